@@ -1,0 +1,46 @@
+# Everything the program needs at run time lies in one place, as it does once installed.
+set(TALVO_BIN ${CMAKE_BINARY_DIR}/bin)
+set(TALVO_PLUGINS ${TALVO_BIN}/Plugins)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${TALVO_BIN})
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${TALVO_BIN})
+
+# talvo_library(name LINKS ...): a shared library of every source below the calling folder.
+function(talvo_library name)
+  cmake_parse_arguments(arg "" "" "LINKS;EXCLUDE" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+  foreach(pattern ${arg_EXCLUDE})
+    list(FILTER sources EXCLUDE REGEX ${pattern})
+  endforeach()
+  add_library(${name} SHARED ${sources})
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
+  target_link_libraries(${name} PUBLIC Qt6::Widgets ${arg_LINKS})
+endfunction()
+
+# talvo_addon(name SOURCES ... LINKS ...): a plug-in that the editor server finds in its Plugins folder.
+# Only talvo2_factory leaves the library, so that plug-ins may share class names.
+function(talvo_addon name)
+  cmake_parse_arguments(arg "" "" "SOURCES;LINKS" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+  add_library(${name} MODULE ${sources} ${arg_SOURCES})
+  target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
+  target_link_libraries(${name} PRIVATE Qt6::Widgets ${arg_LINKS})
+  set_target_properties(${name} PROPERTIES
+    CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON
+    LIBRARY_OUTPUT_DIRECTORY ${TALVO_PLUGINS} BUILD_RPATH ${TALVO_BIN})
+endfunction()
+
+# talvo_test(folder LINKS ... [THREADS]): one test program per folder of tests/. Programs marked THREADS are
+# the ones worth running under the thread sanitizer.
+function(talvo_test folder)
+  cmake_parse_arguments(arg "THREADS" "" "LINKS" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
+  set(name test_${folder})
+  add_executable(${name} ${sources} main.cpp)
+  target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
+  target_link_libraries(${name} PRIVATE GTest::gtest GTest::gmock Qt6::Widgets ${arg_LINKS})
+  add_test(NAME ${folder} COMMAND ${name})
+  set_tests_properties(${folder} PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen" TIMEOUT 300)
+  if(arg_THREADS)
+    set_tests_properties(${folder} PROPERTIES LABELS threads)
+  endif()
+endfunction()
