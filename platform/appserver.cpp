@@ -3,6 +3,7 @@
 #include "platform/apilock.h"
 
 #include <QCoreApplication>
+#include <QCursor>
 #include <QGuiApplication>
 #include <QPointer>
 #include <QSemaphore>
