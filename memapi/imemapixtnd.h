@@ -1,0 +1,53 @@
+#pragma once
+
+#include "memapi/stdimemapi.h"
+
+class QProgressDialog;
+
+// What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
+class IMemAPIxtnd : public StdIMemAPI {
+public:
+    // A change that arrives from the console, or from a stored record: never sent back. A channel ~c marks
+    // the console.
+    virtual Result MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
+                                          unsigned changeKinds) = 0;
+    virtual Result MAPI_synchronize(void* selection, bool upload, unsigned options,
+                                    IMPClientProgressHandler* handler, Result* result,
+                                    QProgressDialog* dialog) = 0;
+
+    // Effects
+    virtual int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) = 0;
+    virtual Result MAPI_effectTypeName(QString* out, int type) = 0;
+    virtual Result MAPI_rackEffectName(int rack, QString* out) = 0;
+    virtual Result MAPI_effectIOText(QString* out, int type) = 0;
+    virtual Result MAPI_effectParameterInfo(int* part, int* number, QString* name, short* element,
+                                            short* parameter, int rack, bool* flagged) = 0;
+    virtual int MAPI_selectedEffectRack(Result* err) = 0;
+    virtual Result MAPI_setSelectedEffectRack(int rack) = 0;
+
+    // Libraries
+    virtual Result MAPI_recallEffectLibrary(int entry, int rack) = 0;
+    virtual Result MAPI_recallLibrary(int kind, int entry, short channel, short variant) = 0;
+    virtual Result MAPI_recallDynamicsLibrary(int index, short channel, short variant) = 0;
+    virtual Result MAPI_setLibraryModified(int kind, bool modified) = 0;
+    virtual bool MAPI_libraryModified(int kind, Result* err) = 0;
+    virtual Result MAPI_setLibraryFileName(int kind, const QString& name) = 0;
+    virtual QString MAPI_libraryFileName(int kind, Result* err) = 0;
+    virtual Result MAPI_refreshLibraryInfo(int kind) = 0;
+    virtual Result MAPI_libraryRecordSize(int kind, unsigned* size) = 0;
+    virtual Result MAPI_convertLibraryRecord(int kind, const void* source, unsigned sourceSize, void* target,
+                                             unsigned targetSize) = 0;
+    virtual Result MAPI_saveUserKeyFile(QWidget* parent) = 0;
+
+    // The console's model, passwords and texts
+    virtual Result MAPI_setConsoleModel(bool model48) = 0;
+    virtual bool MAPI_isModel48(Result* err) = 0;
+    virtual Result MAPI_setPassword(short element, const QString& text, int source) = 0;
+    virtual Result MAPI_password(QString* text, short element, int source, Result* err) = 0;
+    virtual bool MAPI_passwordsMatch(Result* err) = 0;
+    virtual Result MAPI_setParameterText(short element, short first, short last, short channel, QString text,
+                                         unsigned changeKinds, int transmit) = 0;
+    virtual Result MAPI_parameterText(QString* text, short element, short first, short last, short channel,
+                                      Result* err) = 0;
+    virtual Result MAPI_enableMeters(bool on) = 0;
+};

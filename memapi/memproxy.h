@@ -1,0 +1,98 @@
+#pragma once
+
+#include "memapi/imemapi.h"
+
+#include <atomic>
+
+class QMouseEvent;
+
+// Whatever is told of changes. The memory calls process() on the GUI thread only: a refresh (operation 0) at
+// most once per turn of the event loop, however many changes there were; the data of a relay one by one, in
+// order.
+//
+// An observer that is also a QObject may be deleted at any time on the GUI thread: its destructor takes it
+// out of the registry, and nothing that still waits for it is delivered.
+class TMemProxyBasic {
+public:
+    TMemProxyBasic() = default;
+    TMemProxyBasic(const TMemProxyBasic&) = delete;
+    TMemProxyBasic& operator=(const TMemProxyBasic&) = delete;
+    virtual ~TMemProxyBasic();
+
+    virtual void process(const Q_UINT8* data, int operation, Q_UINT32 extra) = 0;
+    virtual bool autoUndoDisabled() const { return false; }
+
+    IMemAPI* memAPI = nullptr; // null until bound
+    bool connected = false;
+    bool eventFilterInstalled = false;
+};
+
+// The operations of process().
+namespace MemOperation {
+inline constexpr int Refresh = 0;
+inline constexpr int Defaults = 1;
+inline constexpr int Paste = 2;
+inline constexpr int Copy = 3;
+inline constexpr int AlternativeDefaults = 4;
+} // namespace MemOperation
+
+// The second base of every control that shows or edits one parameter.
+class TMemProxy : public TMemProxyBasic, public IMemAPI::TSingleAddress {
+public:
+    TMemProxy();
+    ~TMemProxy() override;
+
+    // A composite control answers the proxy under the mouse.
+    virtual TMemProxy* realMemoryProxy(QMouseEvent*) { return this; }
+    virtual void connectMemAPI() = 0;
+    virtual void disconnectMemAPI();
+    virtual void copyParameters(QDataStream& stream, unsigned extra);
+    virtual void pasteParameters(const QDataStream& stream, unsigned extra);
+    virtual void reset2defaults(unsigned extra);
+    virtual void reset2AltDefaults(unsigned extra);
+    virtual bool getInformation(double& value, double& minimum, double& maximum, bool& flag);
+    virtual bool setInformation(const double& value);
+    // Shows and connects a control that was bound; hides one whose address has nothing on this channel.
+    virtual void applyConnection(int channel);
+    virtual bool disableAutoHide() const { return false; }
+
+    virtual const QString& namedAddress() const { return name; }
+    virtual void setNamedAddress(const QString& name);
+    virtual bool isUndoEnable() const { return undoEnable; }
+    virtual void setUndoEnable(bool on) { undoEnable = on; }
+    virtual int numDefaultKind() const { return defaultKind; }
+    virtual void setNumDefaultKind(int kind) { defaultKind = kind; }
+    virtual bool disabledUI() const { return uiDisabled; }
+    virtual void setDisabledUI(bool disabled) { uiDisabled = disabled; }
+
+    void setMemAPIaddress(short element, short parameter, short channel);
+    bool memAPIReady() const { return element >= 0 && parameter >= 0 && channel >= 0; }
+    void setWidgetShowState(QWidget* widget);
+
+    TAddressResolution resolution;
+    QString name;
+    // Above 0 while the control shows what the memory holds; it then must not write back.
+    unsigned char busy = 0;
+
+protected:
+    bool undoEnable = true;
+    bool uiDisabled = false;
+    int defaultKind = 1;
+};
+
+// Raises the busy counter for a scope when the operation is a refresh.
+class TMemSilentHelper {
+public:
+    TMemSilentHelper(unsigned char& busy, int operation)
+        : busy(busy)
+        , silent(operation == MemOperation::Refresh) {
+        busy += silent;
+    }
+    ~TMemSilentHelper() { busy -= silent; }
+    TMemSilentHelper(const TMemSilentHelper&) = delete;
+    TMemSilentHelper& operator=(const TMemSilentHelper&) = delete;
+
+private:
+    unsigned char& busy;
+    const bool silent;
+};
