@@ -56,7 +56,7 @@ public:
     virtual void applyConnection(int channel);
     virtual bool disableAutoHide() const { return false; }
 
-    virtual const QString& namedAddress() const { return name; }
+    virtual const QString& namedAddress() const { return addressText; }
     virtual void setNamedAddress(const QString& name);
     virtual bool isUndoEnable() const { return undoEnable; }
     virtual void setUndoEnable(bool on) { undoEnable = on; }
@@ -70,7 +70,7 @@ public:
     void setWidgetShowState(QWidget* widget);
 
     TAddressResolution resolution;
-    QString name;
+    QString addressText;
     // Above 0 while the control shows what the memory holds; it then must not write back.
     unsigned char busy = 0;
 
