@@ -14,6 +14,7 @@ function(talvo_library name)
   add_library(${name} SHARED ${sources})
   target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} PUBLIC Qt6::Widgets ${arg_LINKS})
+  set_property(GLOBAL APPEND PROPERTY TALVO_PARTS ${name})
 endfunction()
 
 # talvo_addon(name SOURCES ... LINKS ...): a plug-in that the editor server finds in its Plugins folder.
@@ -27,6 +28,7 @@ function(talvo_addon name)
   set_target_properties(${name} PROPERTIES
     CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON
     LIBRARY_OUTPUT_DIRECTORY ${TALVO_PLUGINS} BUILD_RPATH ${TALVO_BIN})
+  set_property(GLOBAL APPEND PROPERTY TALVO_PARTS ${name})
 endfunction()
 
 # talvo_test(folder LINKS ... [THREADS]): one test program per folder of tests/. Programs marked THREADS are
@@ -42,5 +44,6 @@ function(talvo_test folder)
   set_tests_properties(${folder} PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen" TIMEOUT 300)
   if(arg_THREADS)
     set_tests_properties(${folder} PROPERTIES LABELS threads)
+    set_property(GLOBAL APPEND PROPERTY TALVO_THREADED_TESTS ${name})
   endif()
 endfunction()
