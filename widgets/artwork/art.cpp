@@ -1,0 +1,99 @@
+#include "widgets/artwork/art.h"
+
+#include <cmath>
+#include <map>
+#include <QGuiApplication>
+#include <QHash>
+#include <QImage>
+#include <QPainter>
+#include <QtDebug>
+
+namespace art {
+namespace {
+
+struct Collection {
+    std::map<QString, Picture> pictures;
+    QHash<std::pair<QString, int>, QPixmap> painted;
+};
+
+Collection& collection() {
+    static Collection all;
+    return all;
+}
+
+QString plain(const QString& name) { return name.endsWith(".png") ? name.chopped(4) : name; }
+
+QPixmap paint(const Picture& picture, int ratio) {
+    QImage image(picture.cell.width() * picture.columns * ratio, picture.cell.height() * picture.rows * ratio,
+                 QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(ratio);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing |
+                           QPainter::SmoothPixmapTransform);
+    for (int column = 0; column < picture.columns; ++column) {
+        for (int row = 0; row < picture.rows; ++row) {
+            const QRect box({}, picture.cell);
+            painter.save();
+            painter.translate(column * box.width(), row * box.height());
+            painter.setClipRect(box);
+            picture.recipe(painter, {box, row, column, picture.rows, picture.columns});
+            painter.restore();
+        }
+    }
+    painter.end();
+    return QPixmap::fromImage(image);
+}
+
+} // namespace
+
+void add(std::span<const Picture> catalogue) {
+    for (const Picture& picture : catalogue) collection().pictures.emplace(plain(picture.name), picture);
+}
+
+const Picture* find(const QString& name) {
+    const auto& pictures = collection().pictures;
+    const auto found = pictures.find(plain(name));
+    return found == pictures.end() ? nullptr : &found->second;
+}
+
+QStringList names() {
+    QStringList all;
+    for (const auto& [name, picture] : collection().pictures) all << name;
+    return all;
+}
+
+QPixmap pixmap(const QString& name, qreal pixelRatio) {
+    const Picture* picture = find(name);
+    if (!picture) {
+        qWarning() << "no picture is called" << name;
+        return {};
+    }
+    // A whole number of pixels per point keeps every cell of a strip on whole pixels.
+    const int ratio = int(std::ceil(pixelRatio > 0 ? pixelRatio : qGuiApp->devicePixelRatio()));
+    QPixmap& painted = collection().painted[{plain(name), ratio}];
+    if (painted.isNull()) painted = paint(*picture, ratio);
+    return painted;
+}
+
+PictureStrip strip(const QString& name) {
+    const Picture* picture = find(name);
+    return picture ? PictureStrip(pixmap(name), picture->rows, picture->columns) : PictureStrip();
+}
+
+QPixmap greyed(const QPixmap& picture) {
+    QImage image = picture.toImage().convertToFormat(QImage::Format_ARGB32);
+    for (int y = 0; y < image.height(); ++y) {
+        auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            const QRgb c = line[x];
+            const int grey = std::max(50, (56 * qRed(c) + 33 * qGreen(c) + 11 * qBlue(c)) / 100);
+            line[x] = qRgba(grey, grey, grey, qAlpha(c));
+        }
+    }
+    QPixmap result = QPixmap::fromImage(image);
+    result.setDevicePixelRatio(picture.devicePixelRatio());
+    return result;
+}
+
+} // namespace art

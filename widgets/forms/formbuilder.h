@@ -1,0 +1,73 @@
+#pragma once
+
+#include <QHash>
+#include <QRect>
+#include <QStringList>
+#include <QVariant>
+#include <QWidget>
+#include <stdexcept>
+#include <vector>
+
+// Console panels are written as rows, one for each widget or family of widgets, and built by buildForm.
+namespace forms {
+
+struct Setting {
+    const char* property;
+    QVariant value;
+};
+
+// A picture property and the name of its picture. The builder sets nSubImages and nImageCategories from the
+// catalogue, and the picture "background" as what shows behind the widget's children.
+struct Image {
+    const char* property;
+    QString name;
+};
+
+// A family: `count` widgets numbered from `first`, each `step` from the one before. "%1" in the row's texts
+// stands for the number.
+struct Repeat {
+    int count = 1;
+    QPoint step;
+    int first = 1;
+};
+
+struct Row {
+    QString object;
+    QString type;
+    QString parent; // empty: the window
+    QRect rectangle;
+    std::vector<Image> pictures;
+    std::vector<Setting> properties;
+    QString address;
+    Repeat repeat;
+};
+
+// The widgets of a form by their object names.
+class Ui {
+public:
+    // Everything in the rows that could not be done, one line each; empty for a sound form.
+    const QStringList& errors() const { return m_errors; }
+
+    template <class Widget = QWidget> Widget* get(const QString& object) const {
+        auto* widget = dynamic_cast<Widget*>(m_widgets.value(object));
+        if (!widget) throw std::logic_error("the form lacks " + object.toStdString());
+        return widget;
+    }
+    template <class Widget = QWidget> Widget* get(const QString& family, int number) const {
+        return get<Widget>(family.arg(number));
+    }
+
+private:
+    friend Ui buildForm(QWidget& window, const std::vector<Row>& rows);
+
+    QHash<QString, QWidget*> m_widgets;
+    QStringList m_errors;
+};
+
+// Creates the rows' widgets in their order. Rows that fail are left out and named in errors().
+Ui buildForm(QWidget& window, const std::vector<Row>& rows);
+
+// The rows with every family written out.
+std::vector<Row> expanded(const std::vector<Row>& rows);
+
+} // namespace forms

@@ -1,0 +1,33 @@
+#include "widgets/forms/panel.h"
+
+#include "widgets/forms/registry.h"
+
+#include <QPainter>
+#include <QPaintEvent>
+
+namespace forms {
+
+Panel::Panel(QWidget* parent, const char* name, Qt::WindowFlags flags)
+    : QFrame(parent, flags) {
+    setObjectName(name);
+}
+
+void Panel::setBackground(const QPixmap& picture) {
+    m_background = picture;
+    update();
+}
+
+void Panel::paintEvent(QPaintEvent* event) {
+    if (m_background.isNull()) return QFrame::paintEvent(event);
+    QPainter painter(this);
+    const qreal ratio = m_background.devicePixelRatio();
+    const QRectF part = event->rect();
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawPixmap(part, m_background, QRectF(part.topLeft() * ratio, part.size() * ratio));
+}
+
+static const bool joined = join("QFrame", makerOf<Panel>());
+
+} // namespace forms
+
+#include "moc_panel.cpp"

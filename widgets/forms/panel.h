@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QFrame>
+#include <QPixmap>
+
+namespace forms {
+
+// A frame or window that shows a picture behind its widgets.
+class Panel : public QFrame {
+    Q_OBJECT
+    Q_PROPERTY(QPixmap background READ background WRITE setBackground)
+
+public:
+    explicit Panel(QWidget* parent = nullptr, const char* name = nullptr, Qt::WindowFlags flags = {});
+
+    const QPixmap& background() const { return m_background; }
+    void setBackground(const QPixmap& picture);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    QPixmap m_background;
+};
+
+} // namespace forms
