@@ -1,0 +1,52 @@
+#include "platform/registry.h"
+
+#include <QSettings>
+#include <QStandardPaths>
+
+namespace {
+
+// QSettings has no nameless values inside a group.
+constexpr char kDefaultValue[] = "Default";
+
+QSettings open() {
+    QString file = qEnvironmentVariable("TALVO_REGISTRY");
+    if (file.isEmpty())
+        file = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) +
+               "/talvo-editor/registry.ini";
+    return QSettings(file, QSettings::IniFormat);
+}
+
+QString path(const QString& root, const QString& key) { return root + '/' + QString(key).replace('\\', '/'); }
+
+QString path(const QString& root, const QString& key, const QString& name) {
+    return path(root, key) + '/' + (name.isEmpty() ? kDefaultValue : name);
+}
+
+} // namespace
+
+bool registry::setValue(const QString& root, const QString& key, const QString& name, const QVariant& value) {
+    QSettings store = open();
+    store.setValue(path(root, key, name), value);
+    store.sync();
+    return store.status() == QSettings::NoError;
+}
+
+QVariant registry::value(const QString& root, const QString& key, const QString& name) {
+    return open().value(path(root, key, name));
+}
+
+QStringList registry::subkeys(const QString& root, const QString& key) {
+    QSettings store = open();
+    store.beginGroup(path(root, key));
+    return store.childGroups();
+}
+
+bool registry::removeKey(const QString& root, const QString& key) {
+    QSettings store = open();
+    store.beginGroup(path(root, key));
+    if (store.allKeys().isEmpty()) return false;
+    store.remove("");
+    store.endGroup();
+    store.sync();
+    return store.status() == QSettings::NoError;
+}
