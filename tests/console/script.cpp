@@ -1,0 +1,145 @@
+#include "tests/console/script.h"
+
+#include "tests/console/simconsole.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+using Words = QList<QByteArray>;
+using std::chrono::milliseconds;
+
+struct Command {
+    const char* name;
+    const char* usage;
+    int numbers; // how many numbers must follow; -1: the words are the command's own matter
+    QByteArray (*run)(SimConsole&, const std::vector<int>&, const Words&);
+};
+
+QByteArray ok() { return "ok"; }
+
+std::optional<bool> onOrOff(const Words& words) {
+    if (words.size() != 1 || (words[0] != "on" && words[0] != "off")) return std::nullopt;
+    return words[0] == "on";
+}
+
+QByteArray printLog(SimConsole& console) {
+    const auto heard = console.heard();
+    QByteArray text = QByteArray::number(qsizetype(heard.size())) + " messages";
+    for (const auto& h : heard) {
+        const auto since = std::chrono::duration_cast<milliseconds>(h.at - heard.front().at);
+        text += "\n" + QByteArray::number(qint64(since.count())) + " ms: " + h.message.toHex(' ');
+    }
+    return text;
+}
+
+QByteArray setMeters(SimConsole& console, const Words& words) {
+    if (words == Words{"move"}) {
+        console.setLevels(
+            [step = 0](int, int channel, int) mutable { return (++step / 64 + channel * 7) % 128; });
+        return ok();
+    }
+    bool isNumber = false;
+    const int level = words.value(0).toInt(&isNumber);
+    if (!isNumber) return "? meter LEVEL | move";
+    console.setLevels([level](int, int, int) { return level; });
+    return ok();
+}
+
+template <SimConsole::Fault fault> QByteArray fail(SimConsole& c, const std::vector<int>& n, const Words&) {
+    c.setFault(fault, n[0], n[1]);
+    return ok();
+}
+
+constexpr Command Commands[] = {
+    {"set", "ELEMENT PARAMETER CHANNEL VALUE: as its user would", 4,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.edit({n[0], n[1], n[2]}, n[3]);
+         return ok();
+     }},
+    {"get", "ELEMENT PARAMETER CHANNEL", 3,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         return QByteArray::number(c.value({n[0], n[1], n[2]}));
+     }},
+    {"log", "what it heard", 0,
+     [](SimConsole& c, const std::vector<int>&, const Words&) { return printLog(c); }},
+    {"forget", "empties the log", 0,
+     [](SimConsole& c, const std::vector<int>&, const Words&) {
+         c.forget();
+         return ok();
+     }},
+    {"alive", "on | off", -1,
+     [](SimConsole& c, const std::vector<int>&, const Words& w) {
+         const auto on = onOrOff(w);
+         if (!on) return QByteArray("? alive on | off");
+         c.setAliveEvery(milliseconds(*on ? 1000 : 0));
+         return ok();
+     }},
+    {"silent", "on | off: hears, but says nothing", -1,
+     [](SimConsole& c, const std::vector<int>&, const Words& w) {
+         const auto on = onOrOff(w);
+         if (!on) return QByteArray("? silent on | off");
+         c.setSilent(*on);
+         return ok();
+     }},
+    {"meter", "LEVEL | move", -1,
+     [](SimConsole& c, const std::vector<int>&, const Words& w) { return setMeters(c, w); }},
+    {"delay", "MS: before each answer", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.setDelay(milliseconds(n[0]));
+         return ok();
+     }},
+    {"drop", "COUNT AFTER: loses answers", 2, fail<SimConsole::Fault::Drop>},
+    {"repeat", "COUNT AFTER: says answers twice", 2, fail<SimConsole::Fault::Repeat>},
+    {"corrupt", "COUNT AFTER: spoils checksums", 2, fail<SimConsole::Fault::Corrupt>},
+    {"refuse", "CODE: the result of every command; 0 accepts", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.setRefusal(n[0]);
+         return ok();
+     }},
+    {"device", "NUMBER: 0 to 15", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         if (n[0] < 0 || n[0] > 15) return QByteArray("? device 0 to 15");
+         c.setDevice(n[0]);
+         return ok();
+     }},
+    {"model", "32 | 48 channels", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.setModel(n[0] == 48);
+         return ok();
+     }},
+    {"say", "BYTES: sends any message, in hexadecimal", -1,
+     [](SimConsole& c, const std::vector<int>&, const Words& w) {
+         c.say(QByteArray::fromHex(w.join()));
+         return ok();
+     }},
+};
+
+QByteArray help() {
+    QByteArray text;
+    for (const Command& c : Commands) text += QByteArray(c.name) + " " + c.usage + "\n";
+    return text + "quit";
+}
+
+} // namespace
+
+QByteArray runLine(SimConsole& console, const QByteArray& line) {
+    Words words = line.simplified().split(' ');
+    const QByteArray name = words.takeFirst();
+    if (name.isEmpty()) return {};
+    if (name == "help") return help();
+    const auto command = std::ranges::find_if(Commands, [&](const Command& c) { return name == c.name; });
+    if (command == std::end(Commands)) return "? unknown; try help";
+
+    std::vector<int> numbers;
+    bool valid = command->numbers < 0 || words.size() == command->numbers;
+    if (command->numbers >= 0)
+        for (const QByteArray& word : words) {
+            bool isNumber = false;
+            numbers.push_back(word.toInt(&isNumber));
+            valid = valid && isNumber;
+        }
+    return valid ? command->run(console, numbers, words)
+                 : QByteArray("? ") + command->name + " " + command->usage;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QByteArray>
+
+class SimConsole;
+
+// Runs one line of text on the console and answers what to print: "help" lists what there is.
+QByteArray runLine(SimConsole& console, const QByteArray& line);

@@ -1,0 +1,438 @@
+#include "tests/console/simconsole.h"
+
+#include "tests/console/blocks.h"
+
+using namespace std::chrono_literals;
+using wire::Reader;
+using wire::Writer;
+
+namespace {
+
+constexpr auto StreamInterval = 40ms; // 25 frames a second
+constexpr auto StreamLapse = 10s;     // the editor asks again every 8 s
+constexpr int MeterData = 0x21, TimeCode = 0x2B;
+constexpr int OverIndicators = 16; // the meter group that holds 24 bits in each of 5 rows
+constexpr SimConsole::Address ModelName{437, 1, 0};
+constexpr int EntryAttribute = 325;
+constexpr int ChecksumError = -2;
+
+} // namespace
+
+SimConsole::SimConsole(Send send)
+    : send(std::move(send)) {
+    setModel(true);
+    thread = std::thread([this] { run(); });
+}
+
+SimConsole::~SimConsole() {
+    {
+        const std::lock_guard lock(mutex);
+        ending = true;
+    }
+    changed.notify_all();
+    thread.join();
+}
+
+// ---- its own thread
+
+void SimConsole::run() {
+    std::unique_lock lock(mutex);
+    while (!ending) {
+        if (agenda.empty()) {
+            changed.wait(lock);
+        } else if (const auto next = agenda.begin(); next->first > Clock::now()) {
+            changed.wait_until(lock, Clock::time_point(next->first));
+        } else {
+            const Task task = std::move(next->second);
+            agenda.erase(next);
+            lock.unlock();
+            task();
+            lock.lock();
+        }
+    }
+}
+
+void SimConsole::schedule(Clock::time_point when, Task task) {
+    agenda.emplace(when, std::move(task));
+    changed.notify_all();
+}
+
+void SimConsole::answer(const QByteArray& message) {
+    ++unsaid;
+    schedule(Clock::now() + delay, [this, message] {
+        for (const QByteArray& m : afterFaults(message)) transmit(m);
+        const std::lock_guard lock(mutex);
+        --unsaid;
+        changed.notify_all();
+    });
+}
+
+QList<QByteArray> SimConsole::afterFaults(const QByteArray& message) {
+    const std::lock_guard lock(mutex);
+    if (faultsLeft == 0 || goodBefore-- > 0) return {message};
+    --faultsLeft;
+    goodBefore = 0;
+    if (fault == Fault::Drop) return {};
+    if (fault == Fault::Repeat) return {message, message};
+    QByteArray wrong = message;
+    wrong[wrong.size() - 2] = char(wrong[wrong.size() - 2] ^ 1);
+    return {wrong};
+}
+
+void SimConsole::transmit(const QByteArray& message) {
+    {
+        const std::lock_guard lock(mutex);
+        if (silent) return;
+    }
+    send(message);
+}
+
+void SimConsole::settle() {
+    std::unique_lock lock(mutex);
+    changed.wait(lock, [this] { return unsaid == 0; });
+}
+
+// ---- what the console holds
+
+std::int32_t SimConsole::value(const Address& a) const {
+    const std::lock_guard lock(mutex);
+    const auto found = values.find(a);
+    return found == values.end() ? 0 : found->second;
+}
+
+void SimConsole::setValue(const Address& a, std::int32_t v) {
+    const std::lock_guard lock(mutex);
+    values[a] = v;
+}
+
+QByteArray SimConsole::block(int type, int number) const {
+    const std::lock_guard lock(mutex);
+    const auto found = blocks.find({type, number});
+    return found == blocks.end() ? QByteArray() : found->second;
+}
+
+void SimConsole::setBlock(int type, int number, const QByteArray& data) {
+    const std::lock_guard lock(mutex);
+    blocks[{type, number}] = data;
+}
+
+void SimConsole::setModel(bool with48Channels) {
+    setValue(ModelName, with48Channels ? 0x2D343820 : 0x2D333220);
+}
+
+// ---- what its user does
+
+void SimConsole::edit(const Address& a, std::int32_t v) {
+    const std::lock_guard lock(mutex);
+    values[a] = v;
+    answer(wire::parameterChange(device, a, v));
+}
+
+void SimConsole::editAllChannels(int element, int parameter, const std::vector<std::int32_t>& channelValues) {
+    constexpr int EveryChannel = 126;
+    const std::lock_guard lock(mutex);
+    Writer change(wire::Change, device);
+    change.byte(0x01).address({element, parameter, EveryChannel});
+    for (int channel = 0; const std::int32_t v : channelValues) {
+        values[{element, parameter, channel++}] = v;
+        change.value(v);
+    }
+    answer(change.end());
+}
+
+void SimConsole::say(const QByteArray& message) {
+    const std::lock_guard lock(mutex);
+    answer(message);
+}
+
+void SimConsole::sayAlive() {
+    const std::lock_guard lock(mutex);
+    answer(wire::alive(device));
+}
+
+void SimConsole::setAliveEvery(std::chrono::milliseconds interval) {
+    const std::lock_guard lock(mutex);
+    aliveEvery = interval;
+    const int generation = ++aliveGeneration;
+    if (interval > 0ms) schedule(Clock::now(), [this, generation] { repeatAlive(generation); });
+}
+
+void SimConsole::repeatAlive(int generation) {
+    QByteArray message;
+    {
+        const std::lock_guard lock(mutex);
+        if (generation != aliveGeneration) return;
+        message = wire::alive(device);
+        schedule(Clock::now() + aliveEvery, [this, generation] { repeatAlive(generation); });
+    }
+    transmit(message);
+}
+
+void SimConsole::setLevels(Levels newLevels) {
+    const std::lock_guard lock(mutex);
+    levels = std::move(newLevels);
+}
+
+// ---- what goes wrong
+
+void SimConsole::setDevice(int number) {
+    const std::lock_guard lock(mutex);
+    device = number;
+}
+
+void SimConsole::setSilent(bool on) {
+    const std::lock_guard lock(mutex);
+    silent = on;
+}
+
+void SimConsole::setDelay(std::chrono::milliseconds newDelay) {
+    const std::lock_guard lock(mutex);
+    delay = newDelay;
+}
+
+void SimConsole::setRefusal(std::int32_t code) {
+    const std::lock_guard lock(mutex);
+    refusal = code;
+}
+
+void SimConsole::setFault(Fault newFault, int count, int skip) {
+    const std::lock_guard lock(mutex);
+    fault = newFault;
+    faultsLeft = count;
+    goodBefore = skip;
+}
+
+// ---- what it heard
+
+std::vector<SimConsole::Heard> SimConsole::heard() const {
+    const std::lock_guard lock(mutex);
+    return log;
+}
+
+QList<QByteArray> SimConsole::messages() const {
+    QList<QByteArray> all;
+    for (const Heard& h : heard()) all.append(h.message);
+    return all;
+}
+
+void SimConsole::forget() {
+    const std::lock_guard lock(mutex);
+    log.clear();
+}
+
+bool SimConsole::waitForMessages(std::size_t count, std::chrono::milliseconds atMost) {
+    std::unique_lock lock(mutex);
+    return changed.wait_until(lock, Clock::now() + atMost, [&] { return log.size() >= count; });
+}
+
+void SimConsole::receive(const QByteArray& message) {
+    const std::lock_guard lock(mutex);
+    log.push_back({Clock::now(), message});
+    understand(message);
+    changed.notify_all();
+}
+
+void SimConsole::understand(const QByteArray& message) {
+    Reader header(message);
+    if (header.byte() != 0xF0 || header.byte() != wire::Maker || !message.endsWith('\xF7')) return;
+    const int status = header.byte();
+    if ((status & 0x0F) != device || header.byte() != wire::Family) return;
+    const Reader body(header.remaining().chopped(1));
+    if ((status & 0xF0) == wire::Dump) return takeDump(body);
+
+    Reader behindModel = body;
+    if (behindModel.byte() != wire::Model) return;
+    switch (status & 0xF0) {
+    case wire::Change: {
+        Reader rest = behindModel;
+        const int command = rest.byte();
+        if (command == 0x01) takeChange(rest);
+        if (command == 0x00) takeCommand(rest);
+        break;
+    }
+    case wire::DumpRequest:
+        takeDumpRequest(behindModel);
+        break;
+    case wire::Request:
+        takeRequest(behindModel);
+        break;
+    }
+}
+
+void SimConsole::takeChange(Reader body) {
+    const Address a = body.address();
+    const std::int32_t v = body.value();
+    if (body.atEnd()) values[a] = v;
+}
+
+void SimConsole::takeRequest(Reader body) {
+    const Reader whole = body;
+    switch (body.byte()) {
+    case 0x01: {
+        const Address a = body.address();
+        if (body.atEnd()) answer(wire::parameterChange(device, a, values[a]));
+        break;
+    }
+    case 0x00:
+        if (body.name() == "LibExist") {
+            const QByteArray library = body.name();
+            const int start = body.word();
+            if (body.atEnd()) tellUse(library, start);
+        }
+        break;
+    case MeterData:
+    case TimeCode:
+        takeStreamRequest(whole);
+        break;
+    }
+}
+
+void SimConsole::tellUse(const QByteArray& library, int start) {
+    const wire::BlockRun* run = wire::libraryNamed(library);
+    if (!run) return;
+    const auto used = [&](int entry) { return blocks.contains({run->type, entry}); };
+    int first = start;
+    while (first < 0x200 && !used(first)) ++first;
+    const bool more = first < 0x200;
+    int last = first;
+    while (more && last + 1 < 0x200 && used(last + 1)) ++last;
+    answer(wire::command(device, "LibExist", library)
+               .byte(more)
+               .word(start)
+               .word(more ? first : 0)
+               .word(more ? last : 0)
+               .end());
+}
+
+// ---- blocks
+
+QByteArray SimConsole::blockOrBlank(BlockKey key) const {
+    if (const auto found = blocks.find(key); found != blocks.end()) return found->second;
+    const wire::BlockRun* run = wire::runOf(key.first, key.second);
+    return QByteArray(run ? run->size : 0, '\0');
+}
+
+void SimConsole::takeDumpRequest(Reader body) {
+    const int type = body.byte();
+    const int number = body.word();
+    if (!body.atEnd()) return;
+    for (const QByteArray& packet : wire::dump(device, type, number, blockOrBlank({type, number})))
+        answer(packet);
+}
+
+void SimConsole::takeDump(Reader body) {
+    const int count = body.word();
+    const QByteArrayView counted = body.remaining().chopped(body.remaining().isEmpty() ? 0 : 1);
+    if (!body.ok() || counted.size() != count || body.byte() != wire::Model) return;
+    const int type = body.byte();
+    const int number = body.word();
+    const int last = body.byte();
+    const int index = body.byte();
+    const wire::BlockRun* run = wire::runOf(type, number);
+    if (!body.ok() || body.remaining().isEmpty() || !run) return;
+
+    const BlockKey key{type, number};
+    if (index == 0) arriving[key].clear();
+    arriving[key] += wire::unpack(body.remaining().chopped(1));
+    std::int32_t result = refusal;
+    if (wire::checksum(counted) != std::uint8_t(body.remaining().back())) result = ChecksumError;
+    if (index < last) {
+        // Only the last packet's answer carries a result, so a bad one before it is left unanswered.
+        if (!result) answer(wire::command(device, "RBulkPkt", run->name).word(number).word(0).end());
+        return;
+    }
+    if (!result) blocks[key] = arriving[key];
+    arriving.erase(key);
+    answer(wire::command(device, "RBulkRcv", run->name).word(number).result(result).end());
+}
+
+// ---- library commands
+
+void SimConsole::takeCommand(Reader body) {
+    const QByteArray command = body.name();
+    const QByteArray name = body.name();
+    const int entry = body.word();
+    const int second = body.word();
+    const wire::BlockRun* library = wire::libraryNamed(name);
+    if (!body.ok() || !library) return;
+
+    const BlockKey stored{library->type, entry};
+    const BlockKey current{library->type, wire::blockOfTarget(*library, second)};
+    if (command == "LibStr__") {
+        if (!refusal) blocks[stored] = blockOrBlank(current);
+        answer(wire::command(device, "RLibStr_", name).word(entry).word(second).result(refusal).end());
+    } else if (command == "LibRcl__") {
+        if (blocks.contains(stored)) blocks[current] = blocks[stored];
+    } else if (command == "LibClr__") {
+        if (!refusal) blocks.erase(stored);
+        answer(wire::command(device, "RLibClr_", name).word(entry).word(0).word(0).result(refusal).end());
+    } else if (command == "LibAtrbt" && second == EntryAttribute && body.word() == 0) {
+        answer(wire::command(device, "RLibAtrb", name).result(refusal).end());
+    }
+}
+
+// ---- meters and time code
+
+void SimConsole::takeStreamRequest(Reader body) {
+    const QByteArray request = body.remaining().toByteArray();
+    const int kind = body.byte();
+    const bool stop = body.byte() == 0x7F;
+    if (!body.ok()) return;
+    if (stop)
+        std::erase_if(streams, [&](const auto& s) { return s.first.front() == kind; });
+    else
+        streams[request] = Clock::now() + StreamLapse;
+    if (streaming || streams.empty()) return;
+    streaming = true;
+    schedule(Clock::now(), [this] { repeatStreams(); });
+}
+
+void SimConsole::repeatStreams() {
+    QList<QByteArray> due;
+    {
+        const std::lock_guard lock(mutex);
+        std::erase_if(streams, [now = Clock::now()](const auto& s) { return s.second < now; });
+        streaming = !streams.empty();
+        if (!streaming) return;
+        ++frame;
+        for (const auto& [request, until] : streams)
+            due.append(request.front() == TimeCode ? timeCode() : meters(request));
+        schedule(Clock::now() + StreamInterval, [this] { repeatStreams(); });
+    }
+    for (const QByteArray& message : due) transmit(message);
+}
+
+QByteArray SimConsole::timeCode() const {
+    const int seconds = frame / 25;
+    return Writer(wire::Change, device)
+        .byte(TimeCode)
+        .byte(seconds / 3600 % 24)
+        .byte(seconds / 60 % 60)
+        .byte(seconds % 60)
+        .byte(frame % 25)
+        .end();
+}
+
+QByteArray SimConsole::meters(const QByteArray& request) const {
+    Reader r(request);
+    r.byte();
+    const int group = r.byte();
+    const int point = r.byte();
+    const int high = r.byte();
+    r.byte();
+    const int channels = high << 8 | r.byte();
+    const auto level = [&](int channel, int p) { return levels ? levels(group, channel, p) & 0x7F : 0; };
+
+    Writer data(wire::Change, device);
+    data.byte(MeterData).byte(group).byte(point).byte(0x7F);
+    if (group != OverIndicators) {
+        for (int channel = 0; channel < channels; ++channel) data.byte(level(channel, point));
+        return data.end();
+    }
+    for (int row = 0; row < 5; ++row) {
+        int bits = 0;
+        for (int column = 0; column < 24; ++column) bits |= (level(column, row) ? 1 : 0) << column;
+        data.byte(bits >> 21 & 0x7F).byte(bits >> 14 & 0x7F).byte(bits >> 7 & 0x7F).byte(bits & 0x7F);
+    }
+    return data.end();
+}

@@ -1,0 +1,130 @@
+#pragma once
+
+#include "tests/console/wire.h"
+
+#include <QList>
+
+#include <chrono>
+#include <condition_variable>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+// A console to test against. It keeps every value, block and library entry that it is sent, answers as the
+// real one does, and says everything on a thread of its own. Parameters and blocks are two separate stores: a
+// dump of the input EQ library doesn't change the input EQ's parameters.
+//
+// All operations may be called from any thread.
+class SimConsole {
+public:
+    using Clock = std::chrono::steady_clock;
+    using Address = wire::Address;
+    // Takes one whole message, F0 to F7. Called on the console's thread, one at a time.
+    using Send = std::function<void(const QByteArray& message)>;
+
+    explicit SimConsole(Send send);
+    ~SimConsole();
+    SimConsole(const SimConsole&) = delete;
+    SimConsole& operator=(const SimConsole&) = delete;
+
+    // One whole message from the editor, F0 to F7.
+    void receive(const QByteArray& message);
+
+    // What the console holds.
+    std::int32_t value(const Address& a) const;
+    void setValue(const Address& a, std::int32_t v);
+    QByteArray block(int type, int number) const;
+    void setBlock(int type, int number, const QByteArray& data);
+    void setModel(bool with48Channels);
+
+    // What its user does.
+    void edit(const Address& a, std::int32_t v);
+    void editAllChannels(int element, int parameter, const std::vector<std::int32_t>& values);
+    void say(const QByteArray& message);
+    void sayAlive();
+    // Off with 0.
+    void setAliveEvery(std::chrono::milliseconds interval);
+    // Levels 0 to 127 of the meters that the editor asks for; by default all are 0.
+    using Levels = std::function<int(int group, int channel, int point)>;
+    void setLevels(Levels levels);
+
+    // What goes wrong.
+    void setDevice(int number);
+    void setSilent(bool silent); // hears and remembers, but says nothing
+    void setDelay(std::chrono::milliseconds delay);
+    void setRefusal(std::int32_t code); // of every command that is answered by a result; 0 accepts
+    enum class Fault { Drop, Repeat, Corrupt };
+    // Befalls `count` of its answers and edits, after `skip` good ones. Corrupt changes the last byte before
+    // the end, which in a dump is the checksum.
+    void setFault(Fault fault, int count = 1, int skip = 0);
+
+    // What it heard, in order.
+    struct Heard {
+        Clock::time_point at;
+        QByteArray message;
+    };
+    std::vector<Heard> heard() const;
+    QList<QByteArray> messages() const;
+    void forget();
+    // False when fewer than `count` messages came in time.
+    bool waitForMessages(std::size_t count, std::chrono::milliseconds atMost = std::chrono::seconds(5));
+    // Returns once all that was to be said now has been said.
+    void settle();
+
+private:
+    using Task = std::function<void()>;
+    using BlockKey = std::pair<int, int>; // type and number
+
+    void run();
+    void schedule(Clock::time_point when, Task task);
+    QList<QByteArray> afterFaults(const QByteArray& message);
+    void transmit(const QByteArray& message);
+    void repeatAlive(int generation);
+    void repeatStreams();
+
+    // All below is called under the mutex.
+    void answer(const QByteArray& message);
+    void understand(const QByteArray& message);
+    void takeDump(wire::Reader body);
+    void takeChange(wire::Reader body);
+    void takeCommand(wire::Reader body);
+    void takeDumpRequest(wire::Reader body);
+    void takeRequest(wire::Reader body);
+    void takeStreamRequest(wire::Reader body);
+    void tellUse(const QByteArray& library, int start);
+    QByteArray blockOrBlank(BlockKey key) const;
+    QByteArray meters(const QByteArray& request) const;
+    QByteArray timeCode() const;
+
+    const Send send;
+    mutable std::mutex mutex;
+    std::condition_variable changed;
+
+    std::map<Address, std::int32_t> values;
+    std::map<BlockKey, QByteArray> blocks;
+    std::map<BlockKey, QByteArray> arriving; // dumps whose last packet is still to come
+    std::vector<Heard> log;
+
+    int device = 0;
+    bool silent = false;
+    std::chrono::milliseconds delay{0};
+    std::int32_t refusal = 0;
+    Fault fault = Fault::Drop;
+    int faultsLeft = 0, goodBefore = 0;
+
+    std::chrono::milliseconds aliveEvery{0};
+    int aliveGeneration = 0;
+    // Meters and time code are sent while the editor goes on asking: its request, and when it lapses.
+    std::map<QByteArray, Clock::time_point> streams;
+    bool streaming = false;
+    Levels levels;
+    int frame = 0;
+
+    std::multimap<Clock::time_point, Task> agenda;
+    int unsaid = 0; // answers on the agenda
+    bool ending = false;
+    std::thread thread;
+};

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <QByteArray>
+#include <QByteArrayView>
+
+#include <compare>
+#include <cstdint>
+
+// The console's side of the wire. Nothing here is shared with the editor, so that neither can hide a mistake
+// of the other.
+namespace wire {
+
+inline constexpr std::uint8_t Maker = 0x7D;
+inline constexpr std::uint8_t Family = 0x3E;
+inline constexpr std::uint8_t Model = 0x11;
+
+// The high half of a message's third byte; the low half is the device number.
+enum Class : std::uint8_t { Dump = 0x00, Change = 0x10, DumpRequest = 0x20, Request = 0x30 };
+
+struct Address {
+    int element = 0;
+    int parameter = 0;
+    int channel = 0;
+    auto operator<=>(const Address&) const = default;
+};
+
+class Writer {
+public:
+    // For classes other than Dump this writes the model byte as well.
+    Writer(Class kind, int device);
+
+    Writer& byte(int v);
+    Writer& word(int v);            // 14 bits
+    Writer& value(std::int32_t v);  // a parameter's value
+    Writer& result(std::int32_t v); // an answer's code: the same five bytes, but with the sign carried on
+    Writer& name(QByteArrayView v); // 8 characters
+    Writer& address(const Address& a);
+    Writer& bytes(QByteArrayView v);
+    QByteArray end();
+
+private:
+    QByteArray message;
+};
+
+// Reads never leave the message. After a read past its end everything answers 0 and ok() is false.
+class Reader {
+public:
+    explicit Reader(QByteArrayView v)
+        : rest(v) {}
+
+    int byte();
+    int word();
+    std::int32_t value();
+    QByteArray name();
+    Address address();
+    bool ok() const { return good; }
+    bool atEnd() const { return good && rest.isEmpty(); }
+    QByteArrayView remaining() const { return rest; }
+
+private:
+    QByteArrayView rest;
+    bool good = true;
+};
+
+QByteArray pack(QByteArrayView eightBit);
+QByteArray unpack(QByteArrayView sevenBit);
+int checksum(QByteArrayView bytes);
+
+QByteArray alive(int device);
+QByteArray parameterChange(int device, const Address& a, std::int32_t value);
+// A command or answer; operands follow by the writer.
+Writer command(int device, QByteArrayView name, QByteArrayView block);
+QByteArray dumpPacket(int device, int type, int block, int last, int index, QByteArrayView data);
+
+// A block as the editor expects it: cut into packets.
+inline constexpr int MostBytesOfPacket = 3556;
+QList<QByteArray> dump(int device, int type, int block, QByteArrayView data);
+
+} // namespace wire
