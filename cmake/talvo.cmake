@@ -24,7 +24,7 @@ function(talvo_addon name)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
   add_library(${name} MODULE ${sources} ${arg_SOURCES})
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
-  target_link_libraries(${name} PRIVATE Qt6::Widgets ${arg_LINKS})
+  target_link_libraries(${name} PRIVATE Qt6::Widgets talvo2_addoncommon ${arg_LINKS})
   set_target_properties(${name} PROPERTIES
     CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON
     LIBRARY_OUTPUT_DIRECTORY ${TALVO_PLUGINS} BUILD_RPATH ${TALVO_BIN})

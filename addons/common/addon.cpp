@@ -1,0 +1,96 @@
+#include "addons/common/addon.h"
+
+#include "platform/services.h"
+
+#include <cstring>
+
+#include <QWidget>
+
+AddOn::AddOn(const GUID& classId, std::span<const AddOnEntry> entries)
+    : classId(classId)
+    , entries(entries) {}
+
+AddOn::~AddOn() = default;
+
+QWidget* AddOn::dialogParent() const {
+    QWidget* workspace = nullptr;
+    if (!clientServices || clientServices->CS_workspace(&workspace) != S_OK || !workspace) return nullptr;
+    return workspace->parentWidget();
+}
+
+Result AddOn::QueryInterface(const IID& id, void** out) {
+    const bool known = id == IID_IUnknown || id == IID_IGenericEditorPluginInterface;
+    *out = known ? static_cast<IGenericEditorPluginInterface*>(this) : nullptr;
+    if (!known) return E_NOINTERFACE;
+    AddRef();
+    return S_OK;
+}
+
+std::int32_t AddOn::AddRef() { return references.add(); }
+
+std::int32_t AddOn::Release() {
+    const std::int32_t left = references.drop();
+    if (left == 0) delete this;
+    return left;
+}
+
+Result AddOn::attachHost(IMemAPI* api, IClientServices* services) {
+    memAPI = api;
+    clientServices = services;
+    return S_OK;
+}
+
+int AddOn::menuEntryCount(Result* result) {
+    report(result, S_OK);
+    return int(entries.size());
+}
+
+TEditorMenuEntry* AddOn::createMenuEntry(int index, Result* result) {
+    const bool known = index >= 1 && index <= int(entries.size());
+    report(result, known ? S_OK : E_FAIL);
+    if (!known) return nullptr;
+
+    const AddOnEntry& from = entries[index - 1];
+    auto entry = std::make_unique<TEditorMenuEntry>();
+    entry->classId = classId;
+    if (from.caption) entry->caption = std::make_unique<QString>(from.caption);
+    if (from.shortcut) entry->shortcut = std::make_unique<QKeySequence>(from.shortcut);
+    if (from.menuPath) entry->menuPath = std::make_unique<QString>(from.menuPath);
+    entry->groupOrder = from.groupOrder;
+    entry->itemOrder = from.itemOrder;
+    entry->flags = from.flags;
+    entry->windowId = from.windowId;
+    entry->initId = from.initId;
+    if (from.windowKey && std::strlen(from.windowKey) == 8)
+        std::memcpy(entry->windowKey.data(), from.windowKey, 8);
+    return entry.release();
+}
+
+TEditorMenuEntry* AddOn::createAltMenuEntry(int index, Result* result) {
+    return createMenuEntry(index, result);
+}
+
+Result AddOn::freeMenuEntry(TEditorMenuEntry* entry) {
+    delete entry;
+    return entry ? S_OK : E_FAIL;
+}
+
+const AddOnEntry* AddOn::entryOfWindow(int windowId) const {
+    for (int i = 0; i < int(entries.size()); ++i)
+        if (windowId == (entries[i].windowId > 0 ? entries[i].windowId : i + 1)) return &entries[i];
+    return nullptr;
+}
+
+QWidget* AddOn::createEditor(int windowId, Result* result) {
+    const AddOnEntry* entry = entryOfWindow(windowId);
+    Result opened = entry && entry->open ? S_OK : E_FAIL;
+    QWidget* window = succeeded(opened) ? entry->open(*this, opened) : nullptr;
+    report(result, opened);
+    return window;
+}
+
+IEditorExtensions* AddOn::editorExtensionsOf(QWidget* window, Result* result) {
+    auto* extensions = dynamic_cast<IEditorExtensions*>(window);
+    report(result, extensions ? S_OK : E_FAIL);
+    return extensions;
+}
