@@ -1,0 +1,162 @@
+#pragma once
+
+#include "console/SourceFiles/mem_client.h"
+#include "console/SourceFiles/memorydescription.h"
+#include "console/SourceFiles/memorytypes.h"
+#include "console/SourceFiles/rules/hooks.h"
+
+#include <span>
+#include <vector>
+
+class CMixerMemory;
+
+// The values of one module: every parameter over all of its instances.
+//
+// An address outside the module never reaches the storage: reads answer 0 or the default, everything else
+// answers Mem::OutOfRange. Whoever calls holds the API lock.
+//
+//   SetValueInternal   a change with all its rules, marked for those who have yet to learn of it
+//   SetValue           the same without marks
+//   PutValue           stores, and nothing else
+// Rules write dependent values with CMixerMemory::SetValueOf: no range, no further rules, but marked.
+class CElement {
+public:
+    CElement(CMixerMemory& memory, int module);
+    virtual ~CElement() = default;
+    CElement(const CElement&) = delete;
+    CElement& operator=(const CElement&) = delete;
+
+    int module() const { return number; }
+    int instances() const { return description.instances; }
+    int parameters() const { return static_cast<int>(description.parameters.size()); }
+    bool has(int index, int parameter) const {
+        return static_cast<unsigned>(index) < description.instances &&
+               static_cast<unsigned>(parameter) < description.parameters.size();
+    }
+    StorageArea area() const { return description.area; }
+
+    // -- reading --
+    std::int32_t GetRawValue(int index, int parameter) const;
+    // The value that users see: redirected, and the default where the stored one is out of range.
+    std::int32_t GetValue(int index, int parameter, bool raw = false) const;
+    std::int32_t GetLimitedValue(int index, int parameter, bool raw = false) const; // without redirection
+
+    std::int32_t GetMinValue(int parameter, int index) const;
+    std::int32_t GetMaxValue(int parameter, int index) const;
+    std::int32_t GetValueRange(std::int32_t& minimum, int parameter, int index) const; // answers the maximum
+    std::int32_t GetInstanceDefault(int index, int parameter) const;
+    // Of the value type; 0 for a parameter out of range.
+    std::int32_t GetTypeMin(int parameter) const;
+    std::int32_t GetTypeMax(int parameter) const;
+    std::int32_t GetDefaultValue(int parameter) const;
+    bool HasDefaultHook(int parameter) const;
+    StorageKind GetIndParamKind(int parameter) const;
+    int GetIndParamSize(int parameter) const { return widthOf(GetIndParamKind(parameter)); }
+    int GetParamByteSize(int parameter) const; // 1 for a bit
+    int GetParamChangeBit(int parameter) const;
+    int GetParamPairGroup(int parameter) const;
+    int GetParamPairRule(int parameter) const;
+    bool HasPairGroups() const { return hasPairGroups; }
+
+    // -- writing --
+    int SetValueInternal(int index, int parameter, std::int32_t value, ChangeKinds kinds, Origin origin);
+    virtual int SetValue(int index, int parameter, std::int32_t value, ChangeKinds kinds, Origin origin);
+    virtual int PutValue(int index, int parameter, std::int32_t value, ChangeKinds kinds);
+    virtual int ChangeValue(int index, int parameter, std::int32_t value,
+                            ChangeKinds kinds); // only when it differs
+    struct IndexedValue {
+        std::int32_t value;
+        int index;
+    };
+    // One parameter of several instances; answers how many changed.
+    int SetValueList(int parameter, std::span<const IndexedValue> values, ChangeKinds kinds);
+    // While set, values are stored without being limited to their range.
+    void SetUncheckedAccess(bool on) { uncheckedAccess = on; }
+
+    // The value that the module's related procedure would store.
+    std::int32_t RunRelatedProcedure(int index, int parameter, std::int32_t value, ChangeKinds kinds);
+    bool IsLockedForUserLevel(Origin origin, int index, int parameter, std::int32_t value);
+    void PostChangeRefused(int code);
+
+    // -- one parameter over all instances, in the machine's byte order --
+    int GetParamDataSize(int parameter, int count) const;
+    int GetParamArray(int parameter, std::span<std::byte> buffer) const;
+    int SetParamArray(int parameter, std::span<const std::byte> buffer, ChangeKinds kinds);
+
+    // -- values as they are stored --
+    int GetParamStorageSize(int parameter) const;
+    int GetStorageSize() const;
+    int ReadParamStorage(int parameter, std::span<std::byte> buffer) const;
+    int CopyParamStorage(int parameter, CElement& target, int targetParameter) const;
+    // Parameters first to last of one instance, one after the other; a 0 byte follows what is read.
+    int ReadParamBlock(int index, int first, int last, std::span<std::byte> buffer) const;
+    int WriteParamBlock(int index, int first, int last, std::span<const std::byte> buffer, ChangeKinds kinds,
+                        Origin origin);
+    // Where a scene value lies in a scene's image. Mem::OutOfRange for values of other areas.
+    struct Location {
+        int offset = 0, width = 0, bit = 0;
+    };
+    int GetStorageLocation(int index, int parameter, Location& location) const;
+
+    // -- change marks --
+    int MarkChanged(int index, int parameter, ChangeKinds kinds);
+    int MarkChangedUnchecked(int index, int parameter, ChangeKinds kinds);
+    int MarkAllChanged(ChangeKinds kinds);
+    // Answers for the lowest of the kinds that the module tracks, as HasChangeKinds does.
+    bool IsChanged(int index, int parameter, ChangeKinds kinds, bool clear = false);
+    bool HasChangeKinds(ChangeKinds kinds) const;
+    int ClearChanged(int index, int parameter, ChangeKinds kinds);
+    int ResetChangeBitmaps(ChangeKinds kinds);
+
+    // -- values that a scene recall leaves alone --
+    bool IsSafeMarked(int index, int parameter) const;
+    void SetSafeMark(int index, int parameter, bool on);
+    void SetAllSafeMarks(bool on);
+
+    // -- channel pairs, on the element of the pairing module --
+    enum class PairMode { Copy, Reset };
+    int SetPairOn(int channel1, int channel2, PairMode mode, ChangeKinds kinds);
+    int SetPairOff(int channel1, int channel2, ChangeKinds kinds);
+
+private:
+    friend class CMixerMemory;
+
+    bool hasParameter(int parameter) const {
+        return static_cast<unsigned>(parameter) < description.parameters.size();
+    }
+    const ValueTypeRecord& typeOf(int parameter) const {
+        return ValueTypeTable[description.parameters[parameter].valueType];
+    }
+    // All instances of a parameter, in the current client's image or in the live one.
+    std::byte* storage(int parameter) const;
+    std::byte* liveStorage(int parameter) const;
+    std::int32_t bound(Bound which, int index, int parameter) const;
+    std::int32_t limited(std::int32_t value, int index, int parameter) const;
+    bool inRange(std::int32_t value, int index, int parameter) const;
+    void fill(int parameter, std::int32_t value);
+    void fillWithDefaults();
+    void announceStored(int index, int parameter, std::int32_t value, ChangeKinds kinds);
+    void SetEditFlag(int parameter);
+    bool runProcedure(ParamRecord& record, ChangeKinds kinds); // false when it declines the change
+    int blockSize(int index, int first, int last) const;       // 0 for a bad address
+
+    std::size_t position(int index, int parameter) const {
+        return static_cast<std::size_t>(index) * description.parameters.size() + parameter;
+    }
+    ChangeKinds tracked(ChangeKinds kinds) const { return kinds & description.trackedKinds; }
+    void mark(int index, int parameter, ChangeKinds kinds);
+    void unmark(std::uint16_t& mark, ChangeKinds kinds);
+
+    CMixerMemory& memory;
+    const ElementDescription& description;
+    const int number;
+    bool hasPairGroups = false;
+    bool uncheckedAccess = false;
+
+    // Per value, the kinds 1 to 10 that are marked; the top bit tells that the value is in the memory's list
+    // of changed addresses.
+    std::vector<std::uint16_t> marks;
+    std::vector<bool> groupMarks; // kind 0: instance x change bits + change bit
+    std::vector<bool> safeMarks;
+    int marked[Change::Count] = {}; // how many marks of each kind are set
+};

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "console/SourceFiles/libraries/libraryaccess.h"
+#include "console/SourceFiles/mem_client.h"
+#include "console/SourceFiles/mem_element.h"
+#include "console/SourceFiles/mem_events.h"
+#include "console/SourceFiles/rules/channelcopypaste.h"
+#include "console/SourceFiles/rules/patcher.h"
+#include "console/SourceFiles/rules/userlevellock.h"
+
+#include <array>
+#include <memory>
+#include <vector>
+
+inline constexpr int kLibraryCount = 11;
+inline constexpr int kCollectionCount = 36;
+
+// Makes the parts of a memory; the libraries replace the stand-ins that answer as empty ones.
+class CMemAPIFactory {
+public:
+    virtual ~CMemAPIFactory() = default;
+    virtual std::unique_ptr<CElement> CreateElement(CMixerMemory& memory, int module) const;
+    virtual std::unique_ptr<LibraryAccess> CreateLibrary(CMixerMemory& memory, int number) const;
+    virtual std::unique_ptr<CollectionAccess> CreateCollection(CMixerMemory& memory, int number) const;
+};
+
+// The console's whole parameter memory as the editor holds it. It takes no lock: everything that reaches it
+// runs under the API lock, and callbacks run inside the operation that posts their event.
+//
+// Construct, Init once, Reset, use.
+class CMixerMemory {
+public:
+    CMixerMemory();
+    virtual ~CMixerMemory();
+    CMixerMemory(const CMixerMemory&) = delete;
+    CMixerMemory& operator=(const CMixerMemory&) = delete;
+
+    virtual void Init(int clientCount = 1, CElementClientState::CurrentClient currentClient = nullptr,
+                      const CMemAPIFactory& factory = {});
+    // Brings every value to its state after power-up; with libraries, also empties them. Posts no events.
+    virtual void Reset(bool withLibraries);
+
+    // The element of a module; any other number answers the reserved module, which nobody reads.
+    CElement& operator[](int module) {
+        return *elements[static_cast<unsigned>(module) < kModuleCount ? module : kReservedModule];
+    }
+    // The element of a number from outside, null when there is none.
+    CElement* element(int module) {
+        return static_cast<unsigned>(module) < kModuleCount ? elements[module].get() : nullptr;
+    }
+    // Null for a number out of range.
+    LibraryAccess* library(int number) const;
+    CollectionAccess* collection(int number) const;
+
+    CElementClientState& clients() { return state; }
+    ClientRecord& client() { return state.client(); }
+    CUserLevelLock& userLevelLock() { return levelLock; }
+    CChannelCopyPaste& channelCopyPaste() { return copyPaste; }
+    CPatcher& inputPatcher() { return patcherIn; }
+    CPatcher& outputPatcher() { return patcherOut; }
+
+    // While set, reads skip range checks, stores raise no edited flag and the user level is not asked.
+    bool rawAccess = true;
+
+    // How a rule writes a dependent value: as it is, without rules of its own, but marked with the kinds.
+    // Mem::Unchanged when it was stored already.
+    int SetValueOf(int module, int index, int parameter, std::int32_t value, ChangeKinds kinds);
+
+    // -- events --
+    bool notificationEnabled = false;
+    EventList& events(int event) { return lists[event]; }
+    bool AddCallbackToAll(ChangeKinds mask, MemAPICallback callback);
+    // Tells the callbacks, unless notification is off.
+    void post(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload = {});
+    // The same for what a single change brings about: silent also while the current client suppresses it.
+    void postChange(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload = {});
+
+    // -- client state --
+    void SetApplyRules(bool on, bool allClients = false);
+    void SetContext(std::byte* sceneImage, bool allClients = false);
+    // Lets the current client work on a stored scene instead of the live one.
+    int SelectEntryContext(int entry);
+    bool contextIsLive() { return client().context == state.liveContext; }
+
+    // -- changed addresses --
+    // Hands over every address that was marked for the observers or the console since the last call and still
+    // is, each once, in the order of the changes. Whoever leaves a mark standing calls requeueChanged.
+    void takeChanged(std::vector<ParamAddress>& addresses);
+    void requeueChanged(const ParamAddress& address);
+
+    // The live values of an area, as they are stored.
+    std::span<std::byte> area(StorageArea area);
+
+private:
+    friend class CElement;
+    static constexpr int kReservedModule = 294;
+
+    CElementClientState state;
+    std::array<std::vector<std::byte>, 3> areas;
+    std::vector<std::unique_ptr<CElement>> elements;
+    std::vector<std::unique_ptr<LibraryAccess>> libraries;
+    std::vector<std::unique_ptr<CollectionAccess>> collections;
+    std::array<EventList, kEventCount> lists;
+    std::vector<ParamAddress> changed;
+    int ruleDepth = 0;
+    CUserLevelLock levelLock;
+    CChannelCopyPaste copyPaste;
+    CPatcher patcherIn, patcherOut;
+};

@@ -1,0 +1,3 @@
+#include "console/SourceFiles/rules/patcher.h"
+
+void CPatcher::SyncFromMemory(CMixerMemory&) {}

@@ -1,0 +1,4 @@
+#include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/rules/hooks.h"
+
+constexpr std::array<RequestFilter, 53> RequestFilterTable = {};

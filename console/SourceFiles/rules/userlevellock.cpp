@@ -1,0 +1,3 @@
+#include "console/SourceFiles/rules/userlevellock.h"
+
+bool CUserLevelLock::IsChangeAllowed(int, int, const ParamAddress&, std::int32_t) const { return true; }
