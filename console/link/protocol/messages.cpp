@@ -1,0 +1,105 @@
+#include "console/link/protocol/messages.h"
+
+namespace {
+
+SysExMessage begin(MessageClass kind, int device, MessageTopic topic) {
+    SysExMessage message;
+    putSysExHeader(message, kind, device);
+    message.append(kConsoleModel);
+    message.append(std::uint8_t(topic));
+    return message;
+}
+
+SysExMessage end(SysExMessage message, std::initializer_list<int> lastBytes = {}) {
+    for (int byte : lastBytes) message.append(std::uint8_t(byte));
+    message.append(kSysExEnd);
+    return message;
+}
+
+// The bytes up to the closing F7, when all of them may stand inside a message.
+std::optional<std::span<const std::uint8_t>> dataUpToEnd(SysExReader& reader) {
+    const auto rest = reader.remaining();
+    if (rest.empty()) return std::nullopt;
+    reader.skip(rest.size() - 1);
+    if (!reader.finish()) return std::nullopt;
+    return rest.first(rest.size() - 1);
+}
+
+} // namespace
+
+SysExMessage parameterChange(int device, int element, int parameter, int channel, std::uint32_t value) {
+    SysExMessage message = begin(MessageClass::Data, device, MessageTopic::Parameter);
+    putAddress14(message, element, parameter, channel);
+    putUnsigned32(message, value);
+    return end(std::move(message));
+}
+
+SysExMessage parameterRequest(int device, int element, int parameter, int channel) {
+    SysExMessage message = begin(MessageClass::Request, device, MessageTopic::Parameter);
+    putAddress14(message, element, parameter, channel);
+    return end(std::move(message));
+}
+
+SysExMessage meterRequest(int device, int group, int point, int count) {
+    return end(begin(MessageClass::Request, device, MessageTopic::Meter),
+               {group, point, count >> 8, 0, count & 0xFF});
+}
+
+SysExMessage meterStop(int device) {
+    return end(begin(MessageClass::Request, device, MessageTopic::Meter), {0x7F, 0, 0, 0, 0});
+}
+
+SysExMessage timeCodeRequest(int device, bool on) {
+    return end(begin(MessageClass::Request, device, MessageTopic::TimeCode), {on ? 0 : 0x7F});
+}
+
+IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device) {
+    using Kind = IncomingMessage::Kind;
+    if (message.size() < 6 || message.back() != kSysExEnd) return {};
+    if (message[0] != kManufacturer || message[2] != kConsoleFamily) return {};
+    if (message[1] == (int(MessageClass::BulkDump) | device)) return {Kind::BulkDump, message.subspan(3)};
+    if (message[1] != (int(MessageClass::Data) | device) || message[3] != kConsoleModel) return {};
+
+    const auto body = message.subspan(5);
+    switch (MessageTopic(message[4])) {
+    case MessageTopic::Alive:
+        return {body.size() == 1 ? Kind::Alive : Kind::Foreign, body};
+    case MessageTopic::Parameter:
+        return {Kind::Parameter, body};
+    case MessageTopic::Command:
+        return {Kind::Command, body};
+    case MessageTopic::Meter:
+        return {Kind::Meter, body};
+    case MessageTopic::TimeCode:
+        return {Kind::TimeCode, body};
+    }
+    return {};
+}
+
+std::int32_t ParameterChange::value(int index) const {
+    return SysExReader(values.subspan(std::size_t(index) * 5, 5)).value32();
+}
+
+std::optional<ParameterChange> readParameterChange(std::span<const std::uint8_t> body) {
+    SysExReader reader(body);
+    ParameterChange change;
+    change.element = reader.word14();
+    change.parameter = reader.word14();
+    change.channel = reader.word14();
+    const auto values = dataUpToEnd(reader);
+    if (!values || values->empty() || values->size() % 5 != 0) return std::nullopt;
+    change.values = *values;
+    return change;
+}
+
+std::optional<MeterData> readMeterData(std::span<const std::uint8_t> body) {
+    SysExReader reader(body);
+    MeterData data;
+    data.group = reader.byte();
+    data.point = reader.byte();
+    data.firstChannel = reader.byte();
+    const auto values = dataUpToEnd(reader);
+    if (!values) return std::nullopt;
+    data.values = *values;
+    return data;
+}
