@@ -1,6 +1,7 @@
 #include "widgets/artwork/theme.h"
 
 #include <algorithm>
+#include <cmath>
 #include <QApplication>
 #include <QFontMetricsF>
 #include <QPainter>
@@ -19,26 +20,31 @@ QFont font(qreal pixels) {
     return face;
 }
 
-void drawText(QPainter& painter, const QRectF& box, const QString& text, const QColor& colour, qreal pixels,
-              Qt::Alignment alignment) {
-    // Painted from a large face and scaled down: fonts only come in whole pixels.
+qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const QColor& colour, qreal pixels,
+               Qt::Alignment alignment) {
+    // Fonts only come in whole pixels: paint from a large face, scaled so that the capitals' tops and feet
+    // both fall on whole pixels of the screen. That keeps small legends crisp.
     constexpr int large = 64;
     const QFont face = font(large);
     const QFontMetricsF metrics(face);
-    const qreal scale = pixels / large;
+    const qreal ratio = painter.device()->devicePixelRatioF();
+    const qreal capHeight = std::round(metrics.capHeight() * pixels / large * ratio) / ratio;
+    const qreal scale = capHeight / metrics.capHeight();
     const qreal width = metrics.horizontalAdvance(text) * scale;
     const qreal room = box.width() - 1;
     const qreal squeeze = width > room ? std::max(room / width, 0.6) : 1;
     const qreal free = box.width() - width * squeeze;
     const qreal left = alignment & Qt::AlignLeft ? 0 : alignment & Qt::AlignRight ? free : free / 2;
+    const qreal baseline = std::round((box.center().y() + capHeight / 2) * ratio) / ratio;
 
     painter.save();
     painter.setFont(face);
     painter.setPen(colour);
-    painter.translate(box.left() + left, box.center().y() + metrics.capHeight() * scale / 2);
+    painter.translate(box.left() + left, baseline);
     painter.scale(scale * squeeze, scale);
     painter.drawText(QPointF(), text);
     painter.restore();
+    return width * squeeze;
 }
 
 void install() {

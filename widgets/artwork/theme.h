@@ -23,6 +23,7 @@ inline constexpr QColor legend{176, 190, 204};
 inline constexpr QColor caption{98, 186, 186};
 inline constexpr QColor value{236, 240, 244};
 inline constexpr QColor dim{92, 96, 112};
+inline constexpr QColor pressedLegend{132, 140, 156}; // a pressed key's picture may stand for a disabled one
 inline constexpr QColor disabledValue{128, 128, 128};
 inline constexpr QColor darkLegend{16, 20, 26};
 
@@ -52,16 +53,25 @@ inline constexpr QColor nameText{200, 200, 255};
 inline constexpr QColor curve{51, 204, 0};
 inline constexpr QColor curveArea{0, 122, 31};
 inline constexpr QColor gateCurve{255, 255, 0};
+inline constexpr QColor grid{30, 32, 43};
+inline constexpr QColor gridStrong{44, 47, 62};
+inline constexpr QColor gridZero{84, 92, 112};
+
+// Lamps, meters and sends that are off
+inline constexpr QColor unlit{72, 75, 90};
+inline constexpr QColor meterUnlit{34, 36, 46};
+inline constexpr QColor sendOff{88, 92, 108};
 
 inline constexpr qreal radius = 2;
-inline constexpr qreal legendSize = 7.5; // keys, values and captions, in pixels
+inline constexpr qreal legendSize = 7.5; // keys and values, in pixels
+inline constexpr qreal captionSize = 7;
 
 // The editor's face, unhinted, so that texts keep their widths at every scale.
 QFont font(qreal pixels = legendSize);
 
-// Draws one line of text, narrowed slightly when it would touch the rectangle's sides.
-void drawText(QPainter& painter, const QRectF& box, const QString& text, const QColor& colour,
-              qreal pixels = legendSize, Qt::Alignment alignment = Qt::AlignCenter);
+// Draws one line of text, narrowed slightly when it would touch the rectangle's sides. Answers its width.
+qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const QColor& colour,
+               qreal pixels = legendSize, Qt::Alignment alignment = Qt::AlignCenter);
 
 // Gives ordinary widgets, dialogs and menus the same colours and face. Call once, before the first window.
 void install();

@@ -1,0 +1,63 @@
+#include "widgets/artwork/recipes.h"
+#include "widgets/artwork/surfaces.h"
+#include "widgets/artwork/theme.h"
+
+#include <QFontMetricsF>
+#include <QPainter>
+
+namespace art {
+
+Recipe caption(const std::vector<QString>& texts, Qt::Alignment alignment) {
+    return [texts, alignment](QPainter& painter, const Cell& cell) {
+        if (cell.row < int(texts.size()))
+            theme::drawText(painter, cell.box, texts[cell.row], theme::caption, theme::captionSize,
+                            alignment);
+    };
+}
+
+Recipe heading(const std::vector<QString>& texts) {
+    return [texts](QPainter& painter, const Cell& cell) {
+        const QString text = cell.row < int(texts.size()) ? texts[cell.row] : QString();
+        const qreal width =
+            theme::drawText(painter, cell.box, text, theme::legend, theme::legendSize, Qt::AlignLeft);
+        const qreal middle = std::floor(cell.box.center().y());
+        drawGroove(painter, {std::ceil(width + (text.isEmpty() ? 0 : 6)), middle},
+                   {cell.box.right(), middle});
+    };
+}
+
+Recipe number(const QString& text, const QColor& colour) {
+    return [text, colour](QPainter& painter, const Cell& cell) {
+        theme::drawText(painter, cell.box, text, colour);
+    };
+}
+
+Recipe valueBox() {
+    return [](QPainter& painter, const Cell& cell) { drawWell(painter, cell.box); };
+}
+
+Recipe lamp(const QString& text, const QColor& lit) {
+    return [text, lit](QPainter& painter, const Cell& cell) {
+        theme::drawText(painter, cell.box, text, cell.row == 0 ? theme::unlit : lit);
+    };
+}
+
+Recipe dot(const QColor& lit) {
+    return [lit](QPainter& painter, const Cell& cell) {
+        const qreal radius = std::min(cell.box.width(), cell.box.height()) / 2 - 0.5;
+        painter.setPen(QPen(theme::shadow, 0.5));
+        painter.setBrush(cell.row == 0 ? theme::unlit : lit);
+        painter.drawEllipse(cell.box.center(), radius, radius);
+    };
+}
+
+Recipe bits(const std::vector<QString>& texts, const QColor& lit, bool on) {
+    return [texts, lit, on](QPainter& painter, const Cell& cell) {
+        const int height = int(cell.box.height()) / int(texts.size());
+        for (int i = 0; i < int(texts.size()); ++i)
+            theme::drawText(painter, QRectF(0, i * height, cell.box.width(), height), texts[i],
+                            on ? lit : theme::unlit);
+    };
+}
+
+} // namespace art
