@@ -2,8 +2,10 @@
 
 #include "memapi/imemapi.h"
 
-#include <atomic>
+#include <memory>
+#include <vector>
 
+class ObserverQueue;
 class QMouseEvent;
 
 // Whatever is told of changes. The memory calls process() on the GUI thread only: a refresh (operation 0) at
@@ -25,7 +27,18 @@ public:
     IMemAPI* memAPI = nullptr; // null until bound
     bool connected = false;
     bool eventFilterInstalled = false;
+
+private:
+    friend class ObserverQueue;
+    friend class TObserverProxy;
+    std::shared_ptr<ObserverQueue> queue;
+    std::vector<TObserverProxy*> relays;
+    std::size_t refreshAt = 0; // place of the waiting refresh in the queue, from 1
+    int dataWaiting = 0;
 };
+
+// Has a control refreshed once the event loop turns. From any thread.
+Result MAPI_postObserverEvent(IMemAPI* api, TMemProxyBasic* proxy);
 
 // The operations of process().
 namespace MemOperation {
@@ -34,6 +47,11 @@ inline constexpr int Defaults = 1;
 inline constexpr int Paste = 2;
 inline constexpr int Copy = 3;
 inline constexpr int AlternativeDefaults = 4;
+
+// The stream that copy and paste hand to process() as its data.
+inline QDataStream* stream(const Q_UINT8* data) {
+    return reinterpret_cast<QDataStream*>(const_cast<Q_UINT8*>(data));
+}
 } // namespace MemOperation
 
 // The second base of every control that shows or edits one parameter.

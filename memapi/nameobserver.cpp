@@ -1,0 +1,126 @@
+#include "memapi/nameobserver.h"
+
+#include <QLineEdit>
+
+namespace {
+constexpr int CharactersPerParameter = 4;
+
+void connectIfThere(QObject* sender, const char* signal, QObject* receiver, const char* member) {
+    // An ordinary line edit has no acceptEdit() and abortEdit().
+    if (sender->metaObject()->indexOfSignal(signal + 1) >= 0)
+        QObject::connect(sender, signal, receiver, member);
+}
+
+QString storable(const QString& text, int length) {
+    QString result = text.left(length);
+    for (QChar& c : result)
+        if (c < u' ' || c > u'~') c = u'?';
+    return result;
+}
+} // namespace
+
+TNameObserver* TNameObserver::CreateAndConnect(QObject* lineEdit, const QString& namedAddress, bool longName,
+                                               int parameters, bool fill) {
+    if (!lineEdit) return nullptr;
+    const int count = !longName ? 1 : parameters < 1 ? 4 : parameters;
+    auto* observer = new TNameObserver(lineEdit, namedAddress, count * CharactersPerParameter);
+    observer->fillSpace(fill);
+    const char* store = longName ? SLOT(setLongNameFromParent()) : SLOT(setShortNameFromParent());
+    connectIfThere(lineEdit, SIGNAL(returnPressed()), observer, store);
+    connectIfThere(lineEdit, SIGNAL(acceptEdit()), observer, store);
+    connectIfThere(lineEdit, SIGNAL(abortEdit()), observer, SLOT(reloadValues()));
+    connect(observer, SIGNAL(nameChange(QString)), lineEdit, SLOT(setText(QString)));
+    return observer;
+}
+
+TNameObserver::TNameObserver(QObject* parent, const QString& namedAddress, int characters)
+    : QObject(parent)
+    , parameters(characters / CharactersPerParameter) {
+    TMemProxy::setNamedAddress(namedAddress);
+}
+
+void TNameObserver::connectMemAPI() {
+    if (!memAPI || !memAPIReady() || !connected) return;
+    for (int n = 0; n < parameters; ++n)
+        memAPI->MAPI_registerObserver(this, observerKey(element, parameter + n, channel));
+    // While a window is being bound its signals are blocked, so the name is reported afterwards.
+    MAPI_postObserverEvent(memAPI, this);
+}
+
+void TNameObserver::disconnectMemAPI() {
+    if (memAPI && memAPIReady() && connected)
+        for (int n = 0; n < parameters; ++n)
+            memAPI->MAPI_unregisterObserver(this, observerKey(element, parameter + n, channel));
+    connected = false;
+}
+
+void TNameObserver::process(const Q_UINT8*, int operation, Q_UINT32) {
+    if (operation == MemOperation::Refresh && memAPI && memAPIReady()) reloadValues();
+}
+
+void TNameObserver::reloadValues() {
+    read();
+    emitChanges(parameters < 2);
+}
+
+QString TNameObserver::getName() {
+    read();
+    return name;
+}
+
+void TNameObserver::setShortNameFromParent() {
+    if (auto* edit = qobject_cast<QLineEdit*>(parent())) {
+        setShortName(edit->text());
+        edit->clearFocus();
+    }
+}
+
+void TNameObserver::setLongNameFromParent() {
+    if (auto* edit = qobject_cast<QLineEdit*>(parent())) {
+        setLongName(edit->text());
+        edit->clearFocus();
+    }
+}
+
+void TNameObserver::setName(bool shortName, const QString& text) {
+    if ((shortName && parameters > 1) || text == name) return;
+    name = storable(text, parameters * CharactersPerParameter);
+    if (memAPI && memAPIReady()) write();
+    emitChanges(shortName);
+}
+
+void TNameObserver::emitChanges(bool shortName) {
+    const QString now = name; // a receiver may change it
+    emit nameChange(shortName, now);
+    emit nameChange(now);
+}
+
+void TNameObserver::read() {
+    if (!memAPI || !memAPIReady()) return;
+    const MemLocker lock(*memAPI);
+    name.clear();
+    for (int n = 0; n < parameters; ++n) {
+        const unsigned four = unsigned(memAPI->MAPI_getValue(element, parameter + n, channel, 0, nullptr));
+        for (int shift = 24; shift >= 0 && (four >> shift & 0xFF); shift -= 8)
+            name += QLatin1Char(char(four >> shift));
+    }
+}
+
+// Observers see the whole new name or the whole old one.
+void TNameObserver::write() {
+    const MemLocker lock(*memAPI);
+    memAPI->MAPI_suspendNotifications(true);
+    const unsigned kinds = memAPI->MAPI_allChangeKinds(nullptr);
+    const char16_t padding = fill ? u' ' : u'\0';
+    for (int n = 0; n < parameters; ++n) {
+        unsigned four = 0;
+        for (int i = 0; i < CharactersPerParameter; ++i) {
+            const int at = n * CharactersPerParameter + i;
+            four = four << 8 | (at < name.size() ? name[at].unicode() : padding);
+        }
+        memAPI->MAPI_setValue(element, parameter + n, channel, int(four), kinds, 1);
+    }
+    memAPI->MAPI_suspendNotifications(false);
+}
+
+#include "moc_nameobserver.cpp"

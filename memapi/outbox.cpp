@@ -1,0 +1,136 @@
+#include "memapi/outbox.h"
+
+#include "platform/apilock.h"
+
+using namespace std::chrono;
+
+milliseconds Pacer::delay(Time now) {
+    milliseconds wait{0};
+    if (previous && now - *previous < pause && ++inARow > burst) {
+        inARow = 0;
+        wait = pause;
+    }
+    previous = now + wait;
+    return wait;
+}
+
+struct Outbox::Receipt {
+    bool done = false;
+    bool sent = false;
+};
+
+Outbox::~Outbox() {
+    if (!thread.joinable()) return;
+    {
+        std::lock_guard lock(mutex);
+        stopping = true;
+    }
+    changed.notify_all();
+    thread.join();
+}
+
+void Outbox::setPort(Port newPort) {
+    {
+        std::unique_lock lock(mutex);
+        if (hasPort) {
+            ApiLock::assertNoneHeld("Taking the port away");
+            changed.wait_for(lock, patience.farewell, [this] { return idle; });
+        }
+        hasPort = bool(newPort);
+        broken = false;
+    }
+    std::lock_guard lock(portMutex);
+    port = std::move(newPort);
+}
+
+bool Outbox::post(Bytes message) { return put(message, nullptr); }
+
+bool Outbox::send(Bytes message, std::stop_token stop) {
+    ApiLock::assertNoneHeld("Waiting for the port");
+    const auto receipt = std::make_shared<Receipt>();
+    if (!put(message, receipt)) return false;
+    const std::stop_callback wake(stop, [this] {
+        { std::lock_guard lock(mutex); }
+        changed.notify_all();
+    });
+    std::unique_lock lock(mutex);
+    changed.wait(lock, [&] { return receipt->done || stop.stop_requested(); });
+    return receipt->sent;
+}
+
+void Outbox::allowRetries(bool allow) {
+    std::lock_guard lock(mutex);
+    retries = allow;
+    broken = false;
+}
+
+bool Outbox::put(Bytes message, std::shared_ptr<Receipt> receipt) {
+    std::unique_lock lock(mutex);
+    if (!hasPort || stopping) return false;
+    waiting.bytes.insert(waiting.bytes.end(), message.begin(), message.end());
+    waiting.ends.push_back(waiting.bytes.size());
+    waiting.receipts.push_back(std::move(receipt));
+    if (!idle) return true;
+    idle = false;
+    if (!thread.joinable()) thread = std::thread([this] { run(); });
+    lock.unlock();
+    changed.notify_all();
+    return true;
+}
+
+void Outbox::run() {
+    Mail mail;
+    std::unique_lock lock(mutex);
+    while (true) {
+        if (waiting.ends.empty()) {
+            idle = true;
+            changed.notify_all();
+            changed.wait(lock, [this] { return stopping || !waiting.ends.empty(); });
+        }
+        if (stopping) return;
+        std::swap(mail, waiting);
+        std::size_t begin = 0;
+        for (std::size_t i = 0; i < mail.ends.size(); ++i) {
+            Receipt* receipt = mail.receipts[i].get();
+            const Bytes message = Bytes(mail.bytes).subspan(begin, mail.ends[i] - begin);
+            begin = mail.ends[i];
+            const bool quit = stopping;
+            lock.unlock();
+            const bool sent = !quit && deliver(message, !receipt);
+            lock.lock();
+            if (!receipt) continue;
+            receipt->done = true;
+            receipt->sent = sent;
+            changed.notify_all();
+        }
+        mail.bytes.clear();
+        mail.ends.clear();
+        mail.receipts.clear();
+    }
+}
+
+bool Outbox::deliver(Bytes message, bool mayRetry) {
+    if (const auto wait = pacer.delay(steady_clock::now()); wait.count()) rest(wait);
+    const auto giveUp = steady_clock::now() + patience.brokenAfter;
+    while (!tryPort(message)) {
+        {
+            std::lock_guard lock(mutex);
+            if (!mayRetry || !retries || broken || stopping || !hasPort) return false;
+            broken = steady_clock::now() >= giveUp;
+        }
+        rest(patience.retryAfter);
+    }
+    std::lock_guard lock(mutex);
+    broken = false;
+    return true;
+}
+
+bool Outbox::tryPort(Bytes message) {
+    std::lock_guard lock(portMutex);
+    return port && port(message);
+}
+
+void Outbox::rest(milliseconds time) {
+    std::unique_lock lock(mutex);
+    changed.wait_for(lock, time, [this] { return stopping; });
+}

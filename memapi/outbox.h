@@ -1,0 +1,94 @@
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <stop_token>
+#include <thread>
+#include <vector>
+
+// The console takes a short burst of messages; after more than that, it needs a pause.
+class Pacer {
+public:
+    using Time = std::chrono::steady_clock::time_point;
+
+    static constexpr int burst = 48;
+    static constexpr std::chrono::milliseconds pause{30};
+
+    // How long the message that could go now must wait.
+    std::chrono::milliseconds delay(Time now);
+
+private:
+    std::optional<Time> previous;
+    int inARow = 0;
+};
+
+// Sends the messages to the console, in the order in which they came, on a thread of its own.
+//
+// The port is slow and now and then refuses a message. A refused one is tried again before any other goes;
+// when the port takes nothing for some seconds, it counts as broken and messages are lost until it works
+// again.
+class Outbox {
+public:
+    using Bytes = std::span<const std::uint8_t>;
+    using Port = std::function<bool(Bytes)>;
+
+    struct Patience {
+        std::chrono::milliseconds retryAfter{50};
+        std::chrono::milliseconds brokenAfter{5000};
+        std::chrono::milliseconds farewell{250}; // for what still waits when the port is taken away
+    };
+
+    Outbox() = default;
+    explicit Outbox(const Patience& patience)
+        : patience(patience) {}
+    ~Outbox();
+    Outbox(const Outbox&) = delete;
+    Outbox& operator=(const Outbox&) = delete;
+
+    // The port takes one whole message and is called on the outbox's thread. Once this returns, the old port
+    // is no longer in use. Not under the API lock.
+    void setPort(Port port);
+
+    // Never waits. False when there is no port.
+    bool post(Bytes message);
+    // Waits until the message has left. False when the port refused it. Not under the API lock.
+    bool send(Bytes message, std::stop_token stop = {});
+
+    // While the user is offline, a refused message is not tried again.
+    void allowRetries(bool allow);
+
+private:
+    struct Receipt;
+    struct Mail {
+        std::vector<std::uint8_t> bytes; // all messages, end to end
+        std::vector<std::size_t> ends;
+        std::vector<std::shared_ptr<Receipt>> receipts; // one per message, mostly null
+    };
+
+    bool put(Bytes message, std::shared_ptr<Receipt> receipt);
+    void run();
+    bool deliver(Bytes message, bool mayRetry);
+    bool tryPort(Bytes message);
+    void rest(std::chrono::milliseconds time);
+
+    const Patience patience;
+    std::mutex mutex;
+    std::condition_variable changed;
+    Mail waiting;
+    bool hasPort = false;
+    bool idle = true; // nothing waits or is under way
+    bool stopping = false;
+    bool retries = true;
+    bool broken = false;
+
+    std::mutex portMutex; // held while the port works
+    Port port;
+    Pacer pacer;
+    std::thread thread;
+};

@@ -1,0 +1,68 @@
+#include "memapi/requestbroker.h"
+
+#include "platform/apilock.h"
+
+Result RequestBroker::request(Outbox::Bytes message, Matcher matcher, std::chrono::milliseconds timeout,
+                              std::stop_token stop) {
+    PendingAnswer answer(*this, std::move(matcher));
+    if (!answer.send(message, stop)) return stop.stop_requested() ? E_ABORT : kTimedOut;
+    return answer.wait(timeout, stop);
+}
+
+bool RequestBroker::offer(const ConsoleAnswer& answer) {
+    std::lock_guard lock(mutex);
+    for (Request& request : requests) {
+        if (request.answered) continue;
+        const Verdict verdict = request.matcher(answer);
+        if (verdict.kind == Verdict::NotMine) continue;
+        if (verdict.kind == Verdict::Done) {
+            request.answered = true;
+            request.result = verdict.result;
+            answered.notify_all();
+        }
+        return true;
+    }
+    return false;
+}
+
+void RequestBroker::abort(Result result) {
+    std::lock_guard lock(mutex);
+    for (Request& request : requests) {
+        if (request.answered) continue;
+        request.answered = true;
+        request.result = result;
+    }
+    answered.notify_all();
+}
+
+PendingAnswer::PendingAnswer(RequestBroker& broker, Matcher matcher)
+    : broker(broker) {
+    std::lock_guard lock(broker.mutex);
+    request = broker.requests.insert(broker.requests.end(), {std::move(matcher)});
+}
+
+PendingAnswer::~PendingAnswer() {
+    std::lock_guard lock(broker.mutex);
+    broker.requests.erase(request);
+}
+
+Result PendingAnswer::wait(std::chrono::milliseconds timeout, std::stop_token stop) {
+    ApiLock::assertNoneHeld("Waiting for the console");
+    const auto deadline =
+        std::chrono::steady_clock::now() + std::chrono::microseconds(timeout) / broker.speed.load();
+    const std::stop_callback wake(stop, [this] {
+        { std::lock_guard lock(broker.mutex); }
+        broker.answered.notify_all();
+    });
+    std::unique_lock lock(broker.mutex);
+    broker.answered.wait_until(lock, deadline, [&] { return request->answered || stop.stop_requested(); });
+    if (request->answered) return request->result;
+    return stop.stop_requested() ? E_ABORT : kTimedOut;
+}
+
+void PendingAnswer::finish(Result result) {
+    std::lock_guard lock(broker.mutex);
+    request->answered = true;
+    request->result = result;
+    broker.answered.notify_all();
+}

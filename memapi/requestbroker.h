@@ -1,0 +1,89 @@
+#pragma once
+
+#include "memapi/outbox.h"
+#include "platform/result.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <functional>
+#include <list>
+
+// A message of the console that may answer a request: the address of a parameter that the console has set, or
+// the bytes of any other message.
+struct ConsoleAnswer {
+    short element = -1;
+    short parameter = -1;
+    short channel = -1;
+    std::span<const std::uint8_t> bytes;
+};
+
+// What a request makes of a message.
+struct Verdict {
+    enum Kind { NotMine, GoesOn, Done };
+    Kind kind = NotMine;
+    Result result = S_OK;
+
+    static constexpr Verdict notMine() { return {}; }
+    static constexpr Verdict goesOn() { return {GoesOn}; } // mine, but more must come
+    static constexpr Verdict done(Result result) { return {Done, result}; }
+};
+
+// Called on the thread that reads the port, under the API lock. It must not start a request nor wait.
+using Matcher = std::function<Verdict(const ConsoleAnswer&)>;
+
+// Everything that is asked of the console and waits for an answer.
+//
+// Any number of requests may be under way; a message goes to the first that takes it. No request may be made
+// under the API lock, because the answer could not come in.
+class RequestBroker {
+public:
+    explicit RequestBroker(Outbox& outbox)
+        : outbox(outbox) {}
+
+    // Sends a message and waits for its answer. The result is the matcher's; kTimedOut when none came within
+    // the time after the message had left, or when it couldn't be sent; E_ABORT when stopped.
+    Result request(Outbox::Bytes message, Matcher matcher, std::chrono::milliseconds timeout,
+                   std::stop_token stop = {});
+
+    // Whether a request took the message.
+    bool offer(const ConsoleAnswer& answer);
+
+    // Ends every request that is under way.
+    void abort(Result result = E_ABORT);
+
+    // For tests: time-outs run this many times faster.
+    void hurry(int times) { speed = times; }
+
+private:
+    friend class PendingAnswer;
+    struct Request {
+        Matcher matcher;
+        bool answered = false;
+        Result result = kTimedOut;
+    };
+
+    Outbox& outbox;
+    std::mutex mutex; // a leaf below the API lock
+    std::condition_variable answered;
+    std::list<Request> requests;
+    std::atomic<int> speed = 1;
+};
+
+// An answer that is expected from now on. For answers that something else than a message of ours brings
+// about; otherwise RequestBroker::request() does.
+class PendingAnswer {
+public:
+    PendingAnswer(RequestBroker& broker, Matcher matcher);
+    ~PendingAnswer();
+    PendingAnswer(const PendingAnswer&) = delete;
+    PendingAnswer& operator=(const PendingAnswer&) = delete;
+
+    // An answer that has come before counts.
+    Result wait(std::chrono::milliseconds timeout, std::stop_token stop = {});
+    bool send(Outbox::Bytes message, std::stop_token stop = {}) { return broker.outbox.send(message, stop); }
+    void finish(Result result);
+
+private:
+    RequestBroker& broker;
+    std::list<RequestBroker::Request>::iterator request;
+};

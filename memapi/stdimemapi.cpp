@@ -1,0 +1,274 @@
+#include "memapi/stdimemapi.h"
+
+#include "memapi/memproxy.h"
+#include "memapi/responsehandler.h"
+#include "platform/services.h"
+#include "platform/workspace.h"
+
+#include <QBuffer>
+
+#include <algorithm>
+
+StdIMemAPI::StdIMemAPI()
+    : observers(std::make_shared<ObserverQueue>(*this)) {}
+
+StdIMemAPI::~StdIMemAPI() {
+    // The threads call what the implementation supplied, so it had to end them.
+    Q_ASSERT(!task);
+    observers->close();
+}
+
+Result StdIMemAPI::initialize() {
+    companion = nullptr;
+    port = nullptr;
+    prefs = nullptr;
+    services = nullptr;
+    workspace = nullptr;
+    midiChannel = 0;
+    closing = false;
+    ignoreIntermediate = false;
+    blinkPhase = false;
+    suspended = 0;
+    online = 1;
+    return S_OK;
+}
+
+Result StdIMemAPI::terminate() {
+    closing = true;
+    broker.abort();
+    std::unique_ptr<MemAPITask> ending;
+    {
+        const ApiLocker lock(apiLock);
+        ending = std::move(task);
+    }
+    ending.reset();
+    messages.setPort({});
+    port = nullptr;
+    delete companion;
+    companion = nullptr;
+    return S_OK;
+}
+
+// ---- State
+
+Result StdIMemAPI::MAPI_lock(bool lock) const {
+    lock ? apiLock.lock() : apiLock.unlock();
+    return S_OK;
+}
+
+Result StdIMemAPI::MAPI_closingDown(bool set) const {
+    if (set) closing = true;
+    return closing ? S_OK : E_FAIL;
+}
+
+Result StdIMemAPI::MAPI_setIgnoreIntermediateChanges(bool ignore) const {
+    const bool before = ignoreIntermediate.exchange(ignore);
+    if (before && !ignore) {
+        // What was stored meanwhile is marked but nobody has been woken for it.
+        const ApiLocker lock(apiLock);
+        if (task) task->alert();
+    }
+    return S_OK;
+}
+
+Result StdIMemAPI::MAPI_setOnline(unsigned bits) {
+    online = bits;
+    messages.allowRetries(bits & 1);
+    return S_OK;
+}
+
+unsigned StdIMemAPI::changeOnline(unsigned set, unsigned clear) {
+    unsigned before = online;
+    while (!online.compare_exchange_weak(before, (before & ~clear) | set)) {
+    }
+    const unsigned now = (before & ~clear) | set;
+    if ((before ^ now) & 1) messages.allowRetries(now & 1);
+    return now;
+}
+
+Result StdIMemAPI::MAPI_translateErrorCode(Result code, QString* text) {
+    if (!text) return E_FAIL;
+    *text = QStringLiteral("error code:0x%1").arg(quint32(code), 0, 16);
+    return S_OK;
+}
+
+// ---- Observers
+
+Result StdIMemAPI::MAPI_registerObserver(TMemProxyBasic* observer, unsigned key, TObserverProxy* relay) {
+    const ApiLocker lock(apiLock);
+    if (closing) return S_OK;
+    Registered& entry = registry[key];
+    if (!entry.relay) {
+        if (!relay) entry.own = std::make_unique<TObserverProxy>(*observers);
+        entry.relay = relay ? relay : entry.own.get();
+    }
+    if (observer) entry.relay->addObserver(*observer);
+    return S_OK;
+}
+
+Result StdIMemAPI::MAPI_unregisterObserver(TMemProxyBasic* observer, unsigned key) {
+    const ApiLocker lock(apiLock);
+    const auto found = registry.find(key);
+    if (found == registry.end()) return S_OK;
+    Registered& entry = found->second;
+    if (observer) entry.relay->removeObserver(*observer);
+    // A relay that was passed in goes back to its owner, who may delete it then.
+    if (!entry.own && !entry.relay->observed()) registry.erase(found);
+    return S_OK;
+}
+
+TObserverProxy* StdIMemAPI::MAPI_findObserver(unsigned key, Result* err) const {
+    report(err, S_OK);
+    const ApiLocker lock(apiLock);
+    const auto found = registry.find(key);
+    return found == registry.end() ? nullptr : found->second.relay;
+}
+
+bool StdIMemAPI::alertObservers(unsigned key) {
+    const ApiLocker lock(apiLock);
+    const auto found = registry.find(key);
+    if (found == registry.end()) return false;
+    if (suspended > 0) {
+        untold.push_back(key);
+        return false;
+    }
+    found->second.relay->activate();
+    return true;
+}
+
+Result StdIMemAPI::MAPI_suspendNotifications(bool suspend) const {
+    const ApiLocker lock(apiLock);
+    suspended += suspend ? 1 : -1;
+    if (suspended > 0) return S_OK;
+    for (const unsigned key : std::exchange(untold, {}))
+        if (const auto found = registry.find(key); found != registry.end()) found->second.relay->activate();
+    return S_OK;
+}
+
+MemAPITask* StdIMemAPI::MAPI_memTask(Result* err) {
+    const ApiLocker lock(apiLock);
+    if (!task && !closing) task = std::make_unique<MemAPITask>(*this);
+    report(err, task ? S_OK : E_FAIL);
+    return task.get();
+}
+
+// ---- The console
+
+Result StdIMemAPI::MAPI_sendMIDI(const void* data, int length) {
+    if (!data || length < 1 || !(online & 1)) return E_FAIL;
+    const Outbox::Bytes message(static_cast<const std::uint8_t*>(data), std::size_t(length));
+    return messages.post(message) ? S_OK : E_FAIL;
+}
+
+Result StdIMemAPI::MAPI_setResponseHandler(TResponseHandler* handler) {
+    if (handler) handler->expect(broker);
+    return S_OK;
+}
+
+Result StdIMemAPI::MAPI_readMIDIFromPort(int, const void* data, int length, bool a, bool b) {
+    return MAPI_processMIDI(data, length, a, b);
+}
+
+// ---- The host
+
+Result StdIMemAPI::MAPI_associate(TMIDIProxyInOut* newPort, IPrefsQuery* newPrefs, int portIndex,
+                                  IClientServices* newServices) {
+    if (portIndex != 0) return E_INVALIDARG;
+    port = newPort;
+    Outbox::Port send;
+    if (newPort)
+        send = [newPort](Outbox::Bytes message) {
+            return newPort->send(int(message.size()), message.data());
+        };
+    messages.setPort(std::move(send));
+    prefs = newPrefs;
+    services = newServices;
+    const unsigned char channel = prefs ? prefs->PQ_get(0).toInt() & 0xFF : 0;
+    midiChannel = channel > 7 ? 0 : channel;
+    return S_OK;
+}
+
+Result StdIMemAPI::MAPI_setWorkspace(QWorkspace* newWorkspace) {
+    workspace = newWorkspace;
+    return S_OK;
+}
+
+QWorkspace* StdIMemAPI::MAPI_workspace(Result* err) const {
+    report(err, workspace ? S_OK : E_FAIL);
+    return static_cast<QWorkspace*>(workspace.data());
+}
+
+Result StdIMemAPI::MAPI_associateEditor(short element, short parameter, short channel, int extra,
+                                        const QUuid& classId, int entry) {
+    const ApiLocker lock(apiLock);
+    editors[{element, parameter, channel, extra}] = {classId, entry};
+    return S_OK;
+}
+
+Result StdIMemAPI::MAPI_getAssociatedEditor(short element, short parameter, short channel, int extra,
+                                            QUuid& classId, int& entry) {
+    const ApiLocker lock(apiLock);
+    const auto found = editors.find({element, parameter, channel, extra});
+    const Editor editor = found == editors.end() ? Editor{} : found->second;
+    classId = editor.classId;
+    entry = editor.entry;
+    return S_OK;
+}
+
+// ---- The companion
+
+QTimer* StdIMemAPI::MAPI_blinkingTimer(bool* phase, Result* err) const {
+    if (!blinkTimer && companion) {
+        blinkTimer = new QTimer(companion);
+        QObject::connect(blinkTimer, SIGNAL(timeout()), companion, SLOT(toggleBlinkOnOffState()));
+        blinkTimer->start(512);
+    }
+    if (phase) *phase = blinkPhase;
+    report(err, blinkTimer ? S_OK : E_FAIL);
+    return blinkTimer;
+}
+
+namespace {
+Result link(bool connect, const QObject* sender, const char* signal, const QObject* receiver,
+            const char* member) {
+    if (!sender || !receiver) return E_FAIL;
+    const bool done = connect ? bool(QObject::connect(sender, signal, receiver, member))
+                              : QObject::disconnect(sender, signal, receiver, member);
+    return done ? S_OK : E_FAIL;
+}
+} // namespace
+
+Result StdIMemAPI::MAPI_signalSlot(const char* signal, QObject* receiver, const char* member,
+                                   bool connect) const {
+    return link(connect, companion, signal, receiver, member);
+}
+
+Result StdIMemAPI::MAPI_slotSignal(const char* member, QObject* sender, const char* signal,
+                                   bool connect) const {
+    return link(connect, sender, signal, companion, member);
+}
+
+// ---- Not known here
+
+QBuffer* StdIMemAPI::MAPI_createUndoObject() { return new QBuffer; }
+
+Result StdIMemAPI::MAPI_getIndParamEditState(short, short, short, bool& shown, bool& enabled) {
+    shown = enabled = true;
+    return E_FAIL;
+}
+
+int StdIMemAPI::MAPI_getVESKAFromInpatch(short, short, short, bool*, TSingleBaseAddress*, Result* err) {
+    report(err, E_NOTIMPL);
+    return 0;
+}
+
+const unsigned short* StdIMemAPI::MAPI_meterTable(int, int& count, Result* err) const {
+    count = 0;
+    report(err, E_NOTIMPL);
+    return nullptr;
+}
+
+CSimpleNotifier* StdIMemAPI::MAPI_fsNotifier(Result* err) const {
+    report(err, E_NOTIMPL);
+    return nullptr;
+}

@@ -1,0 +1,162 @@
+#pragma once
+
+#include "memapi/memproxy.h"
+#include "memapi/stdimemapi.h"
+#include "platform/services.h"
+
+#include <atomic>
+#include <map>
+#include <utility>
+
+// A memory without rules, for tests of what stands above it: every address holds a 32-bit value, and marks of
+// changes are kept as the real memory keeps them.
+class FakeMemApi : public StdIMemAPI {
+public:
+    static constexpr unsigned All = 0x7FF, ToObservers = 2, ToConsole = 16;
+
+    FakeMemApi() {
+        initialize();
+        companion = new QObject;
+    }
+    ~FakeMemApi() override { terminate(); }
+
+    Result QueryInterface(const IID&, void**) override { return E_NOINTERFACE; }
+    std::int32_t AddRef() override { return 1; }
+    std::int32_t Release() override { return 1; }
+
+    // What a rule or a recall does: stores and marks, but leaves the rest to the distribution.
+    void store(int element, int parameter, int channel, int value, unsigned kinds) {
+        const ApiLocker lock(mutex());
+        const unsigned key = observerKey(element, parameter, channel);
+        values[key] = value;
+        if ((kinds & (ToObservers | ToConsole)) && !marks[key]) changed.push_back(key);
+        marks[key] |= kinds & (ToObservers | ToConsole);
+    }
+
+    Result MAPI_setValue(short element, short parameter, short channel, int value, unsigned kinds,
+                         int transmit) override {
+        if (element < 1 || parameter < 0 || channel < 0) return E_FAIL;
+        const ApiLocker lock(mutex());
+        if (values[observerKey(element, parameter, channel)] == value) return S_OK;
+        store(element, parameter, channel, value, transmit ? kinds | ToConsole : kinds & ~ToConsole);
+        if (MAPI_ignoreIntermediateChanges() != S_OK)
+            if (MemAPITask* task = MAPI_memTask(nullptr)) task->processSingleElement(element);
+        return S_OK;
+    }
+    int MAPI_getValue(short element, short parameter, short channel, int, Result* err) override {
+        report(err, S_OK);
+        const ApiLocker lock(mutex());
+        return values[observerKey(element, parameter, channel)];
+    }
+    Result MAPI_rawValue(unsigned* out, short element, short parameter, short channel) override {
+        *out = unsigned(MAPI_getValue(element, parameter, channel, 0, nullptr));
+        return S_OK;
+    }
+    Result MAPI_elementHasChanges(short, unsigned) override { return E_FAIL; }
+    Result MAPI_testChangeKinds(short element, short parameter, short channel, unsigned kinds,
+                                bool clear) override {
+        const ApiLocker lock(mutex());
+        unsigned& mark = marks[observerKey(element, parameter, channel)];
+        const bool marked = mark & kinds;
+        if (clear) mark &= ~kinds;
+        return marked ? S_OK : S_FALSE;
+    }
+    void takeChangedAddresses(std::vector<unsigned>& keys) override {
+        keys.insert(keys.end(), changed.begin(), changed.end());
+        changed.clear();
+    }
+    // Eight bytes: the observer key and the value.
+    Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override {
+        const unsigned message[] = {observerKey(element, parameter, channel), value};
+        return MAPI_sendMIDI(message, sizeof message);
+    }
+
+    Result MAPI_bindProxy(TMemProxy* proxy, int channel) override {
+        proxy->memAPI = this;
+        proxy->disconnectMemAPI();
+        if (proxy->channel < 0) proxy->channel = short(channel);
+        proxy->connected = proxy->memAPIReady();
+        proxy->applyConnection(channel);
+        return S_OK;
+    }
+    Result MAPI_bindChannel(QObject* root, int channel) override {
+        const ApiLocker lock(mutex());
+        auto all = root->findChildren<QObject*>();
+        all.prepend(root);
+        for (QObject* object : all)
+            if (auto* proxy = dynamic_cast<TMemProxy*>(object)) {
+                MAPI_bindProxy(proxy, channel);
+                proxy->process(nullptr, MemOperation::Refresh, 1);
+            }
+        return S_OK;
+    }
+
+    short MAPI_numElements(Result*) override { return 530; }
+    short MAPI_numParameters(short, Result*) override { return 100; }
+    short MAPI_numChannels(short, Result*) override { return 56; }
+    int MAPI_defaultValue(short, short, short, bool, Result*) override { return defaultValue; }
+    int MAPI_minValue(short, short, short, Result*) override { return minimum; }
+    int MAPI_maxValue(short, short, short, Result*) override { return maximum; }
+    unsigned MAPI_allChangeKinds(Result*) override { return All; }
+    unsigned MAPI_observerChangeKind(Result*) override { return ToObservers; }
+    unsigned MAPI_consoleChangeKind(Result*) override { return ToConsole; }
+    unsigned MAPI_extraChangeKinds(Result*) override { return 0x54; }
+    bool MAPI_sameParameterGroup(unsigned short, short a, short b, Result*) override { return a == b; }
+
+    Result MAPI_pairChannels(short, int, int, int) override { return E_NOTIMPL; }
+    Result MAPI_unpairChannels(short, int, int) override { return E_NOTIMPL; }
+    Result MAPI_readBulkBlock(int, int, int, int, void*, unsigned, unsigned*) override { return E_NOTIMPL; }
+    Result MAPI_writeBulkBlock(int, int, int, const void*, unsigned, bool) override { return E_NOTIMPL; }
+    Result MAPI_libraryInfo(int, int, QObject**, TLibraryRange*, bool, int) override { return E_NOTIMPL; }
+    Result MAPI_resolveNamedAddress(TAddressResolution*, const QString*) override { return E_NOTIMPL; }
+    Result MAPI_processMIDI(const void*, int, bool, bool) override { return E_NOTIMPL; }
+    int MAPI_valueFromDisplay(int, float, int) override { return 0; }
+    Result MAPI_valueText(int, int, QString*, QPixmap*, int, int, short, int) override { return E_NOTIMPL; }
+    int MAPI_samplingRate(Result*) override { return 48000; }
+    Result MAPI_faderValueFromPosition(unsigned*, short, short, int) override { return E_NOTIMPL; }
+    Result MAPI_faderPositionFromValue(unsigned*, short, short, int) override { return E_NOTIMPL; }
+    IMemAPIxtnd* MAPI_xtnd(Result*) override { return nullptr; }
+    Result MAPI_resolveAddressTable(TAddressTableRecord*) override { return E_NOTIMPL; }
+
+    int defaultValue = 0;
+    int minimum = 0;
+    int maximum = 1023;
+
+private:
+    std::map<unsigned, int> values;
+    std::map<unsigned, unsigned> marks;
+    std::vector<unsigned> changed;
+};
+
+// A port that keeps what it was sent, and refuses messages on demand.
+class FakePort : public TMIDIProxyInOut {
+public:
+    using Sent = std::vector<std::pair<unsigned, int>>; // observer key and value
+
+    int read(int, const void*, bool, bool) override { return 0; }
+    bool send(int length, const unsigned char* data) override {
+        const std::lock_guard lock(mutex);
+        ++calls;
+        if (refuse > 0 && refuse--) return false;
+        unsigned message[2] = {};
+        std::memcpy(message, data, std::min<std::size_t>(length, sizeof message));
+        messages.emplace_back(message[0], int(message[1]));
+        return true;
+    }
+    QUuid portIdentity(int) override { return {}; }
+    Result setPorts(const QUuid[2], int) override { return S_OK; }
+    void setPortFlag(unsigned char) override {}
+    unsigned char portFlag() override { return 0; }
+
+    Sent sent() const {
+        const std::lock_guard lock(mutex);
+        return messages;
+    }
+
+    std::atomic<int> refuse = 0;
+    std::atomic<int> calls = 0;
+
+private:
+    mutable std::mutex mutex;
+    Sent messages;
+};

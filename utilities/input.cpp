@@ -1,0 +1,33 @@
+#include "utilities/input.h"
+
+#include "platform/apilock.h"
+#include "platform/appserver.h"
+
+#include <QApplication>
+#include <QWidget>
+
+#include <chrono>
+#include <thread>
+
+namespace NS_Utilities {
+
+bool mainThreadRunning() { return onGuiThread(); }
+
+int modifierState() {
+    const Qt::KeyboardModifiers held = QGuiApplication::queryKeyboardModifiers();
+    return (held & Qt::AltModifier ? AltButton : 0) | (held & Qt::ShiftModifier ? ShiftButton : 0) |
+           (held & Qt::ControlModifier ? ControlButton : 0);
+}
+
+void milisecondDelay(int ms) {
+    ApiLock::assertNoneHeld("Sleeping");
+    std::this_thread::sleep_for(std::chrono::milliseconds(ms));
+}
+
+bool cancelPopupWidgets() {
+    if (!mainThreadRunning()) return !QApplication::activePopupWidget();
+    if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+    return !QApplication::activePopupWidget();
+}
+
+} // namespace NS_Utilities
