@@ -12,9 +12,6 @@
 #include <memory>
 #include <vector>
 
-inline constexpr int kLibraryCount = 11;
-inline constexpr int kCollectionCount = 36;
-
 // Makes the parts of a memory; the libraries replace the stand-ins that answer as empty ones.
 class CMemAPIFactory {
 public:

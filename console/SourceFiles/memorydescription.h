@@ -70,3 +70,61 @@ struct ElementDescription {
 extern const std::span<const ValueTypeRecord> ValueTypeTable;
 extern const std::array<ElementDescription, kModuleCount> ElementDesc;
 extern const std::size_t AreaSizes[3];
+
+// Which instances of a module a field of a record holds.
+enum class InstanceMode : std::uint8_t {
+    All,     // the first ones
+    Record,  // from the record's number on: one channel, bus or unit
+    Context, // those of the record's own header
+    Share    // an equal share for each of the collection's records
+};
+
+// A run of parameters of one module. The fields of a record lie one after the other, each parameter with all
+// of its instances and aligned to the width of its values.
+struct RecordField {
+    std::uint16_t module;
+    std::uint16_t firstParameter;
+    std::uint16_t lastParameter;
+    std::uint16_t instances;
+    InstanceMode mode;
+    bool recalled;            // a recall writes it into the memory
+    std::uint8_t sinceLayout; // records of earlier layouts lack it
+};
+
+// How one kind of record is made and read. Numbers are places in the tables of that name, 0 for none.
+struct RecordKind {
+    // An option of the libraries: direct writes, undo buffers, a map from entries to their storage.
+    enum Option {
+        DirectRecall = 0x04,
+        StoreUndo = 0x08,
+        RecallUndo = 0x10,
+        ClearUndo = 0x20,
+        EditBuffers = 0x40
+    };
+
+    std::span<const RecordField> fields;
+    std::uint8_t context; // the instance of the header modules that belongs to it
+    std::uint8_t records;
+    std::uint8_t layout; // the one that records are written in
+    std::uint8_t predicate;
+    std::uint8_t preset;
+    std::uint8_t storeProcedure;
+    std::uint8_t storeProcedure2;
+    std::uint8_t beforeRecall;
+    std::uint8_t afterRecall;
+    std::uint8_t options;
+    std::uint8_t auxBufferSize;
+};
+
+struct LibraryDescription {
+    std::uint16_t firstEntry;
+    std::uint16_t lastEntry;
+    std::uint16_t lastPreset;
+    std::span<const RecordKind> kinds;
+};
+
+inline constexpr int kLibraryCount = 11;
+inline constexpr int kCollectionCount = 36;
+
+extern const std::array<RecordKind, kCollectionCount> CollectionDesc;
+extern const std::array<LibraryDescription, kLibraryCount> LibraryDesc;

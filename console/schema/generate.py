@@ -20,6 +20,8 @@ KINDS = {
 # first module of each storage area; the modules before 'none' hold values
 AREAS = [(0, 'Scene'), (162, 'Setup'), (294, 'Backup'), (466, 'None')]
 
+HOOKS = ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule')
+
 
 class Module:
     def __init__(self, number, name, instances, parameters):
@@ -77,7 +79,7 @@ def read_modules(lines):
 
 def read_attributes(words, line):
     """'u16 0..1023 = 5 filter 3' -> {'kind': 'u16', 'min': 0, 'max': 1023, 'default': 5, 'filter': 3}"""
-    found, words = {}, words.split()
+    found, words = {}, re.findall(r'"[^"]*"|\S+', words)
     while words:
         word = words.pop(0)
         if word in KINDS:
@@ -85,30 +87,109 @@ def read_attributes(words, line):
         elif '..' in word:
             found['min'], found['max'] = (int(bound, 0) for bound in word.split('..'))
             found['default'] = max(found['min'], 0)
+        elif word[0] == '"':
+            found['default'] = int.from_bytes(word.strip('"').encode(), 'big')
         elif word == '=':
             found['default'] = int(words.pop(0), 0)
-        elif word in ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule', 'fill', 'bit'):
-            found[word] = int(words.pop(0), 0)
+        elif word in HOOKS:
+            found[word] = int(words.pop(0))
+        elif word == 'fill':
+            found[word] = words.pop(0)
+        elif word in ('mirror', 'together'):
+            found[word] = True
         else:
             sys.exit('%s: unknown word in "%s"' % (word, line))
     return found
 
 
+def matching(pattern, modules, line):
+    found = [module for module in modules if re.fullmatch(pattern, module.name)]
+    return found or sys.exit('no module matches "%s"' % line)
+
+
 def apply_values(lines, modules):
     """Later lines refine earlier ones."""
     for line in lines:
-        pattern, words = re.fullmatch(r'(\S+)\s+(.*)', line).groups()
+        pattern, words = line.split(None, 1)
         module_pattern, _, parameter_pattern = pattern.rpartition('/')
         attributes, used = read_attributes(words, line), False
-        for module in modules:
-            if module_pattern and not re.fullmatch(module_pattern, module.name):
-                continue
+        for module in matching(module_pattern or '.*', modules, line):
             for name, value in zip(module.parameters, module.values):
-                if re.fullmatch(parameter_pattern, name):
+                if match := re.fullmatch(parameter_pattern, name):
                     value.update(attributes)
+                    if 'together' in attributes:
+                        value['group'] = module.name, match[1]
                     used = True
         if not used:
             sys.exit('no parameter matches "%s"' % line)
+
+
+def apply_modules(found, modules):
+    """The related procedure and the tracked kinds of each module."""
+    for line in found['procedures']:
+        number, *names = line.split()
+        for name in names:
+            (module,) = matching(name, modules, line)
+            assert module.procedure == 0, line
+            module.procedure = int(number)
+    for line in found['kinds']:
+        pattern, mask = line.split()
+        for module in matching(pattern, modules, line):
+            module.kinds = int(mask, 0)
+
+
+def numbers(text):
+    """'0,3-5' -> (0, 0), (3, 5)"""
+    return [tuple(map(int, (run.split('-') * 2)[:2])) for run in text.split(',')]
+
+
+def record_fields(words, modules, records):
+    """The fields of one record, in the order of the modules, as RecordField initialisers."""
+    index, mode, fields = {module.name: module.number for module in modules}, 'All', []
+    if words[0] == 'channel':
+        mode, words = 'Record', words[1:]
+    elif records > 1:
+        mode = 'Share'
+    for word in words:
+        run, parameters, instances, since, kept = re.fullmatch(
+            r'([\w.]+)(?::([\d,-]+))?(?:\*(\d+))?(?:@(\d))?(~?)', word).groups()
+        first, last = (run.split('..') * 2)[:2]
+        for module in modules[index[first]:index[last] + 1]:
+            whole = [(0, len(module.parameters) - 1)]
+            for start, end in numbers(parameters) if parameters else whole:
+                count = int(instances) if instances else 1 if mode == 'Record' else module.instances
+                fields.append((module.name, start, end, count, 'All' if instances or kept else mode,
+                               'false' if kept else 'true', since or 0))
+    fields.sort(key=lambda field: index[field[0]])
+    head = [('kBackupLibraryTitle', 0, 3, 1, 'Context', 'true', 0), ('kBackupLibraryVersion', 0, 0, 1, 'Context', 'false', 0),
+            ('kBackupLibraryAttribute', 0, 0, 1, 'Context', 'false', 0), ('kBackupLibraryExtra', 0, 2, 1, 'Context', 'true', 0)]
+    return head + fields + [('kBackupLibraryCheckSum', 0, 0, 1, 'Context', 'false', 0)]
+
+
+def record_tables(found, modules):
+    """The fields of all records, the collections and the libraries."""
+    fields, collections, kinds = [], [], {}
+    for line in found['records']:
+        head, words = line.split(':', 1)
+        key, *attributes = head.split()
+        given = dict(zip(attributes[::2], attributes[1::2]))
+        library, _, kind = key.partition('.')
+        context = int(library) if kind else 11 + int(library)
+        record = record_fields(words.split(), modules, int(given.get('records', 1)))
+        numbers = [given.get(name, 0) for name in ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options', 'aux')]
+        row = '    {{fields + %d, %d}, %d, %d, %s},' % (
+            len(fields), len(record), context, int(given.get('records', 1)), ', '.join(map(str, numbers)))
+        fields += ['    {%s, %s, %s, %s, InstanceMode::%s, %s, %s},' % field for field in record]
+        kinds.setdefault(int(library), []).append(row) if kind else collections.append(row)
+    libraries, rows = [], []
+    for line in found['libraries']:
+        number, first, last, preset = map(int, re.findall(r'\d+', line))
+        libraries.append('    {%d, %d, %d, {kinds + %d, %d}},' % (first, last, preset, len(rows), len(kinds[number])))
+        rows += kinds[number]
+    return ['static constexpr RecordField fields[] = {', *fields, '};', '',
+            'const std::array<RecordKind, %d> CollectionDesc = {{' % len(collections), *collections, '}};', '',
+            'static constexpr RecordKind kinds[] = {', *rows, '};',
+            'const std::array<LibraryDescription, %d> LibraryDesc = {{' % len(libraries), *libraries, '}};', '']
 
 
 def signed(value):
@@ -117,7 +198,7 @@ def signed(value):
 
 def value_type(value):
     numbers = [signed(value[key]) for key in ('min', 'max', 'default')]
-    hooks = [value.get(key, 0) for key in ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule')]
+    hooks = [value.get(key, 0) for key in HOOKS]
     return '{%s, %s, %s, InitialFill::%s, %s}' % (
         ', '.join('-2147483647 - 1' if n == -0x80000000 else str(n) for n in numbers), KINDS[value['kind']][0],
         ', '.join(map(str, hooks)), value.get('fill', 'Zero'), str(value.get('mirror', False)).lower())
@@ -137,33 +218,33 @@ def constants(modules):
         'enum Parameter : std::uint16_t {', *('    %s = %d,' % item for item in numbers.items() if item[0] != '-'), '};', ''])
 
 
-def tables(modules):
+def tables(found, modules):
     types, parameters, elements = {}, [], []
     sizes = {}
     for module in modules:
         sizes[module.area] = module.place(sizes.get(module.area, 0))
-        bits, first = 1, len(parameters)
+        bits, first = {}, len(parameters)
         for name, value in zip(module.parameters, module.values):
             number = types.setdefault(value_type(value), len(types))
-            bit = value.get('bit', len(parameters) - first)
-            bits = max(bits, bit + 1)
+            bit = bits.setdefault(value.get('group', name), len(bits))
             parameters.append('    {"%s", %d, %d, %d},' % (name.strip('-'), value['offset'], number, bit))
         elements.append('    {"%s", StorageArea::%s, 0x%03X, %d, %d, %d, {parameters + %d, %d}},' % (
-            module.name.strip('-'), module.area, module.kinds, module.instances, module.procedure, bits, first, len(module.parameters)))
+            module.name.strip('-'), module.area, module.kinds, module.instances, module.procedure, len(bits), first, len(module.parameters)))
     return '\n'.join([
         '// Generated from memory.schema.', '#include "console/SourceFiles/memorydescription.h"', '',
         'const std::size_t AreaSizes[3] = {%d, %d, %d};' % tuple(sizes[area] for _, area in AREAS[:3]), '',
         'static constexpr ValueTypeRecord types[] = {', *('    %s,' % t for t in types), '};',
         'const std::span<const ValueTypeRecord> ValueTypeTable = types;', '',
         'static constexpr ParameterDescription parameters[] = {', *parameters, '};', '',
-        'const std::array<ElementDescription, %d> ElementDesc = {{' % len(modules), *elements, '}};', ''])
+        'const std::array<ElementDescription, %d> ElementDesc = {{' % len(modules), *elements, '}};', '', *record_tables(found, modules)])
 
 
 def main(schema, folder):
     found = sections(pathlib.Path(schema).read_text())
     modules = read_modules(found['modules'])
     apply_values(found['values'], modules)
-    for name, text in (('parameters.h', constants(modules)), ('memorytables.cpp', tables(modules))):
+    apply_modules(found, modules)
+    for name, text in (('parameters.h', constants(modules)), ('memorytables.cpp', tables(found, modules))):
         path = pathlib.Path(folder, name)
         if not path.exists() or path.read_text() != text:      # an unchanged header rebuilds nothing
             path.write_text(text)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/SourceFiles/memorydescription.h"
 #include "console/SourceFiles/memorytypes.h"
 
 #include <cstddef>
@@ -22,8 +23,7 @@ public:
     int GetMaxNumber() const;
     int GetLastNumber() const; // of the presets
 
-    enum Feature { StoreUndo = 1, RecallUndo = 2, ClearUndo = 4, EditUndo = 8 };
-    bool Has(Feature) const;
+    bool Has(RecordKind::Option) const;
 
     // The entry that a recall is writing into the memory just now.
     virtual std::optional<int> GetLastOperation() const { return {}; }
