@@ -1,0 +1,44 @@
+#pragma once
+
+#include "tests/memapi/fakememapi.h"
+
+// A memory for one control: what is written to it is kept, and the parameter's limits can be chosen.
+class ControlMemory : public FakeMemApi {
+public:
+    struct Write {
+        unsigned key;
+        int value;
+        bool operator==(const Write&) const = default;
+    };
+
+    Result MAPI_setValue(short element, short parameter, short channel, int value, unsigned kinds,
+                         int transmit) override {
+        if (element < 1) return E_FAIL;
+        writes.push_back({observerKey(element, parameter, channel), value});
+        return FakeMemApi::MAPI_setValue(element, parameter, channel, value, kinds, transmit);
+    }
+    int MAPI_defaultValue(short, short, short, bool alternative, Result* err) override {
+        report(err, alternative && !alternativeDefault ? E_FAIL : S_OK);
+        return alternative ? alternativeDefault.value_or(-1) : defaultValue;
+    }
+    Result MAPI_valueText(int, int kind, QString* text, QPixmap*, int value, int, short, int) override {
+        *text = QString("%1:%2").arg(kind).arg(value);
+        return S_OK;
+    }
+    int MAPI_valueFromDisplay(int, float shown, int) override { return int(shown * 10); }
+    Result MAPI_save4undo(TMemProxy*) override {
+        ++undoSteps;
+        return S_OK;
+    }
+
+    // Gives a control a parameter and binds it, as a window does.
+    void bind(TMemProxy& proxy, short element = 5, short parameter = 3, short channel = 2) {
+        proxy.setMemAPIaddress(element, parameter, channel);
+        MAPI_bindProxy(&proxy, channel);
+        writes.clear();
+    }
+
+    std::vector<Write> writes;
+    std::optional<int> alternativeDefault;
+    int undoSteps = 0;
+};

@@ -1,0 +1,290 @@
+#include "widgets/controls/dial.h"
+
+#include "platform/appserver.h"
+#include "widgets/controls/plain.h"
+#include "widgets/controls/samplesteps.h"
+#include "widgets/forms/registry.h"
+
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <algorithm>
+#include <cstdint>
+
+namespace {
+
+// No parameter has this range, so the first refresh always reports a change.
+constexpr int kUnsetMinimum = -559038801;
+constexpr int kUnsetMaximum = 2125315823;
+
+constexpr int kSampleCountTable = -7;
+constexpr int kHeadAmpTable = -3;
+
+constexpr double kEnd = 135; // degrees from twelve o'clock to either end
+
+double share(const RangeControl& range) {
+    const double width = double(range.maxValue()) - range.minValue();
+    return width > 0 ? (double(range.value()) - range.minValue()) / width : 0;
+}
+
+} // namespace
+
+CDial::CDial(QWidget* parent, const char* name)
+    : QWidget(parent)
+    , RangeControl(kUnsetMinimum, kUnsetMaximum, 1, 10, kUnsetMinimum)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setFocusPolicy(Qt::WheelFocus);
+}
+
+CDial::~CDial() = default;
+
+void CDial::setCombinedImage(const QPixmap& picture) {
+    m_strip = PictureStrip(picture, m_rows, m_columns);
+    update();
+}
+
+void CDial::setnSubImages(int rows) {
+    m_rows = rows;
+    setCombinedImage(combinedImage());
+}
+
+void CDial::setnImageCategories(int columns) {
+    m_columns = columns;
+    setCombinedImage(combinedImage());
+}
+
+void CDial::setCurrentImage(int category) {
+    if (category < 0 || category >= m_columns) return;
+    m_category = category;
+    update();
+}
+
+bool CDial::event(QEvent* event) {
+    if (event->type() == QEvent::Polish && !m_strip.isNull()) setFixedSize(m_strip.cellSize());
+    return QWidget::event(event);
+}
+
+QSize CDial::sizeHint() const { return m_strip.isNull() ? QSize(40, 30) : m_strip.cellSize(); }
+
+int CDial::currentIndex() const {
+    const int positions = m_disabledRow >= 0 ? m_rows - 1 : m_rows;
+    const int position = std::clamp(int(share(*this) * positions), 0, std::max(positions - 1, 0));
+    const int row = m_disabledRow == 0 ? position + 1 : position;
+    return m_inverted ? m_rows - 1 - row : row;
+}
+
+void CDial::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    if (m_strip.isNull()) {
+        plain::knob(painter, rect(), m_inverted ? 1 - share(*this) : share(*this), isEnabled());
+    } else if (isEnabled()) {
+        m_strip.draw(painter, {}, currentIndex(), m_category);
+    } else if (m_disabledRow >= 0) {
+        m_strip.draw(painter, {}, m_disabledRow, m_category);
+    } else {
+        m_strip.draw(painter, {}, currentIndex(), 0, true);
+    }
+}
+
+// Memory
+
+void CDial::showValue(int value, bool force) {
+    const int shown = this->value();
+    setState(memoryMinimum(), memoryMaximum(), value);
+    const bool reported = shown != this->value();
+    if (!reported && (force || m_textOutdated || m_textFollowsOthers)) emitValueChanges(false);
+}
+
+void CDial::valueChange() {
+    if (!onGuiThread()) return;
+    emitValueChanges(true);
+    update();
+    Q_EMIT valueChanged(value());
+}
+
+void CDial::emitValueChanges(bool write) {
+    if (!isBound()) return;
+    const int value = write && writeValue(this->value()) ? memoryValue() : this->value();
+    if (signalsBlocked()) {
+        // The window is being bound: its labels hear of it once it can listen again.
+        if (std::exchange(m_emissionPosted, true)) return;
+        postToGui(this, [this] {
+            if (m_emissionPosted) emitValueChanges(false);
+        });
+        return;
+    }
+    m_emissionPosted = false;
+    m_textOutdated = false;
+
+    Q_EMIT memoryAPIValueChange(value);
+    const bool atMinimum = this->value() == minValue();
+    QPixmap picture;
+    QString text = atMinimum ? "OFF" : "ON";
+    if (!m_onOffText) {
+        const int index = m_tableId >= 0 && minValue() < 0 ? value - minValue() : value;
+        const int variant = m_tableId == kHeadAmpTable && maxValue() == 5 ? 1 : 0;
+        text = valueText(m_tableId, index, variant, &picture);
+    }
+    if (picture.isNull()) {
+        showTip(text);
+        Q_EMIT textualValueChange(text);
+    } else {
+        Q_EMIT pixmapValueChange(picture);
+    }
+    Q_EMIT altAddressMode(atMinimum);
+}
+
+void CDial::triggerEmitValueChanged(bool write) {
+    if (onGuiThread()) emitValueChanges(write);
+}
+
+void CDial::changeAltAddressMode(bool on) {
+    if (on == m_onOffText) return;
+    m_onOffText = on;
+    m_textOutdated = true;
+}
+
+void CDial::handle_changeAltNamedValue(int) { emitValueChanges(false); }
+
+void CDial::acceptNum(double number) {
+    if (!isBound()) return;
+    int value = memAPI->MAPI_valueFromDisplay(m_tableId, float(number), 0);
+    if (isUndoEnable()) memAPI->MAPI_save4undo(this);
+    if (m_tableId >= 0 && minValue() < 0) value += minValue();
+    setValue(value);
+}
+
+// Labels of a page that becomes visible get their texts.
+void CDial::showEvent(QShowEvent* event) {
+    emitValueChanges(false);
+    QWidget::showEvent(event);
+}
+
+// Keys and wheel
+
+void CDial::step(int by) {
+    if (m_tableId != kSampleCountTable) {
+        setValue(int(std::clamp<std::int64_t>(std::int64_t(value()) + by, minValue(), maxValue())));
+    } else if (memAPI) {
+        setValue(stepTenthsOfSecond(value(), by, memAPI->MAPI_samplingRate(nullptr)));
+    }
+}
+
+void CDial::keyPressEvent(QKeyEvent* event) {
+    switch (event->key()) {
+    case Qt::Key_Left:
+    case Qt::Key_Down:
+        return subtractLine();
+    case Qt::Key_Right:
+    case Qt::Key_Up:
+        return addLine();
+    case Qt::Key_PageUp:
+        return addPage();
+    case Qt::Key_PageDown:
+        return subtractPage();
+    case Qt::Key_Home:
+        return setValue(minValue());
+    case Qt::Key_End:
+        return setValue(maxValue());
+    default:
+        QWidget::keyPressEvent(event);
+    }
+}
+
+void CDial::wheelEvent(QWheelEvent* event) {
+    if (!rect().contains(event->position().toPoint())) return event->ignore();
+    if (const int steps = m_wheel.take(*event)) setValue(value() + steps);
+    focusEditorWindow(*this);
+    event->accept();
+}
+
+// Mouse
+
+double CDial::degrees() const { return share(*this) * 2 * kEnd - kEnd; }
+
+void CDial::mousePressEvent(QMouseEvent* event) {
+    const bool plainPress = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
+    if (event->button() != Qt::LeftButton || !plainPress || m_mouse != Mouse::Idle) return;
+    m_mouse = Mouse::Pressed;
+    m_lastPoint = event->position().toPoint();
+    m_drag.begin(QPointF(width() / 2, height() / 2), event->position(), degrees());
+    Q_EMIT dialPressed();
+}
+
+void CDial::mouseMoveEvent(QMouseEvent* event) {
+    if (m_mouse == Mouse::Idle || !(event->buttons() & Qt::LeftButton)) return;
+    if (m_mouse == Mouse::Pressed) {
+        m_mouse = Mouse::Dragging;
+        Q_EMIT dialPressed();
+    }
+    dragTo(*event);
+    Q_EMIT dialMoved(value());
+}
+
+void CDial::dragTo(const QMouseEvent& event) {
+    const double range = double(maxValue()) - minValue();
+    if (!s_VerticalMode) {
+        const double turned = (m_drag.move(event.position()) + kEnd) / (2 * kEnd);
+        return setValue(int(minValue() + std::int64_t(range * turned + 0.5)));
+    }
+    const QPoint point = event.position().toPoint();
+    const QPoint way = point - m_lastPoint;
+    m_lastPoint = point;
+    constexpr int fullWay = 128; // pixels for the whole of a wide range
+    std::int64_t delta = way.x() - way.y();
+    if (range > fullWay) delta = std::int64_t(range * double(delta) / fullWay);
+    setValue(int(std::clamp<std::int64_t>(value() + delta, minValue(), maxValue())));
+}
+
+void CDial::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton || m_mouse == Mouse::Idle) return;
+    m_mouse = Mouse::Idle;
+    Q_EMIT dialReleased();
+}
+
+// The value beside the pointer
+
+void CDial::setNumberToolTip(bool on) {
+    if (on == numberToolTip()) return;
+    if (!on) {
+        m_tip->hide();
+        m_tip->deleteLater();
+        m_tip.clear();
+        return;
+    }
+    m_tip = new QLabel(parentWidget(), parentWidget() ? Qt::Widget : Qt::ToolTip);
+    connect(this, &QObject::destroyed, m_tip, &QObject::deleteLater);
+    m_tip->setAutoFillBackground(true);
+    m_tip->setPalette(QPalette(Qt::black, QColor(255, 255, 60)));
+    m_tip->setAlignment(Qt::AlignCenter);
+    m_tip->setAttribute(Qt::WA_TransparentForMouseEvents);
+    m_tip->hide();
+    emitValueChanges(false);
+}
+
+void CDial::showTip(const QString& text) {
+    if (!m_tip) return;
+    const QFontMetrics metrics = m_tip->fontMetrics();
+    m_tip->resize(metrics.horizontalAdvance(text) + 2, metrics.height() + 2);
+    m_tip->setText(text);
+}
+
+void CDial::enterEvent(QEnterEvent* event) {
+    if (m_tip) {
+        m_tip->move(parentWidget() ? geometry().bottomLeft() : mapToGlobal(rect().bottomLeft()));
+        m_tip->show();
+        m_tip->raise();
+    }
+    QWidget::enterEvent(event);
+}
+
+void CDial::leaveEvent(QEvent* event) {
+    if (m_tip) m_tip->hide();
+    QWidget::leaveEvent(event);
+}
+
+FORM_CLASS(CDial)
+
+#include "moc_dial.cpp"

@@ -1,0 +1,131 @@
+#pragma once
+
+#include "widgets/artwork/picturestrip.h"
+#include "widgets/controls/knobdrag.h"
+#include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/rangecontrol.h"
+#include "widgets/controls/wheel.h"
+
+#include <QLabel>
+#include <QPointer>
+#include <QWidget>
+
+// The rotary knob. It turns with the mouse around its centre, with the wheel and with the keys, takes typed
+// numbers through acceptNum(), and reports its text to the label beside it.
+class CDial : public QWidget, public RangeControl, public MemoryControl {
+    Q_OBJECT
+    MEMORY_CONTROL
+    Q_PROPERTY(int minValue READ minValue WRITE setMinValue)
+    Q_PROPERTY(int maxValue READ maxValue WRITE setMaxValue)
+    Q_PROPERTY(int value READ value WRITE setValue)
+    Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setCombinedImage)
+    Q_PROPERTY(int tableId READ tableId WRITE setTableId)
+    Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
+    Q_PROPERTY(int nImageCategories READ nImageCategories WRITE setnImageCategories)
+    Q_PROPERTY(bool disableAutoHide READ disableAutoHide WRITE setDisableAutoHide)
+    Q_PROPERTY(bool numberToolTip READ numberToolTip WRITE setNumberToolTip)
+    Q_PROPERTY(int disabledImageIndex READ disabledImageIndex WRITE setdisabledImageIndex)
+    Q_PROPERTY(bool inverted READ inverted WRITE setInverted)
+
+public:
+    explicit CDial(QWidget* parent = nullptr, const char* name = nullptr);
+    ~CDial() override;
+
+    // Every dial follows straight movements, right and up, in place of turns.
+    static void setVerticalMode(bool on) { s_VerticalMode = on; }
+
+    const QPixmap& combinedImage() const { return m_strip.picture(); }
+    int tableId() const { return m_tableId; }
+    int nSubImages() const { return m_rows; }
+    int nImageCategories() const { return m_columns; }
+    bool disableAutoHide() const override { return m_disableAutoHide; }
+    bool numberToolTip() const { return m_tip; }
+    int disabledImageIndex() const { return m_disabledRow; }
+    bool inverted() const { return m_inverted; }
+
+    // The row of the picture that shows the value.
+    int currentIndex() const;
+    // Reports value and text again; with write, the memory gets the value first.
+    void emitValueChanges(bool write);
+    void triggerEmitValueChanged(bool write);
+
+    QSize sizeHint() const override;
+
+public Q_SLOTS:
+    void setValue(int value) { RangeControl::setValue(value); }
+    void addLine() { step(lineStep()); }
+    void subtractLine() { step(-lineStep()); }
+    void addPage() { step(pageStep()); }
+    void subtractPage() { step(-pageStep()); }
+    void acceptNum(double number);
+
+    void setCombinedImage(const QPixmap& picture);
+    void setnSubImages(int rows);
+    void setnImageCategories(int columns);
+    void setCurrentImage(int category);
+    void setdisabledImageIndex(int row) { m_disabledRow = row; }
+    void setInverted(bool on) { m_inverted = on; }
+    void setTableId(int table) { m_tableId = table; }
+    void setDisableAutoHide(bool on) { m_disableAutoHide = on; }
+    void setNumberToolTip(bool on);
+    // The text depends on other parameters too, so every refresh makes it anew.
+    void setfxValueTransform(bool on) { m_textFollowsOthers = on; }
+    // The text tells only whether the dial is off.
+    void changeAltAddressMode(bool on);
+    void handle_changeAltNamedValue(int);
+
+Q_SIGNALS:
+    void valueChanged(int value);
+    void dialPressed();
+    void dialMoved(int value);
+    void dialReleased();
+    void altAddressMode(bool atMinimum);
+    void memoryAPIValueChange(int value);
+    void textualValueChange(const QString& text);
+    void pixmapValueChange(const QPixmap& picture);
+
+protected:
+    bool takes(int) const override { return true; }
+    void showValue(int value, bool force) override;
+    void valueChange() override;
+    void rangeChange() override { update(); }
+
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent*) override;
+    void showEvent(QShowEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void enterEvent(QEnterEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+
+private:
+    enum class Mouse { Idle, Pressed, Dragging };
+
+    void step(int by);
+    void dragTo(const QMouseEvent& event);
+    void showTip(const QString& text);
+    double degrees() const;
+
+    static inline bool s_VerticalMode = false;
+
+    PictureStrip m_strip;
+    int m_rows = 1;
+    int m_columns = 1;
+    int m_category = 0;
+    int m_disabledRow = -1;
+    int m_tableId = 0;
+    bool m_inverted = false;
+    bool m_disableAutoHide = false;
+    bool m_textFollowsOthers = false;
+    bool m_onOffText = false;
+    bool m_textOutdated = false;
+    bool m_emissionPosted = false;
+    Mouse m_mouse = Mouse::Idle;
+    KnobDrag m_drag;
+    QPoint m_lastPoint; // of a straight drag
+    WheelSteps m_wheel;
+    QPointer<QLabel> m_tip;
+};

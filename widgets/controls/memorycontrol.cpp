@@ -1,0 +1,112 @@
+#include "widgets/controls/memorycontrol.h"
+
+#include "memapi/paraminfo.h"
+#include "platform/appserver.h"
+
+#include <QWidget>
+
+#include <utility>
+
+MemoryControl::MemoryControl(QObject* self)
+    : m_widget(qobject_cast<QWidget*>(self)) {}
+
+void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
+    if (!onGuiThread()) {
+        if (extra) m_forced = true;
+        MAPI_postObserverEvent(memAPI, this);
+        return;
+    }
+    if (!isBound() || !takes(operation)) return;
+    if (m_widget) setWidgetShowState(m_widget);
+    if (operation == MemOperation::Copy) {
+        const Address shown = shownAddress();
+        TParamInfoWriter({shown.element, shown.channel, shown.parameter, memoryValue()},
+                         MemOperation::stream(data));
+        return;
+    }
+    if (operation != MemOperation::Refresh) {
+        const std::optional<int> value = valueFor(operation, data);
+        if (value && *value != memoryValue()) storeValue(*value);
+    }
+    const TMemSilentHelper silent(busy, MemOperation::Refresh);
+    const bool forced = m_forced.exchange(false);
+    showValue(memoryValue(), forced || extra != 0);
+}
+
+std::optional<int> MemoryControl::valueFor(int operation, const Q_UINT8* data) const {
+    switch (operation) {
+    case MemOperation::AlternativeDefaults: {
+        Result result = S_OK;
+        const int value = memAPI->MAPI_defaultValue(element, parameter, channel, true, &result);
+        if (result == S_OK) return value;
+        [[fallthrough]];
+    }
+    case MemOperation::Defaults:
+        return memAPI->MAPI_defaultValue(element, parameter, channel, false, nullptr);
+    case MemOperation::Paste: {
+        const TParamInfoReader info(MemOperation::stream(data));
+        const bool fits =
+            info.valid && memAPI->MAPI_sameParameterGroup(element, parameter, info.parameter, nullptr);
+        return fits ? std::optional(info.value) : std::nullopt;
+    }
+    default:
+        return std::nullopt;
+    }
+}
+
+void MemoryControl::connectMemAPI() {
+    if (!isBound()) return;
+    const TMemSilentHelper silent(busy, MemOperation::Refresh);
+    forgetKeys();
+    m_keys = observedKeys();
+    for (const unsigned key : m_keys) memAPI->MAPI_registerObserver(this, key);
+    process(nullptr, MemOperation::Refresh, 0);
+}
+
+void MemoryControl::disconnectMemAPI() {
+    forgetKeys();
+    connected = false;
+}
+
+void MemoryControl::forgetKeys() {
+    for (const unsigned key : std::exchange(m_keys, {})) memAPI->MAPI_unregisterObserver(this, key);
+}
+
+std::vector<unsigned> MemoryControl::observedKeys() const {
+    const Address shown = shownAddress();
+    return {observerKey(shown.element, shown.parameter, shown.channel)};
+}
+
+bool MemoryControl::storeValue(int value) {
+    const Address shown = shownAddress();
+    return succeeded(memAPI->MAPI_setValue(shown.element, shown.parameter, shown.channel, value,
+                                           memAPI->MAPI_allChangeKinds(nullptr), 1));
+}
+
+bool MemoryControl::writeValue(int value) {
+    if (busy != 0 || !isBound() || !onGuiThread()) return false;
+    const bool stored = storeValue(value);
+    if (memoryValue() != value) MAPI_postObserverEvent(memAPI, this);
+    return stored;
+}
+
+int MemoryControl::memoryValue() const {
+    const Address shown = shownAddress();
+    return memAPI->MAPI_getValue(shown.element, shown.parameter, shown.channel, 0, nullptr);
+}
+
+int MemoryControl::memoryMinimum() const {
+    const Address shown = shownAddress();
+    return memAPI->MAPI_minValue(shown.element, shown.parameter, shown.channel, nullptr);
+}
+
+int MemoryControl::memoryMaximum() const {
+    const Address shown = shownAddress();
+    return memAPI->MAPI_maxValue(shown.element, shown.parameter, shown.channel, nullptr);
+}
+
+QString MemoryControl::valueText(int table, int value, int variant, QPixmap* picture) const {
+    QString text;
+    memAPI->MAPI_valueText(channel + firstChannel, table, &text, picture, value, variant, element, parameter);
+    return text;
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "memapi/memproxy.h"
+
+#include <atomic>
+#include <optional>
+#include <vector>
+
+class QWidget;
+
+// What every control that shows or edits a parameter does alike. A class adds MEMORY_CONTROL behind its
+// Q_OBJECT and tells in showValue() how it shows a value.
+//
+// A user's change goes through writeValue(), which does nothing while the control shows what the memory
+// holds. Resetting and pasting write the memory first; the control then shows what the memory made of it.
+class MemoryControl : public TMemProxy {
+public:
+    // self is the same object as a QObject; a widget is also shown, hidden and enabled by the memory.
+    explicit MemoryControl(QObject* self);
+
+    void process(const Q_UINT8* data, int operation, Q_UINT32 extra) override;
+    void connectMemAPI() override;
+    void disconnectMemAPI() override;
+
+protected:
+    using Address = IMemAPI::TSingleBaseAddress;
+
+    // Whether the control has a memory and a parameter.
+    virtual bool isBound() const { return memAPI && memAPIReady(); }
+    // Which operations of the memory mean anything to the control; the others do nothing.
+    virtual bool takes(int operation) const { return operation != MemOperation::AlternativeDefaults; }
+    // Shows a value of the memory; force asks for the texts and signals even if nothing changed. Runs with
+    // the busy counter raised.
+    virtual void showValue(int value, bool force) = 0;
+    // The parameter that is shown and written, when it is another than the bound one.
+    virtual Address shownAddress() const { return *this; }
+    // The observer keys of everything that the control shows.
+    virtual std::vector<unsigned> observedKeys() const;
+    // False when the memory refused.
+    virtual bool storeValue(int value);
+
+    // A user's change. False when nothing was written. When the memory keeps another value, the control shows
+    // that one soon after.
+    bool writeValue(int value);
+    int memoryValue() const;
+    int memoryMinimum() const;
+    int memoryMaximum() const;
+    // The text of a value of this control's parameter.
+    QString valueText(int table, int value, int variant = 0, QPixmap* picture = nullptr) const;
+
+private:
+    std::optional<int> valueFor(int operation, const Q_UINT8* data) const;
+    void forgetKeys();
+
+    QWidget* const m_widget;
+    std::vector<unsigned> m_keys;       // registered at present
+    std::atomic<bool> m_forced = false; // asked for by another thread
+};
+
+#define MEMORY_CONTROL                                                                                       \
+    Q_PROPERTY(QString namedAddress READ namedAddress WRITE setNamedAddress)                                 \
+    Q_PROPERTY(bool undoEnable READ isUndoEnable WRITE setUndoEnable)                                        \
+    Q_PROPERTY(int numDefaultKind READ numDefaultKind WRITE setNumDefaultKind)                               \
+public:                                                                                                      \
+    Q_SLOT void process(const Q_UINT8* data, int operation, Q_UINT32 extra) override {                       \
+        MemoryControl::process(data, operation, extra);                                                      \
+    }                                                                                                        \
+                                                                                                             \
+private:

@@ -1,0 +1,74 @@
+#include "widgets/controls/plain.h"
+
+#include "widgets/artwork/recipes.h"
+#include "widgets/artwork/surfaces.h"
+#include "widgets/artwork/theme.h"
+
+#include <QFontInfo>
+#include <QPainter>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace plain {
+namespace {
+
+// Recipes are made for upright faders; a lying one is the same, turned.
+void turned(QPainter& painter, const QRectF& box, bool vertical, const art::Recipe& recipe) {
+    painter.save();
+    painter.translate(box.topLeft());
+    if (!vertical) {
+        painter.rotate(-90);
+        painter.translate(-box.height(), 0);
+    }
+    recipe(painter, {QRectF({}, vertical ? box.size() : box.size().transposed())});
+    painter.restore();
+}
+
+} // namespace
+
+void key(QPainter& painter, const QRectF& box, const QString& text, KeyLook look) {
+    using enum art::KeyState;
+    const art::KeyState state = !look.enabled ? disabled : look.pressed ? pressed : look.on ? on : off;
+    art::drawKey(painter, box, theme::on, state);
+    theme::drawText(painter, box, text, art::keyLegend(state));
+}
+
+void knob(QPainter& painter, const QRectF& box, double fraction, bool enabled) {
+    static const art::Recipe live = art::knob(theme::processing), dead = art::knob(theme::dim);
+    constexpr int rows = 1001;
+    const double side = std::min(box.width(), box.height());
+    const QPointF corner = box.center() - QPointF(side, side) / 2;
+    painter.save();
+    painter.translate(corner);
+    (enabled ? live : dead)(painter, {QRectF(0, 0, side, side), int(fraction * (rows - 1) + 0.5), 0, rows});
+    painter.restore();
+}
+
+void faderCap(QPainter& painter, const QRectF& box, bool vertical, bool enabled) {
+    static const art::Recipe live = art::faderCap(), dead = art::faderCap(theme::dim);
+    turned(painter, box, vertical, enabled ? live : dead);
+}
+
+void faderSlot(QPainter& painter, const QSize& control, int capLength, bool vertical) {
+    const QSize upright = vertical ? control : control.transposed();
+    turned(painter, QRectF({}, QSizeF(control)), vertical, art::faderSlot(upright, capLength));
+}
+
+void focusFrame(QPainter& painter, const QRectF& box) {
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(theme::select);
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), theme::radius, theme::radius);
+    painter.restore();
+}
+
+double textSize(const QWidget& widget) {
+    constexpr double largestShare = 0.82; // of the height
+    const bool hasOwn = widget.testAttribute(Qt::WA_SetFont);
+    const double wanted = hasOwn ? QFontInfo(widget.font()).pixelSize() : theme::legendSize;
+    return std::min(wanted, widget.height() * largestShare);
+}
+
+} // namespace plain

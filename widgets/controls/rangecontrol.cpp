@@ -1,0 +1,29 @@
+#include "widgets/controls/rangecontrol.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+
+RangeControl::RangeControl(int minimum, int maximum, int lineStep, int pageStep, int value)
+    : m_minimum(minimum)
+    , m_maximum(std::max(minimum, maximum))
+    , m_lineStep(lineStep)
+    , m_pageStep(pageStep)
+    , m_value(std::clamp(value, m_minimum, m_maximum)) {}
+
+void RangeControl::setState(int minimum, int maximum, int value) {
+    maximum = std::max(minimum, maximum);
+    value = std::clamp(value, minimum, maximum);
+    const bool newRange = minimum != m_minimum || maximum != m_maximum;
+    const bool newValue = value != m_value;
+    m_minimum = minimum;
+    m_maximum = maximum;
+    m_value = value;
+    if (newRange) rangeChange();
+    if (newValue) valueChange();
+}
+
+void RangeControl::stepBy(int step) {
+    using Limits = std::numeric_limits<int>;
+    setValue(int(std::clamp<std::int64_t>(std::int64_t(m_value) + step, Limits::min(), Limits::max())));
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+// A whole number between two limits, with a small and a large step.
+class RangeControl {
+public:
+    RangeControl() = default;
+    RangeControl(int minimum, int maximum, int lineStep, int pageStep, int value);
+    virtual ~RangeControl() = default;
+
+    int value() const { return m_value; }
+    int minValue() const { return m_minimum; }
+    int maxValue() const { return m_maximum; }
+    int lineStep() const { return m_lineStep; }
+    int pageStep() const { return m_pageStep; }
+
+    void setValue(int value) { setState(m_minimum, m_maximum, value); }
+    void setRange(int minimum, int maximum) { setState(minimum, maximum, m_value); }
+    void setMinValue(int minimum) { setRange(minimum, m_maximum); }
+    void setMaxValue(int maximum) { setRange(m_minimum, maximum); }
+    void setLineStep(int step) { m_lineStep = step; }
+    void setPageStep(int step) { m_pageStep = step; }
+    // Limits and value in one go, so that no value in between is reported.
+    void setState(int minimum, int maximum, int value);
+
+    void addLine() { stepBy(m_lineStep); }
+    void subtractLine() { stepBy(-m_lineStep); }
+    void addPage() { stepBy(m_pageStep); }
+    void subtractPage() { stepBy(-m_pageStep); }
+
+protected:
+    virtual void valueChange() {}
+    virtual void rangeChange() {}
+
+private:
+    void stepBy(int step);
+
+    int m_minimum = 0;
+    int m_maximum = 99;
+    int m_lineStep = 1;
+    int m_pageStep = 10;
+    int m_value = 0;
+};
