@@ -1,0 +1,197 @@
+#include "host/midi/systembackend.h"
+
+#include "host/midi/names.h"
+#include "host/midi/systemoutput.h"
+
+#include <rtmidi/RtMidi.h>
+
+#include <QFile>
+#include <QRegularExpression>
+
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto LookEvery = 2s; // RtMidi doesn't tell when ports come and go
+constexpr char AlsaSequencer[] = "/dev/snd/seq";
+
+// ALSA ends a name with the client's and port's numbers, which change with the order of plugging in.
+QString lastingName(const std::string& name) {
+    static const QRegularExpression numbers(" \\d+:\\d+$");
+    return QString::fromStdString(name).remove(numbers);
+}
+
+std::string nameOfPort(MidiBackend::Direction direction) {
+    return direction == MidiBackend::Input ? "From console" : "To console";
+}
+
+template <class Port> std::unique_ptr<Port> makePort(RtMidi::Api api) {
+    try {
+        return std::make_unique<Port>(api, kOwnClient);
+    } catch (const RtMidiError&) {
+        return nullptr;
+    }
+}
+
+} // namespace
+
+struct SystemBackend::System {
+    explicit System(RtMidi::Api api)
+        : api(api)
+        , inputs(makePort<RtMidiIn>(api))
+        , outputs(makePort<RtMidiOut>(api)) {}
+
+    RtMidi* of(Direction direction) const {
+        return direction == Input ? static_cast<RtMidi*>(inputs.get()) : outputs.get();
+    }
+
+    RtMidi::Api api;
+    // Only for looking up names.
+    std::unique_ptr<RtMidiIn> inputs;
+    std::unique_ptr<RtMidiOut> outputs;
+};
+
+SystemBackend::SystemBackend()
+    : assembler([this](const QByteArray& message) { onMessage(message); })
+    , jack([this] { changed.notify_all(); }) {
+    refresh();
+    thread = std::thread([this] { watch(); });
+}
+
+SystemBackend::~SystemBackend() {
+    {
+        const std::lock_guard lock(mutex);
+        ending = true;
+    }
+    changed.notify_all();
+    thread.join();
+    close(Input);
+    close(Output);
+}
+
+void SystemBackend::watch() {
+    std::unique_lock lock(mutex);
+    while (true) {
+        changed.wait_for(lock, LookEvery, [this] { return ending || jack.serverEnded(); });
+        if (ending) return;
+        if (!refresh()) continue;
+        lock.unlock();
+        if (onPortsChanged) onPortsChanged();
+        lock.lock();
+    }
+}
+
+// True when the ports are no longer the same.
+bool SystemBackend::refresh() {
+    if (jack.serverEnded()) leaveJack();
+    const auto keep = [this](RtMidi::Api api, bool there) {
+        const auto found = std::ranges::find(systems, api, [](const auto& s) { return s->api; });
+        if (there && found == systems.end()) systems.push_back(std::make_unique<System>(api));
+        if (!there && found != systems.end()) systems.erase(found);
+    };
+    keep(RtMidi::LINUX_ALSA, QFile::exists(AlsaSequencer));
+    keep(RtMidi::UNIX_JACK, !jackIsLost && jack.running());
+
+    bool different = false;
+    for (const Direction direction : {Input, Output}) {
+        auto now = list(direction);
+        different = different || !std::ranges::equal(now, known[direction], {}, &Place::name, &Place::name);
+        known[direction] = std::move(now);
+    }
+    return different;
+}
+
+std::vector<SystemBackend::Place> SystemBackend::list(Direction direction) const {
+    std::vector<Place> places;
+    for (const auto& system : systems) {
+        RtMidi* ports = system->of(direction);
+        for (unsigned i = 0; ports && i < ports->getPortCount(); ++i) {
+            const QString name = lastingName(ports->getPortName(i));
+            if (name.isEmpty() || name.startsWith(kOwnClient)) continue;
+            QString distinct = name;
+            for (int n = 2; std::ranges::find(places, distinct, &Place::name) != places.end(); ++n)
+                distinct = QString("%1 (%2)").arg(name).arg(n);
+            places.push_back({distinct, system->api, i});
+        }
+    }
+    return places;
+}
+
+QStringList SystemBackend::ports(Direction direction) {
+    const std::lock_guard lock(mutex);
+    QStringList names;
+    for (const Place& place : known[direction]) names.append(place.name);
+    return names;
+}
+
+void SystemBackend::leaveJack() {
+    std::erase_if(systems, [](const auto& s) { return s->api == RtMidi::UNIX_JACK; });
+    for (const Direction direction : {Input, Output})
+        if (apiOf[direction] == RtMidi::UNIX_JACK) release(direction);
+    // With a client that can't be closed there is no way back to JACK.
+    if (!jackIsLost) jack.leave();
+}
+
+bool SystemBackend::open(Direction direction, const QString& name) {
+    const std::lock_guard lock(mutex);
+    release(direction);
+    if (jack.serverEnded()) return false;
+    known[direction] = list(direction);
+    const auto place = std::ranges::find(known[direction], name, &Place::name);
+    if (place == known[direction].end()) return false;
+    const auto api = RtMidi::Api(place->api);
+    try {
+        if (direction == Input) {
+            auto port = std::make_unique<RtMidiIn>(api, kOwnClient);
+            port->ignoreTypes(false, true, true);
+            assembler.reset();
+            port->setCallback(
+                [](double, std::vector<unsigned char>* bytes, void* self) {
+                    static_cast<SystemBackend*>(self)->assembler.feed(
+                        {reinterpret_cast<const char*>(bytes->data()), qsizetype(bytes->size())});
+                },
+                this);
+            port->openPort(place->number, nameOfPort(direction));
+            input = std::move(port);
+        } else {
+            auto port = std::make_unique<RtMidiOut>(api, kOwnClient);
+            port->openPort(place->number, nameOfPort(direction));
+            const std::lock_guard nobodySends(sending);
+            output = std::make_unique<SystemOutput>(std::move(port));
+        }
+    } catch (const RtMidiError&) {
+        return false;
+    }
+    apiOf[direction] = api;
+    return true;
+}
+
+void SystemBackend::close(Direction direction) {
+    const std::lock_guard lock(mutex);
+    release(direction);
+}
+
+void SystemBackend::release(Direction direction) {
+    if (direction == Input) {
+        if (input) input->closePort();
+        input.reset();
+        return;
+    }
+    const std::lock_guard nobodySends(sending);
+    if (output && output->stuck() && apiOf[Output] == RtMidi::UNIX_JACK) jackIsLost = true;
+    output.reset();
+}
+
+bool SystemBackend::send(const QByteArray& message) {
+    const std::lock_guard lock(sending);
+    return output && !jack.serverEnded() && output->send(message);
+}
+
+QString SystemBackend::trouble() {
+    const std::lock_guard lock(mutex);
+    return systems.empty()
+               ? "This machine offers no MIDI ports: it has neither ALSA nor a JACK server running"
+               : QString();
+}

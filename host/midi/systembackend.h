@@ -1,0 +1,55 @@
+#pragma once
+
+#include "host/midi/jackwatch.h"
+#include "host/midi/midibackend.h"
+#include "host/midi/sysexassembler.h"
+
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+class RtMidiIn;
+class SystemOutput;
+
+// The machine's MIDI ports, of ALSA and of a running JACK server.
+class SystemBackend : public MidiBackend {
+public:
+    SystemBackend();
+    ~SystemBackend() override;
+
+    QStringList ports(Direction direction) override;
+    bool open(Direction direction, const QString& name) override;
+    void close(Direction direction) override;
+    bool send(const QByteArray& message) override;
+    QString trouble() override;
+
+private:
+    struct System; // ALSA or JACK, while it is there
+    struct Place { // where a port is to be found now
+        QString name;
+        int api;
+        unsigned number;
+    };
+
+    void watch();
+    bool refresh();
+    std::vector<Place> list(Direction direction) const;
+    void release(Direction direction);
+    void leaveJack();
+
+    SysExAssembler assembler;
+    std::mutex mutex; // guards the fields below, and RtMidi's look-ups
+    std::condition_variable changed;
+    JackWatch jack;
+    bool jackIsLost = false;
+    std::vector<std::unique_ptr<System>> systems;
+    std::vector<Place> known[2];
+    int apiOf[2] = {}; // of the open ports
+    std::unique_ptr<RtMidiIn> input;
+    bool ending = false;
+    std::mutex sending; // guards the output; taken after the other
+    std::unique_ptr<SystemOutput> output;
+    std::thread thread;
+};

@@ -1,0 +1,216 @@
+#include "host/midi/socketbackend.h"
+#include "host/midi/sysexassembler.h"
+#include "host/midi/systembackend.h"
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <rtmidi/RtMidi.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
+
+bool eventually(const std::function<bool()>& test, std::chrono::milliseconds atMost = 10s) {
+    const auto end = std::chrono::steady_clock::now() + atMost;
+    while (!test())
+        if (std::chrono::steady_clock::now() > end)
+            return false;
+        else
+            std::this_thread::sleep_for(2ms);
+    return true;
+}
+
+// What came back, gathered from the back end's threads.
+class Received {
+public:
+    void add(const QByteArray& message) {
+        const std::lock_guard lock(mutex);
+        all.append(message);
+    }
+    QList<QByteArray> take() {
+        const std::lock_guard lock(mutex);
+        return std::exchange(all, {});
+    }
+    qsizetype count() {
+        const std::lock_guard lock(mutex);
+        return all.size();
+    }
+
+private:
+    std::mutex mutex;
+    QList<QByteArray> all;
+};
+
+} // namespace
+
+TEST(SysExAssembler, DeliversWholeMessagesOnly) {
+    const QByteArray longest = '\xF0' + QByteArray(SysExAssembler::LongestMessage - 2, 1) + '\xF7';
+    const struct {
+        const char* what;
+        QList<QByteArray> pieces;
+        QList<QByteArray> delivered;
+    } cases[] = {
+        {"one piece", {bytes("F00102F7")}, {bytes("F00102F7")}},
+        {"byte by byte", {bytes("F0"), bytes("01"), bytes("F7")}, {bytes("F001F7")}},
+        {"two in one piece", {bytes("F001F7F002F7")}, {bytes("F001F7"), bytes("F002F7")}},
+        {"real time inside", {bytes("F001F8"), bytes("FE02FFF7")}, {bytes("F00102F7")}},
+        {"real time and notes between", {bytes("F8904050F001F7903000")}, {bytes("F001F7")}},
+        {"a start before the end", {bytes("F00102F003F7")}, {bytes("F003F7")}},
+        {"a note before the end", {bytes("F001904050F7F002F7")}, {bytes("F002F7")}},
+        {"an end alone", {bytes("F7"), bytes("F001F7")}, {bytes("F001F7")}},
+        {"the longest", {longest}, {longest}},
+        {"one byte more", {longest.chopped(1) + "\1\xF7", bytes("F001F7")}, {bytes("F001F7")}},
+    };
+    for (const auto& c : cases) {
+        QList<QByteArray> delivered;
+        SysExAssembler assembler([&](const QByteArray& m) { delivered.append(m); });
+        for (const QByteArray& piece : c.pieces) assembler.feed(piece);
+        EXPECT_TRUE(delivered == c.delivered) << c.what;
+    }
+}
+
+TEST(SocketBackend, ComesBackWithItsConsole) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("console");
+    SocketBackend nobody(path);
+    EXPECT_FALSE(nobody.connect());
+    EXPECT_TRUE(nobody.trouble().contains(path));
+
+    const auto startConsole = [&](QProcess& console) {
+        console.start(TALVO_BIN "/simconsole", {path});
+        return console.waitForReadyRead();
+    };
+    Received received;
+    std::atomic<int> changes = 0;
+    SocketBackend backend(path);
+    backend.onMessage = [&](const QByteArray& m) { received.add(m); };
+    backend.onPortsChanged = [&] { ++changes; };
+    const auto openBoth = [&] {
+        return backend.open(MidiBackend::Input, {}) && backend.open(MidiBackend::Output, {});
+    };
+    const QByteArray request = bytes("F07D303E1101003C00160005F7"), alive = bytes("F07D103E117FF7");
+    const auto answers = [&] {
+        if (!backend.send(request)) return false;
+        return eventually([&] {
+            QList<QByteArray> got = received.take();
+            got.removeAll(alive);
+            return got == QList{bytes("F07D103E1101003C001600050000000000F7")};
+        });
+    };
+    {
+        QProcess console;
+        ASSERT_TRUE(startConsole(console));
+        ASSERT_TRUE(backend.connect());
+        ASSERT_TRUE(openBoth());
+        EXPECT_TRUE(answers());
+        console.kill();
+        console.waitForFinished();
+    }
+    ASSERT_TRUE(eventually([&] { return changes == 1; }));
+    EXPECT_EQ(backend.ports(MidiBackend::Input), QStringList());
+    EXPECT_FALSE(backend.send(request));
+
+    QProcess console;
+    ASSERT_TRUE(startConsole(console));
+    ASSERT_TRUE(eventually([&] { return changes == 2; }));
+    ASSERT_TRUE(openBoth());
+    EXPECT_TRUE(answers());
+    console.kill();
+    console.waitForFinished();
+}
+
+// The real MIDI road, as far as a machine without sound hardware has one: a JACK server with its dummy
+// driver.
+class Jack : public ::testing::Test {
+protected:
+    void SetUp() override {
+        qputenv("JACK_DEFAULT_SERVER", name);
+        startServer();
+        if (!server.waitForStarted()) GTEST_SKIP() << "no jackd on this machine";
+    }
+
+    void TearDown() override {
+        stopServer();
+        qunsetenv("JACK_DEFAULT_SERVER");
+    }
+
+    void startServer() {
+        server.setStandardOutputFile(QProcess::nullDevice());
+        server.setStandardErrorFile(QProcess::nullDevice());
+        server.start("jackd", {"-n", name, "-S", "-r", "-d", "dummy", "-r", "48000", "-p", "256"});
+    }
+
+    void stopServer() {
+        server.terminate();
+        server.waitForFinished();
+    }
+
+    const QByteArray name = "talvo-test-" + QByteArray::number(QCoreApplication::applicationPid());
+    QProcess server;
+};
+
+// Another program: sends back whatever it gets.
+class Echo {
+public:
+    Echo()
+        : in(RtMidi::UNIX_JACK, "Echo In")
+        , out(RtMidi::UNIX_JACK, "Echo Out") {
+        out.openVirtualPort("port");
+        in.ignoreTypes(false, true, true);
+        in.setCallback([](double, std::vector<unsigned char>* message,
+                          void* self) { static_cast<Echo*>(self)->out.sendMessage(message); },
+                       this);
+        in.openVirtualPort("port");
+    }
+    ~Echo() {
+        in.closePort();
+        out.closePort();
+        std::this_thread::sleep_for(50ms);
+    }
+
+private:
+    RtMidiIn in;
+    RtMidiOut out;
+};
+
+TEST_F(Jack, CarriesLongMessagesWholeAndSurvivesItsServer) {
+    SystemBackend backend;
+    Received received;
+    backend.onMessage = [&](const QByteArray& m) { received.add(m); };
+    const auto there = [&] { return backend.ports(MidiBackend::Output).contains("Echo In:port"); };
+    EXPECT_FALSE(backend.open(MidiBackend::Output, "Echo In:port"));
+    ASSERT_TRUE(eventually([&] { return backend.trouble().isEmpty(); }));
+
+    auto echo = std::make_unique<Echo>();
+    ASSERT_TRUE(eventually(there));
+    ASSERT_TRUE(backend.open(MidiBackend::Output, "Echo In:port"));
+    ASSERT_TRUE(backend.open(MidiBackend::Input, "Echo Out:port"));
+
+    QList<QByteArray> sent;
+    for (int i = 0; i < 100; ++i) sent.append('\xF0' + QByteArray(4076, char(i)) + '\xF7');
+    for (const QByteArray& message : sent) ASSERT_TRUE(backend.send(message));
+    EXPECT_TRUE(eventually([&] { return received.count() >= sent.size(); })) << received.count();
+    EXPECT_TRUE(received.take() == sent);
+
+    echo.reset();
+    EXPECT_TRUE(eventually([&] { return !there(); }));
+    stopServer();
+    // Whatever happens to the messages now, the caller goes on.
+    for (int i = 0; i < 20; ++i) backend.send(sent[0]);
+    EXPECT_TRUE(eventually([&] { return !backend.trouble().isEmpty(); }));
+
+    startServer();
+    EXPECT_TRUE(eventually([&] { return backend.trouble().isEmpty(); }));
+    echo = std::make_unique<Echo>();
+    ASSERT_TRUE(eventually(there));
+    ASSERT_TRUE(backend.open(MidiBackend::Output, "Echo In:port"));
+    ASSERT_TRUE(backend.open(MidiBackend::Input, "Echo Out:port"));
+    EXPECT_TRUE(backend.send(sent[0]));
+    EXPECT_TRUE(eventually([&] { return received.take() == sent.first(1); }));
+}
