@@ -143,11 +143,13 @@ public:
                                     quint32* fifth) = 0;
 };
 
-// For the host's status line.
+// For the host's own window and its command line.
 class IEditorState : public IUnknown {
 public:
     // Bit 0: the user works online; bit 1: the console answers.
     virtual quint32 online() = 0;
     // Messages from the console that were lost because too many came at once.
     virtual quint32 droppedMessages() = 0;
+    // Opens a plug-in's window; the page must be shown.
+    virtual Result openWindow(const GUID&, int /*entry*/) { return E_NOTIMPL; }
 };
