@@ -1,0 +1,212 @@
+#include "tests/utilities/scripteddialogs.h"
+#include "utilities/docusaveload.h"
+
+#include <gmock/gmock.h>
+
+#include <QDataStream>
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <QVariant>
+
+#include <sys/resource.h>
+
+#include <csignal>
+
+namespace {
+
+class Document : public NS_Utilities::TDocuSaveLoad {
+public:
+    Document() {
+        DSL_registerExtension(".KTD", "Editor File");
+        DSL_registerExtension(".TVC", "Console File");
+    }
+    QString DSL_caption() override { return "Editor"; }
+    void DSL_newDocument() override {}
+    Result DSL_saveToStream(QDataStream& stream, int format) override {
+        stream << text << format;
+        return writerResult;
+    }
+    Result DSL_loadFromStream(QDataStream& stream, int) override {
+        int format = 0;
+        stream >> text >> format;
+        return S_OK;
+    }
+    Result DSL_loadTest(QDataStream&, int) override { return testResult; }
+    void DSL_clearDocument(int) override { text.clear(); }
+    void DSL_setDocumentName(const QString& path) override {
+        documentName = path;
+        DSL_setDocumentSaved(true);
+        DSL_setDocumentDirty(false);
+    }
+    const char* DSL_applicationName() override { return "Editor"; }
+
+    QByteArray text = "a show";
+    Result writerResult = S_OK;
+    Result testResult = S_OK;
+};
+
+class Documents : public testing::Test {
+protected:
+    QString path(const QString& name) const { return folder.filePath(name); }
+    QByteArray content(const QString& name) const {
+        QFile file(path(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("none");
+    }
+    void put(const QString& name, const QByteArray& bytes) const {
+        QFile file(path(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+    }
+    QStringList files() const {
+        return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden, QDir::Name);
+    }
+
+    QTemporaryDir folder;
+    ScriptedDialogs user;
+    Document document;
+};
+
+// Makes writing fail as a full disk does.
+class FullDisk {
+public:
+    FullDisk() {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit full{1000, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+
+private:
+    rlimit before{};
+};
+
+} // namespace
+
+TEST_F(Documents, AFirstSaveNamesTheDocumentAndASecondNeedsNoDialog) {
+    QDir(folder.path()).mkdir("a.b");
+    user.file = path("a.b/show");
+    document.DSL_setDocumentDirty(true);
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_EQ(user.allFilters, "Editor File( *.KTD);;Console File( *.TVC)");
+    EXPECT_EQ(user.proposed, "Untitled 1");
+    EXPECT_EQ(document.DSL_documentName(), path("a.b/show.KTD"));
+    EXPECT_TRUE(document.DSL_documentSaved());
+    EXPECT_FALSE(document.DSL_documentDirty());
+
+    document.text = "changed";
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_EQ(user.fileDialogs, 1);
+    EXPECT_TRUE(content("a.b/show.KTD").contains("changed"));
+}
+
+TEST_F(Documents, AnExportLeavesNameAndState) {
+    user.file = path("show.txt");
+    user.filter = 1;
+    document.DSL_setDocumentDirty(true);
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_THAT(files(), testing::ElementsAre("show.TVC"));
+    EXPECT_EQ(document.DSL_documentName(), "Untitled 1");
+    EXPECT_TRUE(document.DSL_documentDirty());
+    EXPECT_FALSE(document.DSL_documentSaved());
+}
+
+TEST_F(Documents, AFileOpenedInLowerCaseIsSavedToTheSameFile) {
+    user.file = path("show.KTD");
+    document.DSL_save(nullptr, 0);
+    QFile::rename(path("show.KTD"), path("show.ktd"));
+    user.file = path("show.ktd");
+    EXPECT_EQ(document.DSL_load(nullptr, 0), S_OK);
+    EXPECT_EQ(document.text, "a show");
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_THAT(files(), testing::ElementsAre("show.ktd"));
+}
+
+TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
+    struct Case {
+        const char* what;
+        const char* message;
+    };
+    const Case cases[] = {{"writer", "Document \"%1\" not saved."},
+                          {"disk", "Document \"%1\" not saved."},
+                          {"folder", "Could not open '%1' for writing: "}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        Document failing;
+        put("show.KTD", "old");
+        QString name = path("show.KTD");
+        std::unique_ptr<FullDisk> full;
+        if (c.what == std::string_view("writer")) {
+            failing.writerResult = -3;
+        } else if (c.what == std::string_view("disk")) {
+            failing.text = QByteArray(100'000, 'x');
+            full = std::make_unique<FullDisk>();
+        } else {
+            name = path("missing/show.KTD");
+        }
+        failing.DSL_setDocumentName(name);
+        user.said.clear();
+        EXPECT_LT(failing.DSL_save(nullptr, 0), 0);
+        full.reset();
+        EXPECT_EQ(content("show.KTD"), "old");
+        EXPECT_THAT(files(), testing::ElementsAre("show.KTD"));
+        EXPECT_TRUE(failing.DSL_documentDirty());
+        ASSERT_EQ(user.said.size(), 1);
+        EXPECT_TRUE(user.said[0].startsWith("Editor|" + QString(c.message).arg(name)))
+            << user.said[0].toStdString();
+    }
+}
+
+TEST_F(Documents, OverwritingIsAskedForAndGivingUpChangesNothing) {
+    put("show.KTD", "old");
+    user.file = path("show");
+    user.answers = {UserDialogs::No};
+    EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
+    EXPECT_EQ(content("show.KTD"), "old");
+    EXPECT_EQ(user.said[0], "Overwrite File?|A file called " + path("show.KTD") +
+                                " already exists. Do you want to overwrite it?");
+    user.answers = {UserDialogs::Yes};
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+
+    // Neither does giving up "save as".
+    user.file.clear();
+    EXPECT_EQ(document.DSL_saveAs(nullptr, 0), E_ABORT);
+    EXPECT_TRUE(document.DSL_documentSaved());
+}
+
+TEST_F(Documents, AsLongAsNothingIsLoadedTheOldDocumentStays) {
+    put("other.KTD", "");
+    document.DSL_setDocumentName(path("mine.KTD"));
+    enum Stop { AtQuestion, AtDialog, AtOpening, AtTest };
+    for (const Stop stop : {AtQuestion, AtDialog, AtOpening, AtTest}) {
+        SCOPED_TRACE(stop);
+        document.DSL_setDocumentDirty(true);
+        user.answers = {stop == AtQuestion ? UserDialogs::Cancel : UserDialogs::No};
+        user.file = stop == AtDialog ? QString() : path(stop == AtOpening ? "missing.KTD" : "other.KTD");
+        document.testResult = stop == AtTest ? -9 : S_OK;
+        EXPECT_NE(document.DSL_load(nullptr, 0), S_OK);
+        EXPECT_TRUE(document.DSL_documentDirty());
+        EXPECT_TRUE(document.DSL_documentSaved());
+        EXPECT_EQ(document.text, "a show");
+    }
+}
+
+TEST_F(Documents, AFileThatEndsEarlyIsAFailure) {
+    put("torso.KTD", QByteArray::fromHex("000000"));
+    user.file = path("torso.KTD");
+    EXPECT_EQ(document.DSL_load(nullptr, 0), E_FAIL);
+    EXPECT_TRUE(document.DSL_documentDirty());
+    EXPECT_FALSE(document.DSL_documentSaved());
+}
+
+TEST(DocumentHeading, IsComparedByKindAndWholeVersion) {
+    using NS_Utilities::TDocuSaveLoad;
+    const QVariant info("Version;2.5;Name;Session");
+    EXPECT_TRUE(TDocuSaveLoad::DSL_checkFileFormat(2.0f, info));
+    EXPECT_TRUE(TDocuSaveLoad::DSL_checkFileFormat(2.9f, info));
+    EXPECT_FALSE(TDocuSaveLoad::DSL_checkFileFormat(3.0f, info));
+    EXPECT_TRUE(TDocuSaveLoad::DSL_checkFileFormat(QString("Session"), info));
+    EXPECT_FALSE(TDocuSaveLoad::DSL_checkFileFormat(QString("session"), info));
+    EXPECT_FALSE(TDocuSaveLoad::DSL_checkFileFormat(2.0f, QVariant("Version;2.5;Name")));
+}

@@ -1,0 +1,222 @@
+#include "utilities/docusaveload.h"
+
+#include "utilities/input.h"
+#include "utilities/persistentstream.h"
+#include "utilities/userdialogs.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QVariant>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace NS_Utilities {
+
+namespace {
+UserDialogs& user() { return UserDialogs::current(); }
+
+QString reason(const QFileDevice& file) {
+    return QCoreApplication::translate("QFile", file.errorString().toUtf8());
+}
+
+// Where the extension begins; the length of the name when it has none.
+qsizetype extensionAt(const QString& name) {
+    const qsizetype dot = name.lastIndexOf('.');
+    return dot > name.lastIndexOf('/') ? dot : name.size();
+}
+} // namespace
+
+// ---- Names and formats
+
+QString TDocuSaveLoad::DSL_documentName() {
+    if (documentName.isEmpty()) documentName = QStringLiteral("Untitled %1").arg(untitled++);
+    return documentName;
+}
+
+void TDocuSaveLoad::DSL_registerExtension(const QString& extension, const QString& description) {
+    extensions << extension;
+    descriptions << description;
+}
+
+void TDocuSaveLoad::DSL_replaceExtension(int index, const QString& extension) {
+    if (index >= 0 && index < extensions.size()) extensions[index] = extension;
+}
+
+QString TDocuSaveLoad::DSL_prompt() const {
+    QStringList entries;
+    for (int i = 0; i < extensions.size(); ++i) entries << descriptions[i] + "( *" + extensions[i] + ")";
+    return entries.join(";;");
+}
+
+int TDocuSaveLoad::DSL_appendExt(QString& name, const QString& selectedFilter) const {
+    if (extensions.isEmpty()) return 0;
+    const auto chosen = std::ranges::find_if(extensions, [&](const QString& extension) {
+        return selectedFilter.contains(extension, Qt::CaseInsensitive);
+    });
+    const int format = chosen == extensions.end() ? 0 : int(chosen - extensions.begin());
+    const qsizetype at = extensionAt(name);
+    // "show.ktd" is the name that the user gave; "show.KTD" would be a second file.
+    if (name.mid(at).compare(extensions[format], Qt::CaseInsensitive) != 0)
+        name = name.left(at) + extensions[format];
+    return format;
+}
+
+int TDocuSaveLoad::formatOf(const QString& name, const QString& selectedFilter) const {
+    const QString own = name.mid(extensionAt(name));
+    for (int i = 0; i < extensions.size(); ++i)
+        if (own.compare(extensions[i], Qt::CaseInsensitive) == 0) return i;
+    QString fitted = name;
+    return DSL_appendExt(fitted, selectedFilter);
+}
+
+bool TDocuSaveLoad::DSL_checkFileFormat(const QString& kind, const QVariant& info) {
+    const QStringList fields = info.toString().split(';');
+    return fields.size() >= 4 && fields[3] == kind;
+}
+
+bool TDocuSaveLoad::DSL_checkFileFormat(const float& version, const QVariant& info) {
+    const QStringList fields = info.toString().split(';');
+    return fields.size() >= 4 && int(fields[1].toFloat()) == int(version);
+}
+
+QString TDocuSaveLoad::captionFor(const QWidget* parent, const QString& otherwise) {
+    const QString caption = parent ? parent->window()->windowTitle() : otherwise;
+    const QString kind = DSL_documentKind();
+    if (caption.isEmpty()) return kind;
+    return kind.isEmpty() ? caption : caption + QStringLiteral(" - %1").arg(kind);
+}
+
+QWidget* TDocuSaveLoad::parentOr(QWidget* parent) { return parent ? parent : dynamic_cast<QWidget*>(this); }
+
+// ---- Saving
+
+Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
+    if (!cancelPopupWidgets()) return E_ABORT;
+    parent = parentOr(parent);
+    if (!DSL_documentDirty()) return S_OK;
+    const QString question = "Save changes to " + DSL_documentName() + "?";
+    switch (user().ask(parent, captionFor(parent, "Save Changes..."), question, true)) {
+    case UserDialogs::Yes:
+        return DSL_save(parent, 0);
+    case UserDialogs::No:
+        saved = false;
+        DSL_setDocumentDirty(false);
+        return S_OK;
+    case UserDialogs::Cancel:
+        break;
+    }
+    return E_ABORT;
+}
+
+Result TDocuSaveLoad::DSL_save(QWidget* parent, int) {
+    parent = parentOr(parent);
+    QString name = DSL_documentName();
+    int format = 0;
+    if (DSL_documentSaved())
+        format = DSL_appendExt(name, {});
+    else if (const Result chosen = chooseFile(parent, name, format); chosen != S_OK)
+        return chosen;
+
+    const Result written = write(parent, name, format);
+    if (written != S_OK) {
+        saved = false;
+        DSL_setDocumentDirty(true);
+    } else if (format == 0) {
+        DSL_setDocumentName(name);
+    }
+    return written;
+}
+
+Result TDocuSaveLoad::DSL_saveAs(QWidget* parent, int arg) {
+    const bool before = saved;
+    saved = false;
+    const Result result = DSL_save(parent, arg);
+    // After an export, or when the user gave up, the document still has the file that it had.
+    if (result == S_OK || aborted(result)) saved |= before;
+    return result;
+}
+
+Result TDocuSaveLoad::chooseFile(QWidget* parent, QString& name, int& format) {
+    QString filter;
+    const QString chosen =
+        user().fileToSave(parent, "Choose a filename to save under", name, DSL_prompt(), &filter);
+    if (chosen.isEmpty()) return E_ABORT;
+    name = chosen;
+    format = DSL_appendExt(name, filter);
+    if (!QFileInfo::exists(name)) return S_OK;
+    const QString question =
+        QStringLiteral("A file called %1 already exists. Do you want to overwrite it?").arg(name);
+    const auto answer = user().ask(parent, captionFor(parent, "Overwrite File?"), question, false);
+    return answer == UserDialogs::Yes ? S_OK : E_ABORT;
+}
+
+// The new file takes the old one's place only when all of it is on the disk.
+Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
+    QSaveFile file(name);
+    if (!file.open(QIODevice::WriteOnly)) {
+        user().fail(parent, captionFor(parent, DSL_caption()),
+                    QStringLiteral("Could not open '%1' for writing: %2").arg(name, reason(file)));
+        return E_FAIL;
+    }
+    PersistentStream stream(&file);
+    Result result = DSL_saveToStream(stream, format);
+    if (result == S_OK && (stream.status() != QDataStream::Ok || !file.commit())) result = E_FAIL;
+    if (result != S_OK && !aborted(result))
+        user().fail(parent, captionFor(parent, DSL_caption()),
+                    QStringLiteral("Document \"%1\" not saved.").arg(name));
+    return result;
+}
+
+// ---- Loading
+
+Result TDocuSaveLoad::DSL_okToLoad(QWidget* parent, int, QFile& file) {
+    if (file.open(QIODevice::ReadOnly)) return S_OK;
+    user().fail(parent, captionFor(parent, DSL_caption()),
+                QStringLiteral("Could not open '%1' for reading: %2").arg(file.fileName(), reason(file)));
+    return E_FAIL;
+}
+
+Result TDocuSaveLoad::DSL_load(QWidget* parent, int arg) {
+    parent = parentOr(parent);
+    const bool wasDirty = DSL_documentDirty();
+    const bool wasSaved = saved;
+    if (const Result kept = DSL_discardCurrentDocument(parent, arg); kept != S_OK) return kept;
+
+    // The user may have given the changes up, but as long as nothing was loaded they are still there.
+    const auto keepDocument = [&](Result result) {
+        if (wasDirty && !saved) {
+            saved = wasSaved;
+            DSL_setDocumentDirty(true);
+        }
+        return result;
+    };
+
+    QString filter;
+    const QString name = user().fileToOpen(parent, "Choose a document to load", DSL_prompt(), &filter);
+    if (name.isEmpty()) return keepDocument(E_ABORT);
+    const int format = formatOf(name, filter);
+    QFile file(name);
+    if (const Result open = DSL_okToLoad(parent, arg, file); open < 0) return keepDocument(open);
+    {
+        PersistentStream stream(&file);
+        if (const Result test = DSL_loadTest(stream, format); test != S_OK) return keepDocument(test);
+    }
+    file.seek(0);
+
+    DSL_clearDocument(format);
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    PersistentStream stream(&file);
+    Result result = DSL_loadFromStream(stream, format);
+    if (result == S_OK && stream.status() != QDataStream::Ok) result = E_FAIL;
+    if (result != S_OK) {
+        saved = false;
+        DSL_setDocumentDirty(true);
+    } else if (format == 0) {
+        DSL_setDocumentName(name);
+    }
+    return result;
+}
+
+} // namespace NS_Utilities

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QString>
+#include <QStringList>
+
+class QDataStream;
+class QFile;
+class QVariant;
+class QWidget;
+
+namespace NS_Utilities {
+
+// The base of everything that the user saves and loads as a file. It keeps the name and the dirty state and
+// leads the conversation with the user; a document says what its files contain.
+//
+// A document may have several file formats, numbered as they were registered. Format 0 is its own: only
+// saving or loading that gives the document its name and makes it clean, the others are exports and imports.
+//
+// Results: 0 done, E_ABORT called off by the user, else a failure that the user has been told of. A file that
+// can't be written whole is left as it was.
+class TDocuSaveLoad {
+public:
+    virtual ~TDocuSaveLoad() = default;
+
+    virtual QString DSL_caption() = 0; // of messages, when there is no parent window
+    virtual void DSL_newDocument() = 0;
+    virtual Result DSL_save(QWidget* parent, int arg);
+    virtual Result DSL_okToLoad(QWidget* parent, int arg, QFile& file);
+    virtual Result DSL_load(QWidget* parent, int arg);
+    virtual Result DSL_saveAs(QWidget* parent, int arg);
+    virtual void DSL_setDocumentDirty(bool on) { dirty = on; }
+    virtual bool DSL_documentDirty() const { return dirty; }
+    virtual bool DSL_documentSaved() const { return saved; }
+    virtual Result DSL_saveToStream(QDataStream& stream, int format) = 0;
+    virtual Result DSL_loadFromStream(QDataStream& stream, int format) = 0;
+    // Looks at a file before the present document is cleared for it.
+    virtual Result DSL_loadTest(QDataStream& /*stream*/, int /*format*/) { return S_OK; }
+    virtual void DSL_clearDocument(int format) = 0;
+    // Keeps the path as name, and marks the document saved and clean.
+    virtual void DSL_setDocumentName(const QString& path) = 0;
+    virtual const char* DSL_applicationName() = 0;
+    virtual QString DSL_documentKind() { return {}; }
+
+    // The path of its file, or "Untitled" with a number.
+    QString DSL_documentName();
+    void DSL_setDocumentSaved(bool on) { saved = on; }
+    // With the leading dot.
+    void DSL_registerExtension(const QString& extension, const QString& description);
+    void DSL_replaceExtension(int index, const QString& extension);
+    // Offers to save what has changed. 0 when the document may go.
+    Result DSL_discardCurrentDocument(QWidget* parent, int arg);
+
+    // Of a file's heading, "Version;4.00;Name;TALVO Editor": whether it names this kind, or this whole
+    // version.
+    static bool DSL_checkFileFormat(const QString& kind, const QVariant& info);
+    static bool DSL_checkFileFormat(const float& version, const QVariant& info);
+
+protected:
+    QString documentName;
+
+private:
+    QString DSL_prompt() const;
+    int DSL_appendExt(QString& name, const QString& selectedFilter) const;
+    int formatOf(const QString& name, const QString& selectedFilter) const;
+    QString captionFor(const QWidget* parent, const QString& otherwise);
+    QWidget* parentOr(QWidget* parent);
+
+    Result chooseFile(QWidget* parent, QString& name, int& format);
+    Result write(QWidget* parent, const QString& name, int format);
+
+    bool dirty = false;
+    bool saved = false; // has a file of format 0
+    QStringList extensions;
+    QStringList descriptions;
+    int untitled = 1;
+};
+
+} // namespace NS_Utilities

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+// What the editor asks and tells its user in the ordinary dialogs. Never under the API lock.
+class UserDialogs {
+public:
+    enum Answer { Yes, No, Cancel };
+
+    virtual ~UserDialogs() = default;
+
+    virtual Answer ask(QWidget* parent, const QString& caption, const QString& text, bool mayCancel);
+    virtual void warn(QWidget* parent, const QString& caption, const QString& text);
+    virtual void fail(QWidget* parent, const QString& caption, const QString& text);
+    // An empty answer when the user gave up. The filter that was chosen is stored through the last argument.
+    virtual QString fileToSave(QWidget* parent, const QString& caption, const QString& name,
+                               const QString& filter, QString* chosenFilter);
+    virtual QString fileToOpen(QWidget* parent, const QString& caption, const QString& filter,
+                               QString* chosenFilter);
+    // Hands a file to the program that shows such files. False when there is none.
+    virtual bool show(const QString& file);
+
+    static UserDialogs& current();
+};
+
+// Has a test answer in the user's place for a scope.
+class DialogsReplaced {
+public:
+    explicit DialogsReplaced(UserDialogs& dialogs);
+    ~DialogsReplaced();
+    DialogsReplaced(const DialogsReplaced&) = delete;
+    DialogsReplaced& operator=(const DialogsReplaced&) = delete;
+
+private:
+    UserDialogs* const previous;
+};
