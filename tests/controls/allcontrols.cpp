@@ -1,6 +1,9 @@
 #include "memapi/paraminfo.h"
 #include "tests/controls/controlmemory.h"
 #include "widgets/controls/dial.h"
+#include "widgets/controls/fader.h"
+#include "widgets/controls/onoffbutton.h"
+#include "widgets/controls/radiobutton.h"
 
 #include <gtest/gtest.h>
 
@@ -31,14 +34,26 @@ template <class Widget> std::unique_ptr<QWidget> make() {
     return widget;
 }
 
+std::unique_ptr<QWidget> makeRadio() {
+    auto widget = make<CRadioButton>();
+    widget->setProperty("onValue", 1);
+    return widget;
+}
+
 template <class Widget> int valueOf(const QWidget& widget) {
     return dynamic_cast<const Widget&>(widget).value();
 }
 
+int isOn(const QWidget& button) { return dynamic_cast<const QAbstractButton&>(button).isChecked(); }
+
+void click(QWidget& widget) { QTest::mouseClick(&widget, Qt::LeftButton); }
 void pressUp(QWidget& widget) { QTest::keyClick(&widget, Qt::Key_Up); }
 
 const Control kControls[] = {
     {"CDial", make<CDial>, valueOf<CDial>, pressUp, 1},
+    {"CFader", make<CFader>, valueOf<CFader>, pressUp, 1},
+    {"COnOffButton", make<COnOffButton>, isOn, click, 1, false},
+    {"CRadioButton", makeRadio, isOn, click, 1, false},
 };
 
 class AllControls : public ::testing::TestWithParam<Control> {

@@ -38,6 +38,17 @@ public:
         writes.clear();
     }
 
+    // Controls with one of these named addresses are bound to the element at the channel.
+    Result MAPI_bindProxy(TMemProxy* proxy, int channel) override {
+        if (const auto named = elements.find(proxy->namedAddress()); named != elements.end()) {
+            proxy->element = named->second;
+            proxy->parameter = 0;
+            proxy->channel = short(channel);
+        }
+        return FakeMemApi::MAPI_bindProxy(proxy, channel);
+    }
+
+    std::map<QString, short> elements;
     std::vector<Write> writes;
     std::optional<int> alternativeDefault;
     int undoSteps = 0;

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "widgets/artwork/picturestrip.h"
+#include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/slider.h"
+
+// The channel fader. Its thumb follows the console's own fader law wherever the parameter is a fader; the
+// track is part of the window's background.
+class CFader : public CSlider, public MemoryControl {
+    Q_OBJECT
+    MEMORY_CONTROL
+    Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
+    Q_PROPERTY(QPixmap thumbImage READ thumbImage WRITE setThumbImage)
+    Q_PROPERTY(bool flipValues READ flipValues WRITE setFlipValues)
+    Q_PROPERTY(int tableId READ tableId WRITE setTableId)
+    Q_PROPERTY(QPixmap pixmap READ pixmap WRITE setPixmap)
+
+public:
+    explicit CFader(QWidget* parent = nullptr, const char* name = nullptr);
+
+    int nSubImages() const { return m_rows; }
+    const QPixmap& thumbImage() const { return m_thumb.picture(); }
+    bool flipValues() const { return m_flip; }
+    int tableId() const override { return m_tableId; }
+    const QPixmap& pixmap() const { return m_background; }
+
+    QRect sliderRect() const override;
+    int getSlideLength() const override;
+    int getSlideThickness() const override;
+    int applyFlipedTransformation(int value, int low, int high) const override;
+    int positionFromValue(int value) const override;
+    int valueFromPosition(int position) const override;
+    QSize sizeHint() const override;
+
+public Q_SLOTS:
+    void setThumbImage(const QPixmap& picture);
+    void setnSubImages(int rows);
+    // The largest value at the top.
+    void setFlipValues(bool on);
+    void setTableId(int table) { m_tableId = table; }
+    void setPixmap(const QPixmap& background);
+    // Draws the thumb of a disabled fader.
+    void useDisabledImage(bool on);
+    void emit_textualValueChange();
+    void acceptNum(double number);
+
+Q_SIGNALS:
+    void textualValueChange(const QString& text);
+
+protected:
+    bool takes(int) const override { return true; }
+    void showValue(int value, bool force) override;
+    void valueChange() override;
+
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent*) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+
+private:
+    PictureStrip m_thumb;
+    QPixmap m_background;
+    int m_rows = 1;
+    int m_tableId = 5;
+    bool m_flip = false;
+    bool m_looksDisabled = false;
+};

@@ -1,0 +1,136 @@
+#include "widgets/controls/headamp.h"
+
+#include "widgets/forms/registry.h"
+
+#include <QEvent>
+
+namespace {
+
+const QString kInputPatch = QStringLiteral("FEkPatchInInput/kPatchIn");
+constexpr int kUnits = 16;
+
+} // namespace
+
+CHADial::CHADial(QWidget* parent, const char* name)
+    : CDial(parent, name) {
+    m_patch.setNamedAddress(kInputPatch);
+    m_connected.setNamedAddress("FEkBackupInputHA/kHAConnected");
+    for (CSimpleNotifier* notifier : {&m_patch, &m_connected})
+        connect(notifier, &CSimpleNotifier::valueChanged, this, &CHADial::handle_patchInChange);
+}
+
+void CHADial::connectMemAPI() {
+    CDial::connectMemAPI();
+    if (!isBound()) return;
+    memAPI->MAPI_bindProxy(&m_patch, channel);
+    memAPI->MAPI_bindProxy(&m_connected, channel);
+    handle_patchInChange();
+}
+
+void CHADial::handle_patchInChange(int) {
+    if (!isBound()) return;
+    const bool connected = m_connected.getValue() != 0;
+    setVisible(connected);
+    Q_EMIT changePatchIn(connected);
+}
+
+void HeadAmpLink::connectTo(IMemAPI& api, int channel) {
+    m_api = &api;
+    m_channel = channel;
+    if (m_setups.empty()) {
+        const auto follow = [&](CSimpleNotifier& notifier, const QString& address) {
+            notifier.setNamedAddress(address);
+            connect(&notifier, &CSimpleNotifier::valueChanged, this, &HeadAmpLink::changed);
+        };
+        follow(m_patch, kInputPatch);
+        for (int unit = 0; unit <= kUnits; ++unit) {
+            const QString address = unit == kUnits ? QStringLiteral("00kVESKAHost/kVESKAHostID")
+                                                   : QString::asprintf("%02XkSetupVESKA/kVESKAPort", unit);
+            follow(*m_setups.emplace_back(std::make_unique<CSimpleNotifier>()), address);
+        }
+    }
+    const QSignalBlocker quiet(this);
+    api.MAPI_bindProxy(&m_patch, channel);
+    for (const auto& notifier : m_setups) api.MAPI_bindProxy(notifier.get(), 0);
+
+    if (m_base.element < 0 && !parameterName.isEmpty()) {
+        const QByteArray name = parameterName.toLatin1();
+        TAddressTableRecord table[] = {{name.constData()}, {}};
+        if (succeeded(api.MAPI_resolveAddressTable(table)))
+            m_base = {table[0].element, -1, table[0].parameter};
+    }
+    bool missing = true;
+    Address address;
+    api.MAPI_getVESKAFromInpatch(m_base.element, m_base.parameter, short(channel), &missing, &address,
+                                 nullptr);
+    m_address = missing ? Address() : address;
+}
+
+void HeadAmpLink::write(int value) {
+    if (m_api) m_api->MAPI_setVESKAFromInpatch(m_base.element, m_base.parameter, short(m_channel), value);
+}
+
+namespace {
+
+std::vector<unsigned> keysOf(const HeadAmpLink& amp) {
+    if (!amp.found()) return {};
+    return {observerKey(amp.address().element, amp.address().parameter, amp.address().channel)};
+}
+
+} // namespace
+
+C48V::C48V(QWidget* parent, const char* name)
+    : COnOffButton(parent, name) {
+    connect(&m_amp, &HeadAmpLink::changed, this, [this] { connectMemAPI(); });
+}
+
+void C48V::connectMemAPI() {
+    if (isBound()) m_amp.connectTo(*memAPI, channel);
+    COnOffButton::connectMemAPI();
+}
+
+std::vector<unsigned> C48V::observedKeys() const { return keysOf(m_amp); }
+
+void C48V::showValue(int value, bool force) {
+    setEnabled(m_amp.found());
+    COnOffButton::showValue(value != 0 ? 1 : 0, force);
+}
+
+bool C48V::storeValue(int value) { return m_amp.found() && COnOffButton::storeValue(value); }
+
+C48VDial::C48VDial(QWidget* parent, const char* name)
+    : CDial(parent, name) {
+    connect(&m_amp, &HeadAmpLink::changed, this, [this] { connectMemAPI(); });
+}
+
+void C48VDial::connectMemAPI() {
+    if (isBound()) m_amp.connectTo(*memAPI, channel);
+    CDial::connectMemAPI();
+}
+
+std::vector<unsigned> C48VDial::observedKeys() const { return keysOf(m_amp); }
+
+void C48VDial::showValue(int value, bool force) {
+    setEnabled(m_amp.found());
+    if (m_amp.found()) {
+        CDial::showValue(value, force);
+    } else {
+        setState(0, 0, 0);
+    }
+}
+
+bool C48VDial::storeValue(int value) {
+    if (m_amp.found()) m_amp.write(value);
+    return m_amp.found();
+}
+
+void C48VDial::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::EnabledChange) Q_EMIT enabledUpdate(isEnabled());
+    CDial::changeEvent(event);
+}
+
+FORM_CLASS(CHADial)
+FORM_CLASS(C48V)
+FORM_CLASS(C48VDial)
+
+#include "moc_headamp.cpp"

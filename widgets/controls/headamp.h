@@ -1,0 +1,106 @@
+#pragma once
+
+#include "memapi/simplenotifier.h"
+#include "widgets/controls/dial.h"
+#include "widgets/controls/onoffbutton.h"
+
+#include <memory>
+#include <vector>
+
+// The gain dial of the external head amp that is connected to a channel; hidden while there is none.
+class CHADial : public CDial {
+    Q_OBJECT
+
+public:
+    explicit CHADial(QWidget* parent = nullptr, const char* name = nullptr);
+
+    void connectMemAPI() override;
+
+public Q_SLOTS:
+    void handle_patchInChange(int = 0);
+
+Q_SIGNALS:
+    void changePatchIn(bool connected);
+
+private:
+    CSimpleNotifier m_patch;
+    CSimpleNotifier m_connected;
+};
+
+// Finds the head amp behind a channel's input patch, and tells when it may be another one.
+class HeadAmpLink : public QObject {
+    Q_OBJECT
+
+public:
+    using Address = IMemAPI::TSingleBaseAddress;
+
+    // The head-amp parameter, "kModule/kParameter", that is looked for.
+    QString parameterName;
+
+    // Looks the head amp up for an input channel; from then on `changed` is emitted.
+    void connectTo(IMemAPI& api, int channel);
+    void write(int value);
+
+    bool found() const { return m_address.element >= 0; }
+    const Address& address() const { return m_address; }
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    IMemAPI* m_api = nullptr;
+    int m_channel = -1;
+    Address m_base;
+    Address m_address;
+    CSimpleNotifier m_patch;
+    std::vector<std::unique_ptr<CSimpleNotifier>> m_setups; // of the units
+};
+
+// Phantom power of the head amp behind the channel's input patch.
+class C48V : public COnOffButton {
+    Q_OBJECT
+    Q_PROPERTY(QString xtraInfo READ xtraInfo WRITE setXtraInfo)
+
+public:
+    explicit C48V(QWidget* parent = nullptr, const char* name = nullptr);
+
+    const QString& xtraInfo() const { return m_amp.parameterName; }
+    void setXtraInfo(const QString& name) { m_amp.parameterName = name; }
+    void connectMemAPI() override;
+
+protected:
+    int onValue() const override { return boolClipValue() ? boolClipValue() : 1; }
+    Address shownAddress() const override { return m_amp.address(); }
+    std::vector<unsigned> observedKeys() const override;
+    void showValue(int value, bool force) override;
+    bool storeValue(int value) override;
+
+private:
+    HeadAmpLink m_amp;
+};
+
+// Any parameter of the head amp behind the channel's input patch.
+class C48VDial : public CDial {
+    Q_OBJECT
+    Q_PROPERTY(QString xtraInfo READ xtraInfo WRITE setXtraInfo)
+
+public:
+    explicit C48VDial(QWidget* parent = nullptr, const char* name = nullptr);
+
+    const QString& xtraInfo() const { return m_amp.parameterName; }
+    void setXtraInfo(const QString& name) { m_amp.parameterName = name; }
+    void connectMemAPI() override;
+
+Q_SIGNALS:
+    void enabledUpdate(bool enabled);
+
+protected:
+    Address shownAddress() const override { return m_amp.address(); }
+    std::vector<unsigned> observedKeys() const override;
+    void showValue(int value, bool force) override;
+    bool storeValue(int value) override;
+    void changeEvent(QEvent* event) override;
+
+private:
+    HeadAmpLink m_amp;
+};

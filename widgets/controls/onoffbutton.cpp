@@ -1,0 +1,189 @@
+#include "widgets/controls/onoffbutton.h"
+
+#include "widgets/controls/plain.h"
+#include "widgets/forms/registry.h"
+
+#include <QEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QTimer>
+
+#include <chrono>
+
+namespace {
+
+enum Row { OnRow, OffRow, PressedRow, DisabledRow };
+
+constexpr std::chrono::milliseconds kAfterglow{100};
+
+} // namespace
+
+COnOffButton::COnOffButton(QWidget* parent, const char* name)
+    : QPushButton(parent)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setCheckable(true);
+    setAutoDefault(false);
+    setFocusPolicy(Qt::NoFocus);
+    setNumDefaultKind(0);
+    connect(this, &QAbstractButton::toggled, this, [this](bool on) {
+        const int state = on ? 2 : 0;
+        handleStateChanged(state);
+        Q_EMIT stateChanged(state);
+    });
+}
+
+void COnOffButton::setCombinedImage(const QPixmap& picture) {
+    m_strip = PictureStrip(picture, m_rows, m_columns);
+    update();
+}
+
+void COnOffButton::setnSubImages(int rows) {
+    m_rows = rows;
+    setCombinedImage(combinedImage());
+}
+
+void COnOffButton::setnImageCategories(int columns) {
+    m_columns = columns;
+    setCombinedImage(combinedImage());
+}
+
+void COnOffButton::setCurrentImage(int category) {
+    if (category < 0 || category >= m_columns) return;
+    m_category = category;
+    update();
+}
+
+void COnOffButton::setDisabledUI(bool disabled) {
+    MemoryControl::setDisabledUI(disabled);
+    update();
+}
+
+void COnOffButton::setHasDisableImage(bool on) {
+    m_hasDisableImage = on;
+    update();
+}
+
+void COnOffButton::setUseTrackingImage(bool on) {
+    m_useTrackingImage = on;
+    update();
+}
+
+void COnOffButton::setimagesSwapped(bool on) {
+    m_swapped = on;
+    update();
+}
+
+// Value
+
+void COnOffButton::setSelectionObject(CSimpleNotifier* selection) {
+    if (m_selection) disconnect(m_selection, nullptr, this, nullptr);
+    m_selection = selection;
+    if (!selection) return;
+    const auto follow = [this](int value) {
+        if (isBound()) return;
+        const TMemSilentHelper silent(busy, MemOperation::Refresh);
+        showValue(value, false);
+    };
+    connect(selection, &CSimpleNotifier::valueChanged, this, follow);
+    follow(selection->getValue());
+}
+
+void COnOffButton::showValue(int value, bool) { setChecked(isOnFor(value)); }
+
+void COnOffButton::handleStateChanged(int state) {
+    const bool on = state != 0;
+    const int value = on != m_inverted ? onValue() : 0;
+    const bool leavesSelection = !on && value == 0 && isSelector();
+    if (busy != 0 || leavesSelection) return;
+    if (isBound()) {
+        writeValue(value);
+    } else if (m_selection) {
+        m_selection->setValue(value);
+    }
+    Q_EMIT valueChanged(value);
+}
+
+// A selector key that holds the selection ignores clicks.
+bool COnOffButton::hitButton(const QPoint& point) const {
+    if (isSelector()) {
+        if (isBound() && memoryValue() == onValue()) return false;
+        if (!isBound() && m_selection && m_selection->getValue() == onValue()) return false;
+    }
+    return QPushButton::hitButton(point);
+}
+
+// Look
+
+int COnOffButton::shownRow() const {
+    bool on = isChecked();
+    if (looksPressed()) {
+        if (m_useTrackingImage) {
+            if (m_rows > PressedRow) return PressedRow;
+            on = true;
+        }
+    } else if (blinkingMode()) {
+        on = false;
+        if (memAPI) memAPI->MAPI_blinkingTimer(&on, nullptr);
+    }
+    return on != m_swapped || m_rows == 1 ? OnRow : OffRow;
+}
+
+void COnOffButton::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const bool enabled = isEnabled() && !disabledUI();
+    if (m_strip.isNull()) {
+        plain::key(painter, rect(), text(), {enabled, isChecked(), looksPressed()});
+        return;
+    }
+    const QSize free = size() - m_strip.cellSize();
+    const QPoint corner(free.width() / 2, free.height() / 2);
+    // A greyed key still tells whether it is on; a picture of its own for it must be asked for.
+    if (!enabled && m_hasDisableImage && m_rows > DisabledRow) {
+        m_strip.draw(painter, corner, m_rows - 1, m_category);
+    } else {
+        m_strip.draw(painter, corner, shownRow(), m_category, !enabled);
+    }
+}
+
+QSize COnOffButton::sizeHint() const {
+    return m_strip.isNull() ? QPushButton::sizeHint() : m_strip.cellSize();
+}
+
+bool COnOffButton::event(QEvent* event) {
+    if (event->type() == QEvent::Polish && !m_strip.isNull()) setFixedSize(m_strip.cellSize());
+    return QPushButton::event(event);
+}
+
+// Mouse
+
+bool COnOffButton::actsOnPress() const { return (isChecked() ? m_offTrigger : m_onTrigger) == buttonPush; }
+
+void COnOffButton::mousePressEvent(QMouseEvent* event) {
+    if (disabledUI() || event->button() != Qt::LeftButton) return;
+    const bool atOnce = actsOnPress();
+    QPushButton::mousePressEvent(event);
+    if (atOnce) QPushButton::mouseReleaseEvent(event);
+}
+
+void COnOffButton::mouseReleaseEvent(QMouseEvent* event) {
+    if (isDown() && m_useTrackingImage) {
+        m_afterglow = true;
+        QTimer::singleShot(kAfterglow, this, [this] {
+            m_afterglow = false;
+            update();
+        });
+    }
+    QPushButton::mouseReleaseEvent(event);
+}
+
+void COnOffButton::changeEvent(QEvent* event) {
+    // A key that repeats while held must not go on when its window loses the mouse.
+    if (event->type() == QEvent::ActivationChange && autoRepeat() && isDown() && !isActiveWindow())
+        setDown(false);
+    QPushButton::changeEvent(event);
+}
+
+FORM_CLASS(COnOffButton)
+
+#include "moc_onoffbutton.cpp"
