@@ -12,6 +12,10 @@ public:
 
     virtual ~MidiBackend() = default;
 
+    // Called once, with onMessage and onPortsChanged set. False, with the reason in trouble(), when it can't
+    // work.
+    virtual bool start() = 0;
+
     // Names are distinct within a direction and stay the same over restarts.
     virtual QStringList ports(Direction direction) = 0;
     // Takes the place of the port that was open.
@@ -20,10 +24,12 @@ public:
     // One whole message, F0 to F7. Called by several threads; may block while the port is busy, and answers
     // false when the message could not be handed over.
     virtual bool send(const QByteArray& message) = 0;
+    // It leads to one console only: there is no port to choose.
+    virtual bool isOneConsole() const { return false; }
     // Why there are no ports, for the user; empty while all is well.
     virtual QString trouble() = 0;
 
-    // Both are called on threads of the back end. Set them before the first port is opened.
+    // Both are called on threads of the back end.
     std::function<void(const QByteArray& message)> onMessage;
     std::function<void()> onPortsChanged;
 };

@@ -73,7 +73,7 @@ int SocketBackend::dial() {
     return -1;
 }
 
-bool SocketBackend::connect() {
+bool SocketBackend::start() {
     const int fd = dial();
     const std::lock_guard lock(mutex);
     if (fd < 0) {
@@ -109,7 +109,7 @@ void SocketBackend::run() {
         }
         if (ending || fd == socket) continue;
         lock.unlock();
-        if (onPortsChanged) onPortsChanged();
+        onPortsChanged();
         lock.lock();
     }
     if (socket >= 0) ::close(socket);

@@ -14,13 +14,13 @@ public:
     explicit SocketBackend(QString path);
     ~SocketBackend() override;
 
-    // The first connection. False, with the reason in trouble(), when nobody listens.
-    bool connect();
-
+    // False when nobody listens.
+    bool start() override;
     QStringList ports(Direction direction) override;
     bool open(Direction direction, const QString& name) override;
     void close(Direction direction) override;
     bool send(const QByteArray& message) override;
+    bool isOneConsole() const override { return true; }
     QString trouble() override;
 
 private:

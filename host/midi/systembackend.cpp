@@ -10,11 +10,8 @@
 
 #include <algorithm>
 
-using namespace std::chrono_literals;
-
 namespace {
 
-constexpr auto LookEvery = 2s; // RtMidi doesn't tell when ports come and go
 constexpr char AlsaSequencer[] = "/dev/snd/seq";
 
 // ALSA ends a name with the client's and port's numbers, which change with the order of plugging in.
@@ -53,11 +50,16 @@ struct SystemBackend::System {
     std::unique_ptr<RtMidiOut> outputs;
 };
 
-SystemBackend::SystemBackend()
-    : assembler([this](const QByteArray& message) { onMessage(message); })
+SystemBackend::SystemBackend(std::chrono::milliseconds lookEvery)
+    : lookEvery(lookEvery)
+    , assembler([this](const QByteArray& message) { onMessage(message); })
     , jack([this] { changed.notify_all(); }) {
     refresh();
+}
+
+bool SystemBackend::start() {
     thread = std::thread([this] { watch(); });
+    return true;
 }
 
 SystemBackend::~SystemBackend() {
@@ -66,7 +68,7 @@ SystemBackend::~SystemBackend() {
         ending = true;
     }
     changed.notify_all();
-    thread.join();
+    if (thread.joinable()) thread.join();
     close(Input);
     close(Output);
 }
@@ -74,11 +76,11 @@ SystemBackend::~SystemBackend() {
 void SystemBackend::watch() {
     std::unique_lock lock(mutex);
     while (true) {
-        changed.wait_for(lock, LookEvery, [this] { return ending || jack.serverEnded(); });
+        changed.wait_for(lock, lookEvery, [this] { return ending || jack.serverEnded(); });
         if (ending) return;
         if (!refresh()) continue;
         lock.unlock();
-        if (onPortsChanged) onPortsChanged();
+        onPortsChanged();
         lock.lock();
     }
 }

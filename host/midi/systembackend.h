@@ -4,6 +4,7 @@
 #include "host/midi/midibackend.h"
 #include "host/midi/sysexassembler.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -16,9 +17,11 @@ class SystemOutput;
 // The machine's MIDI ports, of ALSA and of a running JACK server.
 class SystemBackend : public MidiBackend {
 public:
-    SystemBackend();
+    // RtMidi doesn't tell when ports come and go, so they are looked up again and again.
+    explicit SystemBackend(std::chrono::milliseconds lookEvery = std::chrono::seconds(2));
     ~SystemBackend() override;
 
+    bool start() override;
     QStringList ports(Direction direction) override;
     bool open(Direction direction, const QString& name) override;
     void close(Direction direction) override;
@@ -39,6 +42,7 @@ private:
     void release(Direction direction);
     void leaveJack();
 
+    const std::chrono::milliseconds lookEvery;
     SysExAssembler assembler;
     std::mutex mutex; // guards the fields below, and RtMidi's look-ups
     std::condition_variable changed;

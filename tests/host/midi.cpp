@@ -79,7 +79,7 @@ TEST(SocketBackend, ComesBackWithItsConsole) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("console");
     SocketBackend nobody(path);
-    EXPECT_FALSE(nobody.connect());
+    EXPECT_FALSE(nobody.start());
     EXPECT_TRUE(nobody.trouble().contains(path));
 
     const auto startConsole = [&](QProcess& console) {
@@ -106,7 +106,7 @@ TEST(SocketBackend, ComesBackWithItsConsole) {
     {
         QProcess console;
         ASSERT_TRUE(startConsole(console));
-        ASSERT_TRUE(backend.connect());
+        ASSERT_TRUE(backend.start());
         ASSERT_TRUE(openBoth());
         EXPECT_TRUE(answers());
         console.kill();
@@ -180,9 +180,11 @@ private:
 };
 
 TEST_F(Jack, CarriesLongMessagesWholeAndSurvivesItsServer) {
-    SystemBackend backend;
+    SystemBackend backend(100ms);
     Received received;
     backend.onMessage = [&](const QByteArray& m) { received.add(m); };
+    backend.onPortsChanged = [] {};
+    ASSERT_TRUE(backend.start());
     const auto there = [&] { return backend.ports(MidiBackend::Output).contains("Echo In:port"); };
     EXPECT_FALSE(backend.open(MidiBackend::Output, "Echo In:port"));
     ASSERT_TRUE(eventually([&] { return backend.trouble().isEmpty(); }));

@@ -1,0 +1,61 @@
+#include "host/options.h"
+
+#include <QCommandLineParser>
+
+#include <cstdio>
+#include <cstdlib>
+
+namespace {
+
+[[noreturn]] void refuse(const QString& reason) {
+    std::fprintf(stderr, "talvo2: %s\nTry --help.\n", qPrintable(reason));
+    std::exit(2);
+}
+
+} // namespace
+
+Options Options::ofCommandLine() {
+    QCommandLineParser parser;
+    parser.setApplicationDescription("The editor of the TALVO V2 mixing console.");
+    parser.addHelpOption();
+    parser.addPositionalArgument("project", "The project to open.", "[PROJECT]");
+    parser.addOptions({
+        {"midi", "How to reach the console: 'system' (the machine's MIDI ports) or 'socket:PATH'.", "way",
+         "system"},
+        {"list-midi", "Lists the machine's MIDI ports."},
+        {"open", "Opens an editor window, for example \"{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1\".",
+         "CLASSID;ENTRY"},
+        {"screenshot", "Writes a picture of the window, just before --quit-after or else after a second.",
+         "file"},
+        {"quit-after", "Ends the program by itself.", "ms"},
+    });
+    parser.process(*QCoreApplication::instance());
+
+    Options options;
+    const QStringList projects = parser.positionalArguments();
+    if (projects.size() > 1) refuse("only one project can be opened");
+    options.project = projects.value(0);
+    options.listMidi = parser.isSet("list-midi");
+    options.screenshot = parser.value("screenshot");
+
+    const QString midi = parser.value("midi");
+    if (midi.startsWith("socket:") && midi.size() > 7)
+        options.socket = midi.sliced(7);
+    else if (midi != "system")
+        refuse(QString("--midi takes 'system' or 'socket:PATH', not '%1'").arg(midi));
+
+    if (parser.isSet("open")) {
+        const QStringList parts = parser.value("open").split(';');
+        options.addOn = QUuid(parts.value(0));
+        bool isNumber = false;
+        options.entry = parts.value(1).toInt(&isNumber);
+        if (parts.size() != 2 || options.addOn.isNull() || !isNumber)
+            refuse(QString("--open takes 'CLASSID;ENTRY', not '%1'").arg(parser.value("open")));
+    }
+    if (parser.isSet("quit-after")) {
+        bool isNumber = false;
+        options.quitAfter = parser.value("quit-after").toInt(&isNumber);
+        if (!isNumber || *options.quitAfter < 0) refuse("--quit-after takes milliseconds");
+    }
+    return options;
+}

@@ -1,0 +1,148 @@
+#include "host/window/setupdialog.h"
+
+#include "host/editor/hostobject.h"
+#include "host/window/look.h"
+#include "platform/settings.h"
+
+#include <QAbstractItemView>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QMessageBox>
+#include <QTimer>
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int DevicePreference = 0;
+constexpr int Devices = 8;
+
+// The editor's numbered preferences, with what they are before anybody has set them.
+constexpr struct {
+    int id;
+    bool initially;
+    const char* text;
+} Preferences[] = {
+    {1, true, "The console follows the channel selected here"},
+    {2, true, "The editor follows the channel selected on the console"},
+    {10, true, "Keys on the console open editor windows"},
+    {22, true, "Show level meters"},
+    {6, true, "Storing a library entry"},
+    {7, false, "Recalling a library entry"},
+    {13, true, "A patch change that replaces another patch"},
+    {5, false, "Every patch change"},
+};
+
+const char* portKey(bool output) { return output ? "host/midiOutput" : "host/midiInput"; }
+
+} // namespace
+
+QString SetupDialog::savedPort(const QSettings& settings, bool output) {
+    return settings.value(portKey(output)).toString();
+}
+
+SetupDialog::SetupDialog(const HostObject& host, QWidget* parent)
+    : QDialog(parent)
+    , host(host) {
+    setWindowTitle("Set-up");
+    setStyleSheet(kFrameStyle);
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setSpacing(10);
+    layout->addWidget(portsBox());
+    layout->addWidget(preferencesBox("Working together", {1, 2, 10, 22}));
+    layout->addWidget(preferencesBox("Ask before", {6, 7, 13, 5}));
+    layout->addWidget(buttons);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+
+    refreshPorts();
+    auto* timer = new QTimer(this);
+    connect(timer, &QTimer::timeout, this, &SetupDialog::refreshPorts);
+    timer->start(1000);
+}
+
+QWidget* SetupDialog::portsBox() {
+    const QSettings settings = userSettings();
+    auto* box = new QGroupBox("Console", this);
+    auto* form = new QFormLayout(box);
+    for (const bool output : {false, true}) {
+        port[output] = new QComboBox(box);
+        port[output]->setObjectName(output ? "midiOutput" : "midiInput");
+        port[output]->setMinimumWidth(300);
+        port[output]->addItem("None", QString());
+        if (const QString name = host.chosen(HostObject::Direction(output)); !name.isEmpty()) {
+            port[output]->addItem(name, name);
+            port[output]->setCurrentIndex(1);
+        }
+        port[output]->setDisabled(host.isOneConsole());
+        form->addRow(output ? "MIDI output" : "MIDI input", port[output]);
+    }
+    device = new QComboBox(box);
+    device->setObjectName("device");
+    for (int number = 1; number <= Devices; ++number) device->addItem(QString::number(number));
+    device->setCurrentIndex(
+        std::clamp(settings.value(preferenceKey(DevicePreference)).toInt(), 0, Devices - 1));
+    form->addRow("Device number", device);
+    trouble = new QLabel(box);
+    trouble->setWordWrap(true);
+    trouble->setStyleSheet("color: #ffb02e");
+    form->addRow(trouble);
+    return box;
+}
+
+QWidget* SetupDialog::preferencesBox(const char* title, std::initializer_list<int> ids) {
+    const QSettings settings = userSettings();
+    auto* box = new QGroupBox(title, this);
+    auto* layout = new QVBoxLayout(box);
+    for (const int id : ids) {
+        const auto& preference = *std::ranges::find(Preferences, id, [](const auto& p) { return p.id; });
+        auto* check = new QCheckBox(preference.text, box);
+        check->setObjectName(QString("preference%1").arg(id));
+        check->setChecked(settings.value(preferenceKey(id), preference.initially).toInt());
+        layout->addWidget(check);
+        preferences.append({id, check});
+    }
+    return box;
+}
+
+// Ports may come and go while the dialog is open. The choice stays, also of one that has gone.
+void SetupDialog::refreshPorts() {
+    for (const bool output : {false, true}) {
+        QComboBox* list = port[output];
+        const QString choice = list->currentData().toString();
+        QStringList names = host.portNames(HostObject::Direction(output));
+        names.prepend(QString());
+        if (!names.contains(choice)) names.append(choice);
+        QStringList shown;
+        for (int i = 0; i < list->count(); ++i) shown.append(list->itemData(i).toString());
+        if (shown == names || list->view()->isVisible()) continue;
+        list->clear();
+        for (const QString& name : names) list->addItem(name.isEmpty() ? "None" : name, name);
+        list->setCurrentIndex(int(names.indexOf(choice)));
+    }
+    trouble->setText(host.trouble());
+    trouble->setVisible(!trouble->text().isEmpty());
+}
+
+void SetupDialog::accept() {
+    QSettings settings = userSettings();
+    for (const bool output : {false, true})
+        if (!host.isOneConsole()) settings.setValue(portKey(output), port[output]->currentData());
+    settings.setValue(preferenceKey(DevicePreference), device->currentIndex());
+    for (const auto& [id, check] : preferences) settings.setValue(preferenceKey(id), int(check->isChecked()));
+    settings.sync();
+    if (settings.status() != QSettings::NoError)
+        QMessageBox::warning(this, windowTitle(),
+                             QString("Can't save the set-up in %1").arg(settings.fileName()));
+    QDialog::accept();
+}
+
+#include "moc_setupdialog.cpp"

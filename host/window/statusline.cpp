@@ -1,0 +1,76 @@
+#include "host/window/statusline.h"
+
+#include "host/window/look.h"
+
+#include <QLabel>
+
+namespace {
+
+constexpr char kGreen[] = "#56c85c", kAmber[] = "#ffb02e", kGrey[] = "#5c6070";
+
+QString portText(const char* label, const QString& name, bool there) {
+    const QString shown = name.isEmpty() ? "none" : name.toHtmlEscaped() + (there ? "" : " (missing)");
+    return QString("<span style='color:%1'>%2</span>&nbsp; <span style='color:%3'>%4</span>")
+        .arg("#62baba", label,
+             name.isEmpty() ? kGrey
+             : there        ? "#ecf0f4"
+                            : kAmber,
+             shown);
+}
+
+} // namespace
+
+StatusLine::StatusLine(QWidget* parent)
+    : QStatusBar(parent)
+    , lamp(new QLabel(this))
+    , link(new QLabel(this))
+    , trouble(new QLabel(this))
+    , ports(new QLabel(this))
+    , dropped(new QLabel(this)) {
+    setStyleSheet(kFrameStyle);
+    setSizeGripEnabled(false);
+    setContentsMargins(8, 0, 8, 0);
+    lamp->setFixedSize(10, 10);
+    trouble->setStyleSheet(QString("color: %1; margin-left: 12px").arg(kAmber));
+    trouble->setMinimumWidth(1);
+    dropped->setToolTip("Messages from the console that came too fast and were lost");
+    addWidget(lamp);
+    addWidget(link);
+    addWidget(trouble, 1);
+    addPermanentWidget(dropped);
+    addPermanentWidget(ports);
+    showLink(Link::Offline);
+    showDropped(0);
+}
+
+void StatusLine::showLink(Link state) {
+    const struct {
+        const char* text;
+        const char* colour;
+    } looks[] = {{"Offline", kGrey}, {"No answer from the console", kAmber}, {"Online", kGreen}};
+    const auto& look = looks[int(state)];
+    if (link->text() == look.text) return;
+    link->setText(look.text);
+    lamp->setStyleSheet(QString("background: %1; border-radius: 5px").arg(look.colour));
+}
+
+void StatusLine::showPorts(const QString& input, bool inputThere, const QString& output, bool outputThere) {
+    const QString text = portText("MIDI IN", input, inputThere) + "&nbsp;&nbsp;&nbsp;&nbsp;" +
+                         portText("OUT", output, outputThere);
+    if (ports->text() != text) ports->setText(text);
+}
+
+void StatusLine::showTrouble(const QString& text) {
+    if (trouble->text() == text) return;
+    trouble->setText(text);
+    trouble->setToolTip(text);
+}
+
+void StatusLine::showDropped(quint32 messages) {
+    const QString text = messages ? QString("%1 messages lost").arg(messages) : QString();
+    if (dropped->text() == text) return;
+    dropped->setText(text);
+    dropped->setStyleSheet(QString("color: %1; margin-right: 16px").arg(kAmber));
+}
+
+#include "moc_statusline.cpp"
