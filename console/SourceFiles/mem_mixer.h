@@ -58,6 +58,8 @@ public:
 
     // While set, reads skip range checks, stores raise no edited flag and the user level is not asked.
     bool rawAccess = true;
+    // Set while a cue settles the others, so that selecting its channel doesn't start that again.
+    bool cueUpdateInProgress = false;
 
     // How a rule writes a dependent value: as it is, without rules of its own, but marked with the kinds.
     // Mem::Unchanged when it was stored already.

@@ -29,6 +29,7 @@ inline constexpr ChangeKinds Recall =
     0x001; // kind 0: for the recall procedures, one mark per group of parameters
 inline constexpr ChangeKinds Observers = 0x002; // kind 1: observers not yet told
 inline constexpr ChangeKinds Console = 0x010;   // kind 4: not yet sent to the console
+inline constexpr ChangeKinds Cue = 0x020;       // kind 5: a cue that other rules released
 inline constexpr ChangeKinds All = 0x7FF;
 inline constexpr ChangeKinds FromConsole = All & ~Console;
 inline constexpr int Count = 11;

@@ -2,7 +2,6 @@
 #include "console/SourceFiles/rules/hooks.h"
 
 constexpr std::array<DefaultProcedure, 16> DefaultProcList1 = {};
-constexpr std::array<DefaultProcedure, 24> DefaultProcList2 = {};
 
 void runDefaultProcedures1(CMixerMemory& memory) {
     for (const DefaultProcedure run : DefaultProcList1)

@@ -1,0 +1,85 @@
+#include "console/SourceFiles/rules/activity.h"
+
+namespace {
+constexpr int kGroups = 8; // of mutes and of DCAs
+
+// The values of kCueActive that matter here, and those of kSoloGlobal.
+enum { kInputCueActive = 4, kDCACueActive = 5, kOutputCueActive = 6 };
+enum { kOutputsHeard = 1, kInputsHeard = 2, kNothingHeard = 3 };
+
+bool isMuted(const Values& v, const ChannelModules& channel, int index) {
+    if (v.isOn({channel.muteSafe, index})) return false;
+    for (int group = 0; group < kGroups; ++group)
+        if (v.isOn({channel.mute, index, group}) && v.isOn({kSceneMuteMaster, group})) return true;
+    return false;
+}
+
+bool passesDCACue(const Values& v, ChannelKind kind, int index) {
+    bool inputsCued = false, outputsCued = false;
+    for (int group = 0; group < kGroups; ++group) {
+        if (!v.isOn({kSetupCueDCA, group})) continue;
+        if (v.isOn({modulesOf(kind).dca, index, group})) return true;
+        const bool hasInputs = v.isOn({kDCAAssignNum, group, kDCAAssignIn});
+        const bool hasOutputs = v.isOn({kDCAAssignNum, group, kDCAAssignOut});
+        inputsCued |= hasInputs || !hasOutputs;
+        outputsCued |= hasOutputs;
+    }
+    if (!inputsCued && !outputsCued && v.isOn({kBackupSolo, 0, kSoloLocal})) return true;
+
+    const bool isInput = kind == kInputs;
+    switch (v.get({kBackupSolo, 0, kSoloGlobal})) {
+    case kOutputsHeard:
+        return !isInput;
+    case kInputsHeard:
+        return isInput;
+    case kNothingHeard:
+        return false;
+    }
+    if (!inputsCued) return isInput;
+    return !outputsCued && !isInput;
+}
+
+bool passesSolo(const Values& v, ChannelKind kind, int index) {
+    const ChannelModules& channel = modulesOf(kind);
+    if (!v.isOn({kSetupCue, 0, kSoloOn}) || v.isOn({channel.soloSafe, index})) return true;
+
+    // The cue modules go on after their channels.
+    const auto remoteDCACue = [&v] {
+        for (int i = kGroups; i < v.count(kSetupCueDCA); ++i)
+            if (v.isOn({kSetupCueDCA, i})) return true;
+        return false;
+    };
+    if (v.isOn({kBackupSolo, 0, kSoloGlobal}) && remoteDCACue()) return passesDCACue(v, kind, index);
+
+    const bool cued = v.isOn({channel.cue, index});
+    switch (v.get({kSetupCue, 0, kCueActive})) {
+    case kInputCueActive:
+        return kind != kInputs || cued;
+    case kOutputCueActive:
+        return kind == kInputs || cued;
+    case kDCACueActive:
+        return passesDCACue(v, kind, index);
+    }
+    return true;
+}
+} // namespace
+
+bool isChannelAssigned(CMixerMemory& memory, ChannelKind kind, int index) {
+    const Values v(memory, Change::None);
+    const ChannelModules& channel = modulesOf(kind);
+    return v.isOn({channel.on, index}) && !isMuted(v, channel, index) && passesSolo(v, kind, index);
+}
+
+void updateActiveOnMirror(const Values& v, ChannelKind kind, int index) {
+    ClientScope client(v.memory);
+    client->libraryAccess = true;
+    v.set({modulesOf(kind).activeOn, index}, isChannelAssigned(v.memory, kind, index));
+}
+
+void updateActiveOnMirrors(const Values& v, ChannelKind kind) {
+    for (int i = 0; i < modulesOf(kind).count; ++i) updateActiveOnMirror(v, kind, i);
+}
+
+void updateAllActiveOnMirrors(const Values& v) {
+    for (const ChannelKind kind : kChannelKinds) updateActiveOnMirrors(v, kind);
+}

@@ -1,0 +1,323 @@
+#include "console/SourceFiles/rules/channelcopypaste.h"
+#include "console/SourceFiles/rules/activity.h"
+#include "console/SourceFiles/rules/channelkind.h"
+
+namespace {
+// Parameters first to last of a module are settings of a channel.
+struct Settings {
+    Module module;
+    int first, last;
+    bool ownOnly =
+        false; // belongs to the place rather than the sound: left out when the user copies or clears
+};
+constexpr bool kOwnOnly = true;
+
+constexpr Settings kInputSettings[] = {
+    {kInputStMonoLCR, 0, 0},
+    {kInputLCR, 0, 1},
+    {kInputFadeTime, 0, 0},
+    {kInputInsert, 0, 1},
+    {kInputDirectOut, 0, 2},
+    {kInputPhase, 0, 0, kOwnOnly},
+    {kInputOn, 0, 0},
+    {kInputPan, kChannelPan, kChannelPan},
+    {kInputFader, 0, 0},
+    {kInputAttenuator, kAtt, kAtt},
+    {kInputDyna1Link, 0, 0},
+    {kInputDynamics1, kDynaOn, kAutoOn},
+    {kInputDynamics1, kDynaFilterOn, kDynaThreshold},
+    {kInputDyna2Link, 0, 0},
+    {kInputDynamics2, kDynaOn, kAutoOn},
+    {kInputDynamics2, kDynaFilterOn, kDynaThreshold},
+    {kInputHPF, 0, 1},
+    {kInputEQ, 0, kEQ4G},
+    {kInputSurround, 0, 0},
+    {kInputSurround, kSurroundLFE, kSurroundDivLink},
+    {kInputMute, 0, 7},
+    {kInputDCA, 0, 7},
+    {kInputToStereo, 0, 0},
+    {kInputToMono, 0, 0},
+    {kInputToMix, 0, kMix16Level},
+    {kInputToMixPan, 0, 7},
+    {kInputToMatrix, 0, kMatrix8Level},
+    {kInputToMatrixPan, 0, 3},
+};
+// Only a moved channel takes these along.
+constexpr Settings kInputPositionSettings[] = {
+    {kGroupID_Input, 0, 0},
+    {kRP_Input_Fader, 0, 0},
+    {kPatchInInput, 0, 0},
+    {kPatchInInsertInput, 0, 0},
+    {kNameInputChannel, 0, 1},
+    {kIconInputChannel, 0, 0},
+    {kUK_Input_Processing, 0, 1},
+    {kUK_Input_On_Fad, 0, 1},
+    {kUK_HA, 0, 1},
+    {kSetupRecallSafeIn, 0, 1},
+    {kSceneFocusRecallIn, 0, 1},
+    {kSetupFaderStart, 0, 2},
+    {kMuteSafeInput, 0, 0},
+    {kBackupInputHA, 0, 2},
+    {kBackupActiveInputOn, 0, 0},
+    {kInputDynamics1, kDynaKeyIn, kDynaKeyIn},
+    {kInputDynamics2, kDynaKeyIn, kDynaKeyIn},
+};
+constexpr Settings kMixSettings[] = {
+    {kMixPostToStereo, 0, 0},
+    {kMixStMonoLCR, 0, 0},
+    {kMixLCR, 0, 1},
+    {kMixFadeTime, 0, 0},
+    {kMixInsert, 0, 1},
+    {kMixOn, 0, 0},
+    {kMixBalance, 0, 0},
+    {kMixFader, 0, 0},
+    {kMixAttenuator, kAtt, kAtt},
+    {kMixDynaLink, 0, 0},
+    {kMixDynamics, kDynaOn, kAutoOn},
+    {kMixDynamics, kDynaFilterOn, kDynaThreshold},
+    {kMixEQLink, 0, 0},
+    {kMixEQ, 0, kEQ4G},
+    {kMixToMatrix, 0, kMatrix8Level},
+    {kMixToMatrixPan, 0, 3},
+    {kMixToStereo, 0, 2},
+    {kMixToMono, 0, 0},
+    {kMixGroup, 0, 7},
+    {kMixDCA, 0, 7},
+    {kNameMixModule, 0, 1, kOwnOnly},
+    {kIconMixChannel, 0, 0, kOwnOnly},
+};
+constexpr Settings kMatrixSettings[] = {
+    {kMatrixFadeTime, 0, 0},
+    {kMatrixInsert, 0, 1},
+    {kMatrixOn, 0, 0},
+    {kMatrixBalance, 0, 0},
+    {kMatrixFader, 0, 0},
+    {kMatrixAttenuator, kAtt, kAtt},
+    {kMatrixDynaLink, 0, 0},
+    {kMatrixDynamics, kDynaOn, kAutoOn},
+    {kMatrixDynamics, kDynaFilterOn, kDynaThreshold},
+    {kMatrixEQLink, 0, 0},
+    {kMatrixEQ, 0, kEQ4G},
+    {kMatrixGroup, 0, 7},
+    {kMatrixDCA, 0, 7},
+    {kNameMatrixModule, 0, 1, kOwnOnly},
+    {kIconMatrixChannel, 0, 0, kOwnOnly},
+};
+constexpr Settings kStereoSettings[] = {
+    {kStereoFadeTime, 0, 0},
+    {kStereoInsert, 0, 1},
+    {kStereoOn, 0, 0},
+    {kStereoBalance, 0, 0},
+    {kStereoFader, 0, 0},
+    {kStereoAttenuator, kAtt, kAtt},
+    {kStereoDynaLink, 0, 0},
+    {kStereoDynamics, kDynaOn, kAutoOn},
+    {kStereoDynamics, kDynaFilterOn, kDynaThreshold},
+    {kStereoEQLink, 0, 0},
+    {kStereoEQ, 0, kEQ4G},
+    {kStereoToMatrix, 0, kMatrix8Level},
+    {kStereoToMatrixPan, 0, 3},
+    {kStereoGroup, 0, 7},
+    {kStereoDCA, 0, 7},
+    {kNameStereoOutModule, 0, 1, kOwnOnly},
+    {kIconStereoChannel, 0, 0, kOwnOnly},
+};
+
+// What every source sends to a bus belongs to the bus as well.
+struct Sends {
+    Module module;
+    std::optional<SendPart> part; // else the pan to its pair of buses
+    int parameterFor(int bus) const { return part ? sendParameter(bus, *part) : bus / 2; }
+};
+constexpr Sends kMixSends[] = {
+    {kInputToMix, kSendLevel}, {kInputToMix, kSendOn}, {kInputToMix, kSendPos}, {kInputToMixPan, {}}};
+constexpr Sends kMatrixSends[] = {
+    {kInputToMatrix, kSendLevel}, {kMixToMatrix, kSendLevel},  {kStereoToMatrix, kSendLevel},
+    {kInputToMatrix, kSendOn},    {kInputToMatrix, kSendPos},  {kInputToMatrixPan, {}},
+    {kMixToMatrix, kSendOn},      {kMixToMatrix, kSendPos},    {kMixToMatrixPan, {}},
+    {kStereoToMatrix, kSendOn},   {kStereoToMatrix, kSendPos}, {kStereoToMatrixPan, {}}};
+
+struct ChannelSettings {
+    std::span<const Settings> settings, position;
+    std::span<const Sends> sends;
+};
+constexpr ChannelSettings kChannelSettings[] = {
+    {kInputSettings, kInputPositionSettings, {}},
+    {kMixSettings, {}, kMixSends},
+    {kMatrixSettings, {}, kMatrixSends},
+    {kStereoSettings, {}, {}},
+};
+
+bool isKind(int kind) { return kind >= kInputs && kind <= kStereoOuts; }
+bool isChannel(int kind, int channel) { return channel >= 0 && channel < modulesOf(ChannelKind(kind)).count; }
+
+// Every value of a channel that a slot keeps, always in the same order.
+template <class Work> void forEachSetting(const Values& v, int kind, int slot, int channel, Work work) {
+    const ChannelSettings& all = kChannelSettings[kind];
+    const bool position =
+        slot == CChannelCopyPaste::PositionSlot || slot == CChannelCopyPaste::PartnerPositionSlot;
+    for (const Settings& row : position ? all.position : all.settings)
+        if (!row.ownOnly || slot != CChannelCopyPaste::UserSlot)
+            for (int p = row.first; p <= row.last; ++p) work(At{row.module, channel, p}, false);
+    if (!position)
+        for (const Sends& row : all.sends)
+            for (int source = 0; source < v.count(row.module); ++source)
+                work(At{row.module, source, row.parameterFor(channel)}, true);
+}
+
+bool isStereo(int kind, int channel) {
+    return kind == kStereoOuts || (kind == kInputs && isStereoInput(channel));
+}
+} // namespace
+
+void CChannelCopyPaste::announce(Operation operation, int kind, int a, int b) {
+    memory.post(kChannelCopyPaste, Change::All, {operation, kind, a, b});
+}
+
+int CChannelCopyPaste::Copy(int kind, int channel, Slot slot, bool quiet) {
+    if (!isKind(kind)) return WrongKind;
+    if (!isChannel(kind, channel)) return WrongChannel;
+    CapturedChannel& captured = slots[slot];
+    captured.kind = kind;
+    captured.values.clear();
+    const Values v(memory, Change::None);
+    forEachSetting(v, kind, slot, channel, [&](At at, bool) { captured.values.push_back(v.get(at)); });
+    if (!quiet) announce(Copied, kind, channel, 1);
+    return 0;
+}
+
+int CChannelCopyPaste::Paste(int kind, int first, int count, ChangeKinds kinds, Slot slot, bool noFilter,
+                             bool quiet) {
+    if (!isKind(kind)) return WrongKind;
+    if (count < 1 || !isChannel(kind, first) || count > modulesOf(ChannelKind(kind)).count - first)
+        return WrongChannel;
+    const CapturedChannel& captured = slots[slot];
+    if (captured.kind != kind) return WrongKind;
+
+    constexpr int settingsFilter = 0, sendsFilter = 15;
+    const Values v(memory, kinds);
+    const bool filtered = !noFilter && (kind == kMixes || kind == kMatrices);
+    const bool pasteSettings = !filtered || v.isOn({kSetupPasteFilterOut, settingsFilter});
+    const bool pasteSends = !filtered || v.isOn({kSetupPasteFilterOut, sendsFilter});
+    const bool position = slot == PositionSlot || slot == PartnerPositionSlot;
+    for (int channel = first; channel < first + count; ++channel) {
+        const std::int32_t* value = captured.values.data();
+        forEachSetting(v, kind, slot, channel, [&](At at, bool send) {
+            const std::int32_t stored = *value++;
+            if (!(send ? pasteSends : pasteSettings)) return;
+            if (position)
+                v.set(at, stored);
+            else
+                v.setWithRules(at, stored, slot == UserSlot ? kRequested : kFromRule);
+        });
+    }
+    if (!quiet) announce(Pasted, kind, first, count);
+    return 0;
+}
+
+int CChannelCopyPaste::Clear(int kind, int first, int count, ChangeKinds kinds, bool quiet) {
+    if (!isKind(kind)) return WrongKind;
+    if (!isChannel(kind, first)) return WrongChannel;
+    const Values v(memory, kinds);
+    const int end = std::min<std::int64_t>(std::int64_t{first} + count, modulesOf(ChannelKind(kind)).count);
+    for (int channel = first; channel < end; ++channel)
+        forEachSetting(v, kind, UserSlot, channel, [&v](At at, bool send) {
+            if (!send)
+                v.setWithRules(at, v.element(at.module).GetInstanceDefault(at.index, at.parameter), kFromApi);
+        });
+    if (!quiet) announce(Cleared, kind, first, count);
+    return 0;
+}
+
+// -- moving a channel --
+
+namespace {
+// The channels that a move concerns. One or two wide, they all go one step, and the moved one jumps to the
+// far end.
+struct MovedRange {
+    int from, to;
+    int width;
+
+    int step() const { return from < to ? width : -width; }
+    int first() const { return std::min(from, to); }
+    int end() const { return std::max(from, to) + width; }
+    bool contains(int channel) const { return channel >= first() && channel < end(); }
+    // Where a channel of the range ends up.
+    int placeOf(int channel) const {
+        const int place = channel - step();
+        return contains(place) ? place : to + (channel - from);
+    }
+};
+
+void makeRoom(const Values& v, int kind, CChannelCopyPaste::Slot slot, const MovedRange& range) {
+    for (int place = range.from; place != range.to; place += range.step())
+        for (int side = 0; side < range.width; ++side) {
+            std::vector<std::int32_t> values;
+            forEachSetting(v, kind, slot, place + range.step() + side,
+                           [&](At at, bool) { values.push_back(v.get(at)); });
+            auto value = values.begin();
+            forEachSetting(v, kind, slot, place + side, [&](At at, bool) { v.set(at, *value++); });
+        }
+}
+
+// Outputs that carry a channel's direct out or insert out keep carrying it.
+void renumberPatches(const Values& v, const MovedRange& range) {
+    constexpr int firstDirectOut = 31;
+    for (const Module module : {kPatchOutOmniOutSrc, kPatchOutSlotOutSrc, kPatchOutRackSrc})
+        for (int i = 0; i < v.count(module); ++i)
+            for (int p = 0; p < v.parameters(module); ++p) {
+                const int source = v.get({module, i, p});
+                for (const int firstPort : {firstDirectOut, modulesOf(kInputs).firstInsertPort}) {
+                    const int channel = source - firstPort;
+                    if (channel >= kFirstStereoInput || !range.contains(channel)) continue;
+                    v.setWithRules({module, i, p}, firstPort + range.placeOf(channel));
+                    break;
+                }
+            }
+}
+
+// A pair of stereo inputs without a group of its choice belongs to the group of its place.
+void returnStereoGroups(const Values& v) {
+    for (int input = kFirstStereoInput; input < modulesOf(kInputs).count; ++input)
+        if (v.get({kGroupID_Input, input & ~1}) >= kFirstStereoGroup)
+            v.set({kGroupID_Input, input}, ownGroupOf(input));
+}
+
+void repairKeyIns(const Values& v, const MovedRange& range) {
+    constexpr int lastFixedKeyIn = 5; // the later ones count from the channel
+    for (int channel = range.first(); channel < range.end(); ++channel)
+        for (const Module dynamics : {kInputDynamics1, kInputDynamics2})
+            if (v.get({dynamics, channel, kDynaKeyIn}) > lastFixedKeyIn)
+                v.set({dynamics, channel, kDynaKeyIn}, 1);
+}
+} // namespace
+
+int CChannelCopyPaste::Move(int kind, int from, int to, ChangeKinds kinds, bool quiet) {
+    if (!isKind(kind)) return WrongKind;
+    if (!isChannel(kind, from) || !isChannel(kind, to) || isStereo(kind, from) != isStereo(kind, to))
+        return WrongChannel;
+    const bool pair = isStereo(kind, from);
+    const MovedRange range = pair ? MovedRange{from & ~1, to & ~1, 2} : MovedRange{from, to, 1};
+    if (range.from == range.to || !isChannel(kind, range.end() - 1)) return WrongChannel;
+
+    const Values v(memory, kinds);
+    const auto moveAll = [&](Slot slot, Slot partnerSlot) {
+        Copy(kind, range.from, slot, Quiet);
+        if (pair) Copy(kind, range.from + 1, partnerSlot, Quiet);
+        makeRoom(v, kind, slot, range);
+        Paste(kind, range.to, 1, kinds, slot, true, Quiet);
+        if (pair) Paste(kind, range.to + 1, 1, kinds, partnerSlot, true, Quiet);
+    };
+    moveAll(PositionSlot, PartnerPositionSlot);
+    moveAll(MovedSlot, MovedPartnerSlot);
+    updateAllActiveOnMirrors(v);
+
+    if (kind == kInputs) renumberPatches(v, range);
+    copyNewlyLinkedFromLeaders(readSelectorMasks());
+    if (kind == kInputs) {
+        if (pair) returnStereoGroups(v);
+        repairKeyIns(v, range);
+    }
+    if (!quiet) announce(Moved, kind, range.from, range.to);
+    return 0;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "console/SourceFiles/rules/channelkind.h"
+
+#include <span>
+
+// The cues form one state machine. Groups of them replace each other: kCueActive of kSetupCue names the group
+// that is heard, kSetupCueStack those that it has interrupted. They return when the cues above them go off.
+
+enum CueGroup { kNoCue, kExternalCue, kEffectCue, kKeyInCue, kInputCue, kDCACue, kOutputCue };
+
+// The cue modules, each with the stack that keeps its cues while their group is interrupted.
+struct CueModule {
+    Module cue;
+    Module stack;
+    CueGroup group;
+    int indicator;
+    std::optional<ChannelKind> kind;
+    int channels; // the instances beyond belong to no channel
+};
+extern const std::span<const CueModule> kCueModules;
+
+void clearAllCues(const Values&);
+// Switches the cue off, after those who listen for it have been told.
+void releaseCues(const Values&, Module cue);

@@ -1,0 +1,183 @@
+#include "console/SourceFiles/rules/headamps.h"
+#include "console/SourceFiles/rules/channelcopypaste.h"
+#include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/procedures.h"
+
+namespace {
+constexpr int kOwnHeadAmps = 56;    // patch values 1 to 56
+constexpr int kFirstSlotInput = 57; // 8 for each of six slots
+constexpr int kChannels = 8;        // of a slot, and of an external unit
+constexpr int kSlots = 6;
+constexpr int kHeadAmpLibrary = 10;
+
+// Of a channel, counted from 0.
+constexpr int gainOf(int channel) { return kVESKAGain1 + channel; }
+constexpr int phantomOf(int channel) { return kVESKAPhantom1 + channel; }
+
+constexpr bool isOwn(int patch) { return patch >= 1 && patch <= kOwnHeadAmps; }
+
+struct SlotInput {
+    int slot; // from 1
+    int channel;
+};
+constexpr std::optional<SlotInput> slotInput(int patch) {
+    const int input = patch - kFirstSlotInput;
+    if (input < 0 || input >= kSlots * kChannels) return {};
+    return SlotInput{input / kChannels + 1, input % kChannels};
+}
+
+std::optional<int> unitAt(const Values& v, int slot) {
+    for (int unit = 0; unit < v.count(kSetupVESKA); ++unit)
+        if (v.get({kSetupVESKA, unit, kVESKAPort}) == slot) return unit;
+    return {};
+}
+
+// Shows a channel's new gain or phantom at every input that it feeds.
+void mirrorVESKAToInputHA(const Values& v, int unit, int channel, int parameter, std::int32_t value) {
+    const int slot = v.get({kSetupVESKA, unit, kVESKAPort});
+    if (!slot) return;
+    const int patch = (kFirstSlotInput + kChannels * (slot - 1) + channel) & 0xFF;
+    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+        if (v.get({kPatchInInput, input}) == patch) v.set({kBackupInputHA, input, parameter}, value);
+}
+
+// Units of type 2 have gains in steps of 6 dB.
+constexpr int kSteppedType = 2, kGainStep = 6;
+
+void roundVESKAGains(const Values& v, int unit) {
+    CElement& units = v.element(kVESKA);
+    for (int channel = 0; channel < kChannels; ++channel) {
+        const At gain{kVESKA, unit, gainOf(channel)};
+        const int stored = v.get(gain);
+        if (stored % kGainStep == 0) continue;
+        const int rounded =
+            std::clamp((stored + kGainStep / 2) / kGainStep * kGainStep,
+                       units.GetMinValue(gain.parameter, unit), units.GetMaxValue(gain.parameter, unit));
+        v.set(gain, rounded);
+        mirrorVESKAToInputHA(v, unit, channel, kHAGain, rounded);
+    }
+}
+} // namespace
+
+std::optional<HeadAmp> inpatchToHeadAmp(CMixerMemory& memory, int patch) {
+    const Values v(memory, Change::None);
+    if (isOwn(patch)) {
+        const int input = patch - 1;
+        return HeadAmp{.unit = HeadAmp::Console,
+                       .channel = input,
+                       .gain = v.get({kInputHA, input, kHAGain}),
+                       .phantom = v.isOn({kInputHA, input, kHAPhantom})};
+    }
+    const auto input = slotInput(patch);
+    if (!input) return {};
+    const int cascade = v.get({kBackupSlotCascade, patch - kFirstSlotInput});
+    const auto unit = unitAt(v, input->slot);
+    if ((cascade >= 1 && cascade <= 32) || !unit) return {};
+    const auto value = [&](int first) { return v.get({kVESKA, *unit, first + input->channel}); };
+    return HeadAmp{.unit = *unit,
+                   .channel = input->channel,
+                   .gain = value(kVESKAGain1),
+                   .type = v.get({kVESKA, *unit, kVESKAType}),
+                   .frequency = value(kVESKAHPFFreq1),
+                   .hpf = value(kVESKAHPF1) != 0,
+                   .phantom = value(kVESKAPhantom1) != 0};
+}
+
+std::optional<HeadAmpAddresses> inpatchToVESKA(CMixerMemory& memory, int patch) {
+    const Values v(memory, Change::None);
+    if (isOwn(patch))
+        return HeadAmpAddresses{{kInputHA, patch - 1, kHAGain}, {kInputHA, patch - 1, kHAPhantom}};
+    const auto input = slotInput(patch);
+    const auto unit = input ? unitAt(v, input->slot) : std::nullopt;
+    if (!unit || !v.isOn({kSetupVESKA, *unit, kVESKAPortValidity})) return {};
+    return HeadAmpAddresses{{kVESKA, *unit, gainOf(input->channel)},
+                            {kVESKA, *unit, phantomOf(input->channel)}};
+}
+
+void updateVESKAFromPatch(const Values& v, int input, int patch) {
+    const auto headAmp = inpatchToVESKA(v.memory, patch);
+    if (headAmp)
+        v.copy(headAmp->gain, {kBackupInputHA, input, kHAGain}); // else the last one stays to be seen
+    v.set({kBackupInputHA, input, kHAPhantom}, headAmp && v.isOn(headAmp->phantom));
+    v.set({kBackupInputHA, input, kHAConnected}, headAmp.has_value());
+}
+
+void updateVESKAFromPatch(const Values& v) {
+    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+        updateVESKAFromPatch(v, input, v.get({kPatchInInput, input}));
+}
+
+// -- the related procedures --
+
+bool rules::inputPatch(Rule& rule) {
+    updateVESKAFromPatch(rule, rule.change.instance, rule.change.value);
+    return true;
+}
+
+bool rules::ownHeadAmp(Rule& rule) {
+    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+        if (rule.get({kPatchInInput, input}) == rule.change.instance + 1)
+            rule.set({kBackupInputHA, input, rule.change.parameter}, rule.change.value);
+    return true;
+}
+
+// A change made at the input goes on to the head amp that feeds it.
+bool rules::headAmpOfInput(Rule& rule) {
+    if (rule.change.parameter == kHAConnected) return true;
+    const auto addressOf = [&rule](int input) -> std::optional<At> {
+        const auto found = inpatchToVESKA(rule.memory, rule.get({kPatchInInput, input}));
+        if (!found) return {};
+        return rule.change.parameter == kHAGain ? found->gain : found->phantom;
+    };
+    const auto headAmp = addressOf(rule.change.instance);
+    if (!headAmp) return false;
+
+    const Followers followers = rule.memory.channelCopyPaste().PropagateToGroup(rule, rule.change);
+    if (followers.refused()) return false;
+    for (const int input : followers)
+        if (const auto address = addressOf(input)) rule.setWithRules(*address, rule.get(rule.sibling(input)));
+    rule.setWithRules(*headAmp, rule.change.value);
+    rule.change.value = rule.get(*headAmp); // which may have gone by its own steps
+    return true;
+}
+
+bool rules::externalHeadAmp(Rule& rule) {
+    const LibraryAccess* library = rule.memory.library(kHeadAmpLibrary);
+    if (library && library->GetLastOperation()) return true;
+
+    const int unit = rule.change.instance, parameter = rule.change.parameter;
+    if (parameter == kVESKAType && rule.change.value == kSteppedType) roundVESKAGains(rule, unit);
+    if (parameter >= kVESKAPhantom1 && parameter <= kVESKAPhantom8)
+        mirrorVESKAToInputHA(rule, unit, parameter - kVESKAPhantom1, kHAPhantom, rule.change.value);
+    if (parameter < kVESKAGain1 || parameter > kVESKAGain8) return true;
+
+    const int channel = parameter - kVESKAGain1;
+    if (rule.isOn({kVESKA, unit, kVESKAGainGang12 + channel / 2})) {
+        const int twin = channel ^ 1;
+        moveTogether(rule, {kVESKA, unit, gainOf(twin)});
+        mirrorVESKAToInputHA(rule, unit, twin, kHAGain, rule.get({kVESKA, unit, gainOf(twin)}));
+    }
+    mirrorVESKAToInputHA(rule, unit, channel, kHAGain, rule.change.value);
+    return true;
+}
+
+bool rules::externalHeadAmpPort(Rule& rule) {
+    if (rule.change.parameter != kVESKAPort) return true;
+    for (int unit = 0; unit < rule.count(kVESKASetup); ++unit)
+        if (rule.get({kVESKASetup, unit, kVESKAPort}) == rule.change.value)
+            rule.set({kVESKASetup, unit, kVESKAPort}, 0);
+    return true;
+}
+
+bool rules::externalHeadAmpSetup(Rule& rule) {
+    rule.set({kVESKASetup, rule.change.instance, rule.change.parameter}, rule.change.value);
+    rule.store();
+    updateVESKAFromPatch(rule);
+    return true;
+}
+
+bool rules::externalHeadAmpType(Rule& rule) {
+    rule.set({kVESKA, rule.change.instance, kVESKAType}, rule.change.value);
+    if (rule.change.value == kSteppedType) roundVESKAGains(rule, rule.change.instance);
+    return true;
+}

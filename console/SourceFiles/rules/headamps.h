@@ -1,0 +1,32 @@
+#pragma once
+
+#include "console/SourceFiles/rules/values.h"
+
+#include <optional>
+
+// An input's patch value leads to the head amp that feeds it: one of the console's own, or a channel of an
+// external unit (kVESKA) that serves a slot.
+
+struct HeadAmp {
+    static constexpr int Console = 6; // as unit
+
+    int unit = 0;
+    int channel = 0;
+    int gain = 0;
+    int type = 0;
+    int frequency = 0; // of the HPF
+    bool hpf = false;
+    bool phantom = false;
+};
+// Nothing for a slot input that a cascade uses, whatever unit serves the slot.
+std::optional<HeadAmp> inpatchToHeadAmp(CMixerMemory&, int patch);
+
+struct HeadAmpAddresses {
+    At gain, phantom;
+};
+// Nothing while the port of the external unit isn't valid.
+std::optional<HeadAmpAddresses> inpatchToVESKA(CMixerMemory&, int patch);
+
+// Brings kBackupInputHA, the head amp behind each input, in step with the patch and the head amps.
+void updateVESKAFromPatch(const Values&);
+void updateVESKAFromPatch(const Values&, int input, int patch);

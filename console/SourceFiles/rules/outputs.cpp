@@ -1,0 +1,194 @@
+// The rules of mixes, matrices and stereo outputs, which differ only in their modules, and of the DCA faders.
+
+#include "console/SourceFiles/rules/activity.h"
+#include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/faderlaw.h"
+#include "console/SourceFiles/rules/procedures.h"
+
+namespace {
+std::optional<int> partnerOfChanged(const Rule& rule, ChannelKind kind) {
+    return pairedWith(rule, kind, rule.change.instance);
+}
+
+// Only the parameters that their value types declare as shared.
+void copyToPairPartner(const Rule& rule, ChannelKind kind, At at, std::int32_t value) {
+    if (!rule.element(at.module).GetParamPairGroup(at.parameter)) return;
+    if (const auto partner = pairedWith(rule, kind, at.index))
+        rule.set({at.module, *partner, at.parameter}, value);
+}
+
+// How far the fader stands from the one that tracking remembers, in tenths of a decibel.
+int trackingOffset(const Rule& rule, int tracked) {
+    constexpr int limit = 1500;
+    if (!rule.change.value) return tracked ? -limit / 10 : 0;
+    const FaderLaw law(rule.memory.clients().linkTable);
+    return std::clamp(law.level(rule.change.value) - law.level(tracked), -limit, limit) / 10;
+}
+
+enum AttenuatorGang { kNotGanged, kSameWay, kOppositeWays, kSameValue };
+} // namespace
+
+void rules::moveTogether(Rule& rule, At twin) {
+    CElement& element = rule.element(twin.module);
+    const int stored = rule.get(twin), old = rule.old();
+    const int moved =
+        std::clamp<int>(stored + rule.change.value - old, element.GetMinValue(twin.parameter, twin.index),
+                        element.GetMaxValue(twin.parameter, twin.index));
+    rule.set(twin, moved);
+    rule.change.value = old + moved - stored;
+}
+
+bool rules::outputShared(Rule& rule, ChannelKind kind) {
+    copyToPairPartner(rule, kind, rule.changed(), rule.change.value);
+    return true;
+}
+
+bool rules::outputDCA(Rule& rule, ChannelKind kind) {
+    if (const auto partner = partnerOfChanged(rule, kind))
+        rule.set(rule.sibling(*partner), rule.change.value);
+    countDCAMembers(rule, {kMixes, kMatrices, kStereoOuts}, kDCAAssignOut);
+    rule.store();
+    updateAllActiveOnMirrors(rule);
+    return true;
+}
+
+bool rules::outputDynamics(Rule& rule, ChannelKind kind) {
+    if (rule.change.parameter == kLeftSideChain || rule.change.parameter == kDynaKeyIn) return true;
+    if (rule.change.parameter != kDynaType) return outputShared(rule, kind);
+    const int channel = rule.change.instance;
+    for (const int i : {channel, partnerOfChanged(rule, kind).value_or(channel)}) {
+        rule.set(rule.sibling(i), rule.change.value);
+        resetDynamics(rule, rule.module(), i);
+    }
+    return true;
+}
+
+bool rules::outputEQ(Rule& rule, ChannelKind kind) {
+    if (rule.change.parameter != kEQFlat) return outputShared(rule, kind);
+    ClientScope client(rule.memory);
+    client->suppressNotify = false;
+    for (const int p : {kEQ1HPFOn, kEQ4LPFOn, kEQ1G, kEQ2G, kEQ3G, kEQ4G}) {
+        const At at{rule.module(), rule.change.instance, p};
+        rule.set(at, 0);
+        copyToPairPartner(rule, kind, at, 0);
+    }
+    return rule.sendCommand();
+}
+
+bool rules::fader(Rule& rule, ChannelKind kind) {
+    const ChannelModules& channel = modulesOf(kind);
+    const int index = rule.change.instance, value = rule.change.value;
+    const auto partner = partnerOfChanged(rule, kind);
+    rule.set({channel.backupFader, index}, value);
+    if (partner) {
+        rule.set({channel.fader, *partner}, value);
+        rule.set({channel.backupFader, *partner}, value);
+    }
+
+    if (rule.isOn({kSetupCue, 0, kFaderCueRelease}) && value && rule.isOn({channel.cue, index}))
+        rule.runRules({channel.cue, index}, 0);
+
+    if (!rule.isOn({kSetupTrackingRecallMaster, 0, kTrackingOffsetLock}) &&
+        rule.isOn({channel.tracking, index, kTrackingOn})) {
+        const int offset = trackingOffset(rule, rule.get({channel.trackingFader, index}));
+        for (const int i : {index, partner.value_or(index)})
+            rule.set({channel.tracking, i, kTrackingOffset}, offset);
+    }
+    return true;
+}
+
+bool rules::outputOn(Rule& rule, ChannelKind kind) {
+    if (const auto partner = partnerOfChanged(rule, kind)) {
+        rule.set(rule.sibling(*partner), rule.change.value);
+        updateActiveOnMirror(rule, kind, *partner);
+    }
+    rule.store();
+    updateActiveOnMirror(rule, kind, rule.change.instance);
+    return true;
+}
+
+bool rules::mixLCR(Rule& rule) {
+    outputShared(rule, kMixes);
+    updateLCRIndicator(rule, 1);
+    return true;
+}
+
+// The partner moves the other way, as far as it can.
+bool rules::balance(Rule& rule, ChannelKind kind) {
+    const auto partner = partnerOf(kind, rule.change.instance);
+    if (!partner) return true;
+    const At other = rule.sibling(*partner);
+    const int old = rule.old(), stored = rule.get(other);
+    const int moved = std::clamp<int>(stored - (rule.change.value - old),
+                                      rule.element(other.module).GetMinValue(0, *partner),
+                                      rule.element(other.module).GetMaxValue(0, *partner));
+    rule.set(other, moved);
+    rule.change.value = old + stored - moved;
+    return true;
+}
+
+bool rules::attenuator(Rule& rule, ChannelKind kind) {
+    if (kind == kInputs) return linkedInput(rule);
+    if (rule.change.parameter != kAtt && rule.change.parameter != kAttGang) return false;
+    const auto partner = partnerOf(kind, rule.change.instance);
+    if (!partner) return true;
+    const At other = rule.sibling(*partner);
+    if (rule.change.parameter == kAttGang) {
+        rule.set(other, rule.change.value);
+        return true;
+    }
+    switch (rule.get({rule.module(), rule.change.instance, kAttGang})) {
+    case kSameWay:
+        moveTogether(rule, other);
+        break;
+    case kSameValue:
+        rule.set(other, rule.change.value);
+        break;
+    case kOppositeWays: {
+        const int moved = rule.get(other) - (rule.change.value - rule.old());
+        const CElement& element = rule.element(other.module);
+        if (moved < element.GetMinValue(kAtt, *partner) || moved > element.GetMaxValue(kAtt, *partner))
+            rule.change.value = rule.old(); // neither moves
+        else
+            rule.set(other, moved);
+    }
+    }
+    return true;
+}
+
+// The sends of mixes and stereo outputs to a pair of matrices are one, and so are those of paired channels.
+bool rules::outputSend(Rule& rule, ChannelKind kind) {
+    const int parameter = rule.change.parameter;
+    if (parameter < kFirstSend) return true;
+    const auto partner = partnerOfChanged(rule, kind);
+    if (isPaired(rule, kMatrices, busOfSend(parameter))) {
+        const int twin = twinSend(parameter);
+        rule.set({rule.module(), rule.change.instance, twin}, rule.change.value);
+        if (partner)
+            for (const int p : {parameter, twin}) rule.set({rule.module(), *partner, p}, rule.change.value);
+    } else if (partner && partOfSend(parameter) != kSendLevel) {
+        rule.set(rule.sibling(*partner), rule.change.value);
+    }
+    return true;
+}
+
+bool rules::mixToMatrixPan(Rule& rule) {
+    const auto partner = partnerOfChanged(rule, kMixes);
+    if (partner && isPaired(rule, kMatrices, 2 * rule.change.parameter))
+        rule.set(rule.sibling(*partner), rule.change.value);
+    return true;
+}
+
+bool rules::stereoToMatrixPan(Rule& rule) {
+    const auto partner = partnerOf(kStereoOuts, rule.change.instance);
+    if (partner && isPaired(rule, kMatrices, 2 * rule.change.parameter))
+        rule.set(rule.sibling(*partner), rule.change.value);
+    return true;
+}
+
+// The left and right stereo outputs are selected together.
+bool rules::stereoOutputHalf(Rule& rule) {
+    if (const auto partner = partnerOf(kStereoOuts, rule.change.instance))
+        rule.set(rule.sibling(*partner), rule.change.value);
+    return true;
+}

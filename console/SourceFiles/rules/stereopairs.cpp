@@ -1,0 +1,180 @@
+// Two buses become a stereo pair, or two of their own again.
+
+#include "console/SourceFiles/rules/activity.h"
+#include "console/SourceFiles/rules/channelcopypaste.h"
+#include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/procedures.h"
+
+namespace {
+constexpr Module kMixPairCopyModules[] = {
+    kMixPostToStereo,
+    kMixStMonoLCR,
+    kMixLCR,
+    kMixFadeTime,
+    kMixInsert,
+    kMixOn,
+    kMixBalance,
+    kMixFader,
+    kMixAttenuator,
+    kMixDynamics,
+    kMixEQLink,
+    kMixEQ,
+    kMixToStereo,
+    kMixToMono,
+    kMixGroup,
+    kMixDCA,
+    kMuteSafeMix,
+    kSetupCueMix,
+    kSceneFocusRecallMix,
+    kSetupRecallSafeMix,
+    kUK_Mix_Processing,
+    kUK_Mix_On_Fad,
+    kUK_With_Mix_Send,
+};
+constexpr Module kMatrixPairCopyModules[] = {
+    kMatrixFadeTime,
+    kMatrixInsert,
+    kMatrixOn,
+    kMatrixBalance,
+    kMatrixFader,
+    kMatrixAttenuator,
+    kMatrixDynamics,
+    kMatrixEQLink,
+    kMatrixEQ,
+    kMatrixGroup,
+    kMatrixDCA,
+    kMuteSafeMatrix,
+    kSetupCueMatrix,
+    kSceneFocusRecallMatrix,
+    kSetupRecallSafeMatrix,
+    kUK_Matrix_Processing,
+    kUK_Matrix_On_Fad,
+    kUK_With_Matrix_Send,
+};
+
+struct PairOfBuses {
+    ChannelKind kind;
+    int changed, partner;
+    int even() const { return changed & ~1; }
+    int odd() const { return changed | 1; }
+    int pan() const { return changed / 2; }
+    std::array<int, 2> both() const { return {even(), odd()}; }
+};
+
+void copySettings(const Values& v, const PairOfBuses& pair) {
+    const auto copyModules = [&](std::span<const Module> modules) {
+        for (const Module module : modules) {
+            const bool dynamics = module == kMixDynamics || module == kMatrixDynamics;
+            for (int p = 0; p < v.parameters(module); ++p)
+                if (!dynamics || (p != kLeftSideChain && p != kDynaKeyIn))
+                    v.copy({module, pair.changed, p}, {module, pair.partner, p});
+        }
+    };
+    if (pair.kind == kMixes)
+        copyModules(kMixPairCopyModules);
+    else
+        copyModules(kMatrixPairCopyModules);
+}
+
+void linkSendsAlike(const Values& v, const PairOfBuses& pair) {
+    const auto bit = pair.kind == kMixes ? LinkMasks::mixBus : LinkMasks::matrixBus;
+    const At masks{kGroupSelectorMask, 0, kMixMatrixSelectorMask};
+    const std::uint32_t stored = v.get(masks);
+    v.set(masks, stored & bit(pair.changed) ? stored | bit(pair.partner) : stored & ~bit(pair.partner));
+}
+
+// The second bus gets what the sources send to the first.
+void shareSends(const Values& v, const PairOfBuses& pair, Module sends,
+                std::optional<ChannelKind> pairedSources) {
+    for (int source = 0; source < v.count(sends); ++source) {
+        const bool followsSource = pairedSources && source & 1 && isPaired(v, *pairedSources, source);
+        for (const SendPart part : kSendParts) {
+            const int even = sendParameter(pair.even(), part), odd = sendParameter(pair.odd(), part);
+            if (followsSource) {
+                v.copy({sends, source - 1, even}, {sends, source, even});
+                v.copy({sends, source - 1, odd}, {sends, source, odd});
+            } else {
+                v.copy({sends, source, even}, {sends, source, odd});
+            }
+        }
+    }
+}
+
+// The sends of a pair of mixes to the matrices.
+void shareSendsOfMixes(const Values& v, const PairOfBuses& pair) {
+    const auto share = [&](Module module, int p) {
+        v.copy({module, pair.even(), p}, {module, pair.odd(), p});
+    };
+    for (int matrix = 0; matrix < modulesOf(kMatrices).count; ++matrix) {
+        share(kMixToMatrix, sendParameter(matrix, kSendOn));
+        share(kMixToMatrix, sendParameter(matrix, kSendPos));
+        if (!isPaired(v, kMatrices, matrix)) continue;
+        share(kMixToMatrix, sendParameter(matrix, kSendLevel));
+        share(kMixToMatrixPan, matrix / 2);
+    }
+}
+
+void join(const Rule& rule, const PairOfBuses& pair) {
+    const ChannelModules& bus = modulesOf(pair.kind);
+    const bool cuesDiffer = rule.get({bus.cue, pair.changed}) != rule.get({bus.cue, pair.partner});
+    copySettings(rule, pair);
+    linkSendsAlike(rule, pair);
+    if (pair.kind == kMixes) {
+        const CElement& toStereo = rule.element(kMixToStereo);
+        rule.set({kMixToStereo, pair.even(), kMixToStereoPan},
+                 toStereo.GetMinValue(kMixToStereoPan, pair.even()));
+        rule.set({kMixToStereo, pair.odd(), kMixToStereoPan},
+                 toStereo.GetMaxValue(kMixToStereoPan, pair.odd()));
+        shareSends(rule, pair, kInputToMix, {});
+        shareSendsOfMixes(rule, pair);
+    } else {
+        shareSends(rule, pair, kInputToMatrix, {});
+        shareSends(rule, pair, kMixToMatrix, kMixes);
+        shareSends(rule, pair, kStereoToMatrix, kStereoOuts);
+    }
+    rule.copy({bus.attenuator, pair.even(), kAtt}, {bus.attenuator, pair.odd(), kAtt});
+    for (const int i : pair.both()) {
+        rule.set({bus.attenuator, i, kAttGang}, 1);
+        rule.set({bus.pair, i}, 1);
+    }
+    updateAllActiveOnMirrors(rule);
+    // The cue that the copy switched on or off concerns the other cues.
+    if (cuesDiffer) rule.runRules({bus.cue, pair.odd()}, rule.get({bus.cue, pair.odd()}));
+}
+
+void separate(const Rule& rule, const PairOfBuses& pair) {
+    const ChannelModules& bus = modulesOf(pair.kind);
+    if (pair.kind == kMixes) {
+        rule.setAll(kInputToMixPan, pair.pan(), 0);
+        for (const int i : pair.both()) rule.set({kMixToStereo, i, kMixToStereoPan}, 0);
+    } else {
+        for (const Module pans : {kInputToMatrixPan, kMixToMatrixPan, kStereoToMatrixPan})
+            rule.setAll(pans, pair.pan(), 0);
+    }
+    for (const int i : pair.both()) {
+        rule.set({bus.attenuator, i, kAttGang}, 0);
+        rule.set({bus.balance, i}, 0);
+    }
+}
+} // namespace
+
+bool rules::channelPair(Rule& rule, ChannelKind kind) {
+    const int changed = rule.change.instance;
+    const auto partner = partnerOf(kind, changed);
+    if (!partner) return false;
+    const bool buses = kind == kMixes || kind == kMatrices;
+    if (buses && rule.change.parameter == kPair) {
+        const PairOfBuses pair{kind, changed, *partner};
+        if (rule.change.value) {
+            join(rule, pair);
+            const int first = kind == kMixes ? 0 : modulesOf(kMixes).count;
+            rule.copy({kSetupGlobalPasteChSelOut, first + changed},
+                      {kSetupGlobalPasteChSelOut, first + *partner});
+        } else {
+            separate(rule, pair);
+        }
+        for (const int i : pair.both()) rule.set({modulesOf(kind).panLink, i}, 0);
+    }
+    rule.set(rule.sibling(*partner), rule.change.value);
+    return true;
+}

@@ -1,0 +1,267 @@
+// The console's screen, keys and selected channel.
+
+#include "console/SourceFiles/rules/surface.h"
+#include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/cue.h"
+#include "console/SourceFiles/rules/procedures.h"
+
+namespace {
+constexpr At key(int parameter) { return {kBackupKeySelect, 0, parameter}; }
+
+// Preferences that the surface asks for, instances of kSetupPreference.
+constexpr int kLayersSelectInputs = 41, kLayersSelectOutputs = 42, kNavigationFollowsSelection = 43;
+
+// -- navigation --
+
+constexpr int kOvalbarStripBaseTable[] = {0, 8, 16, 24, 32, 40, 48, 56, 64, 72, 80, 83};
+constexpr int kStereoKey = 10, kFreeKey = 11;
+constexpr int kOvalbarStrips = 8;
+
+int keyOf(int channel) { return channel < 80 ? channel / 8 : channel < 83 ? kStereoKey : kFreeKey; }
+
+void assignStrips(const Values& v, int parameter, int base) {
+    const int used = base == 80 ? 3 : kOvalbarStrips;
+    for (int i = 0; i < kOvalbarStrips; ++i) v.set({kBackupOvalbar, i, parameter}, i < used ? base + i : -1);
+}
+
+void assignOvalbarPanelStrips(const Values& v, int navigationKey) {
+    if (navigationKey >= 0 && navigationKey <= kFreeKey)
+        assignStrips(v, kPanelChStrip, kOvalbarStripBaseTable[navigationKey]);
+}
+
+void navigateTo(const Values& v, int channel) {
+    const int navigationKey = keyOf(channel);
+    v.set({kBackupNavigationSel, navigationKey}, channel);
+    if (v.get({kSetupPreference, kNavigationFollowsSelection}) != 1) return;
+    assignOvalbarStrips(v, navigationKey);
+    v.set(key(kKeySelectNavigationKey), navigationKey);
+}
+
+// -- the selected channel --
+
+// With the faders flipped, a cued mix or matrix hands its cue to the one selected next.
+void cueFollowsSelection(const Rule& rule, int before, ChannelKind kind, int bus) {
+    // A cue that selects its channel settles the other cues itself.
+    if (rule.memory.cueUpdateInProgress) return;
+    bool anyCue = false;
+    for (const CueModule& row : kCueModules) anyCue |= rule.anyOn(row.cue);
+    if (!anyCue) return;
+
+    bool follows = rule.isOn({modulesOf(kind).cue, bus});
+    for (const ChannelKind from : {kMixes, kMatrices}) {
+        const int index = before - modulesOf(from).firstSelection;
+        follows |= index >= 0 && index < modulesOf(from).count && rule.isOn({modulesOf(from).cue, index});
+    }
+    clearAllCues(rule);
+    if (follows) rule.setWithRules({modulesOf(kind).cue, bus}, 1);
+}
+
+struct SelectedKind {
+    ChannelKind kind;
+    int selected; // the parameters of kBackupKeySelect that keep the last one of its kind ...
+    int encoder;  // ... and the bus whose sends the encoders, or flipped faders, show
+};
+constexpr SelectedKind kSelectedMix = {kMixes, kKeySelectMix, kKeySelectEncMix};
+constexpr SelectedKind kSelectedMatrix = {kMatrices, kKeySelectMatrix, kKeySelectEncMatrix};
+
+void selectBus(const Rule& rule, const SelectedKind& row, int bus) {
+    const int before = rule.get(key(kKeySelectSelCh));
+    rule.set(key(kKeySelectSelCh), modulesOf(row.kind).firstSelection + bus);
+    rule.set(key(row.selected), bus);
+    if (!rule.isOn(key(kKeySelectFaderFlip))) return;
+    rule.set(key(kKeySelectFaderFlipSel), row.kind == kMatrices);
+    rule.set(key(row.encoder), bus);
+    cueFollowsSelection(rule, before, row.kind, bus);
+}
+
+void selectChannel(const Rule& rule, int channel) {
+    const int output = channel - modulesOf(kMixes).firstSelection;
+    if (output < 0) {
+        rule.set(key(kKeySelectSelCh), channel);
+        rule.set(key(kKeySelectIn), channel);
+        if (isStereoInput(channel))
+            rule.set(key(kKeySelectStereoIn1 + (channel - kFirstStereoInput) / 2), channel & 1);
+        return;
+    }
+    rule.set(key(kKeySelectOut), output);
+    const int stereo = channel - modulesOf(kStereoOuts).firstSelection;
+    const int matrix = channel - modulesOf(kMatrices).firstSelection;
+    if (stereo >= 0) {
+        rule.set(key(kKeySelectSelCh), channel);
+        if (stereo < modulesOf(kStereoOuts).count) rule.set(key(kKeySelectStereo), stereo);
+        if (stereo < 2) rule.set(key(kKeySelectStereoA), stereo);
+    } else if (matrix >= 0) {
+        selectBus(rule, kSelectedMatrix, matrix);
+    } else {
+        selectBus(rule, kSelectedMix, output);
+    }
+}
+
+void selectAndNavigate(const Rule& rule, int channel) {
+    selectChannel(rule, channel);
+    navigateTo(rule, channel);
+}
+
+void stopLearning(const Values& v, int remote) {
+    for (int p = kSetupRemoteOnLearn; p <= kSetupRemoteEncLearn; ++p) v.set({kSetupRemote, remote, p}, 0);
+}
+
+void selectFromNavigation(const Rule& rule, int navigationKey) {
+    const int preference = navigationKey < 7 ? kLayersSelectInputs : kLayersSelectOutputs;
+    assignOvalbarStrips(rule, navigationKey);
+    if (navigationKey != kFreeKey && rule.get({kSetupPreference, preference}) == 1)
+        selectChannel(rule, rule.get({kBackupNavigationSel, navigationKey}));
+}
+
+// -- the pages of the screen --
+
+// A page's code is four characters.
+constexpr std::int32_t page(const char (&name)[5]) {
+    return name[0] << 24 | name[1] << 16 | name[2] << 8 | name[3];
+}
+constexpr std::int32_t kGEQPage = page("GEQP");
+constexpr bool isEffectPage(std::int32_t code) {
+    return code == page("EFFA") || code == page("EFFL") || code == page("EFFP");
+}
+
+void leavePage(const Rule& rule, std::int32_t left) {
+    switch (left) {
+    case page("OGRC"):
+        rule.set({kBackupUseCue, 0, kUseCueOutComp}, 0);
+        break;
+    case page("OGRE"):
+        rule.set({kBackupUseCue, 0, kUseCueOutEQ}, 0);
+        break;
+    case page("IGRC"):
+        rule.set({kBackupUseCue, 0, kUseCueInComp}, 0);
+        break;
+    case page("IGRE"):
+        rule.set({kBackupUseCue, 0, kUseCueInEQ}, 0);
+        break;
+    case page("MDRM"):
+        for (int i = 0; i < rule.count(kSetupRemote); ++i) stopLearning(rule, i);
+        break;
+    case page("MDGP"):
+        rule.set({kSetupGPICalibration, 0, kGPICalibOn}, 0);
+        break;
+    case page("MDME"):
+        releaseCues(rule, kSetupCueExternal);
+        break;
+    case page("IGTP"):
+        releaseCues(rule, kSetupCueKeyIn);
+        break;
+    case kGEQPage:
+        if (rule.isOn(key(kKeySelectGEQAutoRestore))) break;
+        rule.set(key(kKeySelectEncMode), 0);
+        rule.mark(key(kKeySelectEncMode));
+        break;
+    }
+}
+} // namespace
+
+void assignOvalbarStrips(const Values& v, int navigationKey) {
+    if (navigationKey < 0 || navigationKey > kFreeKey) return;
+    if (navigationKey == kFreeKey) return assignOvalbarPanelStrips(v, kFreeKey);
+    assignStrips(v, kLCDChStrip, kOvalbarStripBaseTable[navigationKey]);
+    const int lock = v.get(key(kKeySelectNavigationLock));
+    if (lock < 0 || lock == navigationKey) assignOvalbarPanelStrips(v, navigationKey);
+}
+
+bool rules::screenPage(Rule& rule) {
+    if (rule.change.parameter != kLCDCurrentPage) return true;
+    const std::int32_t left = rule.old(), entered = rule.change.value;
+    leavePage(rule, left);
+    if (entered == kGEQPage) rule.mark(key(kKeySelectEncMode));
+    if (isEffectPage(left) && !isEffectPage(entered)) releaseCues(rule, kSetupCueEffect);
+    return true;
+}
+
+bool rules::surfaceKey(Rule& rule) {
+    const int value = rule.change.value;
+    const auto selectMix = [&] { selectAndNavigate(rule, modulesOf(kMixes).firstSelection + value); };
+    const auto selectMatrix = [&] { selectAndNavigate(rule, modulesOf(kMatrices).firstSelection + value); };
+    const auto selectEncoder = [&](bool matrix) {
+        const SelectedKind& row = matrix ? kSelectedMatrix : kSelectedMix;
+        selectAndNavigate(rule, modulesOf(row.kind).firstSelection + rule.get(key(row.encoder)));
+    };
+    const bool flipped = rule.isOn(key(kKeySelectFaderFlip)),
+               flipShowsMatrix = rule.isOn(key(kKeySelectFaderFlipSel));
+
+    switch (rule.change.parameter) {
+    case kKeySelectSelCh:
+        selectAndNavigate(rule, value);
+        break;
+    case kKeySelectEncMix:
+        if (flipped && !flipShowsMatrix) selectMix();
+        break;
+    case kKeySelectEncMatrix:
+        if (flipped && flipShowsMatrix) selectMatrix();
+        break;
+    case kKeySelectFaderFlip:
+        if (value) selectEncoder(flipShowsMatrix);
+        break;
+    case kKeySelectFaderFlipSel:
+        if (flipped) selectEncoder(value);
+        break;
+
+    case kKeySelectLeftMeterLayer:
+    case kKeySelectRightMeterLayer: {
+        const int separate = rule.get({kSetupPreferenceByte, 0});
+        if (separate != 1 && separate != 2)
+            for (const int side : {kKeySelectLeftMeterLayer, kKeySelectRightMeterLayer})
+                rule.set(key(side), value);
+        break;
+    }
+    case kKeySelectPeakHold:
+        rule.set({kSetupMeterSetup, 0, kMeterSetupPeakHold}, value);
+        break;
+
+    case kKeySelectSelRmt1:
+    case kKeySelectSelRmt2:
+    case kKeySelectSelRmt3:
+    case kKeySelectSelRmt4:
+        stopLearning(rule, rule.change.parameter - kKeySelectSelRmt1);
+        break;
+    case kKeySelectMuteDCAGroup:
+        rule.set({kBackupMuteDCAAssignNum, 0, kAssignNum}, 0);
+        for (int p = 0; p < rule.parameters(kBackupUseCue); ++p) rule.set({kBackupUseCue, 0, p}, 0);
+        break;
+
+    case kKeySelectNavigationKey:
+        selectFromNavigation(rule, value);
+        break;
+    case kKeySelectNavigationLock:
+        assignOvalbarPanelStrips(rule, value < 0 ? rule.get(key(kKeySelectNavigationKey)) : value);
+        break;
+    }
+    return true;
+}
+
+// The matrix sends need the mix layer that shows them; leaving them brings the former one back.
+bool rules::matrixShortCut(Rule& rule) {
+    if (rule.change.parameter != kToMatrixShortCut) return true;
+    const At layer = key(kKeySelectMixLayer), changed{kBackupToMatrix, 0, kToMatrixLayerChanged};
+    const bool enter = rule.change.value == 1;
+    if (enter ? rule.get(key(kKeySelectSelCh)) > 95 || rule.get(layer) != 0 : rule.get(changed) != 1)
+        return true;
+    rule.set(layer, rule.runRules(layer, enter));
+    rule.set(changed, enter);
+    return true;
+}
+
+bool rules::mixShortCut(Rule& rule) {
+    if (rule.change.parameter != kToMixShortCut) return true;
+    const At layer = key(kKeySelectMixLayer), changed{kBackupToMix, 0, kToMixLayerChanged};
+    const bool enter = rule.change.value == 1;
+    if (rule.get(enter ? layer : changed) != 1) return true;
+    rule.set(layer, !enter);
+    rule.set(changed, enter);
+    return true;
+}
+
+bool rules::remoteLearn(Rule& rule) {
+    const int parameter = rule.change.parameter;
+    if (parameter >= kSetupRemoteOnLearn && parameter <= kSetupRemoteEncLearn && rule.change.value == 1)
+        for (int i = 0; i < rule.count(kSetupRemote); ++i) stopLearning(rule, i);
+    return true;
+}
