@@ -1,0 +1,131 @@
+#include "console/link/corvanimemapi.h"
+
+#include "console/link/document.h"
+#include "console/link/meters/meterrelay.h"
+#include "console/link/protocol/messages.h"
+#include "console/link/selections.h"
+
+namespace {
+
+// What the console is asked for when the link comes up.
+struct OnlineRequest {
+    short element;
+    short parameter;
+    short channel;
+};
+constexpr short kEvery = 127;
+constexpr OnlineRequest onlineRequests[] = {
+    {kBackupModelName, kEvery, 0},         {kUK_Password_Admin, kEvery, 0},
+    {kBackupCurrentFs, kEvery, 0},         {kSetupVESKA, kVESKAPortValidity, kEvery},
+    {kSetupVESKAType, kVESKAType, kEvery}, {kBackupPhantomMaster, kPhantomMaster, 0},
+    {kUK_UserLevel, kUserLevel, 0},
+};
+
+} // namespace
+
+// ---- To the console
+
+Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short channel, unsigned value) {
+    const SysExMessage message =
+        parameterChange(midiCommunicationChannel(), element, parameter, channel, value);
+    return MAPI_sendMIDI(message.data(), int(message.size()));
+}
+
+Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
+    switchOnline(bits, ~bits);
+    return S_OK;
+}
+
+void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
+    const ApiLocker lock(mutex()); // so that only one thread sees the link come up
+    const bool before = fullyOnline();
+    changeOnline(set, clear);
+    if (!before && fullyOnline()) sendOnlineRequests();
+}
+
+void CorvanIMemAPI::sendOnlineRequests() {
+    for (const OnlineRequest& row : onlineRequests) {
+        const auto range = [](short number, int count) {
+            return number == kEvery ? std::pair(0, count) : std::pair(int(number), number + 1);
+        };
+        const CElement& element = (*memory)[row.element];
+        const auto [firstParameter, endParameter] = range(row.parameter, element.parameters());
+        const auto [firstChannel, endChannel] = range(row.channel, element.instances());
+        for (int parameter = firstParameter; parameter < endParameter; ++parameter)
+            for (int channel = firstChannel; channel < endChannel; ++channel) {
+                const SysExMessage message =
+                    parameterRequest(midiCommunicationChannel(), row.element, parameter, channel);
+                if (MAPI_sendMIDI(message.data(), int(message.size())) != S_OK) return;
+            }
+    }
+}
+
+// ---- From the console
+
+Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool ignore) {
+    if (ignore || !data || length < 1) return S_OK;
+    std::span message(static_cast<const std::uint8_t*>(data), std::size_t(length));
+    // Ports deliver messages without their first byte; with it they are as good.
+    if (message.front() == kSysExStart) message = message.subspan(1);
+
+    using Kind = IncomingMessage::Kind;
+    const IncomingMessage incoming = readIncoming(message, midiCommunicationChannel());
+    if (incoming.kind == Kind::Foreign) return S_OK;
+    if (incoming.kind == Kind::Alive) {
+        documentObject->consoleResponded();
+        return S_OK;
+    }
+
+    const ApiLocker lock(mutex());
+    if (!(MAPI_online() & 1)) return S_OK;
+    switch (incoming.kind) {
+    case Kind::Parameter:
+        receiveChange(incoming.body);
+        break;
+    case Kind::Command:
+        requests().offer({.bytes = incoming.body});
+        receiveCommand(incoming.body);
+        break;
+    case Kind::BulkDump:
+        requests().offer({.bytes = incoming.body});
+        break;
+    case Kind::Meter:
+        if (meterRelay) meterRelay->receive(incoming.body);
+        break;
+    case Kind::TimeCode:
+        if (TObserverProxy* const relay = MAPI_findObserver(kTimeCodeRelayKey, nullptr))
+            relay->activate(incoming.body);
+        break;
+    case Kind::Foreign:
+    case Kind::Alive:
+        break;
+    }
+    return S_OK;
+}
+
+void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
+    const auto change = readParameterChange(body);
+    const CElement* const element = change ? elementAt(change->element) : nullptr;
+    if (!element || change->parameter >= element->parameters()) return;
+    const bool every = change->channel == kEveryChannel && element->instances() <= kEveryChannel;
+    const int first = every ? 0 : change->channel;
+    const int count = every ? element->instances() : 1;
+    if (first + count > element->instances() || change->valueCount() != count) return;
+
+    const bool isPreview = change->element == kBackupKeySelect && change->parameter == kKeySelectPreview;
+    const bool unwanted =
+        isSelection(change->element, change->parameter) && !preference(Preference::TakeSelection);
+    if (!isPreview && !unwanted)
+        for (int i = 0; i < count; ++i)
+            MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
+                                   change->value(i), Change::FromConsole);
+
+    // Who asked for the value may have it, also when it isn't wanted here.
+    requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
+}
+
+void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
+    SysExReader reader(body);
+    const std::string_view command = reader.name();
+    if (command == "WindCtrl" && preference(Preference::ConsoleOpensWindows)) receiveWindowControl(reader);
+}

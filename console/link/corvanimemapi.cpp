@@ -1,0 +1,63 @@
+#include "console/link/corvanimemapi.h"
+
+#include "console/link/display/faderlaw.h"
+#include "console/link/document.h"
+#include "console/link/meters/meterrelay.h"
+#include "memapi/simplenotifier.h"
+#include "platform/services.h"
+
+CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
+    : api(api) {
+    Init();
+    Reset(true);
+    clients().linkTable = faderLevels();
+}
+
+CorvanIMemAPI::CorvanIMemAPI() {
+    initialize();
+    companion = documentObject = new CorvanIMemAPIQObject(*this);
+    rebuild();
+}
+
+CorvanIMemAPI::~CorvanIMemAPI() {
+    MAPI_closingDown(true);
+    meterRelay.reset();
+    terminate();
+}
+
+Result CorvanIMemAPI::QueryInterface(const IID& id, void** out) {
+    if (!out) return E_NOINTERFACE;
+    const bool known = id == IID_IMemAPI || id == IID_IUnknown;
+    *out = known ? static_cast<IMemAPI*>(this) : nullptr;
+    if (known) AddRef();
+    return known ? S_OK : E_NOINTERFACE;
+}
+
+std::int32_t CorvanIMemAPI::Release() {
+    const std::int32_t left = references.drop();
+    if (left == 0) delete this;
+    return left;
+}
+
+void CorvanIMemAPI::rebuild() {
+    auto fresh = std::make_unique<CorvanCMixerMemory>(*this);
+    // Nothing counts as waiting to be shown or sent.
+    for (int element = 0; element < kModuleCount; ++element)
+        (*fresh)[element].ResetChangeBitmaps(Change::Observers | Change::Console);
+    {
+        const ApiLocker lock(mutex());
+        memory.swap(fresh);
+        undo.clear();
+    }
+    MAPI_fsNotifier(nullptr);
+    applyModelPreference();
+}
+
+bool CorvanIMemAPI::preference(Preference which) const {
+    return MAPI_prefs() && MAPI_prefs()->PQ_get(int(which)).toBool();
+}
+
+IMemAPIxtnd* CorvanIMemAPI::MAPI_xtnd(Result* err) {
+    report(err, S_OK);
+    return this;
+}

@@ -1,0 +1,220 @@
+#pragma once
+
+#include "console/link/protocol/framing.h"
+#include "console/link/undohistory.h"
+#include "console/SourceFiles/mem_mixer.h"
+#include "memapi/imemapixtnd.h"
+
+#include <QPointer>
+
+#include <map>
+#include <unordered_map>
+
+class CorvanIMemAPI;
+class CorvanIMemAPIQObject;
+class TMeterObserverProxy;
+
+// The console's memory, as this API keeps it.
+class CorvanCMixerMemory final : public CMixerMemory {
+public:
+    explicit CorvanCMixerMemory(CorvanIMemAPI& api);
+
+    CorvanIMemAPI& api;
+};
+
+// The parameter memory of the whole system, in step with the console.
+//
+// A user's change takes this road: MAPI_setValue stores it with its rules and marks it; the marks are
+// distributed at once, which tells the observers and puts a message into the outbox. A change of the console
+// comes in through MAPI_processMIDI and is stored by MAPI_setValueAndNotify with every mark but "not sent
+// yet", so that it is shown everywhere and never sent back.
+//
+// Lives on the GUI thread; its operations may be called from any, unless they say otherwise.
+class CorvanIMemAPI final : public IMemAPIxtnd {
+public:
+    CorvanIMemAPI();
+
+    Result QueryInterface(const IID& id, void** out) override;
+    std::int32_t AddRef() override { return references.add(); }
+    std::int32_t Release() override;
+
+    // Builds the memory anew, as after power-up. Observers stay where they are.
+    void rebuild();
+    CorvanIMemAPIQObject& document() const { return *documentObject; }
+    // Under the lock.
+    CMixerMemory& image() { return *memory; }
+
+    // -- values --
+    short MAPI_numElements(Result* err) override;
+    short MAPI_numParameters(short element, Result* err) override;
+    short MAPI_numChannels(short element, Result* err) override;
+    int MAPI_getValue(short element, short parameter, short channel, int reserved, Result* err) override;
+    Result MAPI_rawValue(unsigned* out, short element, short parameter, short channel) override;
+    int MAPI_minValue(short element, short parameter, short channel, Result* err) override;
+    int MAPI_maxValue(short element, short parameter, short channel, Result* err) override;
+    int MAPI_defaultValue(short element, short parameter, short channel, bool alternative,
+                          Result* err) override;
+    Result MAPI_setValue(short element, short parameter, short channel, int value, unsigned changeKinds,
+                         int transmit) override;
+    Result MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
+                                  unsigned changeKinds) override;
+    unsigned MAPI_allChangeKinds(Result* err) override;
+    unsigned MAPI_observerChangeKind(Result* err) override;
+    unsigned MAPI_consoleChangeKind(Result* err) override;
+    unsigned MAPI_extraChangeKinds(Result* err) override;
+    Result MAPI_elementHasChanges(short element, unsigned kinds) override;
+    Result MAPI_testChangeKinds(short element, short parameter, short channel, unsigned kinds,
+                                bool clear) override;
+    void takeChangedAddresses(std::vector<unsigned>& keys) override;
+    Result MAPI_pairChannels(short element, int channel1, int channel2, int mode) override;
+    Result MAPI_unpairChannels(short element, int channel1, int channel2) override;
+
+    // -- named addresses --
+    Result MAPI_resolveNamedAddress(TAddressResolution* out, const QString* name) override;
+    Result MAPI_resolveAddressTable(TAddressTableRecord* table) override;
+    Result MAPI_bindProxy(TMemProxy* proxy, int channel) override;
+    Result MAPI_bindChannel(QObject* root, int channel) override;
+    Result MAPI_forceRecursiveUpdate(QWidget* root) override;
+
+    // -- the console --
+    Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override;
+    Result MAPI_processMIDI(const void* data, int length, bool statusRemoved, bool ignore) override;
+    Result MAPI_setOnline(unsigned bits) override;
+    // Sets and clears single bits, whatever other threads do with the others meanwhile.
+    void switchOnline(unsigned set, unsigned clear);
+    bool fullyOnline() const { return (MAPI_online() & 3) == 3; }
+
+    // -- texts --
+    Result MAPI_stringList(int table, QStringList* out) const override;
+    Result MAPI_valueText(int channel, int kind, QString* text, QPixmap* image, int value, int variant,
+                          short element, int parameter) override;
+    int MAPI_valueFromDisplay(int kind, float shown, int variant) override;
+    Result MAPI_faderValueFromPosition(unsigned* io, short element, short channel, int position) override;
+    Result MAPI_faderPositionFromValue(unsigned* io, short element, short channel, int value) override;
+    Result MAPI_translateErrorCode(Result code, QString* text) override;
+
+    // -- undo --
+    Result MAPI_performUndoRedo(bool undo) override;
+    Result MAPI_save4undo(TMemProxy* proxy) override;
+    Result MAPI_pushUndoObject(QBuffer* buffer) override;
+    Result MAPI_flushUndoBuffers() override;
+    // Sees the events of every bound control before it does. True keeps the event from it.
+    bool captureForUndo(QObject* watched, QEvent* event);
+
+    // -- the console's model, passwords and texts --
+    Result MAPI_setConsoleModel(bool model48) override;
+    bool MAPI_isModel48(Result* err) override;
+    // The console has told its model. GUI thread.
+    void modelChanged();
+    // Takes over the model that the preferences keep.
+    Result applyModelPreference();
+    Result MAPI_setPassword(short element, const QString& text, int source) override;
+    Result MAPI_password(QString* text, short element, int source, Result* err) override;
+    bool MAPI_passwordsMatch(Result* err) override;
+    Result MAPI_setParameterText(short element, short first, short last, short channel, QString text,
+                                 unsigned changeKinds, int transmit) override;
+    Result MAPI_parameterText(QString* text, short element, short first, short last, short channel,
+                              Result* err) override;
+    int MAPI_samplingRate(Result* err) override;
+    bool MAPI_sameParameterGroup(unsigned short element, short parameter1, short parameter2,
+                                 Result* err) override;
+    Result MAPI_serviceFrequentTasks() override;
+    IMemAPIxtnd* MAPI_xtnd(Result* err) override;
+
+    // -- windows that the console opens --
+    Result MAPI_registerWindowControl(const char* key, const QUuid& classId, int entry,
+                                      unsigned short index) override;
+
+    // -- meters and time code --
+    Result MAPI_reqMeterData(bool on, TMemProxyBasic* meter, short module, short parameter,
+                             short channel) const override;
+    const unsigned short* MAPI_meterTable(int table, int& count, Result* err) const override;
+    Result MAPI_reqTimeCodeCounter(bool on, TMemProxyBasic* display) const override;
+    CSimpleNotifier* MAPI_fsNotifier(Result* err) const override;
+    Result MAPI_enableMeters(bool on) override;
+
+    // -- effects, libraries, files and synchronisation --
+    Result MAPI_synchronize(void* selection, bool upload, unsigned options, IMPClientProgressHandler* handler,
+                            Result* result, QProgressDialog* dialog) override;
+    Result MAPI_readBulkBlock(int flag, int kind, int entry, int reserved, void* buffer, unsigned size,
+                              unsigned* recordSize) override;
+    Result MAPI_writeBulkBlock(int kind, int entry, int reserved, const void* data, unsigned size,
+                               bool flag) override;
+    Result MAPI_libraryInfo(int kind, int entry, QObject** object, TLibraryRange* info, bool fromFile,
+                            int reserved) override;
+    int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) override;
+    Result MAPI_effectTypeName(QString* out, int type) override;
+    Result MAPI_rackEffectName(int rack, QString* out) override;
+    Result MAPI_effectIOText(QString* out, int type) override;
+    Result MAPI_effectParameterInfo(int* part, int* number, QString* name, short* element, short* parameter,
+                                    int rack, bool* flagged) override;
+    int MAPI_selectedEffectRack(Result* err) override;
+    Result MAPI_setSelectedEffectRack(int rack) override;
+    Result MAPI_recallEffectLibrary(int entry, int rack) override;
+    Result MAPI_recallLibrary(int kind, int entry, short channel, short variant) override;
+    Result MAPI_recallDynamicsLibrary(int index, short channel, short variant) override;
+    Result MAPI_setLibraryModified(int kind, bool modified) override;
+    bool MAPI_libraryModified(int kind, Result* err) override;
+    Result MAPI_setLibraryFileName(int kind, const QString& name) override;
+    QString MAPI_libraryFileName(int kind, Result* err) override;
+    Result MAPI_refreshLibraryInfo(int kind) override;
+    Result MAPI_libraryRecordSize(int kind, unsigned* size) override;
+    Result MAPI_convertLibraryRecord(int kind, const void* source, unsigned sourceSize, void* target,
+                                     unsigned targetSize) override;
+    Result MAPI_saveUserKeyFile(QWidget* parent) override;
+
+private:
+    // Preferences that decide what passes between editor and console.
+    enum class Preference { SendSelection = 1, TakeSelection = 2, ConsoleOpensWindows = 10 };
+    struct ControlledWindow {
+        QUuid classId;
+        int entry = 0;
+    };
+
+    ~CorvanIMemAPI();
+    bool preference(Preference which) const;
+
+    // Null for an address outside the memory. Under the lock.
+    CElement* elementAt(int element) const;
+    CElement* elementAt(int element, int parameter, int channel) const;
+    int defaultOf(const CElement& element, int parameter, int channel) const;
+    int selectionOnThisModel(int element, int parameter, int value);
+    void reselectChannel();
+    Result store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds);
+    // Has a change sent and shown.
+    void distribute(int element, int parameter, int channel);
+
+    void refreshPending();
+    int tableVariant(int table, int chosen) const;
+
+    void sendOnlineRequests();
+    void receiveChange(std::span<const std::uint8_t> body);
+    void receiveCommand(std::span<const std::uint8_t> body);
+    void receiveWindowControl(SysExReader& operands);
+    void openControlledWindow(const ControlledWindow& window);
+
+    QByteArray capture(TMemProxy& proxy) const;
+    void captureAround(QObject& watched, TMemProxy& proxy);
+
+    TMeterObserverProxy& meters() const;
+
+    RefCount references;
+    CorvanIMemAPIQObject* documentObject = nullptr; // the companion
+
+    // Under the lock
+    std::unique_ptr<CorvanCMixerMemory> memory;
+    std::vector<ParamAddress> changed;
+    UndoHistory undo;
+    std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
+    mutable std::unique_ptr<TMeterObserverProxy> meterRelay;
+
+    // GUI thread
+    std::unordered_map<QString, TAddressResolution> resolutions;
+    QPointer<QObject> lastCaptured; // by keys or wheel
+    QPointer<CSimpleNotifier> modelNotifier;
+    mutable QPointer<CSimpleNotifier> samplingRateNotifier;
+
+    std::mutex refreshMutex;
+    std::vector<QPointer<QWidget>> refreshRoots;
+    bool refreshAll = false;
+};

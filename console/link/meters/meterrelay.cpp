@@ -1,0 +1,215 @@
+#include "console/link/meters/meterrelay.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "console/link/protocol/messages.h"
+#include "console/link/times.h"
+#include "memapi/simplenotifier.h"
+
+// ---- One meter
+
+void CMeterObserverElement::take(std::uint16_t value, bool holdPeak) {
+    const bool further = reversed ? value < level : value > level;
+    if (further || !hasValue) {
+        level = value;
+        changed = true;
+    }
+    hasValue = true;
+    if (holdPeak && !reversed && value > peak) {
+        peak = value;
+        changed = true;
+    }
+}
+
+void CMeterObserverElement::update() {
+    if (!changed) return;
+    const Q_UINT8 levels[] = {Q_UINT8(level >> 8), Q_UINT8(level), Q_UINT8(peak >> 8), Q_UINT8(peak)};
+    level = empty();
+    hasValue = changed = false;
+    relay.activate(levels);
+}
+
+void CMeterObserverElement::reset() {
+    level = empty();
+    resetPeak();
+}
+
+void CMeterObserverElement::resetPeak() {
+    peak = 0;
+    changed = true;
+}
+
+// ---- All of them
+
+TMeterObserverProxy::TMeterObserverProxy(CorvanIMemAPI& api)
+    : api(api) {
+    const auto follow = [&](const char* address, const char* slot) {
+        return CSimpleNotifier::Create(api, this, QLatin1String(address), 0, slot);
+    };
+    follow("00kSetupMeterSetup/kMeterSetupPeakHold", SLOT(handlePeakHoldChanged(int)));
+    inputPoint = follow("00kSetupMeterSetup/kMeterSetupInpPoint", SLOT(handleMeterPointChanged(int)));
+    outputPoint = follow("00kSetupMeterSetup/kMeterSetupOutPoint", SLOT(handleMeterPointChanged(int)));
+    shownInputPoint = inputPoint->getValue();
+    shownOutputPoint = outputPoint->getValue();
+    connect(&api.document(), &CorvanIMemAPIQObject::onlineChanged, this,
+            &TMeterObserverProxy::handleResetMeter);
+
+    renewal.setInterval(linkTimes.meterRenewal);
+    connect(&renewal, &QTimer::timeout, this, &TMeterObserverProxy::postMeterRequest);
+    display.setInterval(linkTimes.meterDisplay);
+    connect(&display, &QTimer::timeout, this, &TMeterObserverProxy::updateMeter);
+    pointChange.setInterval(linkTimes.meterPoint);
+    pointChange.setSingleShot(true);
+    connect(&pointChange, &QTimer::timeout, this, &TMeterObserverProxy::changeMeterPoint);
+}
+
+TMeterObserverProxy::~TMeterObserverProxy() { setSending(false, suspended); }
+
+template <class Use> void TMeterObserverProxy::forEachElement(int firstSlot, int endSlot, const Use& use) {
+    const ApiLocker lock(api.mutex());
+    for (int slot = firstSlot; slot < endSlot; ++slot)
+        if (elements[std::size_t(slot)]) use(*elements[std::size_t(slot)]);
+}
+
+void TMeterObserverProxy::show(TMemProxyBasic& control, const MeterPlace& place) {
+    auto& element = elements[std::size_t(place.slot)];
+    if (element)
+        element->showAgain();
+    else
+        element = std::make_unique<CMeterObserverElement>(api.observerQueue(), place.reversed);
+
+    const bool first = !shown(0, kMeterSlotCount);
+    const bool asked = pointShown(place.group, place.point);
+    element->relay.addObserver(control);
+    if (first) {
+        postMeterRequest();
+        renewal.start();
+        display.start();
+    } else if (!asked && sending()) {
+        request(place.group, place.point);
+    }
+}
+
+void TMeterObserverProxy::release(TMemProxyBasic& control, const MeterPlace& place) {
+    if (const auto& element = elements[std::size_t(place.slot)]) element->relay.removeObserver(control);
+}
+
+bool TMeterObserverProxy::shown(int firstSlot, int count) const {
+    return std::any_of(elements.begin() + firstSlot, elements.begin() + firstSlot + count,
+                       [](const auto& element) { return element && element->relay.observed(); });
+}
+
+bool TMeterObserverProxy::pointShown(int group, int point) const {
+    const MeterGroup& row = meterGroup(group);
+    if (group == kSigmaGroup) return shown(row.firstSlot, row.channels * row.points);
+    return shown(row.firstSlot + row.channels * point, row.channels);
+}
+
+// ---- Asking
+
+void TMeterObserverProxy::postMeterRequest() {
+    const ApiLocker lock(api.mutex());
+    if (!sending()) return;
+    bool any = false;
+    for (int group = 0; group < kMeterGroupCount; ++group)
+        for (int point = 0; point < (group == kSigmaGroup ? 1 : meterGroup(group).points); ++point)
+            if (pointShown(group, point)) {
+                request(group, point);
+                any = true;
+            }
+    if (!any) renewal.stop();
+}
+
+void TMeterObserverProxy::request(int group, int point) {
+    const bool sigma = group == kSigmaGroup; // comes as a whole
+    const SysExMessage message =
+        meterRequest(api.midiCommunicationChannel(), group, sigma ? MeterData::kAllPoints : point,
+                     sigma ? 1 : meterGroup(group).channels);
+    api.MAPI_sendMIDI(message.data(), int(message.size()));
+}
+
+void TMeterObserverProxy::setSending(bool nowEnabled, int nowSuspended) {
+    const bool before = sending();
+    enabled = nowEnabled;
+    suspended = nowSuspended;
+    if (sending() == before) return;
+    if (sending()) {
+        postMeterRequest();
+    } else {
+        const SysExMessage stop = meterStop(api.midiCommunicationChannel());
+        api.MAPI_sendMIDI(stop.data(), int(stop.size()));
+        forEachElement(0, kMeterSlotCount, [](CMeterObserverElement& element) { element.reset(); });
+    }
+}
+
+// ---- Receiving
+
+void TMeterObserverProxy::take(int slot, std::uint16_t value) {
+    if (const auto& element = elements[std::size_t(slot)]) element->take(value, holdPeak);
+}
+
+void TMeterObserverProxy::receive(std::span<const std::uint8_t> body) {
+    const auto data = readMeterData(body);
+    if (!data || !sending() || data->group >= kMeterGroupCount) return;
+    const MeterGroup& group = meterGroup(data->group);
+    const bool all = data->point == MeterData::kAllPoints;
+    if (!all && data->point >= group.points) return;
+    const int firstPoint = all ? 0 : data->point;
+    const int endPoint = all ? group.points : firstPoint + 1;
+    if (data->group == kSigmaGroup) return takeSigma(firstPoint, endPoint, data->values);
+
+    auto value = data->values.begin();
+    const int first = data->firstChannel == MeterData::kAllPoints ? 0 : data->firstChannel;
+    for (int channel = first; channel < group.channels; ++channel)
+        for (int point = firstPoint; point < endPoint; ++point) {
+            if (value == data->values.end()) return;
+            take(group.firstSlot + group.channels * point + channel, *value++);
+        }
+}
+
+void TMeterObserverProxy::takeSigma(int firstRow, int endRow, std::span<const std::uint8_t> values) {
+    const MeterGroup& group = meterGroup(kSigmaGroup);
+    for (int row = firstRow; row < endRow && values.size() >= 4; ++row, values = values.subspan(4)) {
+        const int over = values[0] << 21 | values[1] << 14 | values[2] << 7 | values[3];
+        for (int column = 0; column < group.channels; ++column)
+            take(group.firstSlot + group.channels * row + column, over >> column & 1 ? 0x7F : 0);
+    }
+}
+
+// ---- Showing
+
+void TMeterObserverProxy::updateMeter() {
+    forEachElement(0, kMeterSlotCount, [](CMeterObserverElement& element) { element.update(); });
+    if (!shown(0, kMeterSlotCount)) display.stop();
+}
+
+void TMeterObserverProxy::handlePeakHoldChanged(int on) {
+    holdPeak = on != 0;
+    if (!holdPeak)
+        forEachElement(0, kMeterSlotCount, [](CMeterObserverElement& element) { element.resetPeak(); });
+}
+
+void TMeterObserverProxy::handleMeterPointChanged(int) { pointChange.start(); }
+
+void TMeterObserverProxy::changeMeterPoint() {
+    const auto follow = [&](int& shownPoint, const CSimpleNotifier& notifier, int firstGroup, int lastGroup) {
+        const int point = notifier.getValue();
+        if (point != shownPoint) resetGroups(firstGroup, lastGroup);
+        shownPoint = point;
+    };
+    follow(shownInputPoint, *inputPoint, 0, 0);
+    follow(shownOutputPoint, *outputPoint, 1, 3); // mixes, matrices and stereo
+}
+
+void TMeterObserverProxy::resetGroups(int first, int last) {
+    forEachElement(meterGroup(first).firstSlot, meterGroup(last + 1).firstSlot,
+                   [](CMeterObserverElement& element) { element.reset(); });
+}
+
+void TMeterObserverProxy::handleResetMeter(bool online) {
+    if (online == lastOnline) return;
+    lastOnline = online;
+    forEachElement(0, kMeterSlotCount, [](CMeterObserverElement& element) { element.reset(); });
+}
+
+#include "moc_meterrelay.cpp"

@@ -1,0 +1,110 @@
+#include "console/link/corvanimemapi.h"
+
+#include "console/link/document.h"
+#include "platform/services.h"
+
+namespace {
+
+constexpr int kModel32 = 0x2D333220; // "-32 "
+constexpr int kModel48 = 0x2D343820; // "-48 "
+
+constexpr int kLastRack = 3;
+constexpr int kWith48Channels = 514; // number of the preference
+
+} // namespace
+
+// ---- The console's model
+
+bool CorvanIMemAPI::MAPI_isModel48(Result* err) {
+    report(err, S_OK);
+    return MAPI_getValue(kBackupModelName, kModelName2, 0, 0, nullptr) == kModel48;
+}
+
+Result CorvanIMemAPI::MAPI_setConsoleModel(bool model48) {
+    const bool connected = fullyOnline();
+    MAPI_setValue(kBackupModelName, kModelName2, 0, model48 ? kModel48 : kModel32, Change::All, 0);
+    reselectChannel();
+    if (connected && MAPI_prefs()) MAPI_prefs()->PQ_set(kWith48Channels, int(MAPI_isModel48(nullptr)));
+    return S_OK;
+}
+
+// The selected channel may not exist on the new model.
+void CorvanIMemAPI::reselectChannel() {
+    const int selected = MAPI_getValue(kBackupKeySelect, kKeySelectSelCh, 0, 0, nullptr);
+    MAPI_setValue(kBackupKeySelect, kKeySelectSelCh, 0, selected, Change::All, 1);
+}
+
+void CorvanIMemAPI::modelChanged() {
+    resolutions.clear(); // how many channels can be selected depends on the model
+    reselectChannel();
+    if (MAPI_prefs()) MAPI_prefs()->PQ_set(kWith48Channels, int(MAPI_isModel48(nullptr)));
+}
+
+Result CorvanIMemAPI::applyModelPreference() {
+    if (!MAPI_prefs()) return E_FAIL;
+    return MAPI_setConsoleModel(MAPI_prefs()->PQ_get(kWith48Channels).toInt() != 0);
+}
+
+// ---- Texts, four characters to a parameter
+
+Result CorvanIMemAPI::MAPI_setParameterText(short element, short first, short last, short channel,
+                                            QString text, unsigned changeKinds, int transmit) {
+    const ApiLocker lock(mutex());
+    MAPI_suspendNotifications(true);
+    qsizetype at = 0;
+    for (short parameter = first; parameter <= last; ++parameter) {
+        quint32 value = 0;
+        for (int i = 0; i < 4; ++i, ++at) {
+            const char16_t character = at < text.size() ? text[at].unicode() : u'\0';
+            value = value << 8 | (character > 0xFF ? 0 : character);
+        }
+        MAPI_setValue(element, parameter, channel, int(value), changeKinds, transmit);
+    }
+    MAPI_suspendNotifications(false);
+    return S_OK;
+}
+
+Result CorvanIMemAPI::MAPI_parameterText(QString* text, short element, short first, short last, short channel,
+                                         Result* err) {
+    report(err, S_OK);
+    text->clear();
+    const ApiLocker lock(mutex());
+    for (short parameter = first; parameter <= last; ++parameter) {
+        const auto value = quint32(MAPI_getValue(element, parameter, channel, 0, nullptr));
+        for (int shift = 24; shift >= 0 && (value >> shift & 0xFF); shift -= 8)
+            text->append(QLatin1Char(char(value >> shift)));
+    }
+    return S_OK;
+}
+
+// ---- Small questions
+
+int CorvanIMemAPI::MAPI_samplingRate(Result* err) {
+    constexpr int rates[] = {44100, 48000, 88200, 96000};
+    const int code = MAPI_getValue(kBackupCurrentFs, kCurrentFs, 0, 0, err);
+    return code >= 0 && code < int(std::size(rates)) ? rates[code] : 48000;
+}
+
+bool CorvanIMemAPI::MAPI_sameParameterGroup(unsigned short element, short parameter1, short parameter2,
+                                            Result* err) {
+    report(err, S_OK);
+    const auto both = [&](short first, short last) {
+        return std::min(parameter1, parameter2) >= first && std::max(parameter1, parameter2) <= last;
+    };
+    return parameter1 == parameter2 ||
+           (element == kGEQ && (both(kGEQGainL1, kGEQGainL31) || both(kGEQGainR1, kGEQGainR31)));
+}
+
+Result CorvanIMemAPI::MAPI_serviceFrequentTasks() {
+    if (documentObject) documentObject->emitFrequentServiceEvent();
+    return S_OK;
+}
+
+int CorvanIMemAPI::MAPI_selectedEffectRack(Result* err) {
+    report(err, S_OK);
+    return std::clamp(MAPI_getValue(kBackupKeySelect, kKeySelectEff, 0, 0, nullptr), 0, kLastRack);
+}
+
+Result CorvanIMemAPI::MAPI_setSelectedEffectRack(int rack) {
+    return MAPI_setValue(kBackupKeySelect, kKeySelectEff, 0, std::clamp(rack, 0, kLastRack), Change::All, 1);
+}

@@ -1,0 +1,83 @@
+#include "console/link/corvanimemapi.h"
+
+#include "console/link/display/errortext.h"
+#include "console/link/display/faderlaw.h"
+#include "console/link/display/numberformat.h"
+#include "console/SourceFiles/valuetexts.h"
+
+namespace {
+
+constexpr bool isFader(int element) {
+    return element == kInputFader || element == kMixFader || element == kMatrixFader ||
+           element == kStereoFader || element == kDCAFader;
+}
+
+} // namespace
+
+Result CorvanIMemAPI::MAPI_translateErrorCode(Result code, QString* text) {
+    if (!text) return E_FAIL;
+    *text = errorText(code);
+    return S_OK;
+}
+
+Result CorvanIMemAPI::MAPI_faderPositionFromValue(unsigned* io, short element, short, int value) {
+    const int steps = int(*io);
+    if (!isFader(element) || steps < 1) return E_FAIL;
+    *io = unsigned(faderPosition(value, steps));
+    return S_OK;
+}
+
+Result CorvanIMemAPI::MAPI_faderValueFromPosition(unsigned* io, short element, short, int position) {
+    const int steps = int(*io);
+    if (!isFader(element) || steps < 1) return E_FAIL;
+    *io = unsigned(faderValue(position, steps));
+    return S_OK;
+}
+
+// Some tables have a variant per sampling rate or console model; of the others the caller chooses it.
+int CorvanIMemAPI::tableVariant(int table, int chosen) const {
+    auto& self = const_cast<CorvanIMemAPI&>(*this);
+    switch (table) {
+    case 4:
+    case 5:
+        return self.MAPI_getValue(kBackupCurrentFs, kCurrentFs, 0, 0, nullptr);
+    case 15:
+    case 16:
+    case 23:
+    case 151:
+    case 153:
+        return self.MAPI_isModel48(nullptr) ? 0 : 1;
+    default:
+        return chosen;
+    }
+}
+
+Result CorvanIMemAPI::MAPI_stringList(int table, QStringList* out) const {
+    if (!out) return E_INVALIDARG;
+    out->clear();
+    const auto texts = findValueTextTable(table, tableVariant(table, 0));
+    for (const std::string& text : texts) out->append(QString::fromStdString(text));
+    return texts.empty() ? E_INVALIDARG : S_OK;
+}
+
+Result CorvanIMemAPI::MAPI_valueText(int, int kind, QString* text, QPixmap*, int value, int variant, short,
+                                     int) {
+    if (const auto number = formatNumber(kind, value)) {
+        *text = *number;
+    } else {
+        const auto texts = findValueTextTable(kind, tableVariant(kind, variant));
+        if (texts.empty()) {
+            *text = QString::number(value);
+            return E_INVALIDARG;
+        }
+        const bool known = value >= 0 && value < int(texts.size());
+        *text = known ? QString::fromStdString(texts[std::size_t(value)]) : QString();
+    }
+    markInfinity(*text);
+    return S_OK;
+}
+
+int CorvanIMemAPI::MAPI_valueFromDisplay(int kind, float shown, int variant) {
+    if (const auto number = parseNumber(kind, shown)) return *number;
+    return nearestEntry(findValueNumberTable(kind, variant), shown);
+}

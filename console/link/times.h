@@ -1,0 +1,14 @@
+#pragma once
+
+#include <chrono>
+
+// How long the editor waits for what. Tests set shorter times before they make a memory.
+struct LinkTimes {
+    std::chrono::milliseconds consoleSilence{5000}; // then it counts as gone
+    std::chrono::milliseconds modelRetry{500};      // while a dialog keeps the windows from being rebuilt
+    std::chrono::milliseconds meterRenewal{8000};   // the console stops sending levels some time after this
+    std::chrono::milliseconds meterDisplay{100};
+    std::chrono::milliseconds meterPoint{200}; // gathers several changes of the meter points
+};
+
+inline LinkTimes linkTimes;

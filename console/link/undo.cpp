@@ -1,0 +1,104 @@
+#include "console/link/corvanimemapi.h"
+
+#include "console/link/document.h"
+#include "memapi/memproxy.h"
+#include "memapi/paraminfo.h"
+#include "platform/appserver.h"
+
+#include <QBuffer>
+#include <QMouseEvent>
+
+namespace {
+
+template <class Use> void forEachRecord(const QByteArray& step, const Use& use) {
+    QDataStream stream(step);
+    while (!stream.atEnd()) {
+        const TParamInfoReader record(&stream);
+        if (!record.valid) return;
+        use(record);
+    }
+}
+
+} // namespace
+
+Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
+    const ApiLocker lock(mutex());
+    const auto step = undo.takeNewest(undoing ? UndoHistory::Undo : UndoHistory::Redo);
+    if (!step) return E_FAIL;
+    lastCaptured = nullptr;
+
+    QByteArray present;
+    QDataStream stream(&present, QIODevice::WriteOnly);
+    forEachRecord(*step, [&](TParamInfo record) {
+        record.value = MAPI_getValue(record.element, record.parameter, record.channel, 0, nullptr);
+        TParamInfoWriter(record, &stream);
+    });
+    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, present);
+    forEachRecord(*step, [&](const TParamInfo& record) {
+        MAPI_setValue(record.element, record.parameter, record.channel, record.value, Change::All, 1);
+    });
+    return S_OK;
+}
+
+Result CorvanIMemAPI::MAPI_save4undo(TMemProxy* proxy) {
+    if (!proxy) return E_FAIL;
+    const ApiLocker lock(mutex());
+    undo.push(UndoHistory::Undo, capture(*proxy));
+    return S_OK;
+}
+
+Result CorvanIMemAPI::MAPI_pushUndoObject(QBuffer* buffer) {
+    const std::unique_ptr<QBuffer> owned(buffer);
+    if (!buffer) return E_FAIL;
+    const ApiLocker lock(mutex());
+    undo.push(UndoHistory::Undo, buffer->buffer());
+    return S_OK;
+}
+
+Result CorvanIMemAPI::MAPI_flushUndoBuffers() {
+    const ApiLocker lock(mutex());
+    undo.clear();
+    return S_OK;
+}
+
+QByteArray CorvanIMemAPI::capture(TMemProxy& proxy) const {
+    QByteArray step;
+    QDataStream stream(&step, QIODevice::WriteOnly);
+    proxy.copyParameters(stream, 0);
+    return step;
+}
+
+bool CorvanIMemAPI::captureForUndo(QObject* watched, QEvent* event) {
+    auto* const control = dynamic_cast<TMemProxy*>(watched);
+    if (!control) return false;
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::Wheel) {
+        captureAround(*watched, *control);
+        return false;
+    }
+    if (event->type() != QEvent::MouseButtonPress) return false;
+
+    auto* const press = static_cast<QMouseEvent*>(event);
+    TMemProxy* const proxy = control->realMemoryProxy(press);
+    if (!proxy || proxy->disabledUI() || press->button() != Qt::LeftButton) return false;
+    lastCaptured = nullptr;
+    if (proxy->isUndoEnable()) MAPI_save4undo(proxy);
+    if (!(press->modifiers() & Qt::ControlModifier) || proxy->numDefaultKind() <= 0) return false;
+    if (press->modifiers() & Qt::ShiftModifier)
+        proxy->reset2AltDefaults(0);
+    else
+        proxy->reset2defaults(0);
+    return true;
+}
+
+// Keys and wheel change a control in many small steps, which undo takes back as one. Whether an event changes
+// anything shows only once the control has had it.
+void CorvanIMemAPI::captureAround(QObject& watched, TMemProxy& proxy) {
+    if (lastCaptured == &watched || proxy.disabledUI() || !proxy.isUndoEnable() || proxy.autoUndoDisabled())
+        return;
+    postToGui(&watched, [this, &watched, &proxy, before = capture(proxy)] {
+        if (lastCaptured == &watched || capture(proxy) == before) return;
+        const ApiLocker lock(mutex());
+        undo.push(UndoHistory::Undo, before);
+        lastCaptured = &watched;
+    });
+}

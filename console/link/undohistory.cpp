@@ -1,0 +1,20 @@
+#include "console/link/undohistory.h"
+
+bool UndoHistory::push(List list, const QByteArray& step) {
+    std::deque<QByteArray>& steps = lists[list];
+    if (list == Undo && !steps.empty() && steps.back() == step) return false;
+    steps.push_back(step);
+    if (steps.size() > Limit) steps.pop_front();
+    return true;
+}
+
+std::optional<QByteArray> UndoHistory::takeNewest(List list) {
+    if (lists[list].empty()) return std::nullopt;
+    QByteArray step = std::move(lists[list].back());
+    lists[list].pop_back();
+    return step;
+}
+
+void UndoHistory::clear() {
+    for (auto& steps : lists) steps.clear();
+}

@@ -1,0 +1,284 @@
+#include "console/link/corvanimemapi.h"
+
+#include "console/link/document.h"
+#include "console/link/selections.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kInputChannels = 56;
+constexpr int kDynamicsLibrary = 7;
+
+constexpr bool isDynamics(int element) {
+    return element == kInputDynamics1 || element == kInputDynamics2 || element == kMixDynamics ||
+           element == kMatrixDynamics || element == kStereoDynamics;
+}
+
+constexpr bool isEqualizerFlat(int element, int parameter) {
+    return parameter == kEQFlat &&
+           (element == kInputEQ || element == kMixEQ || element == kMatrixEQ || element == kStereoEQ);
+}
+
+// Parameters that start something as soon as they are set.
+constexpr bool isTrigger(int element, int parameter) {
+    const auto is = [&](int e, int p) { return element == e && parameter == p; };
+    return isEqualizerFlat(element, parameter) || is(kGEQ, kGEQFlatL) || is(kGEQ, kGEQFlatR) ||
+           is(kPEQ, kPEQLFlat) || is(kPEQ, kPEQRFlat) || is(kSetupCue, kClearCue) ||
+           is(kBackupMixMinus, kDoMixMinus) || is(kBackupOutTrimParam, kOutPortTrimInit);
+}
+
+// The state of the link itself isn't part of the document.
+constexpr bool belongsToDocument(int element) {
+    return element != kBackupKeySelect && element != kCodec && element != kConsoleInfo;
+}
+
+// Faders and send levels can also be reset to 0 dB.
+constexpr std::optional<int> alternativeDefault(int element, int parameter) {
+    const auto isLevelOf = [&](int count) {
+        return parameter >= 5 && (parameter - 5) % 3 == 0 && (parameter - 5) / 3 < count;
+    };
+    constexpr int unity = 823;
+    switch (element) {
+    case kInputFader:
+    case kMixFader:
+    case kMatrixFader:
+    case kStereoFader:
+    case kDCAFader:
+        return parameter == kFader ? std::optional(unity) : std::nullopt;
+    case kInputToMix:
+        return isLevelOf(16) ? std::optional(unity) : std::nullopt;
+    case kInputToMatrix:
+    case kMixToMatrix:
+    case kStereoToMatrix:
+        return isLevelOf(8) ? std::optional(unity) : std::nullopt;
+    default:
+        return std::nullopt;
+    }
+}
+
+// The preset that holds the defaults of a type of dynamics.
+constexpr int dynamicsDefaults(int type) {
+    constexpr int entries[] = {1, 2, 6, 7, 8, 9, 5};
+    return type >= 0 && type < int(std::size(entries)) ? entries[type] : 1;
+}
+
+} // namespace
+
+// ---- Sizes
+
+short CorvanIMemAPI::MAPI_numElements(Result* err) {
+    report(err, S_OK);
+    return kModuleCount;
+}
+
+short CorvanIMemAPI::MAPI_numParameters(short element, Result* err) {
+    const CElement* found = elementAt(element);
+    report(err, found ? S_OK : E_FAIL);
+    return found ? short(found->parameters()) : 0;
+}
+
+short CorvanIMemAPI::MAPI_numChannels(short element, Result* err) {
+    const CElement* found = elementAt(element);
+    report(err, found ? S_OK : E_FAIL);
+    if (!found) return 0;
+    // The last four inputs of the cue are no channels.
+    return short(element == kSetupCueInput ? kInputChannels : found->instances());
+}
+
+CElement* CorvanIMemAPI::elementAt(int element) const {
+    return element < 1 ? nullptr : memory->element(element);
+}
+
+CElement* CorvanIMemAPI::elementAt(int element, int parameter, int channel) const {
+    CElement* const found = elementAt(element);
+    return found && found->has(channel, parameter) ? found : nullptr;
+}
+
+// ---- Reading
+
+int CorvanIMemAPI::MAPI_getValue(short element, short parameter, short channel, int, Result* err) {
+    const ApiLocker lock(mutex());
+    const CElement* const found = elementAt(element, parameter, channel);
+    if (!found) return 0;
+    report(err, S_OK);
+    return found->GetValue(channel, parameter);
+}
+
+Result CorvanIMemAPI::MAPI_rawValue(unsigned* out, short element, short parameter, short channel) {
+    const ApiLocker lock(mutex());
+    if (const CElement* const found = elementAt(element, parameter, channel))
+        *out = unsigned(found->GetValue(channel, parameter));
+    return S_OK;
+}
+
+int CorvanIMemAPI::MAPI_minValue(short element, short parameter, short channel, Result* err) {
+    if (channel < 0) channel = short(~channel);
+    const ApiLocker lock(mutex());
+    const CElement* const found = elementAt(element, parameter, channel);
+    if (!found) return 0;
+    report(err, S_OK);
+    return found->GetMinValue(parameter, channel);
+}
+
+int CorvanIMemAPI::MAPI_maxValue(short element, short parameter, short channel, Result* err) {
+    if (channel < 0) channel = short(~channel);
+    const ApiLocker lock(mutex());
+    const CElement* const found = elementAt(element, parameter, channel);
+    if (!found) return 0;
+    report(err, S_OK);
+    if (isDynamics(element) && parameter == kDynaKnee && found->GetValue(channel, kDynaType) <= 1) return 5;
+    if (element == kBackupEffect && parameter == kEffectVUAdjust) return 20;
+    return found->GetMaxValue(parameter, channel);
+}
+
+int CorvanIMemAPI::MAPI_defaultValue(short element, short parameter, short channel, bool alternative,
+                                     Result* err) {
+    const ApiLocker lock(mutex());
+    const CElement* const found = elementAt(element, parameter, channel);
+    std::optional<int> value;
+    if (found)
+        value = alternative ? alternativeDefault(element, parameter) : defaultOf(*found, parameter, channel);
+    report(err, value ? S_OK : E_FAIL);
+    return value.value_or(0);
+}
+
+int CorvanIMemAPI::defaultOf(const CElement& element, int parameter, int channel) const {
+    const int module = element.module();
+    if (parameter == kFader && (module == kMixFader || module == kMatrixFader || module == kDCAFader))
+        return 0;
+    if (isDynamics(module)) {
+        const int preset = dynamicsDefaults(element.GetValue(channel, kDynaType));
+        const ParamAddress address{std::uint16_t(module), std::uint16_t(parameter), std::uint16_t(channel)};
+        const LibraryAccess* const library = memory->library(kDynamicsLibrary);
+        if (const auto value = library ? library->GetEntryField(preset, address) : std::nullopt)
+            return *value;
+    }
+    return element.GetDefaultValue(parameter);
+}
+
+// ---- Writing
+
+// A 32-channel console has no channels 33 to 48: what selects the outputs behind them moves up.
+int CorvanIMemAPI::selectionOnThisModel(int element, int parameter, int value) {
+    if (element != kBackupKeySelect || parameter != kKeySelectSelCh || MAPI_isModel48(nullptr)) return value;
+    if (value >= 32 && value < 40) return 48;
+    if (value >= 40 && value < 48) return 31;
+    return value;
+}
+
+Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds) {
+    const Result result = element.SetValueInternal(channel, parameter, value, kinds, kFromApi);
+    // The first change of a scene raises its edited flag, and that of the console does so by itself.
+    if (element.module() != kBackupLibrary)
+        (*memory)[kBackupLibrary].ClearChanged(0, kLibEditFlag, Change::Console);
+    return result;
+}
+
+Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channel, int value,
+                                    unsigned changeKinds, int transmit) {
+    const ApiLocker lock(mutex());
+    CElement* const target = elementAt(element, parameter, channel);
+    if (!target) return E_FAIL;
+    if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
+    value = selectionOnThisModel(element, parameter, value);
+    if (value == target->GetValue(channel, parameter)) return S_OK;
+    if (belongsToDocument(element)) documentObject->markChanged();
+
+    // The console works out for itself what depends on a change, so only the change itself is sent.
+    const ChangeKinds kinds = changeKinds & ~Change::Console;
+    const bool momentary =
+        element == kBackupEffect && (parameter == kEffectPlayFlag || parameter == kEffectRecFlag);
+    const Result result = momentary ? S_OK : store(*target, parameter, channel, value, kinds);
+    const bool send = !isSelection(element, parameter) || preference(Preference::SendSelection);
+    if (send && transmit == 1 && !momentary) target->MarkChanged(channel, parameter, kinds | Change::Console);
+    if (MAPI_ignoreIntermediateChanges() != S_OK) distribute(element, parameter, channel);
+    return result;
+}
+
+Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
+                                             unsigned changeKinds) {
+    if (channel < 0) channel = short(~channel);
+    const ApiLocker lock(mutex());
+    CElement* const target = elementAt(element, parameter, channel);
+    if (!target) return E_FAIL;
+    if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
+    if (belongsToDocument(element)) documentObject->markChanged();
+
+    value = selectionOnThisModel(element, parameter, value);
+    const Result result = store(*target, parameter, channel, value, changeKinds);
+    if (result != Mem::Done && result != Mem::Unchanged) return result;
+    if (isTrigger(element, parameter) && !(changeKinds & Change::Console))
+        target->ClearChanged(channel, parameter, Change::Console);
+
+    if (memory->client().applyRules) {
+        distribute(element, parameter, channel);
+    } else {
+        // Someone stores much at once and has it distributed afterwards.
+        CElement& library = (*memory)[kBackupLibrary];
+        if (library.IsChanged(0, kLibEditFlag, Change::Observers, true))
+            alertObservers(observerKey(kBackupLibrary, kLibEditFlag, 0));
+        alertObservers(observerKey(element, parameter, channel));
+    }
+    return S_OK;
+}
+
+void CorvanIMemAPI::distribute(int element, int parameter, int channel) {
+    if (MemAPITask* const task = MAPI_memTask(nullptr)) task->processSingleElement(element);
+    alertObservers(observerKey(element, parameter, channel));
+}
+
+Result CorvanIMemAPI::MAPI_pairChannels(short element, int channel1, int channel2, int mode) {
+    const ApiLocker lock(mutex());
+    CElement* const target = elementAt(element);
+    if (!target) return E_FAIL;
+    const auto pairMode = mode ? CElement::PairMode::Reset : CElement::PairMode::Copy;
+    const Result result = target->SetPairOn(channel1, channel2, pairMode, Change::All);
+    if (MemAPITask* const task = MAPI_memTask(nullptr)) task->alert();
+    return result;
+}
+
+Result CorvanIMemAPI::MAPI_unpairChannels(short element, int channel1, int channel2) {
+    const ApiLocker lock(mutex());
+    CElement* const target = elementAt(element);
+    if (!target) return E_FAIL;
+    const Result result = target->SetPairOff(channel1, channel2, Change::All);
+    if (MemAPITask* const task = MAPI_memTask(nullptr)) task->alert();
+    return result;
+}
+
+// ---- Change marks
+
+namespace {
+unsigned kinds(Result* err, unsigned mask) {
+    report(err, S_OK);
+    return mask;
+}
+} // namespace
+
+unsigned CorvanIMemAPI::MAPI_allChangeKinds(Result* err) { return kinds(err, Change::All); }
+unsigned CorvanIMemAPI::MAPI_observerChangeKind(Result* err) { return kinds(err, Change::Observers); }
+unsigned CorvanIMemAPI::MAPI_consoleChangeKind(Result* err) { return kinds(err, Change::Console); }
+unsigned CorvanIMemAPI::MAPI_extraChangeKinds(Result* err) { return kinds(err, 0x54); }
+
+Result CorvanIMemAPI::MAPI_elementHasChanges(short element, unsigned changeKinds) {
+    const ApiLocker lock(mutex());
+    const CElement* const found = elementAt(element);
+    return found && found->HasChangeKinds(changeKinds) ? S_OK : E_FAIL;
+}
+
+Result CorvanIMemAPI::MAPI_testChangeKinds(short element, short parameter, short channel,
+                                           unsigned changeKinds, bool clear) {
+    if (channel < 0) channel = short(~channel);
+    const ApiLocker lock(mutex());
+    CElement* const found = elementAt(element, parameter, channel);
+    if (!found) return E_FAIL;
+    return found->IsChanged(channel, parameter, changeKinds, clear) ? S_OK : S_FALSE;
+}
+
+void CorvanIMemAPI::takeChangedAddresses(std::vector<unsigned>& keys) {
+    changed.clear();
+    memory->takeChanged(changed);
+    for (const ParamAddress& address : changed)
+        keys.push_back(observerKey(address.module, address.parameter, address.instance));
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "platform/services.h"
+#include "tests/console/simconsole.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QMap>
+
+// Runs the event loop until something holds; false when it doesn't in time.
+template <class Condition> bool eventually(Condition holds, int atMostMs = 5000) {
+    QElapsedTimer time;
+    time.start();
+    while (!holds()) {
+        if (time.elapsed() > atMostMs) return false;
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    }
+    return true;
+}
+
+class TestPreferences : public IPrefsQuery {
+public:
+    QVariant PQ_get(int id) override { return values.value(id, 1); }
+    QUuid PQ_getUuid(bool) override { return {}; }
+    Result PQ_set(int id, const QVariant& value) override {
+        values[id] = value;
+        return S_OK;
+    }
+    Result PQ_queryHost(void**) override { return E_FAIL; }
+    Result PQ_save(QDataStream&, int) override { return S_OK; }
+    Result PQ_load(QDataStream&, int) override { return S_OK; }
+    Result PQ_readSettings(QSettings&) override { return S_OK; }
+    Result PQ_writeSettings(QSettings&) override { return S_OK; }
+    Result PQ_selectSet(bool) override { return S_OK; }
+
+    QMap<int, QVariant> values{{0, 0}};
+};
+
+// The memory with a simulated console on its port.
+class Link : public TMIDIProxyInOut {
+public:
+    Link() {
+        api->MAPI_associate(this, &preferences, 0, nullptr);
+        console.setModel(true);
+    }
+    ~Link() override {
+        api->MAPI_associate(nullptr, nullptr, 0, nullptr);
+        console.settle();
+        api->Release();
+    }
+
+    // Brings the link up; what the editor asks for then is forgotten.
+    void goOnline() {
+        console.sayAlive();
+        ASSERT_TRUE(eventually([&] { return api->fullyOnline(); }));
+        ASSERT_TRUE(console.waitForMessages(1));
+        quiet();
+        console.forget();
+    }
+    // Returns once nothing more is under way between the two.
+    void quiet() {
+        std::size_t heard = 0;
+        do {
+            heard = console.heard().size();
+            eventually([] { return false; }, 40);
+            console.settle();
+        } while (heard != console.heard().size());
+    }
+    int value(int element, int parameter, int channel) {
+        return api->MAPI_getValue(short(element), short(parameter), short(channel), 0, nullptr);
+    }
+    Result set(int element, int parameter, int channel, int value, int transmit = 1) {
+        return api->MAPI_setValue(short(element), short(parameter), short(channel), value, Change::All,
+                                  transmit);
+    }
+
+    int read(int length, const void* data, bool a, bool b) override {
+        api->MAPI_readMIDIFromPort(0, data, length, a, b);
+        return length;
+    }
+    bool send(int length, const unsigned char* data) override {
+        console.receive(QByteArray(reinterpret_cast<const char*>(data), length));
+        return true;
+    }
+    QUuid portIdentity(int) override { return {}; }
+    Result setPorts(const QUuid*, int) override { return S_OK; }
+    void setPortFlag(unsigned char) override {}
+    unsigned char portFlag() override { return 0; }
+
+    TestPreferences preferences;
+    CorvanIMemAPI* const api = new CorvanIMemAPI;
+    SimConsole console{[this](const QByteArray& message) {
+        read(int(message.size()) - 1, message.data() + 1, true, false);
+    }};
+};
