@@ -3,7 +3,9 @@
 #include "widgets/controls/dial.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/onoffbutton.h"
+#include "widgets/controls/popup.h"
 #include "widgets/controls/radiobutton.h"
+#include "widgets/controls/textslider.h"
 
 #include <gtest/gtest.h>
 
@@ -40,11 +42,20 @@ std::unique_ptr<QWidget> makeRadio() {
     return widget;
 }
 
+std::unique_ptr<QWidget> makePopup() {
+    auto widget = make<CPopup>();
+    widget->setProperty("labels", "FIRST;SECOND;THIRD");
+    return widget;
+}
+
 template <class Widget> int valueOf(const QWidget& widget) {
     return dynamic_cast<const Widget&>(widget).value();
 }
 
 int isOn(const QWidget& button) { return dynamic_cast<const QAbstractButton&>(button).isChecked(); }
+
+int selection(const QWidget& popup) { return dynamic_cast<const CPopup&>(popup).currentSelection(); }
+void chooseSecond(QWidget& popup) { dynamic_cast<CPopup&>(popup).setSelectionConfirm(1); }
 
 void click(QWidget& widget) { QTest::mouseClick(&widget, Qt::LeftButton); }
 void pressUp(QWidget& widget) { QTest::keyClick(&widget, Qt::Key_Up); }
@@ -52,6 +63,8 @@ void pressUp(QWidget& widget) { QTest::keyClick(&widget, Qt::Key_Up); }
 const Control kControls[] = {
     {"CDial", make<CDial>, valueOf<CDial>, pressUp, 1},
     {"CFader", make<CFader>, valueOf<CFader>, pressUp, 1},
+    {"CTextSlider", make<CTextSlider>, valueOf<CTextSlider>, pressUp, 1, false},
+    {"CPopup", makePopup, selection, chooseSecond, 1, false},
     {"COnOffButton", make<COnOffButton>, isOn, click, 1, false},
     {"CRadioButton", makeRadio, isOn, click, 1, false},
 };

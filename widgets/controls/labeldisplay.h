@@ -1,0 +1,120 @@
+#pragma once
+
+#include "widgets/artwork/picturestrip.h"
+#include "widgets/controls/numberentry.h"
+
+#include <QLabel>
+#include <QTimer>
+
+#include <memory>
+
+// The text beside a control: a level, a frequency, a name. Whoever owns it sets the text. An editable one
+// opens a field on a double click and reports the number; the new text then comes back from the parameter.
+class CLabelDisplay : public QLabel {
+    Q_OBJECT
+    Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
+    Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
+    Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setcombinedImage)
+    Q_PROPERTY(bool editable READ editable WRITE setEditable)
+    Q_PROPERTY(QString editFormat READ editFormat WRITE setEditFormat)
+    Q_PROPERTY(bool greyOnDisable READ isGreyOnDisable WRITE setGreyOnDisable)
+
+public:
+    // May rewrite the text and the number format that the field opens with.
+    class CEditTextPreprocessor {
+    public:
+        virtual ~CEditTextPreprocessor() = default;
+        virtual void preprocess(QString& text, QString& format) = 0;
+    };
+
+    explicit CLabelDisplay(QWidget* parent = nullptr, const char* name = nullptr);
+    ~CLabelDisplay() override;
+
+    QColor focusColor() const { return m_focusColour; }
+    int nSubImages() const { return m_rows; }
+    const QPixmap& combinedImage() const { return m_box.picture(); }
+    bool editable() const { return m_editable; }
+    QString editFormat() const { return m_editFormat; }
+    bool isGreyOnDisable() const { return m_greyOnDisable; }
+    bool isBlinking() const { return m_blink.isActive(); }
+
+    void setUpdateInterval(int ms) { m_blink.setInterval(ms); }
+    void setEditTextPreprocessor(std::unique_ptr<CEditTextPreprocessor> preprocessor);
+
+public Q_SLOTS:
+    virtual void setText(const QString& text);
+    // Without its last two characters.
+    virtual void setTextNoUnit(const QString& text) { setText(text.chopped(qMin(2, int(text.size())))); }
+    void setEditable(bool on) { m_editable = on; }
+    void setEditFormat(const QString& format) { m_editFormat = format; }
+    void setGreyOnDisable(bool on);
+    void setcombinedImage(const QPixmap& picture);
+    void setnSubImages(int rows);
+    void setFocusColor(const QColor& colour);
+
+    // Between begin and end, texts are passing ones; the normal text returns a moment after the last end.
+    void altDisplayBegin();
+    void altDisplayEnd();
+
+    void timerStart();
+    void timerStop();
+
+    void acceptNum(double number);
+
+Q_SIGNALS:
+    void valueChanged(double number);
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+
+private:
+    void endAltDisplay();
+    QString& currentText() { return m_altDepth ? m_altText : m_normalText; }
+
+    PictureStrip m_box;
+    int m_rows = 1;
+    QString m_normalText;
+    QString m_altText;
+    int m_altDepth = 0;
+    int m_altEnding = 0; // ends on their way
+    QColor m_focusColour;
+    bool m_editable = false;
+    bool m_greyOnDisable = false;
+    QString m_editFormat;
+    QTimer m_blink;
+    NumberEntry m_entry{*this, [this](double number) { acceptNum(number); }};
+    std::unique_ptr<CEditTextPreprocessor> m_preprocessor;
+};
+
+// A label with a spot that reacts to clicks, such as the handle that opens a channel's editor.
+class CHotspotLabel : public CLabelDisplay {
+    Q_OBJECT
+    Q_PROPERTY(QRect hotSpot READ hotSpot WRITE setHotSpot)
+    Q_PROPERTY(Qt::MouseButtons hotButtons READ hotButtons WRITE setHotButtons)
+
+public:
+    using CLabelDisplay::CLabelDisplay;
+
+    QRect hotSpot() const { return m_hotSpot; }
+    Qt::MouseButtons hotButtons() const { return m_hotButtons; }
+
+public Q_SLOTS:
+    void setHotSpot(const QRect& spot) { m_hotSpot = spot; }
+    void setHotButtons(Qt::MouseButtons buttons) { m_hotButtons = buttons; }
+
+Q_SIGNALS:
+    void hotspotClicked();
+    void hotspotDoubleClicked();
+    // With the modifier keys as NS_Utilities::modifierState() gives them.
+    void hotspotDoubleClicked_iMod(int modifiers);
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    QRect m_hotSpot;
+    Qt::MouseButtons m_hotButtons = Qt::LeftButton;
+};

@@ -1,0 +1,16 @@
+#include "widgets/controls/numberentry.h"
+
+#include "utilities/numedit.h"
+#include "widgets/artwork/theme.h"
+#include "widgets/controls/plain.h"
+
+#include <QLineEdit>
+
+void NumberEntry::open(const QString& text, const QString& format) {
+    if (!m_field) {
+        m_field = new NS_Utilities::CNumEdit(&m_control);
+        QObject::connect(m_field, &NS_Utilities::CNumEdit::numberProposed, &m_control, m_accept);
+    }
+    m_field->editBox()->setFont(theme::font(plain::textSize(m_control)));
+    m_field->doEdit(text, format.isEmpty() ? "%.1f" : format.toLatin1().constData());
+}

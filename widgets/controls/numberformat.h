@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+// Writes a number into a text with one "%[flags][width][.precision]f" in it. Whatever else stands there is
+// taken as it is, so that labels may come from anywhere; "%%" is a percent sign.
+QString formatNumber(const QString& format, double number);

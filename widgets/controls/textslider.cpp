@@ -1,0 +1,220 @@
+#include "widgets/controls/textslider.h"
+
+#include "widgets/artwork/surfaces.h"
+#include "widgets/artwork/theme.h"
+#include "widgets/controls/numberformat.h"
+#include "widgets/controls/plain.h"
+#include "widgets/controls/samplesteps.h"
+#include "widgets/forms/registry.h"
+
+#include <QBitmap>
+#include <QCursor>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStyleOption>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+namespace {
+
+constexpr int kPixelsPerStep = 2;
+
+QCursor arrow(bool up) {
+    QPixmap picture(16, 16);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    if (up) {
+        painter.translate(0, 15);
+        painter.scale(1, -1);
+    }
+    painter.setPen(Qt::black);
+    painter.setBrush(Qt::white);
+    painter.drawPolygon(QPolygon({{3, 8}, {12, 8}, {8, 12}, {7, 12}}));
+    painter.end();
+    return QCursor(picture, 8, 8);
+}
+
+// Whole steps only; a product that falls short by a rounding error still counts as whole.
+int truncated(double number) {
+    return int(std::clamp(number + std::copysign(1e-6, number), -2147483647.0, 2147483647.0));
+}
+
+} // namespace
+
+CTextSlider::CTextSlider(QWidget* parent, const char* name, Qt::WindowFlags flags)
+    : QWidget(parent, flags)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setFocusPolicy(Qt::WheelFocus);
+}
+
+CTextSlider::CTextSlider(int minValue, int maxValue, int pageStep, int value, QWidget* parent,
+                         const char* name)
+    : QWidget(parent)
+    , RangeControl(minValue, maxValue, 1, pageStep, value)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setFocusPolicy(Qt::WheelFocus);
+}
+
+void CTextSlider::setClickStepping(bool on) {
+    m_clickStepping = on;
+    if (on) setMouseTracking(true);
+}
+
+// Text
+
+double CTextSlider::divisor() const {
+    return m_rangeDiv > 0 ? m_rangeDiv : std::max(memAPI->MAPI_samplingRate(nullptr), 1);
+}
+
+void CTextSlider::updateText() {
+    if (m_lookup) {
+        QString text;
+        m_lookup(text, value());
+        m_text = text;
+    } else if (!memAPI) {
+        return;
+    } else if (!m_matchLabel.isEmpty() && value() == m_matchValue) {
+        m_text = m_matchLabel;
+    } else if (m_useTableId) {
+        m_text = MemoryControl::valueText(m_tableId, value());
+    } else {
+        m_text = formatNumber(m_formatLabel + m_valueLabel, value() / divisor());
+    }
+}
+
+void CTextSlider::forceUpdate() {
+    process(nullptr, MemOperation::Refresh, 0);
+    updateText();
+    update();
+}
+
+// Value
+
+void CTextSlider::showValue(int value, bool force) {
+    const int shown = this->value();
+    setState(memoryMinimum(), memoryMaximum(), value);
+    if (shown != this->value()) return;
+    if (force) Q_EMIT valueChanged(value);
+    updateText();
+    update();
+}
+
+void CTextSlider::valueChange() {
+    const int kept = writeValue(value()) ? memoryValue() : value();
+    updateText();
+    update();
+    Q_EMIT valueChanged(kept);
+}
+
+void CTextSlider::stepPage(int by) {
+    constexpr double kilo = 1000;
+    setValue(memAPI ? stepTenthsOfSecond(value(), by, memAPI->MAPI_samplingRate(nullptr) / kilo)
+                    : value() + by);
+}
+
+void CTextSlider::acceptNum(double number) {
+    if (!memAPI) return;
+    setFocus();
+    setValue(m_useTableId ? memAPI->MAPI_valueFromDisplay(m_tableId, float(number), 0)
+                          : truncated(number * divisor()));
+}
+
+// Mouse
+
+int CTextSlider::valueFromPoint(QPoint point) const {
+    std::int64_t steps = (m_pressPoint.y() - point.y()) / kPixelsPerStep;
+    const std::int64_t range = std::int64_t(maxValue()) - minValue();
+    if (!m_fineSteps && range >= 127) steps *= range >= 1000 ? 100 : 10;
+    return int(std::clamp<std::int64_t>(m_pressValue + steps, minValue(), maxValue()));
+}
+
+void CTextSlider::mousePressEvent(QMouseEvent* event) {
+    m_lastHeight = event->position().toPoint().y();
+    if (event->button() != Qt::LeftButton || m_pressed) return;
+    m_pressed = true;
+    m_fineSteps = event->modifiers() & Qt::ShiftModifier;
+    m_pressValue = value();
+    m_pressPoint = event->position().toPoint();
+    Q_EMIT dialPressed();
+}
+
+void CTextSlider::mouseMoveEvent(QMouseEvent* event) {
+    const QPoint point = event->position().toPoint();
+    if (m_clickStepping) {
+        const bool up = m_pressed ? point.y() <= m_lastHeight : point.y() <= height() / 2;
+        static const QCursor upArrow = arrow(true), downArrow = arrow(false);
+        setCursor(up ? upArrow : downArrow);
+        m_lastHeight = point.y();
+    }
+    if (!m_pressed || !m_tracking || !(event->buttons() & Qt::LeftButton)) return;
+    setValue(valueFromPoint(point));
+    Q_EMIT dialMoved(value());
+}
+
+void CTextSlider::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton || !m_pressed) return;
+    const QPoint point = event->position().toPoint();
+    m_pressed = false;
+    if (point.y() != m_pressPoint.y()) {
+        setValue(valueFromPoint(point));
+    } else if (m_clickStepping) {
+        point.y() <= height() / 2 ? addLine() : subtractLine();
+    }
+    Q_EMIT dialReleased();
+}
+
+void CTextSlider::mouseDoubleClickEvent(QMouseEvent*) {
+    if (m_editable) m_entry.open(m_text, m_editFormat);
+}
+
+// Wheel and keys
+
+void CTextSlider::wheelEvent(QWheelEvent* event) {
+    if (const int steps = m_wheel.take(*event)) setValue(value() + steps);
+    focusEditorWindow(*this);
+    event->accept();
+}
+
+void CTextSlider::keyPressEvent(QKeyEvent* event) {
+    switch (event->key()) {
+    case Qt::Key_Home:
+        return setValue(minValue());
+    case Qt::Key_End:
+        return setValue(maxValue());
+    case Qt::Key_Up:
+        return addLine();
+    case Qt::Key_Down:
+        return subtractLine();
+    case Qt::Key_PageUp:
+        return addPage();
+    case Qt::Key_PageDown:
+        return subtractPage();
+    default:
+        event->ignore();
+    }
+}
+
+// Look
+
+bool CTextSlider::event(QEvent* event) {
+    if (event->type() == QEvent::Polish) updateText();
+    return QWidget::event(event);
+}
+
+void CTextSlider::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    art::drawWell(painter, rect());
+    const bool grey = !isEnabled() && m_greyOnDisable;
+    const QColor colour = grey ? theme::disabledValue : palette().color(foregroundRole());
+    theme::drawText(painter, rect(), m_text, colour, plain::textSize(*this));
+    if (hasFocus() && m_focusRect) plain::focusFrame(painter, rect());
+}
+
+FORM_CLASS(CTextSlider)
+
+#include "moc_textslider.cpp"
