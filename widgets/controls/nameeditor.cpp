@@ -1,0 +1,80 @@
+#include "widgets/controls/nameeditor.h"
+
+#include "widgets/forms/registry.h"
+
+#include <QFocusEvent>
+#include <QKeyEvent>
+#include <QRegularExpressionValidator>
+
+namespace {
+
+// \x22 \x23 \x5C are the double quote, the number sign and the backslash.
+const QRegularExpression kStorable(R"(^[A-Za-z0-9\s/!$%&*+,\-.:;<=>?@^_'`()\[\]\x22\x23\x5C]*$)");
+
+QString truncated(const QString& text, CNameEditor::TrancateMode mode) {
+    if (mode == CNameEditor::BothEnds) return text.trimmed();
+    const QString bare = text.trimmed();
+    if (mode == CNameEditor::Nowhere || bare.isEmpty()) return text;
+    const auto start = text.indexOf(bare);
+    return mode == CNameEditor::Leading ? text.mid(start) : text.left(start + bare.size());
+}
+
+} // namespace
+
+CNameEditor::CNameEditor(QWidget* parent, const char* name)
+    : QLineEdit(parent) {
+    setObjectName(name);
+    setValidator(new QRegularExpressionValidator(kStorable, this));
+}
+
+void CNameEditor::setText(const QString& text) {
+    const QString shown = truncated(text, m_truncates);
+    if (m_hides) Q_EMIT setLabel(shown);
+    QLineEdit::setText(shown);
+}
+
+void CNameEditor::focusIn() {
+    show();
+    m_editing = true;
+    setFocus();
+}
+
+void CNameEditor::finishEditing() {
+    m_editing = false;
+    Q_EMIT acceptEdit();
+}
+
+void CNameEditor::forceAbort() {
+    m_editing = false;
+    Q_EMIT abortEdit();
+}
+
+void CNameEditor::leave() { parentWidget() ? parentWidget()->setFocus() : clearFocus(); }
+
+void CNameEditor::keyPressEvent(QKeyEvent* event) {
+    const bool accepts = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const bool aborts = event->key() == Qt::Key_Escape;
+    if (m_editing && (accepts || aborts)) {
+        accepts ? finishEditing() : forceAbort();
+        leave();
+    }
+    QLineEdit::keyPressEvent(event);
+}
+
+void CNameEditor::focusInEvent(QFocusEvent* event) {
+    m_editing = true;
+    QLineEdit::focusInEvent(event);
+}
+
+void CNameEditor::focusOutEvent(QFocusEvent* event) {
+    QLineEdit::focusOutEvent(event);
+    if (m_keepsOnMenu && event->reason() == Qt::PopupFocusReason) return;
+    if (m_editing) finishEditing();
+    if (!m_hides) return;
+    hide();
+    Q_EMIT hideEdit();
+}
+
+FORM_CLASS(CNameEditor)
+
+#include "moc_nameeditor.cpp"

@@ -1,0 +1,54 @@
+#include "widgets/controls/pixmapswitcher.h"
+
+#include "widgets/forms/registry.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <algorithm>
+
+CPixmapSwitcher::CPixmapSwitcher(QWidget* parent, const char* name)
+    : QLabel(parent) {
+    setObjectName(name);
+}
+
+void CPixmapSwitcher::setCombinedImage(const QPixmap& picture) {
+    m_strip = PictureStrip(picture, m_rows, m_columns);
+    if (!m_strip.isNull()) setFixedSize(m_strip.cellSize());
+    update();
+}
+
+void CPixmapSwitcher::setnSubImages(int rows) {
+    m_rows = rows;
+    setCombinedImage(combinedImage());
+}
+
+void CPixmapSwitcher::setnImageCategories(int columns) {
+    m_columns = columns;
+    setCombinedImage(combinedImage());
+}
+
+void CPixmapSwitcher::setCurrentImage(int row) {
+    if (row < 0 || row >= m_rows || row == m_current) return;
+    m_current = row;
+    update();
+    Q_EMIT indexChanged(row);
+}
+
+void CPixmapSwitcher::mousePressEvent(QMouseEvent* event) {
+    const QPoint point = event->position().toPoint();
+    if (m_tabbed && m_tabArea.contains(point, true)) {
+        const double tab = std::max(double(m_tabArea.width()) / std::max(m_rows, 1), 0.1);
+        setCurrentImage(int((point.x() - m_tabArea.left()) / tab));
+    }
+    QLabel::mousePressEvent(event);
+}
+
+void CPixmapSwitcher::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    m_strip.draw(painter, {}, m_current);
+}
+
+FORM_CLASS(CPixmapSwitcher)
+
+#include "moc_pixmapswitcher.cpp"

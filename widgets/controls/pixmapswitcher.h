@@ -1,0 +1,50 @@
+#pragma once
+
+#include "widgets/artwork/picturestrip.h"
+
+#include <QLabel>
+
+// A label that shows one row of a picture. As a row of tabs it changes to the one that is pressed.
+class CPixmapSwitcher : public QLabel {
+    Q_OBJECT
+    Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setCombinedImage)
+    Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
+    Q_PROPERTY(int nImageCategories READ nImageCategories WRITE setnImageCategories)
+    Q_PROPERTY(bool tabbed READ tabbed WRITE setTabbed)
+    Q_PROPERTY(QRect tabArea READ tabArea WRITE setTabArea)
+
+public:
+    explicit CPixmapSwitcher(QWidget* parent = nullptr, const char* name = nullptr);
+
+    const QPixmap& combinedImage() const { return m_strip.picture(); }
+    int nSubImages() const { return m_rows; }
+    int nImageCategories() const { return m_columns; }
+    bool tabbed() const { return m_tabbed; }
+    QRect tabArea() const { return m_tabArea; }
+    int getCurrentImageID() const { return m_current; }
+
+public Q_SLOTS:
+    void setCombinedImage(const QPixmap& picture);
+    void setnSubImages(int rows);
+    void setnImageCategories(int columns);
+    void setTabbed(bool on) { m_tabbed = on; }
+    void setTabArea(const QRect& area) { m_tabArea = area; }
+    void setCurrentImage(int row);
+    void toggleImage() { setCurrentImage(m_current + 1 < m_rows ? m_current + 1 : 0); }
+    void toggleVisible() { setVisible(isHidden()); }
+
+Q_SIGNALS:
+    void indexChanged(int row);
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent* event) override;
+
+private:
+    PictureStrip m_strip;
+    int m_rows = 1;
+    int m_columns = 1;
+    int m_current = 0;
+    bool m_tabbed = false;
+    QRect m_tabArea;
+};

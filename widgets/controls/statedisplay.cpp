@@ -1,0 +1,120 @@
+#include "widgets/controls/statedisplay.h"
+
+#include "widgets/forms/registry.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <algorithm>
+
+StateDisplayWidget::StateDisplayWidget(QWidget* parent, const char* name)
+    : QFrame(parent)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setNumDefaultKind(0);
+    setUndoEnable(false);
+    setFocusPolicy(Qt::ClickFocus);
+}
+
+void StateDisplayWidget::setCombinedImage(const QPixmap& picture) {
+    m_strip = PictureStrip(picture, m_rows);
+    update();
+}
+
+void StateDisplayWidget::setnSubImages(int rows) {
+    m_rows = rows;
+    setCombinedImage(combinedImage());
+}
+
+void StateDisplayWidget::setValue(int value) {
+    if (value == m_value) return;
+    m_value = value;
+    update();
+}
+
+void StateDisplayWidget::showValue(int value, bool) { setValue(value); }
+
+int StateDisplayWidget::shownRow() const {
+    const int row = m_compares ? m_value == m_compared : m_value;
+    return std::clamp(row, 0, std::max(m_rows - 1, 0));
+}
+
+void StateDisplayWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    m_strip.draw(painter, {}, shownRow());
+}
+
+bool StateDisplayWidget::event(QEvent* event) {
+    if (event->type() == QEvent::Polish && !m_strip.isNull()) setFixedSize(m_strip.cellSize());
+    return QFrame::event(event);
+}
+
+void StateDisplayWidget::mousePressEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton) m_pressed = true;
+}
+
+void StateDisplayWidget::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton && std::exchange(m_pressed, false))
+        Q_EMIT clicked(channel + firstChannel);
+}
+
+StateDisplayBit::StateDisplayBit(QWidget* parent, const char* name)
+    : QFrame(parent)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setNumDefaultKind(0);
+    setUndoEnable(false);
+    setFocusPolicy(Qt::ClickFocus);
+}
+
+void StateDisplayBit::setCombinedOnImage(const QPixmap& picture) {
+    m_on = PictureStrip(picture, m_rows);
+    setFixedSize(picture.deviceIndependentSize().toSize());
+    update();
+}
+
+void StateDisplayBit::setCombinedOffImage(const QPixmap& picture) {
+    m_off = PictureStrip(picture, m_rows);
+    setFixedSize(picture.deviceIndependentSize().toSize());
+    update();
+}
+
+void StateDisplayBit::setnSubImages(int rows) {
+    m_rows = rows;
+    m_on = PictureStrip(combinedOnImage(), rows);
+    m_off = PictureStrip(combinedOffImage(), rows);
+    update();
+}
+
+void StateDisplayBit::setValue(int bits) {
+    if (std::exchange(m_bits, unsigned(bits)) != unsigned(bits)) update();
+}
+
+std::vector<unsigned> StateDisplayBit::observedKeys() const {
+    std::vector<unsigned> keys;
+    for (int i = 0; i < (m_multi ? m_rows : 1); ++i)
+        keys.push_back(observerKey(element, parameter + i, channel));
+    return keys;
+}
+
+void StateDisplayBit::showValue(int value, bool) {
+    if (!m_multi) return setValue(value);
+    unsigned bits = 0;
+    for (int i = std::min(m_rows, 32); i-- > 0;)
+        bits = bits << 1 | (memAPI->MAPI_getValue(element, short(parameter + i), channel, 0, nullptr) != 0);
+    setValue(int(bits));
+}
+
+void StateDisplayBit::paintEvent(QPaintEvent*) {
+    if (m_on.cellSize() != m_off.cellSize()) return;
+    QPainter painter(this);
+    for (int row = 0; row < m_rows; ++row) {
+        const bool lit = row < 32 && m_bits >> row & 1;
+        (lit ? m_on : m_off).draw(painter, QPointF(0, row * m_on.cellSize().height()), row);
+    }
+}
+
+FORM_CLASS(StateDisplayWidget)
+FORM_CLASS(StateDisplayBit)
+
+#include "moc_statedisplay.cpp"

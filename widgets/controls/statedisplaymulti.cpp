@@ -1,0 +1,122 @@
+#include "widgets/controls/statedisplaymulti.h"
+
+#include "widgets/forms/registry.h"
+
+#include <QPainter>
+
+#include <array>
+
+namespace {
+
+// The named parameters take over at these places, each from its first bit on.
+constexpr std::array kFirstPlaces{8, 16, 17, 18};
+constexpr int kAllGroups = 18;
+constexpr int kPlacesWithoutDca =
+    6; // columns of other lengths begin with the last two places of the first eight
+
+} // namespace
+
+CStateDisplayMulti::CStateDisplayMulti(QWidget* parent, const char* name)
+    : QWidget(parent)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setNumDefaultKind(0);
+    setUndoEnable(false);
+}
+
+void CStateDisplayMulti::setImgOnList(const QPixmap& picture) {
+    m_on = picture;
+    setFixedSize(picture.deviceIndependentSize().toSize());
+    update();
+}
+
+void CStateDisplayMulti::setImgOffList(const QPixmap& picture) {
+    m_off = picture;
+    setFixedSize(picture.deviceIndependentSize().toSize());
+    update();
+}
+
+void CStateDisplayMulti::setTtlNumber(int count) {
+    m_count = count;
+    sortGroups();
+}
+
+void CStateDisplayMulti::setItemGroups(const QString& items) {
+    m_groups = items;
+    sortGroups();
+}
+
+void CStateDisplayMulti::setItemStarts(const QString& tops) {
+    m_starts = tops;
+    sortGroups();
+}
+
+void CStateDisplayMulti::setImageHeight(int height) {
+    m_itemHeight = height;
+    update();
+}
+
+void CStateDisplayMulti::setXtraInfo(const QString& namedAddress) {
+    if (namedAddress == m_xtraInfo) return;
+    m_xtraInfo = namedAddress;
+    m_more.clear();
+}
+
+void CStateDisplayMulti::sortGroups() {
+    m_tops.clear();
+    const QStringList items = m_groups.split(';', Qt::SkipEmptyParts);
+    const QStringList tops = m_starts.split(';', Qt::SkipEmptyParts);
+    if (items.size() == tops.size()) {
+        for (int i = 0; i < items.size(); ++i) m_tops[items[i].toInt()] = tops[i].toInt();
+    }
+    update();
+}
+
+// Memory
+
+void CStateDisplayMulti::connectMemAPI() {
+    if (isBound() && m_more.empty()) memAPI->MAPI_resolveNamedAddress(&m_more, &m_xtraInfo);
+    MemoryControl::connectMemAPI();
+}
+
+std::vector<unsigned> CStateDisplayMulti::observedKeys() const {
+    std::vector<unsigned> keys = MemoryControl::observedKeys();
+    for (const TAddressVariant& more : m_more)
+        keys.push_back(observerKey(more.element, more.parameter, channel));
+    return keys;
+}
+
+void CStateDisplayMulti::showValue(int, bool) { update(); }
+
+int CStateDisplayMulti::sourceValue(std::size_t variant) const {
+    if (variant >= m_more.size()) return 0;
+    return memAPI->MAPI_getValue(m_more[variant].element, m_more[variant].parameter, channel, 0, nullptr);
+}
+
+bool CStateDisplayMulti::isLit(int item) const {
+    const int place = item + (m_count == kAllGroups ? 0 : kPlacesWithoutDca);
+    if (place < kFirstPlaces[0]) return memoryValue() >> place & 1;
+    std::size_t source = kFirstPlaces.size() - 1;
+    while (place < kFirstPlaces[source]) --source;
+    const int bit = place - kFirstPlaces[source];
+    return bit < 32 && unsigned(sourceValue(source)) >> bit & 1;
+}
+
+void CStateDisplayMulti::paintEvent(QPaintEvent*) {
+    if (m_count < 1 || m_on.isNull() || m_on.size() != m_off.size()) return;
+    QPainter painter(this);
+    painter.drawPixmap(0, 0, m_off);
+    if (!isBound()) return;
+    const int height = m_itemHeight ? m_itemHeight : int(m_on.deviceIndependentSize().height()) / m_count;
+    const qreal ratio = m_on.devicePixelRatio();
+    int top = 0;
+    for (int item = 0; item < m_count; ++item, top += height) {
+        if (const auto start = m_tops.find(item); start != m_tops.end()) top = start->second;
+        const QRectF band(0, top, width(), height);
+        if (isLit(item)) painter.drawPixmap(band, m_on, QRectF(band.topLeft() * ratio, band.size() * ratio));
+    }
+}
+
+FORM_CLASS(CStateDisplayMulti)
+
+#include "moc_statedisplaymulti.cpp"
