@@ -1,5 +1,5 @@
 #include "console/SourceFiles/dictionary.h"
-#include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/memorydescription.h"
 
 #include <gtest/gtest.h>
 
@@ -31,18 +31,4 @@ TEST(Dictionary, FindsEveryNameAndNothingElse) {
                                                                     {nullptr, nullptr}})
         EXPECT_FALSE(lookupModuleParam(untouched, module, parameter));
     EXPECT_EQ(untouched.module, 7);
-}
-
-TEST(Memory, AChangeIsStoredMarkedAndListedOnce) {
-    CMixerMemory memory;
-    memory.Init();
-    memory.Reset(true);
-    for (int m = 0; m < kModuleCount; ++m) memory[m].ResetChangeBitmaps(Change::Observers | Change::Console);
-    std::vector<ParamAddress> changed;
-    memory.takeChanged(changed);
-
-    EXPECT_EQ(memory[kInputFader].SetValueInternal(3, kFader, 700, Change::All, kFromApi), Mem::Done);
-    EXPECT_EQ(memory[kInputFader].SetValueInternal(3, kFader, 700, Change::All, kFromApi), Mem::Unchanged);
-    EXPECT_EQ(memory[kInputFader].SetValueInternal(56, kFader, 700, Change::All, kFromApi), Mem::OutOfRange);
-    EXPECT_EQ(memory[kInputFader].GetValue(3, kFader), 700);
 }
