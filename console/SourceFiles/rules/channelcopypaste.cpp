@@ -177,7 +177,7 @@ void CChannelCopyPaste::announce(Operation operation, int kind, int a, int b) {
 int CChannelCopyPaste::Copy(int kind, int channel, Slot slot, bool quiet) {
     if (!isKind(kind)) return WrongKind;
     if (!isChannel(kind, channel)) return WrongChannel;
-    CapturedChannel& captured = slots[slot];
+    CapturedChannel& captured = captures[slot];
     captured.kind = kind;
     captured.values.clear();
     const Values v(memory, Change::None);
@@ -191,7 +191,7 @@ int CChannelCopyPaste::Paste(int kind, int first, int count, ChangeKinds kinds, 
     if (!isKind(kind)) return WrongKind;
     if (count < 1 || !isChannel(kind, first) || count > modulesOf(ChannelKind(kind)).count - first)
         return WrongChannel;
-    const CapturedChannel& captured = slots[slot];
+    const CapturedChannel& captured = captures[slot];
     if (captured.kind != kind) return WrongKind;
 
     constexpr int settingsFilter = 0, sendsFilter = 15;

@@ -111,5 +111,5 @@ private:
 
     CMixerMemory& memory;
     std::array<int, 2> m_excludeFromPresentGroup = {-1, -1}; // left alone while they join a group
-    std::array<CapturedChannel, SlotCount> slots;
+    std::array<CapturedChannel, SlotCount> captures;
 };
