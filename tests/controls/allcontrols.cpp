@@ -4,6 +4,7 @@
 #include "widgets/controls/fader.h"
 #include "widgets/controls/onoffbutton.h"
 #include "widgets/controls/popup.h"
+#include "widgets/controls/pulldownmenu.h"
 #include "widgets/controls/radiobutton.h"
 #include "widgets/controls/textslider.h"
 
@@ -48,6 +49,12 @@ std::unique_ptr<QWidget> makePopup() {
     return widget;
 }
 
+std::unique_ptr<QWidget> makeMenu() {
+    auto widget = make<CPullDownMenu>();
+    widget->setProperty("menuItemList", "FIRST;SECOND;THIRD");
+    return widget;
+}
+
 template <class Widget> int valueOf(const QWidget& widget) {
     return dynamic_cast<const Widget&>(widget).value();
 }
@@ -57,6 +64,9 @@ int isOn(const QWidget& button) { return dynamic_cast<const QAbstractButton&>(bu
 int selection(const QWidget& popup) { return dynamic_cast<const CPopup&>(popup).currentSelection(); }
 void chooseSecond(QWidget& popup) { dynamic_cast<CPopup&>(popup).setSelectionConfirm(1); }
 
+int menuSelection(const QWidget& menu) { return dynamic_cast<const CPullDownMenu&>(menu).selectedItem(); }
+void stepDown(QWidget& menu) { dynamic_cast<CPullDownMenu&>(menu).incMenu(); }
+
 void click(QWidget& widget) { QTest::mouseClick(&widget, Qt::LeftButton); }
 void pressUp(QWidget& widget) { QTest::keyClick(&widget, Qt::Key_Up); }
 
@@ -65,6 +75,7 @@ const Control kControls[] = {
     {"CFader", make<CFader>, valueOf<CFader>, pressUp, 1},
     {"CTextSlider", make<CTextSlider>, valueOf<CTextSlider>, pressUp, 1, false},
     {"CPopup", makePopup, selection, chooseSecond, 1, false},
+    {"CPullDownMenu", makeMenu, menuSelection, stepDown, 1, false},
     {"COnOffButton", make<COnOffButton>, isOn, click, 1, false},
     {"CRadioButton", makeRadio, isOn, click, 1, false},
 };

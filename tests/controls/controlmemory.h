@@ -2,6 +2,8 @@
 
 #include "tests/memapi/fakememapi.h"
 
+#include <QBuffer>
+
 // A memory for one control: what is written to it is kept, and the parameter's limits can be chosen.
 class ControlMemory : public FakeMemApi {
 public:
@@ -28,6 +30,11 @@ public:
     int MAPI_valueFromDisplay(int, float shown, int) override { return int(shown * 10); }
     Result MAPI_save4undo(TMemProxy*) override {
         ++undoSteps;
+        return S_OK;
+    }
+    Result MAPI_pushUndoObject(QBuffer* step) override {
+        ++undoSteps;
+        delete step;
         return S_OK;
     }
 

@@ -223,8 +223,10 @@ void CPopup::paintEvent(QPaintEvent* event) {
     art::drawWell(painter, rect(), isDown() ? theme::hairline : theme::well);
     if (!isEnabled() && !m_greyOnDisable) return;
     const QColor colour = isEnabled() ? m_textColour : theme::disabledValue;
-    art::drawChoiceMark(painter, rect(), colour);
-    theme::drawText(painter, rect(), text(), colour, plain::textSize(*this), Qt::Alignment(m_alignment));
+    constexpr int mark = 7;
+    art::drawChoiceMark(painter, QRectF(width() - mark, 0, mark, height()), colour);
+    theme::drawText(painter, rect().adjusted(1, 0, -mark, 0), text(), colour, plain::textSize(*this),
+                    Qt::Alignment(m_alignment));
     if (hasFocus() && m_focusRect) plain::focusFrame(painter, rect());
 }
 

@@ -1,0 +1,209 @@
+#include "tests/controls/controlmemory.h"
+#include "widgets/controls/animation.h"
+#include "widgets/controls/compositeaux.h"
+#include "widgets/controls/pulldownmenu.h"
+#include "widgets/controls/tabwidget.h"
+
+#include <gtest/gtest.h>
+
+#include <QPainter>
+#include <QSignalSpy>
+#include <QStackedWidget>
+#include <QTest>
+
+namespace {
+
+using Writes = std::vector<ControlMemory::Write>;
+
+struct SendsTest : ::testing::Test {
+    SendsTest() {
+        memory.maximum = 1000;
+        sends.resize(110, 200);
+        sends.setNumChildren(8);
+        sends.setThumbImage(QPixmap(100, 6));
+        // Sends of one channel lie three parameters apart: on, pre/post, level.
+        for (int i = 0; i < 8; ++i) {
+            send(i).setMemAPIaddress(5, short(2 + 3 * i), 0);
+            memory.MAPI_bindProxy(&send(i), 0);
+        }
+        memory.writes.clear();
+    }
+    CAuxChild& send(int i) { return *sends.findChildren<CAuxChild*>()[i]; }
+    void store(short parameter, int value) {
+        memory.FakeMemApi::MAPI_setValue(5, parameter, 0, value, FakeMemApi::All, 0);
+        QCoreApplication::processEvents();
+    }
+    void mouse(QEvent::Type type, QPoint at, Qt::KeyboardModifiers held = {}) {
+        QMouseEvent event(type, at, sends.mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, held);
+        QCoreApplication::sendEvent(&sends, &event);
+    }
+
+    ControlMemory memory;
+    CCompositeAux sends;
+};
+
+TEST_F(SendsTest, AddressesEachSend) {
+    const struct {
+        CCompositeAux::EAddressingMode mode;
+        const char* address;
+        const char* first;
+        const char* last;
+    } cases[] = {{CCompositeAux::eMix, "FEkInputToMix/kMix%1Level", "FEkInputToMix/kMix1Level",
+                  "FEkInputToMix/kMix8Level"},
+                 {CCompositeAux::eMatrix, "%1kMixToMatrix/@kMatrix1Level", "00kMixToMatrix/@kMatrix1Level",
+                  "07kMixToMatrix/@kMatrix1Level"}};
+    for (const auto& c : cases) {
+        sends.setAddrMode(c.mode);
+        sends.setNamedAddress(c.address);
+        EXPECT_EQ(send(0).namedAddress(), c.first);
+        EXPECT_EQ(send(7).namedAddress(), c.last);
+        EXPECT_EQ(sends.namedAddress(), c.first);
+    }
+}
+
+TEST_F(SendsTest, IsDraggedAndReportsTheLevelMeanwhile) {
+    QSignalSpy begun(&sends, &CCompositeAux::alternativeDisplayBegin);
+    QSignalSpy ended(&sends, &CCompositeAux::alternativeDisplayEnd);
+    QSignalSpy texts(&sends, &CCompositeAux::textualValueChange);
+    mouse(QEvent::MouseButtonPress, {60, 10});
+    mouse(QEvent::MouseMove, {85, 10});
+    mouse(QEvent::MouseMove, {500, 10});
+    mouse(QEvent::MouseButtonRelease, {500, 10});
+    EXPECT_EQ(
+        memory.writes,
+        (Writes{{observerKey(5, 5, 0), 500}, {observerKey(5, 5, 0), 750}, {observerKey(5, 5, 0), 1000}}));
+    ASSERT_EQ(texts.count(), 3);
+    EXPECT_EQ(texts[1][0], "5:750");
+    EXPECT_EQ(begun.count(), 1);
+    EXPECT_EQ(ended.count(), 1);
+
+    memory.writes.clear();
+    mouse(QEvent::MouseButtonPress, {60, 10}, Qt::ShiftModifier);
+    mouse(QEvent::MouseMove, {70, 10}, Qt::ShiftModifier);
+    mouse(QEvent::MouseButtonRelease, {70, 10}, Qt::ShiftModifier);
+    EXPECT_EQ(memory.writes, Writes());
+}
+
+TEST_F(SendsTest, AClickOnTheLeftSwitchesTheSend) {
+    mouse(QEvent::MouseButtonPress, {5, 10});
+    mouse(QEvent::MouseButtonRelease, {5, 10});
+    EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 3, 0), 1}}));
+    EXPECT_EQ(memory.undoSteps, 1);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(send(1).isOn());
+    mouse(QEvent::MouseButtonPress, {5, 10});
+    mouse(QEvent::MouseButtonRelease, {5, 100});
+    EXPECT_EQ(memory.writes.size(), 1u);
+}
+
+TEST_F(SendsTest, ShowsTheStateInItsBar) {
+    const auto bar = [](QColor colour) {
+        QPixmap picture(100, 6);
+        picture.fill(colour);
+        return picture;
+    };
+    sends.setOffPostFader(bar(Qt::red));
+    sends.setOffPreFader(bar(Qt::green));
+    sends.setThumbImage(bar(Qt::blue));
+    sends.setOnPreFader(bar(Qt::white));
+    store(2, 500);
+    const std::tuple<int, int, QColor> states[] = {
+        {0, 0, Qt::red}, {0, 1, Qt::green}, {1, 0, Qt::blue}, {1, 1, Qt::white}};
+    for (const auto& [on, pre, colour] : states) {
+        store(0, on);
+        store(1, pre);
+        const QImage image = sends.grab().toImage();
+        EXPECT_EQ(image.pixelColor(10 + 49, 3), colour);
+        EXPECT_NE(image.pixelColor(10 + 51, 3), colour);
+    }
+}
+
+TEST_F(SendsTest, FixedSendsKeepTheirLevel) {
+    sends.setFixed(true, 1, 2);
+    store(5, 100);
+    EXPECT_EQ(send(1).level(), 823);
+    mouse(QEvent::MouseButtonPress, {60, 10});
+    mouse(QEvent::MouseButtonRelease, {60, 10});
+    EXPECT_EQ(memory.writes, Writes());
+    EXPECT_EQ(send(1).level(), 823);
+}
+
+TEST_F(SendsTest, FoldsLayersAway) {
+    sends.setHeaderHeight(10);
+    sends.setHeaderList("2;4");
+    sends.setLayerList("40;60");
+    sends.setLayerList("40;60");
+    sends.setLayerCollapsed(2);
+    EXPECT_EQ(sends.height(), 70);
+    mouse(QEvent::MouseButtonPress, {5, 10 + 4 + 2}); // now the fifth send
+    mouse(QEvent::MouseButtonRelease, {5, 10 + 4 + 2});
+    EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 12, 0), 1}}));
+}
+
+TEST(PullDownMenu, SortsNumbersWithoutChangingWhatTheyStandFor) {
+    ControlMemory memory;
+    memory.minimum = 3;
+    CPullDownMenu menu;
+    memory.bind(menu);
+    menu.setSorted(true);
+    menu.setMenuItemList("10;2;1");
+    EXPECT_EQ(memory.writes, Writes());
+    menu.indexChanged(1);
+    EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 3, 2), 1 + 3}}));
+    memory.FakeMemApi::MAPI_setValue(5, 3, 2, 0 + 3, FakeMemApi::All, 0);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(menu.selectedItem(), 2);
+    for (int i = 0; i < 3; ++i) menu.decMenu();
+    EXPECT_EQ(menu.selectedItem(), 0);
+}
+
+TEST(TabWidget, AsksBeforeItChangesTheTab) {
+    CMWTabWidget tabs;
+    tabs.setTitleString("A;;B;C");
+    tabs.setTabWidth(50);
+    tabs.resize(300, 200);
+    QSignalSpy changed(&tabs, &CMWTabWidget::tabChanged);
+    const auto click = [&](int x) {
+        QTest::mouseClick(tabs.findChild<CMWTabBar*>(), Qt::LeftButton, {}, {x, 10});
+    };
+    click(60);
+    EXPECT_EQ(tabs.tabId(), 1);
+    click(60);
+    EXPECT_EQ(changed.count(), 1);
+    bool refuse = true;
+    QObject::connect(&tabs, &CMWTabWidget::aboutToShow, [&] {
+        if (refuse) tabs.cancelAboutToShow();
+    });
+    click(10);
+    EXPECT_EQ(tabs.tabId(), 1);
+    refuse = false;
+    click(10);
+    EXPECT_EQ(tabs.tabId(), 0);
+    click(160); // behind the last tab
+    EXPECT_EQ(tabs.tabId(), 0);
+
+    QStackedWidget pages(&tabs);
+    pages.move(5, 25);
+    tabs.resize(200, 100);
+    QResizeEvent resized(tabs.size(), {});
+    QCoreApplication::sendEvent(&tabs, &resized);
+    EXPECT_EQ(pages.geometry(), QRect(5, 25, 185, 65));
+}
+
+TEST(AnimMenu, SlidesOpenAndClosed) {
+    CAnimMenu drawer;
+    drawer.setCloseImage(QPixmap(50, 10));
+    QSignalSpy shows(&drawer, &CAnimMenu::showMenu);
+    drawer.startAnimation();
+    EXPECT_FALSE(drawer.getClosed());
+    QTest::qWait(250);
+    EXPECT_TRUE(drawer.getOpen());
+    drawer.startAnimation();
+    QTest::qWait(250);
+    EXPECT_TRUE(drawer.getClosed());
+    ASSERT_EQ(shows.count(), 2);
+    EXPECT_EQ(shows[0][0], true);
+    EXPECT_EQ(shows[1][0], false);
+}
+
+} // namespace

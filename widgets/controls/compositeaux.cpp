@@ -1,0 +1,330 @@
+#include "widgets/controls/compositeaux.h"
+
+#include "memapi/paraminfo.h"
+#include "widgets/artwork/recipes.h"
+#include "widgets/artwork/theme.h"
+#include "widgets/forms/registry.h"
+
+#include <QBuffer>
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kLayer = 4;        // sends in a layer
+constexpr int kFixedLevel = 823; // 0 dB
+constexpr int kOnOff = 2;        // places before the level
+constexpr int kPrePost = 1;
+
+std::vector<int> numbers(const QString& list) {
+    std::vector<int> numbers;
+    for (const QString& piece : list.split(';', Qt::SkipEmptyParts)) numbers.push_back(piece.toInt());
+    return numbers;
+}
+
+QString listed(const std::vector<int>& numbers) {
+    QStringList pieces;
+    for (const int number : numbers) pieces << QString::number(number);
+    return pieces.join(';');
+}
+
+} // namespace
+
+// One send
+
+CAuxChild::CAuxChild(CCompositeAux& owner)
+    : QObject(&owner)
+    , MemoryControl(this)
+    , m_owner(owner) {
+    setNumDefaultKind(2);
+}
+
+std::vector<unsigned> CAuxChild::observedKeys() const {
+    std::vector<unsigned> keys = MemoryControl::observedKeys();
+    if (parameter < kOnOff) return keys;
+    for (const int places : {kOnOff, kPrePost})
+        keys.push_back(observerKey(element, parameter - places, channel));
+    return keys;
+}
+
+int CAuxChild::valueBefore(int places) const {
+    return memAPI->MAPI_getValue(element, short(parameter - places), channel, 0, nullptr);
+}
+
+void CAuxChild::showValue(int value, bool) {
+    m_level = m_fixed ? kFixedLevel : value;
+    m_on = valueBefore(kOnOff) & 1;
+    m_preFader = !m_fixed && valueBefore(kPrePost) == 1;
+    m_owner.sendChanged(*this);
+}
+
+void CAuxChild::setFixed(bool on) {
+    m_fixed = on;
+    process(nullptr, MemOperation::Refresh, 0);
+}
+
+bool CAuxChild::storeValue(int value) { return !m_fixed && MemoryControl::storeValue(value); }
+
+double CAuxChild::share() const {
+    if (!isBound()) return 0;
+    const int minimum = memoryMinimum(), range = memoryMaximum() - minimum;
+    return range > 0 ? std::clamp(double(m_level - minimum) / range, 0.0, 1.0) : 0;
+}
+
+void CAuxChild::setShare(double share) {
+    if (!isBound() || m_fixed) return;
+    const int minimum = memoryMinimum(), range = memoryMaximum() - minimum;
+    const int level = minimum + int(std::clamp(share, 0.0, 1.0) * range);
+    if (level == m_level) return;
+    m_level = level;
+    writeValue(level);
+    m_owner.sendChanged(*this);
+}
+
+void CAuxChild::toggle() {
+    if (!isBound()) return;
+    const auto onOff = short(parameter - kOnOff);
+    const int before = valueBefore(kOnOff);
+    if (QBuffer* undo = memAPI->MAPI_createUndoObject()) {
+        undo->open(QIODevice::WriteOnly);
+        QDataStream stream(undo);
+        TParamInfoWriter(*this, before, &stream, onOff);
+        undo->close();
+        memAPI->MAPI_pushUndoObject(undo);
+    }
+    memAPI->MAPI_setValue(element, onOff, channel, before == 0, memAPI->MAPI_allChangeKinds(nullptr), 1);
+}
+
+// Set-up
+
+CCompositeAux::CCompositeAux(QWidget* parent, const char* name)
+    : QWidget(parent) {
+    setObjectName(name);
+    setNumDefaultKind(0);
+    setUndoEnable(false);
+}
+
+void CCompositeAux::setBar(Look look, const QPixmap& picture) {
+    m_bars[look] = PictureStrip(picture);
+    update();
+}
+
+void CCompositeAux::setCap(int preFader, const QPixmap& picture) {
+    m_caps[preFader] = PictureStrip(picture);
+    update();
+}
+
+void CCompositeAux::setPixmap(const QPixmap& picture) {
+    m_background = picture;
+    update();
+}
+
+void CCompositeAux::setNumChildren(int count) {
+    if (count == numChildren()) return;
+    m_children.clear();
+    for (int i = 0; i < count; ++i) m_children.push_back(std::make_unique<CAuxChild>(*this));
+    update();
+}
+
+QString CCompositeAux::headerList() const { return listed(m_headerGaps); }
+QString CCompositeAux::layerList() const { return listed(m_layerHeights); }
+
+void CCompositeAux::setHeaderList(const QString& gaps) {
+    m_headerGaps = numbers(gaps);
+    update();
+}
+
+void CCompositeAux::setLayerList(const QString& heights) {
+    m_layerHeights = numbers(heights);
+    update();
+}
+
+void CCompositeAux::setHeaderHeight(int height) {
+    m_headerHeight = height;
+    update();
+}
+
+void CCompositeAux::setSeparation(int pixels) {
+    m_separation = std::max(pixels, 0);
+    update();
+}
+
+void CCompositeAux::setMargin(int pixels) {
+    m_margin = std::max(pixels, 0);
+    update();
+}
+
+void CCompositeAux::setChildIndexStart(int number) {
+    if (number >= 1) m_firstNumber = number;
+}
+
+void CCompositeAux::setNamedAddress(const QString& address) {
+    if (address == m_address) return;
+    m_address = address;
+    const auto addressOf = [&](int number) {
+        if (m_mode == eMatrix) return QString(address).replace("%1", QString::asprintf("%02x", number - 1));
+        return QString(address).replace("%1", QString::number(number));
+    };
+    for (int i = 0; i < numChildren(); ++i) m_children[i]->setNamedAddress(addressOf(m_firstNumber + i));
+    TMemProxy::setNamedAddress(addressOf(m_mode == eMatrix ? m_firstNumber : 1));
+}
+
+void CCompositeAux::setFixed(bool fixed, int first, int count) {
+    for (int i = std::max(first, 0); i < std::min(first + count, numChildren()); ++i)
+        m_children[i]->setFixed(fixed);
+}
+
+void CCompositeAux::applyConnection(int) {
+    const bool bound =
+        std::any_of(m_children.begin(), m_children.end(), [](const auto& child) { return child->connected; });
+    if (bound || !m_address.isEmpty()) setVisible(bound);
+}
+
+// Layers
+
+void CCompositeAux::setLayerCollapsed(Q_UINT8 layers) {
+    if (layers == m_layers) return;
+    m_layers = layers;
+    setFixedHeight(calcHeight());
+    update();
+    Q_EMIT layerChanged(layers);
+}
+
+void CCompositeAux::setLayerMoved(int top) {
+    if (top == y()) return;
+    move(x(), top);
+    Q_EMIT layerMoved(top);
+}
+
+int CCompositeAux::calcHeight() const {
+    int height = 0;
+    for (int layer = 0; layer < int(m_layerHeights.size()); ++layer)
+        height += layerCollapsed(layer) ? 0 : m_layerHeights[layer];
+    return height ? height + m_headerHeight : 0;
+}
+
+// Bars
+
+QSize CCompositeAux::barSize() const {
+    if (!m_bars[OnPost].isNull()) return m_bars[OnPost].cellSize();
+    return {width() - m_margin, std::max(m_separation - 2, 1)};
+}
+
+QRect CCompositeAux::barRect(int child) const {
+    if (layerCollapsed(child / kLayer)) return {};
+    int top = m_headerHeight;
+    for (int i = 0; i <= child; ++i) {
+        const int layer = i / kLayer;
+        if (layerCollapsed(layer)) continue;
+        if (i % kLayer == 0 && layer < int(m_headerGaps.size())) top += m_headerGaps[layer];
+        if (i < child) top += m_separation;
+    }
+    return {QPoint(m_margin, top), barSize()};
+}
+
+int CCompositeAux::childAt(QPoint point) const {
+    for (int i = 0; i < numChildren(); ++i) {
+        const QRect bar = barRect(i);
+        if (!bar.isNull() && bar.adjusted(-m_margin, 0, 0, 0).contains(point)) return i;
+    }
+    return -1;
+}
+
+TMemProxy* CCompositeAux::realMemoryProxy(QMouseEvent* event) {
+    const QPoint point = event->position().toPoint();
+    const int child = childAt(point);
+    return child >= 0 && point.x() >= m_margin ? m_children[child].get() : nullptr;
+}
+
+void CCompositeAux::sendChanged(const CAuxChild& child) {
+    update();
+    if (m_mouse != Mouse::Dragging || m_children[m_pressed].get() != &child) return;
+    QString text;
+    child.memAPI->MAPI_valueText(child.channel + child.firstChannel, m_tableId, &text, nullptr, child.level(),
+                                 0, child.element, child.parameter);
+    Q_EMIT textualValueChange(text);
+}
+
+// Mouse
+
+void CCompositeAux::setLevelFrom(QPoint point) {
+    const QRect bar = barRect(m_pressed);
+    m_children[m_pressed]->setShare(double(point.x() - bar.left()) / std::max(bar.width(), 1));
+}
+
+void CCompositeAux::mousePressEvent(QMouseEvent* event) {
+    const QPoint point = event->position().toPoint();
+    if (event->button() != Qt::LeftButton || (m_pressed = childAt(point)) < 0) return;
+    if (point.x() < m_margin) {
+        m_mouse = Mouse::OnSwitch;
+        return;
+    }
+    m_mouse = Mouse::OnBar;
+    Q_EMIT alternativeDisplayBegin();
+    if (event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier)) return;
+    m_mouse = Mouse::Dragging;
+    setLevelFrom(point);
+}
+
+void CCompositeAux::mouseMoveEvent(QMouseEvent* event) {
+    if (m_mouse == Mouse::Dragging) setLevelFrom(event->position().toPoint());
+}
+
+void CCompositeAux::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton || m_mouse == Mouse::Idle) return;
+    const QPoint point = event->position().toPoint();
+    if (m_mouse == Mouse::OnSwitch) {
+        if (childAt(point) == m_pressed) m_children[m_pressed]->toggle();
+    } else {
+        if (m_mouse == Mouse::Dragging) setLevelFrom(point);
+        Q_EMIT alternativeDisplayEnd();
+    }
+    m_mouse = Mouse::Idle;
+}
+
+// Look
+
+void CCompositeAux::paintBar(QPainter& painter, int child) const {
+    const CAuxChild& send = *m_children[child];
+    const QRect bar = barRect(child);
+    if (bar.isNull()) return;
+    const int look = 2 * send.isOn() + send.isPreFader();
+    const PictureStrip& cap = m_caps[send.isPreFader()];
+    const double length = send.share() * bar.width();
+    const double filled = std::max(length - cap.cellSize().width(), 0.0);
+    if (length <= 0) return;
+    if (m_bars[look].isNull()) {
+        painter.save();
+        painter.translate(bar.topLeft());
+        art::sendBar(theme::bus(m_firstNumber + child), send.isOn(),
+                     send.isPreFader())(painter, {QRectF(0, 0, length, bar.height())});
+        painter.restore();
+    } else {
+        m_bars[look].draw(painter, bar.topLeft(), 0, 0, false, QRectF(0, 0, filled, bar.height()));
+        cap.draw(painter, bar.topLeft() + QPointF(filled, 0), 0);
+    }
+}
+
+void CCompositeAux::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    if (!m_background.isNull()) {
+        const qreal ratio = m_background.devicePixelRatio();
+        int source = 0, top = 0;
+        const auto band = [&](int height, bool shown) {
+            const QRectF from(QPointF(0, source) * ratio, QSizeF(width(), height) * ratio);
+            if (shown) painter.drawPixmap(QRectF(0, top, width(), height), m_background, from);
+            source += height;
+            top += shown ? height : 0;
+        };
+        band(m_headerHeight, true);
+        for (int layer = 0; layer < int(m_layerHeights.size()); ++layer)
+            band(m_layerHeights[layer], !layerCollapsed(layer));
+    }
+    for (int child = 0; child < numChildren(); ++child) paintBar(painter, child);
+}
+
+FORM_CLASS(CCompositeAux)
+
+#include "moc_compositeaux.cpp"

@@ -1,0 +1,184 @@
+#include "widgets/controls/tabwidget.h"
+
+#include "widgets/artwork/theme.h"
+#include "widgets/forms/registry.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStackedWidget>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kBarHeight = 20;
+constexpr double kTitleSize = 11; // pixels
+
+} // namespace
+
+// The tabs
+
+CMWTabBar::CMWTabBar(CMWTabWidget& owner)
+    : QWidget(&owner)
+    , m_owner(owner) {}
+
+void CMWTabBar::mousePressEvent(QMouseEvent* event) {
+    const int index = event->position().toPoint().x() / std::max(tabWidth, 1);
+    if (event->button() == Qt::LeftButton && index < titles.size()) m_owner.changeTab(index);
+}
+
+void CMWTabBar::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.fillRect(rect(), m_owner.tabBGColour());
+    const QColor outline = m_owner.palette().color(QPalette::WindowText);
+    painter.setPen(QPen(outline, 2, Qt::SolidLine, Qt::SquareCap, Qt::RoundJoin));
+    painter.drawLine(0, 19, width(), 19);
+    for (int i = 0; i < titles.size(); ++i) {
+        const bool current = i == m_owner.tabId();
+        const int left = i * tabWidth + 2, right = left + tabWidth - 4, top = current ? 1 : 5,
+                  foot = current ? 21 : 19;
+        painter.setBrush(current ? m_owner.palette().color(QPalette::Window) : m_owner.disablTabColor());
+        // Open below, so that the current tab and its page are one.
+        const QPolygon tab({{left, foot},
+                            {left, top + 3},
+                            {left + 3, top},
+                            {right - 3, top},
+                            {right, top + 3},
+                            {right, foot}});
+        painter.save();
+        painter.setPen(Qt::NoPen);
+        painter.drawPolygon(tab);
+        painter.restore();
+        painter.drawPolyline(tab);
+        theme::drawText(painter, QRectF(left + 2, top, tabWidth - 8, 19 - top), titles[i],
+                        current ? m_owner.enblFontColor() : m_owner.disablFontColor(), kTitleSize);
+    }
+}
+
+// The widget
+
+CMWTabWidget::CMWTabWidget(QWidget* parent, const char* name)
+    : QWidget(parent)
+    , m_enabledFont(palette().color(QPalette::WindowText))
+    , m_disabledFont(theme::legend) {
+    setObjectName(name);
+    m_bar.move(5, 0);
+    setTitleString("INPUT;OUTPUT;INSERT;EFFECT;DIRECT OUT");
+}
+
+void CMWTabWidget::setTitleString(const QString& titles) {
+    m_titles = titles;
+    m_bar.titles = titles.split(';', Qt::SkipEmptyParts);
+    m_bar.update();
+}
+
+void CMWTabWidget::changeTab(int index) {
+    if (index == m_current) return;
+    m_cancelled = false;
+    Q_EMIT aboutToShow(index);
+    if (std::exchange(m_cancelled, false)) return;
+    m_current = index;
+    update();
+    Q_EMIT tabChanged(index);
+}
+
+// Look
+
+void CMWTabWidget::setTabWidth(int width) {
+    m_bar.tabWidth = width;
+    m_bar.update();
+}
+
+void CMWTabWidget::setEnblFontColor(const QColor& colour) {
+    m_enabledFont = colour;
+    update();
+}
+
+void CMWTabWidget::setDisablFontColor(const QColor& colour) {
+    m_disabledFont = colour;
+    update();
+}
+
+void CMWTabWidget::setTabBGColour(const QColor& colour) {
+    m_ground = colour;
+    update();
+}
+
+void CMWTabWidget::setDisablTabColor(const QColor& colour) {
+    m_disabledTab = colour;
+    update();
+}
+
+void CMWTabWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.fillRect(rect(), m_ground);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(
+        QPen(palette().color(QPalette::WindowText), 2, Qt::SolidLine, Qt::SquareCap, Qt::RoundJoin));
+    painter.setBrush(palette().color(QPalette::Window));
+    const int w = width(), h = height();
+    painter.drawPolygon(QPolygon({{3, 19},
+                                  {w - 4, 19},
+                                  {w - 2, 21},
+                                  {w - 2, h - 4},
+                                  {w - 4, h - 2},
+                                  {3, h - 2},
+                                  {1, h - 4},
+                                  {1, 21}}));
+}
+
+// Places
+
+void CMWTabWidget::setAnchor(bool on) {
+    m_anchor = on;
+    resizeToAncher();
+}
+
+void CMWTabWidget::setAnchorMarginRight(int margin) {
+    m_margins.setRight(margin);
+    resizeToAncher();
+}
+
+void CMWTabWidget::setAnchorMarginBottom(int margin) {
+    m_margins.setBottom(margin);
+    resizeToAncher();
+}
+
+void CMWTabWidget::setWidgetStackAnchor(bool on) {
+    m_stackAnchor = on;
+    placeContents();
+}
+
+void CMWTabWidget::setWidgetStackMarginRight(int margin) {
+    m_stackMargins.setRight(margin);
+    placeContents();
+}
+
+void CMWTabWidget::setWidgetStackMarginBottom(int margin) {
+    m_stackMargins.setBottom(margin);
+    placeContents();
+}
+
+void CMWTabWidget::resizeToAncher() {
+    if (!parentWidget()) return;
+    const QSize room = parentWidget()->size() - QSize(m_margins.right(), m_margins.bottom());
+    resize(room.width() - x(), room.height() - y());
+}
+
+void CMWTabWidget::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    placeContents();
+}
+
+void CMWTabWidget::placeContents() {
+    m_bar.resize(width() - 10, kBarHeight);
+    if (auto* pages = findChild<QStackedWidget*>(QString(), Qt::FindDirectChildrenOnly)) {
+        const QSize room = size() - QSize(m_stackMargins.right(), m_stackMargins.bottom());
+        pages->resize(room.width() - pages->x(), room.height() - pages->y());
+    }
+}
+
+FORM_CLASS(CMWTabWidget)
+
+#include "moc_tabwidget.cpp"
