@@ -101,8 +101,10 @@ int Program::run() {
             if (!exitCode) exitCode = code;
             break;
         }
+        Next wanted = std::move(*next);
+        next.reset();
         QString error;
-        if (openSession(*std::exchange(next, {}), &error)) continue;
+        if (openSession(std::move(wanted), &error)) continue;
         tell(error);
         if (!exitCode && !openSession({}, &error)) {
             complain(error);
