@@ -36,8 +36,11 @@ Recipe knob(const QColor& ring, RingFrom from) {
         const QRectF track = cell.box.adjusted(1.2, 1.2, -1.2, -1.2);
         drawArc(painter, track, -sweep / 2, sweep / 2,
                 QPen(theme::hairline, 1.8, Qt::SolidLine, Qt::FlatCap));
-        drawArc(painter, track, from == RingFrom::centre ? 0 : -sweep / 2, angle,
-                QPen(ring, 1.8, Qt::SolidLine, Qt::FlatCap));
+        const QPen lit(ring, 1.8, Qt::SolidLine, Qt::FlatCap);
+        if (from == RingFrom::pointer)
+            drawArc(painter, track, std::max(angle - 14, -sweep / 2), std::min(angle + 14, sweep / 2), lit);
+        else
+            drawArc(painter, track, from == RingFrom::centre ? 0 : -sweep / 2, angle, lit);
 
         drawDisc(painter, centre + QPointF(0, 0.8), radius - 3.2, theme::shadow, theme::shadow);
         drawDisc(painter, centre, radius - 3.6, theme::keyTop.lighter(165), theme::shadow.lighter(150));
