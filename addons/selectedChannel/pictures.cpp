@@ -31,7 +31,7 @@ std::vector<Picture> keys() {
         {"talvo_slch_btn_cue", key("CUE", theme::cue), wideKey, 3},
         {"talvo_slch_btn_safe", key("SAFE", theme::safe), wideKey, 3},
         {"talvo_slch_btn_library", key("LIBRARY", theme::neutral), longKey, 2},
-        {"talvo_slch_btn_select", key("SELECT CHANNEL", theme::select), {115, 16}, 2},
+        {"talvo_slch_btn_select", swapped(key("SELECT CHANNEL", theme::select)), {115, 16}, 2},
         {"talvo_slch_btn_arrow_left", key(glyph::arrow(180), theme::select), {19, 49}, 2},
         {"talvo_slch_btn_arrow_right", key(glyph::arrow(0), theme::select), {19, 49}, 2},
         {"talvo_slch_btn_fader_on", key("ON", theme::on), faderKey, 3},

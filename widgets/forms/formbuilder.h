@@ -49,7 +49,7 @@ enum class Joint { text, textAndNumber };
 class Ui {
 public:
     // Everything in the rows that could not be done, one line each; empty for a sound form.
-    const QStringList& errors() const { return m_errors; }
+    QStringList errors() const { return m_errors; }
 
     template <class Widget = QWidget> Widget* get(const QString& object) const {
         auto* widget = dynamic_cast<Widget*>(m_widgets.value(object));
