@@ -84,7 +84,7 @@ class IGenericEditorPluginInterface : public IUnknown {
 public:
     virtual Result attachHost(IMemAPI* api, IClientServices* services) = 0;
     virtual Result queryStatus() = 0;
-    // 0 the menus were built, 1 the user interface is going, 2 saved windows were reopened.
+    enum HostEvent { MenusBuilt = 0, PageClosing = 1, WindowsReopened = 2 };
     virtual Result onHostEvent(int code) = 0;
     virtual int menuEntryCount(Result* result) = 0;
     virtual TEditorMenuEntry* createMenuEntry(int index, Result* result) = 0;

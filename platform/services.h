@@ -2,6 +2,7 @@
 
 #include "platform/unknown.h"
 
+#include <QMap>
 #include <QString>
 #include <QVariant>
 
@@ -42,6 +43,21 @@ public:
     virtual Result setPorts(const QUuid ids[2], int index) = 0;
     virtual void setPortFlag(unsigned char flag) = 0;
     virtual unsigned char portFlag() = 0;
+};
+
+// Port identity -> "HANDLE;NAME".
+using TSystemMIDIMap = QMap<QUuid, QString>;
+
+// The ports that the host offers, by name; a second face of the port object.
+class IMIDIPortAccessor {
+public:
+    virtual QUuid portByName(const QString& text, bool output) = 0;
+    virtual QString portName(const QUuid& identity) = 0;
+    virtual int portCount(bool output) = 0;
+    virtual TSystemMIDIMap portMap(bool output) = 0;
+
+protected:
+    ~IMIDIPortAccessor() = default;
 };
 
 // What the editor server does for plug-ins and for the memory. GUI thread unless noted.
