@@ -1,0 +1,82 @@
+#include "editorhost/hostobjects/faces.h"
+
+#include "editorhost/windows/userinterfaceserver.h"
+#include "memapi/imemapi.h"
+#include "platform/appserver.h"
+
+#include <cstdlib>
+
+#include <QUrl>
+
+namespace {
+
+template <class T> void give(T* out, const T& value) {
+    if (out) *out = value;
+}
+
+} // namespace
+
+Result CompIMPServices::TotalRecall(bool upload, IMPClientProgressHandler* handler, quint32 options) {
+    IMemAPI* memory = editor.memory();
+    return memory ? memory->MAPI_totalRecall(nullptr, upload, options, handler, nullptr) : E_UNEXPECTED;
+}
+
+Result CompIMPServices::NumberText(int number, QString* text) {
+    if (!text) return E_UNEXPECTED;
+    *text = QString::number(number);
+    return S_OK;
+}
+
+Result CompIMPServices::CancelRecall() {
+    if (IMemAPI* memory = editor.memory()) memory->MAPI_cancelRecall();
+    return E_ABORT;
+}
+
+Result CompIMPServices::IconUrls(QString* off, QString* on) {
+    const auto url = [this](const char* name) {
+        return QUrl::fromLocalFile(editor.folder() + '/' + name).toString();
+    };
+    give(off, url("icon_host_off.png"));
+    give(on, url("icon_host_on.png"));
+    return S_OK;
+}
+
+Result CompIMPServices::RecallFeatureSet(quint32* first, QString* options, quint32* third, bool* offline,
+                                         quint32* fifth) {
+    IMemAPI* memory = editor.memory();
+    quint16* text = nullptr;
+    if (memory && succeeded(memory->MAPI_recallFeatureSet(first, &text, third, offline, fifth))) {
+        if (text) give(options, QString::fromUtf16(reinterpret_cast<const char16_t*>(text)));
+        std::free(text);
+        return S_OK;
+    }
+    give(options, QString("All;Current"));
+    give(third, 0u);
+    give(first, 1u);
+    give(offline, memory && !(memory->MAPI_online() & 1));
+    give(fifth, 0u);
+    return S_OK;
+}
+
+Result CompIMPNotificationSink::Notify(const tagMPMSG& message) {
+    if (message.id != kPortsChanged)
+        return editor.memory() ? editor.memory()->MAPI_MPNotify(message) : S_FALSE;
+    if (onGuiThread()) return editor.refreshPorts();
+    postToGui(CAppServer::dispatcher(),
+              [this, self = ComPtr<IUnknown>::share(this)] { editor.refreshPorts(); });
+    return S_FALSE;
+}
+
+Result CompISpecifyPropertyPages::GetPages(std::vector<GUID>* pages) {
+    if (!pages) return E_OUTOFMEMORY;
+    *pages = {CLSID_EditorPropertyPage};
+    return S_OK;
+}
+
+quint32 EditorState::online() { return editor.memory() ? editor.memory()->MAPI_online() : 0; }
+
+quint32 EditorState::droppedMessages() { return editor.droppedEvents(); }
+
+Result EditorState::openWindow(const GUID& addOn, int entry) {
+    return editor.windows().CS_openEditor(addOn, entry, nullptr, nullptr, true);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "editorhost/hostobjects/facet.h"
+
+// Keeps the editor's memory and windows in the host's project.
+class CompIPersistStream final : public EditorFacet<IPersistStream> {
+public:
+    using EditorFacet::EditorFacet;
+    Result GetClassID(GUID* id) override;
+    Result IsDirty() override;
+    Result Load(IStream* stream) override;
+    Result Save(IStream* stream, bool clearDirty) override;
+    Result GetSizeMax(quint64* size) override;
+};
+
+class CompIMPServices final : public EditorFacet<IMPServices> {
+public:
+    using EditorFacet::EditorFacet;
+    Result TotalRecall(bool upload, IMPClientProgressHandler* handler, quint32 options) override;
+    Result NumberText(int number, QString* text) override;
+    Result CancelRecall() override;
+    Result IconUrls(QString* off, QString* on) override;
+    Result RecallFeatureSet(quint32* first, QString* options, quint32* third, bool* offline,
+                            quint32* fifth) override;
+};
+
+class CompIMPNotificationSink final : public EditorFacet<IMPNotificationSink> {
+public:
+    using EditorFacet::EditorFacet;
+    Result Notify(const tagMPMSG& message) override;
+};
+
+class CompISpecifyPropertyPages final : public EditorFacet<ISpecifyPropertyPages> {
+public:
+    using EditorFacet::EditorFacet;
+    Result GetPages(std::vector<GUID>* pages) override;
+};
+
+class EditorState final : public EditorFacet<IEditorState> {
+public:
+    using EditorFacet::EditorFacet;
+    quint32 online() override;
+    quint32 droppedMessages() override;
+    Result openWindow(const GUID& addOn, int entry) override;
+};

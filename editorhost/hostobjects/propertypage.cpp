@@ -1,0 +1,106 @@
+#include "editorhost/hostobjects/propertypage.h"
+
+#include "editorhost/editor.h"
+#include "editorhost/module.h"
+#include "editorhost/windows/mainwindow.h"
+#include "editorhost/windows/userinterfaceserver.h"
+#include "memapi/imemapi.h"
+#include "platform/appserver.h"
+#include "platform/workspace.h"
+
+#include <optional>
+
+#include <QMenuBar>
+
+CompIPropertyPage::CompIPropertyPage() { module::addObject(); }
+
+CompIPropertyPage::~CompIPropertyPage() { module::removeObject(); }
+
+Result CompIPropertyPage::QueryInterface(const IID& id, void** out) {
+    const bool known = id == IID_IUnknown || id == IID_IPropertyPage;
+    *out = known ? this : nullptr;
+    if (known) AddRef();
+    return known ? S_OK : E_NOINTERFACE;
+}
+
+std::int32_t CompIPropertyPage::AddRef() { return references.add(); }
+
+std::int32_t CompIPropertyPage::Release() {
+    const std::int32_t left = references.drop();
+    if (left > 0) return left;
+    references.add();
+    Deactivate();
+    delete this;
+    return 0;
+}
+
+Result CompIPropertyPage::SetObjects(quint32 count, IUnknown** objects) {
+    if (objects && count == 1 && objects[0]) objects[0]->QueryInterface(IID_EditorObject, editor.out());
+    return S_OK;
+}
+
+Result CompIPropertyPage::Activate(WId parent, const QRect* place, bool modal) {
+    if (!place) return S_OK;
+    if (!onGuiThread()) {
+        postToGui(CAppServer::dispatcher(),
+                  [page = ComPtr<CompIPropertyPage>::share(this), parent, place = *place, modal] {
+                      page->Activate(parent, &place, modal);
+                  });
+        return S_OK;
+    }
+    if (!editor || main) return S_OK;
+    main = new CForeignWindowWrapper(parent, *place);
+    QWorkspace& workspace = editor->windows().workspaceIn(*main);
+    editor->windows().showIn(*main->menuBar());
+    workspace.show();
+    return S_OK;
+}
+
+Result CompIPropertyPage::Show(quint32 command) {
+    if (!onGuiThread()) {
+        postToGui(CAppServer::dispatcher(),
+                  [page = ComPtr<CompIPropertyPage>::share(this), command] { page->Show(command); });
+        return S_OK;
+    }
+    if (!main) return E_UNEXPECTED;
+    if (command != SW_HIDE && command != SW_SHOWNORMAL && command != SW_SHOW) return E_INVALIDARG;
+    main->setVisible(command != SW_HIDE);
+    if (command != SW_HIDE) editor->windows().CS_restoreEditorWindows(true);
+    return S_OK;
+}
+
+Result CompIPropertyPage::Move(const QRect* place) {
+    if (!place) return E_INVALIDARG;
+    if (!onGuiThread()) {
+        postToGui(CAppServer::dispatcher(),
+                  [page = ComPtr<CompIPropertyPage>::share(this), place = *place] { page->Move(&place); });
+        return S_OK;
+    }
+    if (editor) editor->pageSize = place->size();
+    if (main) main->setGeometry(*place);
+    return S_OK;
+}
+
+Result CompIPropertyPage::GetPageInfo(PageInfo* info) {
+    if (!info) return E_INVALIDARG;
+    *info = {"TALVO V2", editor ? editor->pageSize : kPageSize, {}, {}, 0};
+    return S_OK;
+}
+
+Result CompIPropertyPage::Deactivate() {
+    callOnGui([page = ComPtr<CompIPropertyPage>::share(this)] { page->removeUserInterface(); });
+    return S_OK;
+}
+
+void CompIPropertyPage::removeUserInterface() {
+    if (main) {
+        // Closing the windows would otherwise set off a flood of refreshes.
+        IMemAPI* memory = editor->memory();
+        if (memory) memory->MAPI_setIgnoreIntermediateChanges(true);
+        main->hide();
+        editor->windows().hidePage();
+        if (memory) memory->MAPI_setIgnoreIntermediateChanges(false);
+        delete main;
+    }
+    editor.reset();
+}

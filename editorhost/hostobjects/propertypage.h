@@ -1,0 +1,39 @@
+#pragma once
+
+#include "platform/host.h"
+
+#include <QPointer>
+
+class CForeignWindowWrapper;
+class CompIMPInitialise;
+
+// Shows the editor inside a window of the host. Calls from other threads are carried over to the GUI thread.
+class CompIPropertyPage final : public IPropertyPage {
+public:
+    CompIPropertyPage();
+    CompIPropertyPage(const CompIPropertyPage&) = delete;
+    CompIPropertyPage& operator=(const CompIPropertyPage&) = delete;
+
+    Result QueryInterface(const IID& id, void** out) override;
+    std::int32_t AddRef() override;
+    std::int32_t Release() override;
+    Result SetPageSite(IUnknown*) override { return S_OK; }
+    Result Activate(WId parent, const QRect* place, bool modal) override;
+    Result Deactivate() override;
+    Result GetPageInfo(PageInfo* info) override;
+    Result SetObjects(quint32 count, IUnknown** objects) override;
+    Result Show(quint32 command) override;
+    Result Move(const QRect* place) override;
+    Result IsPageDirty() override { return S_OK; }
+    Result Apply() override { return S_OK; }
+    Result Help(const QString&) override { return S_OK; }
+    Result TranslateAccelerator(void*) override { return E_NOTIMPL; }
+
+private:
+    ~CompIPropertyPage();
+    void removeUserInterface();
+
+    RefCount references;
+    ComPtr<CompIMPInitialise> editor; // from SetObjects to Deactivate
+    QPointer<CForeignWindowWrapper> main;
+};

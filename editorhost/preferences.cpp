@@ -1,0 +1,95 @@
+#include "editorhost/preferences.h"
+
+#include "platform/settings.h"
+#include "platform/variantstream.h"
+
+#include <vector>
+
+namespace {
+
+constexpr int kInputPort = 8;
+constexpr int kOutputPort = 9;
+constexpr int kConsoleModel = 514;
+
+struct Number {
+    int id;
+    int value;
+};
+constexpr Number numbers[] = {{0, 0},  {1, 1},  {2, 1},  {3, 1},   {4, 1},   {10, 1},
+                              {6, 1},  {7, 0},  {5, 0},  {13, 1},  {14, 1},  {15, 1},
+                              {16, 1}, {17, 0}, {22, 1}, {512, 0}, {513, 0}, {514, 1}};
+constexpr int texts[] = {11, kInputPort, 12, kOutputPort};
+
+QVariant defaultOf(int id) {
+    for (const Number& number : numbers)
+        if (number.id == id) return number.value;
+    if (id == kInputPort || id == kOutputPort) return QUuid().toString();
+    return {};
+}
+
+std::vector<int> streamed(int mode) {
+    if (mode == 1) return {kInputPort, kOutputPort, 11, 12, kConsoleModel};
+    return {kConsoleModel};
+}
+
+} // namespace
+
+EditorIPrefsQuery::EditorIPrefsQuery(std::function<Result(void**)> queryHost)
+    : queryHost(std::move(queryHost)) {}
+
+QVariant EditorIPrefsQuery::PQ_get(int id) {
+    const std::lock_guard lock(guard);
+    const auto found = sets[current].constFind(id);
+    return found != sets[current].constEnd() ? *found : defaultOf(id);
+}
+
+QUuid EditorIPrefsQuery::PQ_getUuid(bool output) {
+    return QUuid(PQ_get(output ? kOutputPort : kInputPort).toString());
+}
+
+Result EditorIPrefsQuery::PQ_set(int id, const QVariant& value) {
+    const std::lock_guard lock(guard);
+    sets[current].insert(id, value);
+    return S_OK;
+}
+
+Result EditorIPrefsQuery::PQ_queryHost(void** out) { return out && queryHost ? queryHost(out) : E_FAIL; }
+
+Result EditorIPrefsQuery::PQ_save(QDataStream& stream, int mode) {
+    QMap<int, QVariant> values;
+    {
+        const std::lock_guard lock(guard);
+        for (const int id : streamed(mode))
+            if (sets[current].contains(id)) values.insert(id, sets[current][id]);
+    }
+    variantstream::writeMap(stream, values);
+    return S_OK;
+}
+
+Result EditorIPrefsQuery::PQ_load(QDataStream& stream, int mode) {
+    const QMap<int, QVariant> values = variantstream::readMap(stream);
+    if (stream.status() != QDataStream::Ok) return E_FAIL;
+    for (const int id : streamed(mode))
+        if (values.contains(id)) PQ_set(id, values[id]);
+    return S_OK;
+}
+
+Result EditorIPrefsQuery::PQ_readSettings(QSettings& settings) {
+    for (const Number& number : numbers)
+        PQ_set(number.id, settings.value(preferenceKey(number.id), PQ_get(number.id)).toInt());
+    for (const int id : texts) PQ_set(id, settings.value(preferenceKey(id), PQ_get(id)).toString());
+    return S_OK;
+}
+
+Result EditorIPrefsQuery::PQ_writeSettings(QSettings& settings) {
+    for (const Number& number : numbers)
+        settings.setValue(preferenceKey(number.id), PQ_get(number.id).toInt());
+    for (const int id : texts) settings.setValue(preferenceKey(id), PQ_get(id).toString());
+    return S_OK;
+}
+
+Result EditorIPrefsQuery::PQ_selectSet(bool second) {
+    const std::lock_guard lock(guard);
+    current = second;
+    return S_OK;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/services.h"
+
+#include <QMap>
+
+#include <array>
+#include <functional>
+#include <mutex>
+
+// The editor's numbered preferences: two sets over common defaults. Any thread may ask.
+class EditorIPrefsQuery : public IPrefsQuery {
+public:
+    // The host is asked for its own preferences through the given call.
+    explicit EditorIPrefsQuery(std::function<Result(void** out)> queryHost = {});
+
+    QVariant PQ_get(int id) override;
+    QUuid PQ_getUuid(bool output) override;
+    Result PQ_set(int id, const QVariant& value) override;
+    Result PQ_queryHost(void** out) override;
+    // Mode 1 adds the ports.
+    Result PQ_save(QDataStream& stream, int mode) override;
+    Result PQ_load(QDataStream& stream, int mode) override;
+    Result PQ_readSettings(QSettings& settings) override;
+    Result PQ_writeSettings(QSettings& settings) override;
+    Result PQ_selectSet(bool second) override;
+
+private:
+    std::function<Result(void**)> queryHost;
+    std::mutex guard;
+    std::array<QMap<int, QVariant>, 2> sets;
+    int current = 0;
+};

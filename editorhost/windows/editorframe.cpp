@@ -1,0 +1,65 @@
+#include "editorhost/windows/editorframe.h"
+
+#include <QCloseEvent>
+#include <QTimer>
+
+EditorFrame::EditorFrame(QWidget& window, Qt::WindowFlags flags)
+    : QMdiSubWindow(nullptr, flags) {
+    setWidget(&window);
+    const QMargins margins = contentsMargins();
+    borders = {margins.left() + margins.right(), margins.top() + margins.bottom()};
+    connect(&window, &QObject::destroyed, this, &QObject::deleteLater);
+}
+
+QRect EditorFrame::wholeWorkspace() const { return {QPoint(), parentWidget()->size() - borders}; }
+
+QRect EditorFrame::place() const {
+    if (isMaximized()) return wholeWorkspace();
+    return isNormal() ? QRect(pos(), size() - borders) : normalPlace;
+}
+
+void EditorFrame::setPlace(const QRect& place) {
+    setGeometry({place.topLeft(), place.size() + borders});
+    if (place == wholeWorkspace()) setWindowState(Qt::WindowMaximized);
+}
+
+void EditorFrame::releaseWindow() {
+    QWidget* window = widget();
+    disconnect(window, nullptr, this, nullptr);
+    setWidget(nullptr);
+    window->setParent(nullptr);
+    hide();
+    deleteLater();
+}
+
+void EditorFrame::closeEvent(QCloseEvent* event) {
+    QWidget* window = widget();
+    if (!window || window->testAttribute(Qt::WA_DeleteOnClose)) return QMdiSubWindow::closeEvent(event);
+    // The base class would let go of the window.
+    event->setAccepted(window->close());
+}
+
+void EditorFrame::remember() {
+    if (isNormal()) normalPlace = {pos(), size() - borders};
+}
+
+void EditorFrame::moveEvent(QMoveEvent* event) {
+    QMdiSubWindow::moveEvent(event);
+    remember();
+}
+
+void EditorFrame::resizeEvent(QResizeEvent* event) {
+    QMdiSubWindow::resizeEvent(event);
+    remember();
+}
+
+bool EditorFrame::eventFilter(QObject* watched, QEvent* event) {
+    // Whether the window accepts being closed shows only afterwards.
+    if (watched == widget() && event->type() == QEvent::Close)
+        QTimer::singleShot(0, this, [this] {
+            if (widget() && widget()->isHidden() && isNormal()) hide();
+        });
+    return QMdiSubWindow::eventFilter(watched, event);
+}
+
+#include "moc_editorframe.cpp"
