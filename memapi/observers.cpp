@@ -78,6 +78,7 @@ bool ObserverQueue::event(QEvent* event) {
 
 std::size_t ObserverQueue::end() {
     std::lock_guard lock(mutex);
+    posted = false;
     return delivered + waiting.size();
 }
 
@@ -121,9 +122,10 @@ void ObserverQueue::deliver() {
     memory->MAPI_serviceFrequentTasks();
 
     std::lock_guard lock(mutex);
-    posted = !waiting.empty();
+    if (posted || waiting.empty()) return;
+    posted = true;
     // A timer, unlike a posted event, lets the user's input through first.
-    if (posted) QTimer::singleShot(0, this, [this] { deliver(); });
+    QTimer::singleShot(0, this, [this] { deliver(); });
 }
 
 TObserverProxy::TObserverProxy(ObserverQueue& queue)

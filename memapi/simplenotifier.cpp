@@ -49,23 +49,18 @@ void CSimpleNotifier::connectMemAPI() {
 
 void CSimpleNotifier::process(const Q_UINT8* data, int operation, Q_UINT32) {
     if (!bound() || !inActiveMode()) return;
-    const int stored = memAPI->MAPI_getValue(element, parameter, channel, 0, nullptr);
-    int wanted = stored;
+    int now = memAPI->MAPI_getValue(element, parameter, channel, 0, nullptr);
     if (operation == MemOperation::Defaults) {
-        wanted = memAPI->MAPI_defaultValue(element, parameter, channel, false, nullptr);
+        now = memAPI->MAPI_defaultValue(element, parameter, channel, false, nullptr);
     } else if (operation == MemOperation::Paste && data) {
         const TParamInfoReader info(MemOperation::stream(data));
         if (info.valid && memAPI->MAPI_sameParameterGroup(element, parameter, info.parameter, nullptr))
-            wanted = info.value;
+            now = info.value;
     } else if (operation == MemOperation::Copy && data) {
-        TParamInfoWriter(*this, stored, MemOperation::stream(data));
+        TParamInfoWriter(*this, now, MemOperation::stream(data));
     }
-    {
-        // First what the memory holds, of which the last refresh may not know yet.
-        const TMemSilentHelper silent(busy, MemOperation::Refresh);
-        setValue(clipWithinRange(stored));
-    }
-    if (wanted != stored) setValue(clipWithinRange(wanted));
+    const TMemSilentHelper silent(busy, operation);
+    setValue(clipWithinRange(now));
 }
 
 void CSimpleNotifier::setValue(int newValue) {

@@ -8,7 +8,7 @@
 
 AddOn::AddOn(const GUID& classId, std::span<const AddOnEntry> entries)
     : classId(classId)
-    , entries(entries) {}
+    , table(entries) {}
 
 AddOn::~AddOn() = default;
 
@@ -42,15 +42,15 @@ Result AddOn::attachHost(IMemAPI* api, IClientServices* services) {
 
 int AddOn::menuEntryCount(Result* result) {
     report(result, S_OK);
-    return int(entries.size());
+    return int(table.size());
 }
 
 TEditorMenuEntry* AddOn::createMenuEntry(int index, Result* result) {
-    const bool known = index >= 1 && index <= int(entries.size());
+    const bool known = index >= 1 && index <= int(table.size());
     report(result, known ? S_OK : E_FAIL);
     if (!known) return nullptr;
 
-    const AddOnEntry& from = entries[index - 1];
+    const AddOnEntry& from = table[index - 1];
     auto entry = std::make_unique<TEditorMenuEntry>();
     entry->classId = classId;
     if (from.caption) entry->caption = std::make_unique<QString>(from.caption);
@@ -76,8 +76,8 @@ Result AddOn::freeMenuEntry(TEditorMenuEntry* entry) {
 }
 
 const AddOnEntry* AddOn::entryOfWindow(int windowId) const {
-    for (int i = 0; i < int(entries.size()); ++i)
-        if (windowId == (entries[i].windowId > 0 ? entries[i].windowId : i + 1)) return &entries[i];
+    for (int i = 0; i < int(table.size()); ++i)
+        if (windowId == (table[i].windowId > 0 ? table[i].windowId : i + 1)) return &table[i];
     return nullptr;
 }
 

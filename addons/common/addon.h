@@ -61,7 +61,7 @@ private:
     const AddOnEntry* entryOfWindow(int windowId) const;
 
     const GUID classId;
-    const std::span<const AddOnEntry> entries;
+    const std::span<const AddOnEntry> table;
     RefCount references;
     IMemAPI* memAPI = nullptr;
     IClientServices* clientServices = nullptr;
