@@ -17,7 +17,7 @@ constexpr short kEvery = 127;
 constexpr OnlineRequest onlineRequests[] = {
     {kBackupModelName, kEvery, 0},         {kUK_Password_Admin, kEvery, 0},
     {kBackupCurrentFs, kEvery, 0},         {kSetupVESKA, kVESKAPortValidity, kEvery},
-    {kSetupVESKAType, kVESKAType, kEvery}, {kBackupPhantomMaster, kPhantomMaster, 0},
+    {kSetupVESKAType, kVESKAType, kEvery}, {kBackupPhantomMaster, kPhantomMaster, kEvery},
     {kUK_UserLevel, kUserLevel, 0},
 };
 
@@ -127,5 +127,22 @@ void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
 void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
     SysExReader reader(body);
     const std::string_view command = reader.name();
+    if (command == "ChCPMvCl") receiveChannelCommand(reader);
     if (command == "WindCtrl" && preference(Preference::ConsoleOpensWindows)) receiveWindowControl(reader);
+}
+
+// The console has copied or moved the settings of whole channels.
+void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
+    const std::string_view command = operands.name();
+    const int kind = operands.word14();
+    const int first = operands.word14();
+    const int second = operands.word14();
+    operands.word14();
+    if (!operands.finish()) return;
+    CChannelCopyPaste& channels = memory->channelCopyPaste();
+    if (command == "CHCOPY__") channels.Copy(kind, first);
+    if (command == "CHPASTE_") channels.Paste(kind, first, second, Change::FromConsole);
+    if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
+    if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
+    if (MemAPITask* const task = MAPI_memTask(nullptr)) task->alert();
 }

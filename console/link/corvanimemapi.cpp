@@ -50,7 +50,9 @@ void CorvanIMemAPI::rebuild() {
         undo.clear();
     }
     MAPI_fsNotifier(nullptr);
+    watchModel();
     applyModelPreference();
+    MAPI_forceRecursiveUpdate(nullptr);
 }
 
 bool CorvanIMemAPI::preference(Preference which) const {

@@ -133,6 +133,18 @@ public:
     CSimpleNotifier* MAPI_fsNotifier(Result* err) const override;
     Result MAPI_enableMeters(bool on) override;
 
+    // -- the session --
+    Result MAPI_saveViaStream(QDataStream& stream) override;
+    Result MAPI_loadViaStream(QDataStream& stream) override;
+    Result saveSession(QDataStream& stream);
+    // Changes nothing unless the values are whole. GUI thread.
+    Result loadSession(QDataStream& stream);
+
+    // -- head amps behind the input patch --
+    int MAPI_getVESKAFromInpatch(short element, short parameter, short inputChannel, bool* noHeadAmp,
+                                 TSingleBaseAddress* address, Result* err) override;
+    Result MAPI_setVESKAFromInpatch(short element, short parameter, short inputChannel, int value) override;
+
     // -- effects, libraries, files and synchronisation --
     Result MAPI_synchronize(void* selection, bool upload, unsigned options, IMPClientProgressHandler* handler,
                             Result* result, QProgressDialog* dialog) override;
@@ -184,12 +196,15 @@ private:
     // Has a change sent and shown.
     void distribute(int element, int parameter, int channel);
 
+    void watchModel();
+    TSingleBaseAddress headAmpAddress(short element, short parameter, short inputChannel, bool* noHeadAmp);
     void refreshPending();
     int tableVariant(int table, int chosen) const;
 
     void sendOnlineRequests();
     void receiveChange(std::span<const std::uint8_t> body);
     void receiveCommand(std::span<const std::uint8_t> body);
+    void receiveChannelCommand(SysExReader& operands);
     void receiveWindowControl(SysExReader& operands);
     void openControlledWindow(const ControlledWindow& window);
 

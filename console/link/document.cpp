@@ -4,6 +4,7 @@
 #include "console/link/times.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
+#include "platform/workspace.h"
 
 #include <QApplication>
 
@@ -13,6 +14,8 @@ constexpr unsigned kResponding = 2; // online bit
 
 CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
     : api(api) {
+    DSL_registerExtension(".KTD", "Editor File");
+    DSL_registerExtension(".TVC", "Console File");
     connect(&watch, &QTimer::timeout, this, &CorvanIMemAPIQObject::consoleNotResponding);
     watch.start(linkTimes.consoleSilence);
 }
@@ -26,7 +29,7 @@ template <class Action> void CorvanIMemAPIQObject::onGui(Action action) {
 
 void CorvanIMemAPIQObject::consoleResponded() {
     onGui([this] {
-        watch.start(linkTimes.consoleSilence);
+        watch.start();
         api.switchOnline(kResponding, 0);
         emitOnlineChanged();
     });
@@ -93,3 +96,52 @@ void CorvanIMemAPIQObject::doUpdateModel() {
     services->CS_restoreEditorWindows(false);
     api.MAPI_setIgnoreIntermediateChanges(false);
 }
+
+// ---- The document
+
+const char* CorvanIMemAPIQObject::DSL_applicationName() { return "TALVO V2 Editor"; }
+
+QString CorvanIMemAPIQObject::DSL_caption() { return QLatin1String(DSL_applicationName()); }
+
+void CorvanIMemAPIQObject::DSL_newDocument() {
+    api.MAPI_setIgnoreIntermediateChanges(true);
+    if (DSL_discardCurrentDocument(api.MAPI_workspace(nullptr), 0) == S_OK && !DSL_documentDirty())
+        DSL_clearDocument(ConsoleFile);
+    api.MAPI_setIgnoreIntermediateChanges(false);
+}
+
+void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
+    if (!on) onGui([this] { api.applyModelPreference(); });
+    changed = on;
+}
+
+// Editor and console files hold whole records, which this memory can't read or write yet.
+Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
+    return format == SessionFormat ? api.saveSession(stream) : Mem::NotAvailable;
+}
+
+Result CorvanIMemAPIQObject::DSL_loadFromStream(QDataStream& stream, int format) {
+    return format == SessionFormat ? api.loadSession(stream) : Mem::NotAvailable;
+}
+
+Result CorvanIMemAPIQObject::DSL_loadTest(QDataStream&, int) { return Mem::NotAvailable; }
+
+// After a new document or a console file the windows stay open; an editor file brings its own.
+void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
+    CAppServer::PrepareForBusyAction();
+    IClientServices* const services = api.MAPI_cs();
+    if (services) services->CS_closeEditors(nullptr);
+    api.rebuild();
+    DSL_setDocumentDirty(false);
+    DSL_setDocumentSaved(false);
+    documentName.clear();
+    if (services && format == ConsoleFile) services->CS_restoreEditorWindows(false);
+}
+
+void CorvanIMemAPIQObject::DSL_setDocumentName(const QString& path) {
+    documentName = path;
+    DSL_setDocumentSaved(true);
+    DSL_setDocumentDirty(false);
+}
+
+#include "moc_document.cpp"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "utilities/docusaveload.h"
+
 #include <QObject>
 #include <QTimer>
 
@@ -12,14 +14,14 @@ class CorvanIMemAPI;
 //
 // Lives on the GUI thread, and signals are emitted there only; operations marked with "any thread" get there
 // by themselves.
-class CorvanIMemAPIQObject : public QObject {
+class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad {
     Q_OBJECT
 
 public:
     explicit CorvanIMemAPIQObject(CorvanIMemAPI& api);
 
     // Any thread.
-    void markChanged() { dirty = true; }
+    void markChanged() { changed = true; }
     void consoleResponded();
     void emitOnlineChanged();
     void emitFrequentServiceEvent();
@@ -27,6 +29,19 @@ public:
     void emitSynchronized();
     void emitLibRecalled(int kind, int channel, int entry);
     void emitLibAttrChanged(int kind, int channel, int entry);
+
+    // -- the document --
+    enum Format { EditorFile = 0, ConsoleFile = 1, SessionFormat = 2 };
+    QString DSL_caption() override;
+    void DSL_newDocument() override;
+    void DSL_setDocumentDirty(bool on) override;
+    bool DSL_documentDirty() const override { return changed; }
+    Result DSL_saveToStream(QDataStream& stream, int format) override;
+    Result DSL_loadFromStream(QDataStream& stream, int format) override;
+    Result DSL_loadTest(QDataStream& stream, int format) override;
+    void DSL_clearDocument(int format) override;
+    void DSL_setDocumentName(const QString& path) override;
+    const char* DSL_applicationName() override;
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -52,5 +67,5 @@ private:
 
     CorvanIMemAPI& api;
     QTimer watch;
-    std::atomic<bool> dirty = false;
+    std::atomic<bool> changed = false;
 };

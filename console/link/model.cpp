@@ -1,6 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "memapi/simplenotifier.h"
 #include "platform/services.h"
 
 namespace {
@@ -42,7 +43,19 @@ void CorvanIMemAPI::modelChanged() {
 
 Result CorvanIMemAPI::applyModelPreference() {
     if (!MAPI_prefs()) return E_FAIL;
-    return MAPI_setConsoleModel(MAPI_prefs()->PQ_get(kWith48Channels).toInt() != 0);
+    delete modelNotifier; // this change isn't the console's
+    const Result result = MAPI_setConsoleModel(MAPI_prefs()->PQ_get(kWith48Channels).toInt() != 0);
+    watchModel();
+    return result;
+}
+
+void CorvanIMemAPI::watchModel() {
+    delete modelNotifier;
+    modelNotifier = CSimpleNotifier::Create(*this, documentObject,
+                                            QStringLiteral("00kBackupModelName/kModelName2"), 0, nullptr);
+    // Only now, so that the present model doesn't count as a change.
+    QObject::connect(modelNotifier, &CSimpleNotifier::valueChanged, documentObject,
+                     &CorvanIMemAPIQObject::doModelNameChange);
 }
 
 // ---- Texts, four characters to a parameter

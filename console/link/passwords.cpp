@@ -1,5 +1,48 @@
 #include "console/link/corvanimemapi.h"
 
-Result CorvanIMemAPI::MAPI_setPassword(short, const QString&, int) { return E_FAIL; }
-Result CorvanIMemAPI::MAPI_password(QString*, short, int, Result*) { return E_FAIL; }
-bool CorvanIMemAPI::MAPI_passwordsMatch(Result*) { return false; }
+#include "console/SourceFiles/rules/password.h"
+#include "platform/services.h"
+
+namespace {
+enum PasswordSource { FromMemory = 0, FromPreferences = 1, FromUserKeyFile = 2 };
+constexpr int kFirstNumber = 512, kSecondNumber = 513; // the preferences that keep the administrator's
+} // namespace
+
+Result CorvanIMemAPI::MAPI_setPassword(short element, const QString& text, int source) {
+    const std::string characters = text.toLatin1().left(kPasswordLength).toStdString();
+    const ApiLocker lock(mutex());
+    if (element == kUK_Password_Admin && source == FromPreferences) {
+        if (!MAPI_prefs()) return E_FAIL;
+        const PackedPassword packed = packPassword(characters);
+        MAPI_prefs()->PQ_set(kFirstNumber, int(packed.first));
+        MAPI_prefs()->PQ_set(kSecondNumber, int(packed.second));
+        return S_OK;
+    }
+    if (element == kUK_Password_Admin && source != FromMemory) return E_FAIL;
+    return setPackedPassword(*memory, element, characters, Change::FromConsole) == Mem::Done ? S_OK : E_FAIL;
+}
+
+Result CorvanIMemAPI::MAPI_password(QString* text, short element, int source, Result* err) {
+    const ApiLocker lock(mutex());
+    std::string characters;
+    bool known = false;
+    if (element == kUK_Password_Admin && source == FromPreferences) {
+        known = MAPI_prefs() != nullptr;
+        if (known)
+            characters = unpackPassword({std::uint32_t(MAPI_prefs()->PQ_get(kFirstNumber).toInt()),
+                                         std::uint32_t(MAPI_prefs()->PQ_get(kSecondNumber).toInt())});
+    } else if (element != kUK_Password_Admin || source == FromMemory) {
+        known = getPackedPassword(*memory, element, characters) == Mem::Done;
+    }
+    *text = known ? QString::fromLatin1(characters.data(), qsizetype(characters.size())) : QString();
+    report(err, known ? S_OK : E_FAIL);
+    return known ? S_OK : E_FAIL;
+}
+
+bool CorvanIMemAPI::MAPI_passwordsMatch(Result* err) {
+    report(err, S_OK);
+    QString ofConsole, kept;
+    MAPI_password(&ofConsole, kUK_Password_Admin, FromMemory, nullptr);
+    MAPI_password(&kept, kUK_Password_Admin, FromPreferences, nullptr);
+    return ofConsole.isEmpty() || ofConsole == kept;
+}

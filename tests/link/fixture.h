@@ -5,6 +5,8 @@
 #include "platform/services.h"
 #include "tests/console/simconsole.h"
 
+#include <gtest/gtest.h>
+
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QMap>
@@ -15,7 +17,8 @@ template <class Condition> bool eventually(Condition holds, int atMostMs = 5000)
     time.start();
     while (!holds()) {
         if (time.elapsed() > atMostMs) return false;
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+        QCoreApplication::processEvents();
+        std::this_thread::sleep_for(std::chrono::microseconds(200));
     }
     return true;
 }

@@ -1,7 +1,10 @@
-#include <gtest/gtest.h>
-
+#include "console/link/times.h"
 #include "memapi/simplenotifier.h"
 #include "tests/link/fixture.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
 
 namespace {
 QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
@@ -35,4 +38,105 @@ TEST(Live, AChangeOfTheConsoleIsShownAndNotSentBack) {
     dial->setValue(60);
     link.quiet();
     EXPECT_EQ(link.console.messages(), QList{bytes("F07D103E1101 003C 0016 0005 000000003C F7")});
+}
+
+TEST(Live, ComingOnlineAsksForTheConsolesState) {
+    Link link;
+    link.api->document().consoleResponded();
+    link.quiet();
+    const QList<QByteArray> asked = link.console.messages();
+    EXPECT_EQ(asked.size(), 26);
+    EXPECT_EQ(asked.value(0), bytes("F07D303E1101 0335 0000 0000 F7"));
+    link.console.forget();
+    link.api->MAPI_setOnline(3);
+    link.quiet();
+    EXPECT_TRUE(link.console.messages().isEmpty());
+}
+
+TEST(Live, TakesOnlyWhatIsMeantForItAndWhole) {
+    Link link;
+    link.goOnline();
+    link.preferences.values[2] = 0; // the selections of the console are not followed
+    link.console.editAllChannels(kMatrixFader, kFader, {1, 2, 3, 4, 5, 6, 7, 8});
+    link.console.editAllChannels(kMixFader, kFader, {1, 2, 3});
+    link.console.edit({kBackupKeySelect, kKeySelectSelCh, 0}, 7);
+    link.console.edit({kInputEQ, kEQ4G, 56}, 7);
+    link.console.edit({kInputEQ, 23, 0}, 7);
+    link.console.edit({600, 0, 0}, 7);
+    link.console.say(wire::parameterChange(1, {kInputEQ, kEQ4G, 0}, 7));
+    link.quiet();
+    EXPECT_EQ(link.value(kMatrixFader, kFader, 7), 8);
+    EXPECT_EQ(link.value(kMixFader, kFader, 0), 823);
+    EXPECT_EQ(link.value(kBackupKeySelect, kKeySelectSelCh, 0), 0);
+    EXPECT_EQ(link.value(kInputEQ, kEQ4G, 0), 0);
+
+    link.api->MAPI_setOnline(2);
+    link.console.edit({kInputEQ, kEQ4G, 0}, 7);
+    link.quiet();
+    EXPECT_EQ(link.value(kInputEQ, kEQ4G, 0), 0);
+    EXPECT_TRUE(link.console.messages().isEmpty());
+}
+
+TEST(Live, AConsoleThatFallsSilentCountsAsGone) {
+    linkTimes.consoleSilence = std::chrono::milliseconds(150);
+    Link link;
+    linkTimes = {};
+    std::vector<bool> online;
+    QObject::connect(&link.api->document(), &CorvanIMemAPIQObject::onlineChanged,
+                     [&](bool on) { online.push_back(on); });
+    link.console.sayAlive();
+    ASSERT_TRUE(eventually([&] { return online.size() == 2; }));
+    EXPECT_EQ(online, (std::vector{true, false}));
+    link.console.forget();
+    link.console.sayAlive();
+    ASSERT_TRUE(eventually([&] { return online.size() == 3; }));
+    EXPECT_TRUE(online.back());
+    EXPECT_TRUE(link.console.waitForMessages(26)); // asked anew
+}
+
+// A sweep over many controls at once: all of it is sent, in order, and the event loop goes on running.
+TEST(Live, ABurstKeepsTheWindowsAlive) {
+    Link link;
+    link.goOnline();
+    std::atomic<bool> done = false;
+    std::thread worker([&] {
+        for (int i = 1; i <= 10'000; ++i) link.set(kInputFader, kFader, i % 56, 1 + i / 56);
+        done = true;
+    });
+    std::chrono::steady_clock::duration longest{};
+    while (!done) {
+        const auto start = std::chrono::steady_clock::now();
+        link.value(kInputFader, kFader, 0);
+        QCoreApplication::processEvents();
+        longest = std::max(longest, std::chrono::steady_clock::now() - start);
+    }
+    worker.join();
+    EXPECT_LT(longest, std::chrono::milliseconds(100));
+
+    ASSERT_TRUE(link.console.waitForMessages(10'000, std::chrono::seconds(60)));
+    const QList<QByteArray> heard = link.console.messages();
+    ASSERT_EQ(heard.size(), 10'000);
+    for (int i = 1; i <= 10'000; ++i)
+        ASSERT_EQ(heard[i - 1], wire::parameterChange(0, {kInputFader, kFader, i % 56}, 1 + i / 56)) << i;
+}
+
+// Whatever comes in, nothing is read beyond its end and nothing but a good message changes anything.
+TEST(Live, TruncatedMessagesChangeNothing) {
+    Link link;
+    link.goOnline();
+    const QList<QByteArray> messages = {
+        wire::parameterChange(0, {kInputEQ, kEQ4G, 5}, 120),
+        wire::command(0, "ChCPMvCl", "CHCLEAR_").word(0).word(3).word(1).word(0).end(),
+        wire::command(0, "WindCtrl", "ABCDEFGH").word(1).end(),
+        wire::dumpPacket(0, 'S', 0x201, 0, 0, "12345678"),
+        bytes("F07D103E1121 05 00 7F 00 01 F7"),
+    };
+    link.api->document().DSL_setDocumentDirty(false);
+    for (const QByteArray& message : messages)
+        for (qsizetype length = 0; length < message.size(); ++length) {
+            const std::vector<char> exact(message.begin(), message.begin() + length);
+            link.api->MAPI_processMIDI(exact.data(), int(exact.size()), false, false);
+        }
+    EXPECT_FALSE(link.api->document().DSL_documentDirty());
+    EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 0);
 }
