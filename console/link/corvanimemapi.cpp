@@ -11,6 +11,10 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
     Init();
     Reset(true);
     clients().linkTable = faderLevels();
+    for (const MemEvent event : {kChannelsPaired, kChannelsUnpaired})
+        events(event).add(Change::All, [](const MemEventRecord& record) {
+            static_cast<CorvanCMixerMemory*>(record.memory)->api.handlePairing(record);
+        });
 }
 
 CorvanIMemAPI::CorvanIMemAPI() {

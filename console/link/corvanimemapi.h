@@ -201,6 +201,9 @@ private:
     void refreshPending();
     int tableVariant(int table, int chosen) const;
 
+    friend class CorvanCMixerMemory;
+    void handlePairing(const MemEventRecord& event);
+
     void sendOnlineRequests();
     void receiveChange(std::span<const std::uint8_t> body);
     void receiveCommand(std::span<const std::uint8_t> body);

@@ -77,7 +77,13 @@ Result CorvanIMemAPI::loadSession(QDataStream& stream) {
 }
 
 Result CorvanIMemAPI::MAPI_saveViaStream(QDataStream& stream) {
-    return documentObject->DSL_saveToStream(stream, CorvanIMemAPIQObject::SessionFormat);
+    // In its own form, whatever that of the host's stream is.
+    QByteArray bytes;
+    PersistentStream own(&bytes, QIODevice::WriteOnly);
+    if (const Result result = documentObject->DSL_saveToStream(own, CorvanIMemAPIQObject::SessionFormat);
+        result != S_OK)
+        return result;
+    return stream.writeRawData(bytes.constData(), int(bytes.size())) == bytes.size() ? S_OK : E_FAIL;
 }
 
 Result CorvanIMemAPI::MAPI_loadViaStream(QDataStream& stream) {

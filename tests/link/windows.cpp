@@ -1,0 +1,110 @@
+#include "platform/workspace.h"
+#include "tests/link/fixture.h"
+
+#include <gtest/gtest.h>
+
+#include <QMdiSubWindow>
+
+namespace {
+
+constexpr QUuid kPlugin = uuid(1, 2, 3, 4, 5);
+
+// Opens a plain window for whatever is asked for.
+class TestServices : public IClientServices {
+public:
+    Result CS_workspace(QWidget**) override { return E_NOTIMPL; }
+    Result CS_addOnFolder(IGenericEditorPluginInterface*, QString*) override { return E_NOTIMPL; }
+    Result CS_findAddOn(const GUID&, IGenericEditorPluginInterface**) override { return E_NOTIMPL; }
+    Result CS_findEditor(const GUID&, int, QWidget**) override { return E_NOTIMPL; }
+    Result CS_adoptWindow(QWidget*, QWidget*, const QPoint&, bool) override { return E_NOTIMPL; }
+    Result CS_openEditor(const GUID& id, int entry, QWidget** window, const QRect*, bool) override {
+        opened.push_back({id, entry});
+        if (!editor) {
+            editor = new QWidget;
+            workspace.addSubWindow(editor)->setAttribute(Qt::WA_DeleteOnClose);
+        }
+        editor->show();
+        workspace.setActiveSubWindow(workspace.subWindowList().value(0));
+        *window = editor;
+        return S_OK;
+    }
+    Result CS_closeEditors(QWidget*) override {
+        ++closed;
+        return S_OK;
+    }
+    Result CS_restoreEditorWindows(bool) override {
+        ++restored;
+        return S_OK;
+    }
+    Result CS_findHostMenu(const QString&, QMenu**) override { return E_NOTIMPL; }
+    Result CS_findMenuById(int, QMenu**) override { return E_NOTIMPL; }
+    Result CS_activeEditor(QWidget**) override { return E_NOTIMPL; }
+    Result CS_refreshMidiPorts() override { return E_NOTIMPL; }
+    Result CS_closeMainWindow() override { return E_NOTIMPL; }
+    Result CS_showHelp(const QString&) override { return E_NOTIMPL; }
+    Result CS_saveEditorWindows(QDataStream&) override { return S_OK; }
+    Result CS_loadEditorWindows(QDataStream&) override { return S_OK; }
+    void* CS_hostHandle() override { return nullptr; }
+    Result CS_broadcastToAddOns(int) override { return E_NOTIMPL; }
+
+    QWorkspace workspace;
+    QPointer<QWidget> editor;
+    std::vector<std::pair<QUuid, int>> opened;
+    int closed = 0, restored = 0;
+};
+
+struct WindowLink : Link {
+    WindowLink() {
+        services.workspace.show();
+        api->MAPI_associate(this, &preferences, 0, &services);
+        api->MAPI_setWorkspace(&services.workspace);
+    }
+    TestServices services;
+};
+
+} // namespace
+
+TEST(Windows, OpenAndCloseByAKeyOfTheConsole) {
+    WindowLink link;
+    link.goOnline();
+    EXPECT_EQ(link.api->MAPI_registerWindowControl("SEVENCH", kPlugin, 4, 1), E_FAIL);
+    EXPECT_EQ(link.api->MAPI_registerWindowControl("SELCHANN", kPlugin, 4, 1), S_OK);
+    const auto press = [&](const char* key, int number) {
+        link.console.say(wire::command(0, "WindCtrl", key).word(number).end());
+        link.quiet();
+    };
+    press("SELCHANN", 2);
+    press("UNKNOWN_", 1);
+    EXPECT_TRUE(link.services.opened.empty());
+    press("SELCHANN", 1);
+    EXPECT_EQ(link.services.opened, (std::vector{std::pair(kPlugin, 5)}));
+    EXPECT_TRUE(link.services.editor);
+    press("SELCHANN", 1);
+    EXPECT_FALSE(link.services.editor);
+    link.preferences.values[10] = 0;
+    press("SELCHANN", 1);
+    EXPECT_FALSE(link.services.editor);
+}
+
+// The console says which model it is: the windows are built anew for it, and it is remembered.
+TEST(Windows, FollowTheConsolesModel) {
+    WindowLink link;
+    link.goOnline();
+    link.services.closed = link.services.restored = 0;
+    link.console.edit({kBackupModelName, kModelName2, 0}, 0x2D333220);
+    EXPECT_TRUE(eventually([&] { return link.services.restored > 0; }));
+    EXPECT_EQ(link.services.closed, 1);
+    EXPECT_FALSE(link.api->MAPI_isModel48(nullptr));
+    EXPECT_EQ(link.preferences.values[514], 0);
+}
+
+TEST(Windows, ANewDocumentStartsFromScratch) {
+    WindowLink link;
+    link.set(kInputEQ, kEQ4G, 5, 120);
+    link.api->document().DSL_clearDocument(CorvanIMemAPIQObject::ConsoleFile);
+    EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 0);
+    EXPECT_FALSE(link.api->document().DSL_documentDirty());
+    EXPECT_EQ(link.api->MAPI_performUndoRedo(true), E_FAIL);
+    EXPECT_EQ(link.services.closed, 1);
+    EXPECT_EQ(link.services.restored, 1);
+}
