@@ -7,6 +7,7 @@
 #include <QApplication>
 
 #include <cstdio>
+#include <cstring>
 
 namespace {
 
@@ -30,6 +31,8 @@ std::unique_ptr<MidiBackend> backendFor(const Options& options) {
 } // namespace
 
 int main(int argc, char** argv) {
+    // Needs no screen.
+    if (argc == 2 && std::strcmp(argv[1], "--list-midi") == 0) return listMidi();
     QApplication application(argc, argv);
     QApplication::setApplicationName("talvo2");
     QApplication::setQuitOnLastWindowClosed(false);

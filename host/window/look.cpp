@@ -2,19 +2,55 @@
 
 #include <QApplication>
 #include <QFontDatabase>
+#include <QPainter>
 #include <QPalette>
-#include <QStyleFactory>
+#include <QProxyStyle>
 
 namespace {
 
 constexpr QColor Ground{31, 32, 42}, Panel{36, 37, 48}, Well{17, 18, 25}, Key{59, 62, 79};
-constexpr QColor Legend{200, 210, 221}, Value{236, 240, 244}, Dim{92, 96, 112}, Accent{150, 205, 255},
+constexpr QColor Legend{200, 210, 221}, Value{236, 240, 244}, Dim{112, 118, 136}, Accent{150, 205, 255},
     Dark{16, 20, 26};
+
+// Buttons say what they do; small pictures beside the words only add clutter.
+class Style : public QProxyStyle {
+public:
+    Style()
+        : QProxyStyle("Fusion") {}
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* returned) const override {
+        if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
+        return QProxyStyle::styleHint(hint, option, widget, returned);
+    }
+};
+
+// Three faders.
+QIcon programIcon() {
+    constexpr int Size = 64;
+    constexpr QColor Caps[] = {{84, 190, 255}, {255, 150, 84}, {86, 200, 92}};
+    constexpr int Levels[] = {34, 14, 24};
+    QPixmap picture(Size, Size);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(Ground);
+    painter.drawRoundedRect(QRect(0, 0, Size, Size), 10, 10);
+    for (int i = 0; i < 3; ++i) {
+        const int x = 14 + i * 18;
+        painter.setBrush(Key);
+        painter.drawRoundedRect(QRect(x - 2, 8, 4, 48), 2, 2);
+        painter.setBrush(Caps[i]);
+        painter.drawRoundedRect(QRect(x - 7, Levels[i], 14, 12), 3, 3);
+    }
+    return QIcon(picture);
+}
 
 } // namespace
 
 void applyLook(QApplication& application) {
-    QApplication::setStyle(QStyleFactory::create("Fusion"));
+    QApplication::setStyle(new Style); // the application owns it
+    QApplication::setWindowIcon(programIcon());
     QPalette palette(Key, Ground);
     palette.setColor(QPalette::Base, Well);
     palette.setColor(QPalette::AlternateBase, Panel);
@@ -28,6 +64,7 @@ void applyLook(QApplication& application) {
     palette.setColor(QPalette::HighlightedText, Dark);
     for (const auto role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text})
         palette.setColor(QPalette::Disabled, role, Dim);
+    palette.setColor(QPalette::Disabled, QPalette::Button, Panel);
     QApplication::setPalette(palette);
     if (QFontDatabase::families().contains("DejaVu Sans Condensed")) {
         QFont font("DejaVu Sans Condensed");
@@ -38,8 +75,8 @@ void applyLook(QApplication& application) {
 }
 
 const char kFrameStyle[] = R"(
-QMenuBar { background: #11121b; color: #c8d2dd; border-bottom: 1px solid #313342; padding: 2px 4px; }
-QMenuBar::item { padding: 4px 10px; border-radius: 3px; background: transparent; }
+QMenuBar { background: #11121b; color: #c8d2dd; border-bottom: 1px solid #313342; padding: 2px 1px; }
+QMenuBar::item { padding: 4px 8px; border-radius: 3px; background: transparent; }
 QMenuBar::item:selected, QMenuBar::item:pressed { background: #3b3e4f; color: #ecf0f4; }
 QMenu { background: #242530; color: #c8d2dd; border: 1px solid #43465a; padding: 4px; }
 QMenu::item { padding: 5px 28px 5px 14px; border-radius: 3px; }

@@ -83,14 +83,14 @@ QWidget* SetupDialog::portsBox() {
             port[output]->setCurrentIndex(1);
         }
         port[output]->setDisabled(host.isOneConsole());
-        form->addRow(output ? "MIDI output" : "MIDI input", port[output]);
+        form->addRow(output ? "MIDI &output" : "MIDI &input", port[output]);
     }
     device = new QComboBox(box);
     device->setObjectName("device");
     for (int number = 1; number <= Devices; ++number) device->addItem(QString::number(number));
     device->setCurrentIndex(
         std::clamp(settings.value(preferenceKey(DevicePreference)).toInt(), 0, Devices - 1));
-    form->addRow("Device number", device);
+    form->addRow("&Device number", device);
     trouble = new QLabel(box);
     trouble->setWordWrap(true);
     trouble->setStyleSheet("color: #ffb02e");

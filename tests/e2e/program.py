@@ -1,0 +1,166 @@
+"""The program around the editor: command line, set-up, projects, and its end at any moment."""
+import configparser
+import os
+import subprocess
+import time
+import unittest
+
+import stage
+from stage import until
+
+EQ_GAIN = '60 22 5'  # the band-4 gain of input channel 6
+
+
+class CommandLine(stage.Test):
+    def test_refuses_what_it_cannot_do(self):
+        (self.home / 'damaged.talvo2').write_bytes(b'TALVO2\r\n\0\0\0\1half')
+        cases = [
+            (['--midi', 'socket:/no/console'], 1, "Can't reach a console at /no/console"),
+            (['--midi', 'carrier-pigeon'], 2, '--midi takes'),
+            (['/no/project.talvo2'], 1, "Can't open /no/project.talvo2"),
+            ([self.home / 'damaged.talvo2'], 1, 'is damaged'),
+            (['--open', '{11111111-2222-3333-4444-555555555555};1'], 1, 'the editor has no window'),
+            (['--open', 'window'], 2, '--open takes'),
+            (['--screenshot', '/no/folder/picture.png', '--quit-after', '100'], 1, "can't write the picture"),
+            (['--quit-after', 'soon'], 2, '--quit-after takes'),
+        ]
+        for args, code, message in cases:
+            with self.subTest(args):
+                got, error = self.editor(*args).wait()
+                self.assertEqual(got, code)
+                self.assertIn(message, error)
+
+    def test_takes_a_picture_and_ends(self):
+        picture = self.home / 'picture.png'
+        self.assertEqual(self.editor('--screenshot', picture, '--quit-after', 500).wait(), (0, ''))
+        self.assertEqual(picture.read_bytes()[:4], b'\x89PNG')
+
+
+class SetUp(stage.Test):
+    def settings(self):
+        parser = configparser.ConfigParser(interpolation=None, strict=False)
+        parser.read(self.home / 'talvo-editor' / 'talvo2.conf')
+        return {f'{section}/{key}': value for section in parser for key, value in parser[section].items()}
+
+    def test_ports_stay_chosen(self):
+        # Without sound hardware, JACK's dummy driver gives a real MIDI system.
+        os.environ['JACK_DEFAULT_SERVER'] = server = f'talvo-e2e-{os.getpid()}'
+        self.addCleanup(os.environ.pop, 'JACK_DEFAULT_SERVER')
+        jack = stage.Process(['jackd', '-n', server, '-S', '-r', '-d', 'dummy', '-r', '48000', '-p', '256'],
+                             stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+        self.addCleanup(jack.stop)
+        time.sleep(1)
+        desk = stage.Console('Desk', 'simconsole_jack')
+        self.stack.callback(desk.stop)
+
+        editor = self.editor()
+        main = editor.window('New Project')
+        editor.press('ctrl+shift+p', window=main)
+        dialog = editor.window('Set-up')
+        # Both lists begin with "None"; the device number with 1.
+        editor.press('alt+i', 'Down', 'alt+o', 'Down', 'alt+d', 'Down', 'Down', 'Return', window=dialog)
+        until(lambda: editor.gone(dialog), what='the end of the dialog')
+        settings = self.settings()
+        self.assertEqual(settings['host/midiinput'], 'Desk Out:port')
+        self.assertEqual(settings['host/midioutput'], 'Desk In:port')
+        self.assertEqual(settings['preferences/enum0'], '2')
+        self.assertEqual(editor.end(), (0, ''))
+
+        desk.ask('device 2')
+        desk.ask('forget')
+        again = self.editor()
+        again.window('New Project')
+        self.assertTrue(until(desk.heard, what='the first message')[0].startswith('f0 7d 32 3e 11 01'))
+        self.assertEqual(again.end(), (0, ''))
+
+
+class Projects(stage.Test):
+    def choose_file(self, editor, title, path):
+        dialog = editor.window(title)
+        editor.xdotool('windowactivate', '--sync', dialog, 'type', '--delay', 10, str(path))
+        editor.press('Return')
+        until(lambda: editor.gone(dialog), what=f'the end of "{title}"')
+
+    def test_a_project_brings_back_its_values(self):
+        console = self.console()
+        editor = self.connected()
+        main = editor.window('New Project')
+        until(console.heard, what='the first message')
+        console.ask(f'set {EQ_GAIN} 77')
+        changed = editor.window(r'New Project\*')
+
+        editor.press('ctrl+shift+s', window=changed)
+        self.choose_file(editor, 'Save Project', self.home / 'show')
+        editor.window('^show')
+        self.assertTrue((self.home / 'show.talvo2').exists())
+
+        # A damaged file changes nothing but is told.
+        (self.home / 'damaged.talvo2').write_bytes((self.home / 'show.talvo2').read_bytes()[:-9])
+        editor.press('ctrl+shift+o', window=main)
+        self.choose_file(editor, 'Open Project', self.home / 'damaged.talvo2')
+        editor.press('Return', window=editor.window('^TALVO V2 Editor$'))
+        editor.press('ctrl+shift+n', window=editor.window('^show'))
+        editor.window('New Project')
+        editor.press('ctrl+shift+q')
+        code, error = editor.wait()
+        self.assertEqual(code, 0)
+        self.assertIn('is damaged', error)
+
+        again = self.connected(self.home / 'show.talvo2')
+        again.window('^show')
+        self.assertEqual(again.end(), (0, ''))
+
+
+class Ending(stage.Test):
+    def test_at_any_moment(self):
+        def during_traffic(editor, main):
+            for channel in range(48):
+                for value in range(40):
+                    console.process.stdin.write(f'set 60 22 {channel} {value}\n')
+            console.process.stdin.flush()
+
+        def with_a_dialog(editor, main):
+            editor.press('ctrl+shift+p', window=main)
+            editor.window('Set-up')
+
+        def with_a_menu(editor, main):
+            editor.press('alt+j', window=main)
+
+        def with_a_question(editor, main):
+            console.ask(f'set {EQ_GAIN} 77')
+            editor.press('ctrl+shift+q', window=editor.window(r'New Project\*'))
+            editor.window('^TALVO V2 Editor$')
+
+        for moment in (during_traffic, with_a_dialog, with_a_menu, with_a_question):
+            with self.subTest(moment.__name__):
+                console = self.console()
+                editor = self.connected()
+                moment(editor, editor.window('New Project'))
+                self.assertEqual(editor.end(), (0, ''))
+                console.stop()
+
+    def test_while_starting(self):
+        for delay in range(0, 600, 50):
+            editor = self.editor()
+            time.sleep(delay / 1000)
+            code, error = editor.end()
+            # Before the program has begun to listen to the system, it is simply ended.
+            self.assertIn(code, (0, -15))
+            self.assertEqual(error, '')
+
+    def test_damaged_settings_are_told_and_set_aside(self):
+        folder = self.home / 'talvo-editor'
+        folder.mkdir()
+        for name in ('talvo2.conf', 'registry.ini'):
+            (folder / name).write_bytes(b'\x00\x01garbage\n' * 100)
+        editor = self.editor()
+        editor.press('Return', window=editor.window('^TALVO V2 Editor$'))
+        code, error = editor.end()
+        self.assertEqual(code, 0)
+        self.assertIn('were damaged', error)
+        self.assertTrue((folder / 'talvo2.conf.damaged').exists())
+        self.assertEqual(self.editor('--quit-after', 300).wait(), (0, ''))
+
+
+if __name__ == '__main__':
+    unittest.main()

@@ -1,0 +1,147 @@
+"""What the end-to-end tests work with: a screen, a simulated console, and the editor as its users start it."""
+import contextlib
+import os
+import pathlib
+import re
+import signal
+import subprocess
+import tempfile
+import time
+import unittest
+
+BIN = pathlib.Path(os.environ['TALVO_BIN'])
+
+
+def until(test, seconds=10, what='it'):
+    """Waits for a true answer and returns it."""
+    end = time.monotonic() + seconds
+    while not (answer := test()):
+        if time.monotonic() > end:
+            raise AssertionError(f'{what} did not happen within {seconds} s')
+        time.sleep(0.02)
+    return answer
+
+
+class Process:
+    def __init__(self, args, **options):
+        self.process = subprocess.Popen([str(a) for a in args], text=True, **options)
+
+    def stop(self):
+        if self.process.poll() is None:
+            self.process.kill()
+        self.process.wait()
+        for stream in (self.process.stdin, self.process.stdout, self.process.stderr):
+            if stream:
+                stream.close()
+
+
+class Screen(Process):
+    """An X server with a window manager; without one, shortcuts would not reach the window."""
+
+    def __init__(self):
+        reader, writer = os.pipe()
+        super().__init__(['Xvfb', '-displayfd', writer, '-screen', '0', '1400x1000x24', '-nolisten', 'tcp'],
+                         pass_fds=[writer], stderr=subprocess.DEVNULL)
+        os.close(writer)
+        with os.fdopen(reader) as pipe:
+            self.name = ':' + pipe.readline().strip()
+        self.manager = Process(['openbox'], env=os.environ | {'DISPLAY': self.name},
+                               stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+
+    def stop(self):
+        self.manager.stop()
+        super().stop()
+
+
+class Console(Process):
+    def __init__(self, name, program='simconsole'):
+        super().__init__([BIN / program, name], stdin=subprocess.PIPE, stdout=subprocess.PIPE)
+        assert self.process.stdout.readline() == 'listening\n'
+
+    def ask(self, command):
+        self.process.stdin.write(command + '\n')
+        self.process.stdin.flush()
+        return self.process.stdout.readline().rstrip()
+
+    def heard(self):
+        """Every message since the last "forget", as text like "f0 7d ..."."""
+        count = int(self.ask('log').split()[0])
+        return [self.process.stdout.readline().split(': ')[1].rstrip() for _ in range(count)]
+
+    def value(self, element, parameter, channel):
+        return int(self.ask(f'get {element} {parameter} {channel}'))
+
+
+class Editor(Process):
+    def __init__(self, screen, home, *args):
+        self.env = os.environ | {'DISPLAY': screen.name, 'XDG_CONFIG_HOME': str(home), 'XDG_RUNTIME_DIR': str(home),
+                                 'QT_LOGGING_RULES': 'qt.qpa.*=false'}
+        self.env.pop('QT_QPA_PLATFORM', None)
+        super().__init__([BIN / 'talvo2', *args], env=self.env, stderr=subprocess.PIPE)
+
+    def xdotool(self, *args):
+        run = subprocess.run(['timeout', '10', 'xdotool', *map(str, args)], env=self.env, capture_output=True, text=True)
+        return run.stdout.split()
+
+    def window(self, title):
+        """The id of the window whose title matches, once it is there."""
+        return until(lambda: self.xdotool('search', '--onlyvisible', '--name', title), what=f'window "{title}"')[-1]
+
+    def gone(self, window):
+        return window not in self.xdotool('search', '--onlyvisible', '--name', '.')
+
+    def place(self, window):
+        shell = ' '.join(self.xdotool('getwindowgeometry', '--shell', window))
+        return {name: int(number) for name, number in re.findall(r'(\w+)=(-?\d+)', shell)}
+
+    def press(self, *keys, window=None):
+        if window:
+            self.xdotool('windowactivate', '--sync', window)
+        self.xdotool('key', '--delay', 40, *keys)
+
+    def click(self, window, x, y, button=1, modifier=None):
+        held = [['keydown', modifier], ['keyup', modifier]] if modifier else [[], []]
+        at = self.place(window)
+        self.xdotool('mousemove', at['X'] + x, at['Y'] + y, 'sleep', 0.05, *held[0], 'click', button, *held[1])
+
+    def picture(self, path):
+        subprocess.run(['import', '-window', 'root', path], env=self.env, check=True)
+
+    def wait(self, seconds=20):
+        """Exit code and what was said on standard error."""
+        _, error = self.process.communicate(timeout=seconds)
+        return self.process.returncode, error
+
+    def end(self):
+        """Ends it as the system would; it has four seconds."""
+        self.process.send_signal(signal.SIGTERM)
+        return self.wait(4)
+
+
+class Test(unittest.TestCase):
+    """Each test has a home of its own: settings, projects, the console's socket."""
+
+    @classmethod
+    def setUpClass(cls):
+        cls.screen = Screen()
+        cls.addClassCleanup(cls.screen.stop)
+
+    def setUp(self):
+        self.stack = contextlib.ExitStack()
+        self.addCleanup(self.stack.close)
+        self.home = pathlib.Path(self.stack.enter_context(tempfile.TemporaryDirectory(ignore_cleanup_errors=True)))
+        self.home.chmod(0o700)
+        self.socket = self.home / 'console'
+
+    def console(self):
+        console = Console(self.socket)
+        self.stack.callback(console.stop)
+        return console
+
+    def editor(self, *args):
+        editor = Editor(self.screen, self.home, *args)
+        self.stack.callback(editor.stop)
+        return editor
+
+    def connected(self, *args):
+        return self.editor('--midi', f'socket:{self.socket}', *args)
