@@ -1,5 +1,6 @@
 #include "console/SourceFiles/libraries/libraryaccess.h"
 
+#include "console/SourceFiles/libraries/initialscene.h"
 #include "console/SourceFiles/mem_mixer.h"
 
 int LibraryAccess::GetFirstNumber() const { return LibraryDesc[libraryNumber].firstEntry; }
@@ -16,7 +17,7 @@ int LibraryAccess::Recall(int, int, int entry, ChangeKinds kinds, bool, int) {
         if (element.area() != StorageArea::Scene) continue;
         for (int p = 0; p < element.parameters(); ++p)
             for (int i = 0; i < element.instances(); ++i)
-                memory.SetValueOf(m, i, p, element.GetInstanceDefault(i, p), kinds);
+                memory.SetValueOf(m, i, p, initialSceneValue(element, i, p), kinds);
     }
     return Mem::Done;
 }
