@@ -79,7 +79,7 @@ const LinkedModule* findLinked(const ParamRecord& change) {
 // The bits of LinkMasks::sends that a parameter of a sending module stands for; 0 when it is no send.
 std::uint32_t sendBits(int module, int parameter) {
     const bool toMix = module == kInputToMix;
-    if (!toMix && module != kInputToMatrix) return 0;
+    if ((!toMix && module != kInputToMatrix) || parameter < kMix1On) return 0;
     const std::uint32_t parts = toMix ? LinkMasks::MixParts : LinkMasks::MatrixParts;
     const std::uint32_t part = partOfSend(parameter) == kSendOn ? LinkMasks::OnParts : LinkMasks::LevelParts;
     const int bus = busOfSend(parameter);
