@@ -1,6 +1,7 @@
 #include "host/program.h"
 
 #include "host/editor/session.h"
+#include "host/settingscheck.h"
 #include "host/window/setupdialog.h"
 #include "host/window/statusline.h"
 #include "platform/settings.h"
@@ -65,6 +66,7 @@ bool Program::start(const Options& options) {
         if (!file) return complain(error), false;
         first = {QFileInfo(options.project).absoluteFilePath(), *file};
     }
+    const QStringList problems = setDamagedSettingsAside();
     if (!host.start()) return complain(host.trouble()), false;
     if (!server.load(&error)) return complain(error), false;
 
@@ -75,6 +77,7 @@ bool Program::start(const Options& options) {
     window.showRecent(userSettings().value(kRecent).toStringList());
     if (!openSession(first, &error)) return complain(error), false;
     statusTimer.start(250);
+    if (!problems.isEmpty()) QTimer::singleShot(0, this, [=, this] { tell(problems.join("\n\n")); });
     // In the event loop, since a window may be modal.
     if (!options.addOn.isNull())
         QTimer::singleShot(0, this, [=, this] { openWindow(options.addOn, options.entry); });
@@ -101,8 +104,10 @@ int Program::run() {
             if (!exitCode) exitCode = code;
             break;
         }
+        Next wanted = std::move(*next);
+        next.reset();
         QString error;
-        if (openSession(*std::exchange(next, {}), &error)) continue;
+        if (openSession(std::move(wanted), &error)) continue;
         tell(error);
         if (!exitCode && !openSession({}, &error)) {
             complain(error);

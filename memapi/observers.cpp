@@ -78,7 +78,6 @@ bool ObserverQueue::event(QEvent* event) {
 
 std::size_t ObserverQueue::end() {
     std::lock_guard lock(mutex);
-    posted = false;
     return delivered + waiting.size();
 }
 
@@ -122,10 +121,9 @@ void ObserverQueue::deliver() {
     memory->MAPI_serviceFrequentTasks();
 
     std::lock_guard lock(mutex);
-    if (posted || waiting.empty()) return;
-    posted = true;
+    posted = !waiting.empty();
     // A timer, unlike a posted event, lets the user's input through first.
-    QTimer::singleShot(0, this, [this] { deliver(); });
+    if (posted) QTimer::singleShot(0, this, [this] { deliver(); });
 }
 
 TObserverProxy::TObserverProxy(ObserverQueue& queue)

@@ -49,18 +49,23 @@ void CSimpleNotifier::connectMemAPI() {
 
 void CSimpleNotifier::process(const Q_UINT8* data, int operation, Q_UINT32) {
     if (!bound() || !inActiveMode()) return;
-    int now = memAPI->MAPI_getValue(element, parameter, channel, 0, nullptr);
+    const int stored = memAPI->MAPI_getValue(element, parameter, channel, 0, nullptr);
+    int wanted = stored;
     if (operation == MemOperation::Defaults) {
-        now = memAPI->MAPI_defaultValue(element, parameter, channel, false, nullptr);
+        wanted = memAPI->MAPI_defaultValue(element, parameter, channel, false, nullptr);
     } else if (operation == MemOperation::Paste && data) {
         const TParamInfoReader info(MemOperation::stream(data));
         if (info.valid && memAPI->MAPI_sameParameterGroup(element, parameter, info.parameter, nullptr))
-            now = info.value;
+            wanted = info.value;
     } else if (operation == MemOperation::Copy && data) {
-        TParamInfoWriter(*this, now, MemOperation::stream(data));
+        TParamInfoWriter(*this, stored, MemOperation::stream(data));
     }
-    const TMemSilentHelper silent(busy, operation);
-    setValue(clipWithinRange(now));
+    {
+        // First what the memory holds, of which the last refresh may not know yet.
+        const TMemSilentHelper silent(busy, MemOperation::Refresh);
+        setValue(clipWithinRange(stored));
+    }
+    if (wanted != stored) setValue(clipWithinRange(wanted));
 }
 
 void CSimpleNotifier::setValue(int newValue) {

@@ -4,13 +4,16 @@
 
 #include <QCoreApplication>
 #include <QCursor>
+#include <QEvent>
 #include <QGuiApplication>
 #include <QPointer>
-#include <QSemaphore>
 #include <QThread>
 #include <QTimer>
 
 #include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
 
 QMutex CAppServer::s_lock;
 
@@ -38,16 +41,55 @@ QObject* CAppServer::dispatcher() { return QCoreApplication::instance(); }
 
 bool onGuiThread() { return qApp && QThread::currentThread() == qApp->thread(); }
 
+namespace {
+
+// The calls lie in a queue with a lock of our own and the events carry nothing, so that the hand-over from
+// thread to thread is one that the thread sanitizer can follow. One event per call keeps their order among
+// all others.
+class GuiCalls : public QObject {
+public:
+    GuiCalls() { moveToThread(qApp->thread()); }
+
+    void post(QObject* context, std::function<void()> call) {
+        {
+            const std::lock_guard lock(mutex);
+            calls.push_back({context, std::move(call)});
+        }
+        QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+    }
+
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::User) return QObject::event(event);
+        Call next;
+        {
+            const std::lock_guard lock(mutex);
+            next = std::move(calls.front());
+            calls.pop_front();
+        }
+        // The guard is asked on the GUI thread only, where its object may also be deleted.
+        if (next.guard) next.call();
+        return true;
+    }
+
+private:
+    struct Call {
+        QPointer<QObject> guard;
+        std::function<void()> call;
+    };
+    std::mutex mutex;
+    std::deque<Call> calls;
+};
+
+GuiCalls& guiCalls() {
+    // Never destroyed: threads of the host may post until the process ends.
+    static auto* const calls = new GuiCalls;
+    return *calls;
+}
+
+} // namespace
+
 void postToGui(QObject* context, std::function<void()> call) {
-    QObject* dispatcher = CAppServer::dispatcher();
-    if (!dispatcher) return;
-    // The guard is asked on the GUI thread only, where its object may also be deleted.
-    QMetaObject::invokeMethod(
-        dispatcher,
-        [guard = QPointer<QObject>(context), call = std::move(call)] {
-            if (guard) call();
-        },
-        Qt::QueuedConnection);
+    if (CAppServer::dispatcher()) guiCalls().post(context, std::move(call));
 }
 
 bool callOnGui(std::function<void()> call, int timeoutMs) {
@@ -58,15 +100,20 @@ bool callOnGui(std::function<void()> call, int timeoutMs) {
     ApiLock::assertNoneHeld("Waiting for the GUI thread");
     QObject* dispatcher = CAppServer::dispatcher();
     if (!dispatcher) return false;
-    auto done = std::make_shared<QSemaphore>();
-    QMetaObject::invokeMethod(
-        dispatcher,
-        [call = std::move(call), done] {
-            call();
-            done->release();
-        },
-        Qt::QueuedConnection);
-    return done->tryAcquire(1, timeoutMs);
+    struct End {
+        std::mutex mutex;
+        std::condition_variable reached;
+        bool done = false;
+    };
+    const auto end = std::make_shared<End>();
+    postToGui(dispatcher, [call = std::move(call), end] {
+        call();
+        const std::lock_guard lock(end->mutex);
+        end->done = true;
+        end->reached.notify_all();
+    });
+    std::unique_lock lock(end->mutex);
+    return end->reached.wait_for(lock, std::chrono::milliseconds(timeoutMs), [&] { return end->done; });
 }
 
 struct CoalescedCall::State {

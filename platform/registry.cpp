@@ -8,13 +8,7 @@ namespace {
 // QSettings has no nameless values inside a group.
 constexpr char kDefaultValue[] = "Default";
 
-QSettings open() {
-    QString file = qEnvironmentVariable("TALVO_REGISTRY");
-    if (file.isEmpty())
-        file = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) +
-               "/talvo-editor/registry.ini";
-    return QSettings(file, QSettings::IniFormat);
-}
+QSettings open() { return QSettings(registry::fileName(), QSettings::IniFormat); }
 
 QString path(const QString& root, const QString& key) { return root + '/' + QString(key).replace('\\', '/'); }
 
@@ -23,6 +17,13 @@ QString path(const QString& root, const QString& key, const QString& name) {
 }
 
 } // namespace
+
+QString registry::fileName() {
+    const QString chosen = qEnvironmentVariable("TALVO_REGISTRY");
+    if (!chosen.isEmpty()) return chosen;
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) +
+           "/talvo-editor/registry.ini";
+}
 
 bool registry::setValue(const QString& root, const QString& key, const QString& name, const QVariant& value) {
     QSettings store = open();

@@ -9,6 +9,8 @@
 // environment variable TALVO_REGISTRY names another file. Parts of a key are separated by "\".
 namespace registry {
 
+QString fileName();
+
 inline constexpr char kClasses[] = "HKEY_CLASSES_ROOT";
 inline constexpr char kMachine[] = "HKEY_LOCAL_MACHINE";
 inline constexpr char kHostPlugins[] = "Software\\Quellon\\MW2\\Plugins";

@@ -45,3 +45,21 @@ TEST(ApiLock, CountsTheDepthOfItsThread) {
         EXPECT_EQ(ApiLock::depthOfThisThread(), 0);
     }).join();
 }
+
+TEST(Gui, CallsFromManyThreadsRunOnceAndInOrder) {
+    QObject context;
+    std::vector<std::vector<int>> seen(4);
+    std::atomic<int> working = 4;
+    std::vector<std::thread> threads;
+    for (std::vector<int>& mine : seen)
+        threads.emplace_back([&] {
+            for (int i = 0; i < 500; ++i) postToGui(&context, [&mine, i] { mine.push_back(i); });
+            std::size_t count = 0;
+            EXPECT_TRUE(callOnGui([&] { count = mine.size(); }));
+            EXPECT_EQ(count, 500u);
+            --working;
+        });
+    while (working) QCoreApplication::processEvents();
+    for (std::thread& thread : threads) thread.join();
+    for (const std::vector<int>& mine : seen) EXPECT_TRUE(std::is_sorted(mine.begin(), mine.end()));
+}

@@ -1,7 +1,7 @@
 #include "tests/console/blocks.h"
 #include "tests/console/simconsole.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 using namespace std::chrono_literals;
 
@@ -121,10 +121,10 @@ TEST(SimConsole, GoesWrongOnDemand) {
 
 TEST(SimConsole, SendsMetersWhileAsked) {
     std::mutex mutex;
-    QList<QByteArray> said;
+    std::vector<QByteArray> said;
     SimConsole console([&](const QByteArray& m) {
         const std::lock_guard lock(mutex);
-        said.append(m);
+        said.push_back(m);
     });
     const auto heard = [&] {
         const std::lock_guard lock(mutex);
@@ -136,9 +136,9 @@ TEST(SimConsole, SendsMetersWhileAsked) {
     console.receive(bytes("F07D303E1121 10 7F 00 00 01 F7"));
     while (heard().size() < 6) std::this_thread::sleep_for(1ms);
     console.receive(bytes("F07D303E1121 7F 00 00 00 00 F7"));
-    EXPECT_TRUE(heard().contains(bytes("F07D103E1121 05 00 7F 00 01 F7")));
-    EXPECT_TRUE(
-        said.contains(bytes("F07D103E1121 10 7F 7F 00000005 00000005 00000005 00000005 00000005 F7")));
+    EXPECT_THAT(heard(), testing::Contains(bytes("F07D103E1121 05 00 7F 00 01 F7")));
+    EXPECT_THAT(heard(), testing::Contains(
+                             bytes("F07D103E1121 10 7F 7F 00000005 00000005 00000005 00000005 00000005 F7")));
     std::this_thread::sleep_for(60ms);
     const auto stopped = heard().size();
     std::this_thread::sleep_for(100ms);

@@ -48,6 +48,13 @@ Recipe key(const Glyph& glyph, const QColor& lit) {
     };
 }
 
+Recipe swapped(const Recipe& recipe) {
+    return [recipe](QPainter& painter, Cell cell) {
+        cell.row = cell.rows - 1 - cell.row;
+        recipe(painter, cell);
+    };
+}
+
 namespace glyph {
 
 Glyph arrow(int degrees) {

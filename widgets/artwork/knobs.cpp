@@ -2,6 +2,9 @@
 #include "widgets/artwork/surfaces.h"
 #include "widgets/artwork/theme.h"
 
+#include <cmath>
+#include <QHash>
+#include <QImage>
 #include <QLinearGradient>
 #include <QPainter>
 
@@ -9,6 +12,9 @@ namespace art {
 namespace {
 
 constexpr double sweep = 270;
+constexpr QMarginsF ringRoom{1.2, 1.2, 1.2, 1.2};
+
+QPen ringPen(const QColor& colour) { return QPen(colour, 1.8, Qt::SolidLine, Qt::FlatCap); }
 
 void drawDisc(QPainter& painter, QPointF centre, qreal radius, const QColor& top, const QColor& foot) {
     QLinearGradient light(centre - QPointF(0, radius), centre + QPointF(0, radius));
@@ -26,27 +32,47 @@ void drawArc(QPainter& painter, const QRectF& box, double from, double to, const
     painter.drawArc(box, int((90 - from) * 16), int((from - to) * 16));
 }
 
+// What all knobs of a size have in common, painted once.
+const QImage& knobBody(int side, int ratio) {
+    static QHash<std::pair<int, int>, QImage> bodies;
+    QImage& body = bodies[{side, ratio}];
+    if (body.isNull()) {
+        body = QImage(QSize(side, side) * ratio, QImage::Format_ARGB32_Premultiplied);
+        body.setDevicePixelRatio(ratio);
+        body.fill(Qt::transparent);
+        QPainter painter(&body);
+        painter.setRenderHint(QPainter::Antialiasing);
+        const QPointF centre(side / 2.0, side / 2.0);
+        const qreal radius = side / 2.0;
+        drawArc(painter, QRectF(0, 0, side, side).marginsRemoved(ringRoom), -sweep / 2, sweep / 2,
+                ringPen(theme::hairline));
+        drawDisc(painter, centre + QPointF(0, 0.8), radius - 3.2, theme::shadow, theme::shadow);
+        drawDisc(painter, centre, radius - 3.6, theme::keyTop.lighter(165), theme::shadow.lighter(150));
+        drawDisc(painter, centre, radius - 4.2, theme::keyTop.lighter(108), theme::keyFoot.darker(125));
+    }
+    return body;
+}
+
 } // namespace
 
 Recipe knob(const QColor& ring, RingFrom from) {
     return [ring, from](QPainter& painter, const Cell& cell) {
         const double angle = -sweep / 2 + sweep * cell.row / std::max(1, cell.rows - 1);
-        const qreal radius = cell.box.width() / 2;
-        const QPointF centre = cell.box.center();
-        const QRectF track = cell.box.adjusted(1.2, 1.2, -1.2, -1.2);
-        drawArc(painter, track, -sweep / 2, sweep / 2,
-                QPen(theme::hairline, 1.8, Qt::SolidLine, Qt::FlatCap));
-        drawArc(painter, track, from == RingFrom::centre ? 0 : -sweep / 2, angle,
-                QPen(ring, 1.8, Qt::SolidLine, Qt::FlatCap));
+        painter.drawImage(QPointF(), knobBody(int(cell.box.width()),
+                                              int(std::ceil(painter.device()->devicePixelRatioF()))));
 
-        drawDisc(painter, centre + QPointF(0, 0.8), radius - 3.2, theme::shadow, theme::shadow);
-        drawDisc(painter, centre, radius - 3.6, theme::keyTop.lighter(165), theme::shadow.lighter(150));
-        drawDisc(painter, centre, radius - 4.2, theme::keyTop.lighter(108), theme::keyFoot.darker(125));
+        const QRectF track = cell.box.marginsRemoved(ringRoom);
+        if (from == RingFrom::pointer)
+            drawArc(painter, track, std::max(angle - 14, -sweep / 2), std::min(angle + 14, sweep / 2),
+                    ringPen(ring));
+        else
+            drawArc(painter, track, from == RingFrom::centre ? 0 : -sweep / 2, angle, ringPen(ring));
 
-        painter.translate(centre);
+        const qreal reach = cell.box.width() / 2 - 5.6;
+        painter.translate(cell.box.center());
         painter.rotate(angle);
         painter.setPen(QPen(Qt::white, 1.6, Qt::SolidLine, Qt::RoundCap));
-        painter.drawLine(QPointF(0, -(radius - 5.6)), QPointF(0, -(radius - 5.6) * 0.4));
+        painter.drawLine(QPointF(0, -reach), QPointF(0, -reach * 0.4));
     };
 }
 

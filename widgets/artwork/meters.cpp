@@ -8,9 +8,6 @@
 namespace art {
 namespace {
 
-constexpr int stepsPer6Db = 8;
-constexpr int top = 127;
-
 // A row of small lamps, the first `count` of them lit.
 void drawLamps(QPainter& painter, const QRectF& box, int lamps, int count, const QColor& lit) {
     const qreal pitch = box.width() / lamps;
@@ -24,9 +21,10 @@ void drawLamps(QPainter& painter, const QRectF& box, int lamps, int count, const
 
 // Thin dark marks every 6 dB let lengths be read without colours.
 void drawMarks(QPainter& painter, const QRectF& box, Levels table) {
-    for (int level = top - stepsPer6Db; level > 0; level -= stepsPer6Db)
-        painter.fillRect(QRectF(0, box.height() - meterlevels::lengthAt(table, level), box.width(), 0.5),
-                         theme::well);
+    for (int decibels = -6; decibels > -90; decibels -= 6) {
+        const int length = meterlevels::lengthAt(table, meterlevels::levelOf(decibels));
+        painter.fillRect(QRectF(0, box.height() - length, box.width(), 0.5), theme::well);
+    }
 }
 
 } // namespace
@@ -36,15 +34,15 @@ Recipe levelMeter(Levels table, bool lit) {
         const auto rowOf = [&](int level) { return cell.box.height() - meterlevels::lengthAt(table, level); };
         painter.fillRect(cell.box, lit ? theme::on : theme::meterUnlit);
         if (!lit) return;
-        painter.fillRect(QRectF(0, 0, cell.box.width(), rowOf(top - 3 * stepsPer6Db)), theme::cue);
-        painter.fillRect(QRectF(0, 0, cell.box.width(), rowOf(top - 1)), theme::mute);
+        painter.fillRect(QRectF(0, 0, cell.box.width(), rowOf(meterlevels::levelOf(-18))), theme::cue);
+        painter.fillRect(QRectF(0, 0, cell.box.width(), rowOf(meterlevels::topLevel - 1)), theme::mute);
         drawMarks(painter, cell.box, table);
     };
 }
 
-Recipe reductionMeter(Levels table, bool lit) {
-    return [table, lit](QPainter& painter, const Cell& cell) {
-        painter.fillRect(cell.box, lit ? theme::cue : theme::meterUnlit);
+Recipe reductionMeter(Levels table, bool lit, const QColor& colour) {
+    return [=](QPainter& painter, const Cell& cell) {
+        painter.fillRect(cell.box, lit ? colour : theme::meterUnlit);
         if (lit) drawMarks(painter, cell.box, table);
     };
 }

@@ -15,14 +15,33 @@ Recipe caption(const std::vector<QString>& texts, Qt::Alignment alignment) {
     };
 }
 
+Recipe captionsInColumns(const std::vector<QString>& texts, int width, int pitch) {
+    return [=](QPainter& painter, const Cell& cell) {
+        for (int i = 0; i < int(texts.size()); ++i)
+            theme::drawText(painter, QRectF(i * pitch, 0, width, cell.box.height()), texts[i], theme::caption,
+                            theme::captionSize);
+    };
+}
+
+Recipe pairLetters(const std::vector<qreal>& lefts, qreal toRight) {
+    return [=](QPainter& painter, const Cell& cell) {
+        for (const qreal left : lefts)
+            for (const auto& [text, middle] : {std::pair("L", left), {"R", left + toRight}})
+                if (cell.row == 1)
+                    theme::drawText(painter, QRectF(middle - 4, 0, 8, cell.box.height()), text,
+                                    theme::caption, theme::scaleSize);
+    };
+}
+
 Recipe heading(const std::vector<QString>& texts) {
     return [texts](QPainter& painter, const Cell& cell) {
         const QString text = cell.row < int(texts.size()) ? texts[cell.row] : QString();
+        const QRectF box = cell.box.adjusted(5, 0, -3, 0);
         const qreal width =
-            theme::drawText(painter, cell.box, text, theme::legend, theme::legendSize, Qt::AlignLeft);
-        const qreal middle = std::floor(cell.box.center().y());
-        drawGroove(painter, {std::ceil(width + (text.isEmpty() ? 0 : 6)), middle},
-                   {cell.box.right(), middle});
+            theme::drawText(painter, box, text, theme::legend, theme::legendSize, Qt::AlignLeft);
+        const qreal middle = std::floor(box.center().y());
+        drawGroove(painter, {std::ceil(box.left() + width + (text.isEmpty() ? 0 : 6)), middle},
+                   {box.right(), middle});
     };
 }
 
@@ -33,7 +52,12 @@ Recipe number(const QString& text, const QColor& colour) {
 }
 
 Recipe valueBox() {
-    return [](QPainter& painter, const Cell& cell) { drawWell(painter, cell.box); };
+    // No sides: displays of several widths share one picture and cut it off on the right.
+    return [](QPainter& painter, const Cell& cell) {
+        painter.fillRect(cell.box, theme::well);
+        painter.fillRect(QRectF(0, 0, cell.box.width(), 0.5), theme::shadow.darker(160));
+        painter.fillRect(QRectF(0, cell.box.height() - 0.5, cell.box.width(), 0.5), theme::hairline);
+    };
 }
 
 Recipe lamp(const QString& text, const QColor& lit) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "widgets/artwork/art.h"
+#include "widgets/artwork/theme.h"
 #include "widgets/graphs/meterlevels.h"
 
 #include <QColor>
@@ -18,6 +19,9 @@ using Glyph = std::function<void(QPainter&, const QRectF& box, const QColor& col
 Recipe key(const QString& legend, const QColor& lit);
 Recipe key(const Glyph& glyph, const QColor& lit);
 
+// The same rows from the bottom up, for buttons that swap their images.
+Recipe swapped(const Recipe& recipe);
+
 namespace glyph {
 Glyph arrow(int degrees); // 0 points right, then clockwise
 Glyph polarity();
@@ -28,8 +32,8 @@ Glyph lowPass();
 } // namespace glyph
 
 // A rotary control seen from above; rows run from -135 to +135 degrees. The ring is filled from the left end
-// or from twelve o'clock.
-enum class RingFrom { left, centre };
+// or from twelve o'clock; or it only marks the pointer's place, for knobs that serve both kinds of values.
+enum class RingFrom { left, centre, pointer };
 Recipe knob(const QColor& ring, RingFrom from = RingFrom::left);
 
 // A fader's cap; the line across it is what one reads.
@@ -39,6 +43,10 @@ Recipe faderSlot(QSize control, int capHeight);
 
 // Printed words, a text for each row. A heading draws a line on to the end of its width.
 Recipe caption(const std::vector<QString>& texts, Qt::Alignment alignment = Qt::AlignCenter);
+// Captions side by side, each as wide as the control under it.
+Recipe captionsInColumns(const std::vector<QString>& texts, int width, int pitch);
+// L and R under pairs of meters, in row 1 only. `lefts` are the middles of the left meters.
+Recipe pairLetters(const std::vector<qreal>& lefts, qreal toRight);
 Recipe heading(const std::vector<QString>& texts);
 // A bus number in its colour, or any other coloured word.
 Recipe number(const QString& text, const QColor& colour);
@@ -58,7 +66,7 @@ Recipe gateStates();
 // Level meters: the lit picture is shown in part, over the unlit one.
 using Levels = std::span<const meterlevels::Step>;
 Recipe levelMeter(Levels table, bool lit);
-Recipe reductionMeter(Levels table, bool lit);
+Recipe reductionMeter(Levels table, bool lit, const QColor& colour = theme::cue);
 Recipe overLamp(bool lit);
 
 // A send's level bar (filled after the fader, outlined before it, grey when off) and the mark at its end.

@@ -23,6 +23,7 @@ inline constexpr QColor legend{176, 190, 204};
 inline constexpr QColor caption{98, 186, 186};
 inline constexpr QColor value{236, 240, 244};
 inline constexpr QColor dim{92, 96, 112};
+inline constexpr QColor scale{128, 138, 156};
 inline constexpr QColor pressedLegend{132, 140, 156}; // a pressed key's picture may stand for a disabled one
 inline constexpr QColor disabledValue{128, 128, 128};
 inline constexpr QColor darkLegend{16, 20, 26};
@@ -59,12 +60,13 @@ inline constexpr QColor gridZero{84, 92, 112};
 
 // Lamps, meters and sends that are off
 inline constexpr QColor unlit{72, 75, 90};
-inline constexpr QColor meterUnlit{34, 36, 46};
+inline constexpr QColor meterUnlit{12, 13, 18};
 inline constexpr QColor sendOff{88, 92, 108};
 
 inline constexpr qreal radius = 2;
 inline constexpr qreal legendSize = 7.5; // keys and values, in pixels
 inline constexpr qreal captionSize = 7;
+inline constexpr qreal scaleSize = 6.5; // numbers beside faders, meters and graphs
 
 // The editor's face, unhinted, so that texts keep their widths at every scale.
 QFont font(qreal pixels = legendSize);

@@ -85,6 +85,19 @@ QString numbered(const QString& text, int number) {
 
 } // namespace
 
+void Ui::connect(const QString& from, const char* signal, const QString& to, const char* slot) {
+    QWidget* sender = m_widgets.value(from);
+    QWidget* receiver = m_widgets.value(to);
+    if (!sender || !receiver || !QObject::connect(sender, signal, receiver, slot))
+        m_errors << from + ": can't join " + (signal + 1) + " with " + to + "'s " + (slot + 1);
+}
+
+void Ui::showValue(const QString& control, const QString& display, Joint joint) {
+    connect(control, SIGNAL(textualValueChange(QString)), display, SLOT(setText(QString)));
+    if (joint == Joint::textAndNumber)
+        connect(display, SIGNAL(valueChanged(double)), control, SLOT(acceptNum(double)));
+}
+
 std::vector<Row> expanded(const std::vector<Row>& rows) {
     std::vector<Row> all;
     for (const Row& row : rows) {
@@ -103,6 +116,7 @@ std::vector<Row> expanded(const std::vector<Row>& rows) {
 
 Ui buildForm(QWidget& window, const std::vector<Row>& rows) {
     Ui ui;
+    window.setFont(theme::font());
     for (const Row& row : expanded(rows)) {
         const auto fail = [&](const QString& error) { ui.m_errors << row.object + ": " + error; };
         QWidget* parent = row.parent.isEmpty() ? &window : ui.m_widgets.value(row.parent);

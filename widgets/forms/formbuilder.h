@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QHash>
+#include <QObject>
 #include <QRect>
 #include <QStringList>
 #include <QVariant>
@@ -42,11 +43,13 @@ struct Row {
     Repeat repeat;
 };
 
+enum class Joint { text, textAndNumber };
+
 // The widgets of a form by their object names.
 class Ui {
 public:
     // Everything in the rows that could not be done, one line each; empty for a sound form.
-    const QStringList& errors() const { return m_errors; }
+    QStringList errors() const { return m_errors; }
 
     template <class Widget = QWidget> Widget* get(const QString& object) const {
         auto* widget = dynamic_cast<Widget*>(m_widgets.value(object));
@@ -56,6 +59,11 @@ public:
     template <class Widget = QWidget> Widget* get(const QString& family, int number) const {
         return get<Widget>(family.arg(number));
     }
+
+    // Joins a signal and a slot of two widgets.
+    void connect(const QString& from, const char* signal, const QString& to, const char* slot);
+    // Lets a display show a dial's or fader's value, and take numbers for it.
+    void showValue(const QString& control, const QString& display, Joint joint);
 
 private:
     friend Ui buildForm(QWidget& window, const std::vector<Row>& rows);

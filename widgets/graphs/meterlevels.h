@@ -73,6 +73,9 @@ inline constexpr Step effectReduction[] = {
     {105, 3}, {106, 3}, {107, 3}, {109, 3}, {111, 3}, {112, 3}, {113, 3}, {114, 3}, {115, 3},  {117, 3},
     {119, 3}, {120, 3}, {121, 3}, {122, 3}, {123, 3}, {125, 3}, {126, 3}, {127, 0}, {65535, 0}};
 
+constexpr int topLevel = 127;
+constexpr int levelOf(int decibels) { return topLevel + decibels * 8 / 6; }
+
 // The length lit at a level: all entries up to and including the one that applies.
 constexpr int lengthAt(std::span<const Step> table, int level) {
     int length = 0;

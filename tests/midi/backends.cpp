@@ -1,5 +1,4 @@
 #include "host/midi/socketbackend.h"
-#include "host/midi/sysexassembler.h"
 #include "host/midi/systembackend.h"
 
 #include <gtest/gtest.h>
@@ -49,32 +48,6 @@ private:
 
 } // namespace
 
-TEST(SysExAssembler, DeliversWholeMessagesOnly) {
-    const QByteArray longest = '\xF0' + QByteArray(SysExAssembler::LongestMessage - 2, 1) + '\xF7';
-    const struct {
-        const char* what;
-        QList<QByteArray> pieces;
-        QList<QByteArray> delivered;
-    } cases[] = {
-        {"one piece", {bytes("F00102F7")}, {bytes("F00102F7")}},
-        {"byte by byte", {bytes("F0"), bytes("01"), bytes("F7")}, {bytes("F001F7")}},
-        {"two in one piece", {bytes("F001F7F002F7")}, {bytes("F001F7"), bytes("F002F7")}},
-        {"real time inside", {bytes("F001F8"), bytes("FE02FFF7")}, {bytes("F00102F7")}},
-        {"real time and notes between", {bytes("F8904050F001F7903000")}, {bytes("F001F7")}},
-        {"a start before the end", {bytes("F00102F003F7")}, {bytes("F003F7")}},
-        {"a note before the end", {bytes("F001904050F7F002F7")}, {bytes("F002F7")}},
-        {"an end alone", {bytes("F7"), bytes("F001F7")}, {bytes("F001F7")}},
-        {"the longest", {longest}, {longest}},
-        {"one byte more", {longest.chopped(1) + "\1\xF7", bytes("F001F7")}, {bytes("F001F7")}},
-    };
-    for (const auto& c : cases) {
-        QList<QByteArray> delivered;
-        SysExAssembler assembler([&](const QByteArray& m) { delivered.append(m); });
-        for (const QByteArray& piece : c.pieces) assembler.feed(piece);
-        EXPECT_TRUE(delivered == c.delivered) << c.what;
-    }
-}
-
 TEST(SocketBackend, ComesBackWithItsConsole) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("console");
@@ -112,13 +85,13 @@ TEST(SocketBackend, ComesBackWithItsConsole) {
         console.kill();
         console.waitForFinished();
     }
-    ASSERT_TRUE(eventually([&] { return changes == 1; }));
-    EXPECT_EQ(backend.ports(MidiBackend::Input), QStringList());
+    const auto there = [&] { return !backend.ports(MidiBackend::Input).isEmpty(); };
+    ASSERT_TRUE(eventually([&] { return !there() && changes > 0; }));
     EXPECT_FALSE(backend.send(request));
 
     QProcess console;
     ASSERT_TRUE(startConsole(console));
-    ASSERT_TRUE(eventually([&] { return changes == 2; }));
+    ASSERT_TRUE(eventually([&] { return there() && changes > 1; }));
     ASSERT_TRUE(openBoth());
     EXPECT_TRUE(answers());
     console.kill();

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "widgets/artwork/art.h"
+#include "widgets/forms/formbuilder.h"
+#include "widgets/forms/panel.h"
+
+// The form of the selected-channel window: 825 by 615 points, one channel on one page.
+namespace selected {
+
+inline constexpr QSize formSize{825, 615};
+
+const std::vector<forms::Row>& formRows();
+
+// The pictures of the form, of its send grids and those that the window exchanges.
+void addPictures();
+
+// Sizes the window, builds all widgets in it and joins dials with their displays. What the window itself has
+// to do with them is left to it.
+forms::Ui buildForm(forms::Panel& window);
+
+// The sections' rows, in the order in which their widgets lie over each other.
+std::vector<forms::Row> channelRows();
+std::vector<forms::Row> inputRows();
+std::vector<forms::Row> equalizerRows();
+std::vector<forms::Row> dynamicsRows();
+std::vector<forms::Row> outputRows();
+
+} // namespace selected

@@ -1,0 +1,53 @@
+#include "widgets/forms/formbuilder.h"
+
+#include "widgets/artwork/recipes.h"
+#include "widgets/controls/dial.h"
+
+#include <gmock/gmock.h>
+
+using namespace forms;
+using testing::ElementsAre;
+
+namespace {
+
+TEST(FormBuilder, buildsFamiliesFromOneRow) {
+    const art::Picture pictures[] = {{"builder_knob", art::knob(Qt::white), {25, 25}, 61}};
+    art::add(pictures);
+    QWidget window;
+    const Ui ui = buildForm(window, {{"group", "QFrame", "", {10, 10, 100, 100}},
+                                     {"gain_%1",
+                                      "CDial",
+                                      "group",
+                                      {0, 5, 25, 25},
+                                      {{"combinedImage", "builder_knob.png"}},
+                                      {{"tableId", 9}},
+                                      "FEkInputEQ/kEQ%1G",
+                                      {3, {30, 0}, 2}}});
+    EXPECT_TRUE(ui.errors().isEmpty()) << qPrintable(ui.errors().join('\n'));
+    const auto* dial = ui.get<CDial>("gain_%1", 4);
+    EXPECT_EQ(dial->parentWidget(), ui.get("group"));
+    EXPECT_EQ(dial->geometry(), QRect(60, 5, 25, 25));
+    EXPECT_EQ(dial->nSubImages(), 61);
+    EXPECT_EQ(dial->tableId(), 9);
+    EXPECT_EQ(dial->namedAddress(), "FEkInputEQ/kEQ4G");
+    EXPECT_THROW(ui.get("gain_5"), std::logic_error);
+    EXPECT_THROW(ui.get<CDial>("group"), std::logic_error);
+}
+
+TEST(FormBuilder, namesEveryMistakeAndGoesOn) {
+    QWidget window;
+    Ui ui =
+        buildForm(window, {{"a", "CNothing", "", {}},
+                           {"b", "QLabel", "nowhere", {}},
+                           {"c", "QLabel", "", {}, {{"pixmap", "no_such_picture"}}, {{"txet", "x"}}, "FEkA"},
+                           {"c", "QLabel", "", {}},
+                           {"last", "QLabel", "", {}, {}, {{"text", "here"}}}});
+    ui.connect("c", SIGNAL(linkActivated(QString)), "last", SLOT(noSuchSlot()));
+    EXPECT_THAT(ui.errors(), ElementsAre("a: unknown class CNothing", "b: unknown parent nowhere",
+                                         "c: unknown picture no_such_picture", "c: no property txet",
+                                         "c: takes no address", "c: there are two",
+                                         "c: can't join linkActivated(QString) with last's noSuchSlot()"));
+    EXPECT_EQ(ui.get("last")->property("text"), "here");
+}
+
+} // namespace

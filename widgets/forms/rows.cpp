@@ -1,0 +1,66 @@
+#include "widgets/forms/rows.h"
+
+namespace forms {
+namespace {
+
+std::vector<Image> imageIfNamed(const char* property, const QString& name) {
+    return name.isEmpty() ? std::vector<Image>() : std::vector<Image>{{property, name}};
+}
+
+} // namespace
+
+Row frame(const QString& object, const QString& parent, const QRect& at, const QString& background) {
+    return {object, "QFrame", parent, at, imageIfNamed("background", background)};
+}
+
+Row dial(const QString& object, const QString& parent, const QRect& at, const QString& picture, int tableId,
+         const QString& address) {
+    return {object, "CDial", parent, at, {{"combinedImage", picture}}, {{"tableId", tableId}}, address};
+}
+
+Row display(const QString& object, const QString& parent, const QRect& at, const QString& box,
+            const Settings& settings) {
+    return {object, "CLabelDisplay", parent, at, imageIfNamed("combinedImage", box), settings};
+}
+
+Row key(const QString& object, const QString& parent, const QRect& at, const QString& picture,
+        const QString& address, const Settings& settings) {
+    return {object, "COnOffButton", parent, at, {{"combinedImage", picture}}, settings, address};
+}
+
+Row popup(const QString& object, const QString& parent, const QRect& at, const Settings& settings,
+          const QString& address) {
+    return {object, "CPopup", parent, at, {}, settings, address};
+}
+
+Row meter(const QString& object, const QString& parent, const QRect& at, const QString& lit,
+          const QString& unlit, int selector, const QString& address) {
+    return {object,
+            "CMeter",
+            parent,
+            at,
+            {{"meterBgndImage", unlit}, {"meterImage", lit}},
+            {{"meterSelector", selector}},
+            address};
+}
+
+Row words(const QString& object, const QString& parent, const QRect& at, const QString& picture) {
+    return {object, "QLabel", parent, at, {{"pixmap", picture}}, {{"alignment", int(Qt::AlignCenter)}}};
+}
+
+Row choiceOfWords(const QString& object, const QString& parent, const QRect& at, const QString& picture) {
+    return {object, "StateDisplayWidget", parent, at, {{"combinedImage", picture}}};
+}
+
+Row repeated(Row row, int count, QPoint step, int first) {
+    row.repeat = {count, step, first};
+    return row;
+}
+
+std::vector<Row> joined(std::initializer_list<std::vector<Row>> parts) {
+    std::vector<Row> all;
+    for (const auto& part : parts) all.insert(all.end(), part.begin(), part.end());
+    return all;
+}
+
+} // namespace forms

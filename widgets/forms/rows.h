@@ -1,0 +1,31 @@
+#pragma once
+
+#include "widgets/forms/formbuilder.h"
+
+// Short forms of the rows that console panels are full of. A frame is named by its object, a picture by its
+// name in the catalogue.
+namespace forms {
+
+using Settings = std::vector<Setting>;
+
+Row frame(const QString& object, const QString& parent, const QRect& at, const QString& background = {});
+Row dial(const QString& object, const QString& parent, const QRect& at, const QString& picture, int tableId,
+         const QString& address = {});
+Row display(const QString& object, const QString& parent, const QRect& at, const QString& box = {},
+            const Settings& settings = {});
+Row key(const QString& object, const QString& parent, const QRect& at, const QString& picture,
+        const QString& address = {}, const Settings& settings = {});
+Row popup(const QString& object, const QString& parent, const QRect& at, const Settings& settings,
+          const QString& address = {});
+Row meter(const QString& object, const QString& parent, const QRect& at, const QString& lit,
+          const QString& unlit, int selector, const QString& address = {});
+// Printed words, and words of which the window chooses one.
+Row words(const QString& object, const QString& parent, const QRect& at, const QString& picture);
+Row choiceOfWords(const QString& object, const QString& parent, const QRect& at, const QString& picture);
+
+// The row for `count` widgets; see Repeat.
+Row repeated(Row row, int count, QPoint step, int first = 1);
+
+std::vector<Row> joined(std::initializer_list<std::vector<Row>> parts);
+
+} // namespace forms
