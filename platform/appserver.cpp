@@ -46,50 +46,51 @@ namespace {
 // The calls lie in a queue with a lock of our own and the events carry nothing, so that the hand-over from
 // thread to thread is one that the thread sanitizer can follow. One event per call keeps their order among
 // all others.
-class GuiCalls : public QObject {
-public:
-    GuiCalls() { moveToThread(qApp->thread()); }
-
-    void post(QObject* context, std::function<void()> call) {
-        {
-            const std::lock_guard lock(mutex);
-            calls.push_back({context, std::move(call)});
-        }
-        QCoreApplication::postEvent(this, new QEvent(QEvent::User));
-    }
-
-    bool event(QEvent* event) override {
-        if (event->type() != QEvent::User) return QObject::event(event);
-        Call next;
-        {
-            const std::lock_guard lock(mutex);
-            next = std::move(calls.front());
-            calls.pop_front();
-        }
-        // The guard is asked on the GUI thread only, where its object may also be deleted.
-        if (next.guard) next.call();
-        return true;
-    }
-
-private:
+struct GuiCalls {
     struct Call {
         QPointer<QObject> guard;
         std::function<void()> call;
     };
     std::mutex mutex;
     std::deque<Call> calls;
+
+    // Never destroyed: threads of the host may post until the process ends.
+    static GuiCalls& all() {
+        static auto* const queue = new GuiCalls;
+        return *queue;
+    }
 };
 
-GuiCalls& guiCalls() {
-    // Never destroyed: threads of the host may post until the process ends.
-    static auto* const calls = new GuiCalls;
-    return *calls;
-}
+class GuiCaller : public QObject {
+public:
+    GuiCaller() { moveToThread(qApp->thread()); }
+
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::User) return QObject::event(event);
+        GuiCalls& queue = GuiCalls::all();
+        GuiCalls::Call next;
+        {
+            const std::lock_guard lock(queue.mutex);
+            next = std::move(queue.calls.front());
+            queue.calls.pop_front();
+        }
+        // The guard is asked on the GUI thread only, where its object may also be deleted.
+        if (next.guard) next.call();
+        return true;
+    }
+};
 
 } // namespace
 
 void postToGui(QObject* context, std::function<void()> call) {
-    if (CAppServer::dispatcher()) guiCalls().post(context, std::move(call));
+    if (!CAppServer::dispatcher()) return;
+    static auto* const caller = new GuiCaller;
+    {
+        GuiCalls& queue = GuiCalls::all();
+        const std::lock_guard lock(queue.mutex);
+        queue.calls.push_back({context, std::move(call)});
+    }
+    QCoreApplication::postEvent(caller, new QEvent(QEvent::User));
 }
 
 bool callOnGui(std::function<void()> call, int timeoutMs) {
