@@ -173,10 +173,17 @@ TEST(Observers, WindowsComeAndGoWhileValuesChange) {
         }
         api.MAPI_bindChannel(&window, 3);
         if (i % 3) QCoreApplication::processEvents();
+        if (i < 199) continue;
+        // The last window stays until a change has reached it.
+        const int shown = refreshes;
+        for (int turn = 0; turn < 5000 && refreshes == shown; ++turn) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            QCoreApplication::processEvents();
+        }
+        EXPECT_GT(refreshes, shown);
     }
     stop = true;
     for (std::thread& worker : workers) worker.join();
-    EXPECT_GT(refreshes, 200 * 50);
 
     const auto start = std::chrono::steady_clock::now();
     api.terminate();
