@@ -1,4 +1,5 @@
 #include "tests/gallery/pages.h"
+#include "tests/gallery/samples.h"
 #include "tests/gallery/sheets.h"
 
 #include "addons/selectedChannel/form.h"
@@ -48,6 +49,7 @@ int main(int argc, char** argv) {
 
     theme::install();
     selected::addPictures();
+    gallery::addSamples();
     if (options.isSet("save")) return save(QDir(options.value("save")));
 
     QTabWidget tabs;
