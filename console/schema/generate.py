@@ -20,6 +20,7 @@ KINDS = {
 # first module of each storage area; the modules before 'none' hold values
 AREAS = [(0, 'Scene'), (162, 'Setup'), (294, 'Backup'), (466, 'None')]
 
+KIND_NUMBERS = ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options', 'aux')
 HOOKS = ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule')
 
 
@@ -161,9 +162,11 @@ def record_fields(words, modules, records):
                 fields.append((module.name, start, end, count, 'All' if instances or kept else mode,
                                'false' if kept else 'true', since or 0))
     fields.sort(key=lambda field: index[field[0]])
-    head = [('kBackupLibraryTitle', 0, 3, 1, 'Context', 'true', 0), ('kBackupLibraryVersion', 0, 0, 1, 'Context', 'false', 0),
-            ('kBackupLibraryAttribute', 0, 0, 1, 'Context', 'false', 0), ('kBackupLibraryExtra', 0, 2, 1, 'Context', 'true', 0)]
-    return head + fields + [('kBackupLibraryCheckSum', 0, 0, 1, 'Context', 'false', 0)]
+
+    def header(name, last, recalled):
+        return 'kBackupLibrary' + name, 0, last, 1, 'Context', recalled, 0
+    return [header('Title', 3, 'true'), header('Version', 0, 'false'), header('Attribute', 0, 'false'),
+            header('Extra', 2, 'true'), *fields, header('CheckSum', 0, 'false')]
 
 
 def record_tables(found, modules):
@@ -176,7 +179,7 @@ def record_tables(found, modules):
         library, _, kind = key.partition('.')
         context = int(library) if kind else 11 + int(library)
         record = record_fields(words.split(), modules, int(given.get('records', 1)))
-        numbers = [given.get(name, 0) for name in ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options', 'aux')]
+        numbers = [given.get(name, 0) for name in KIND_NUMBERS]
         row = '    {{fields + %d, %d}, %d, %d, %s},' % (
             len(fields), len(record), context, int(given.get('records', 1)), ', '.join(map(str, numbers)))
         fields += ['    {%s, %s, %s, %s, InstanceMode::%s, %s, %s},' % field for field in record]
@@ -189,7 +192,7 @@ def record_tables(found, modules):
     return ['static constexpr RecordField fields[] = {', *fields, '};', '',
             'const std::array<RecordKind, %d> CollectionDesc = {{' % len(collections), *collections, '}};', '',
             'static constexpr RecordKind kinds[] = {', *rows, '};',
-            'const std::array<LibraryDescription, %d> LibraryDesc = {{' % len(libraries), *libraries, '}};', '']
+            'const std::array<LibraryDescription, %d> LibraryDesc = {{' % len(libraries), *libraries, '}};']
 
 
 def signed(value):
@@ -198,10 +201,11 @@ def signed(value):
 
 def value_type(value):
     numbers = [signed(value[key]) for key in ('min', 'max', 'default')]
-    hooks = [value.get(key, 0) for key in HOOKS]
+    limits = ('-2147483647 - 1' if n == -0x80000000 else str(n) for n in numbers)
+    hooks = (str(value.get(key, 0)) for key in HOOKS)
+    mirror = 'true' if 'mirror' in value else 'false'
     return '{%s, %s, %s, InitialFill::%s, %s}' % (
-        ', '.join('-2147483647 - 1' if n == -0x80000000 else str(n) for n in numbers), KINDS[value['kind']][0],
-        ', '.join(map(str, hooks)), value.get('fill', 'Zero'), str(value.get('mirror', False)).lower())
+        ', '.join(limits), KINDS[value['kind']][0], ', '.join(hooks), value.get('fill', 'Zero'), mirror)
 
 
 def constants(modules):
@@ -211,16 +215,17 @@ def constants(modules):
         for i, name in enumerate(module.parameters):
             if numbers.setdefault(name, i) != i:
                 sys.exit('%s has two numbers' % name)
-    return '\n'.join([
-        '// Generated from memory.schema.', '#pragma once', '', '#include <cstdint>', '',
-        'enum Module : std::uint16_t {', *('    %s = %d,' % (m.name, m.number) for m in modules if m.name != '-'), '};', '',
-        'inline constexpr int kModuleCount = %d;' % len(modules), '',
-        'enum Parameter : std::uint16_t {', *('    %s = %d,' % item for item in numbers.items() if item[0] != '-'), '};', ''])
+    numbers.pop('-')
+    return ['// Generated from memory.schema.', '#pragma once', '', '#include <cstdint>', '',
+            'enum Module : std::uint16_t {',
+            *('    %s = %d,' % (module.name, module.number) for module in modules if module.name != '-'), '};', '',
+            'inline constexpr int kModuleCount = %d;' % len(modules), '',
+            'enum Parameter : std::uint16_t {', *('    %s = %d,' % item for item in numbers.items()), '};']
 
 
 def tables(found, modules):
-    types, parameters, elements = {}, [], []
-    sizes = {}
+    """memorytables.cpp: what memorydescription.h declares."""
+    types, parameters, elements, sizes = {}, [], [], {}
     for module in modules:
         sizes[module.area] = module.place(sizes.get(module.area, 0))
         bits, first = {}, len(parameters)
@@ -229,14 +234,15 @@ def tables(found, modules):
             bit = bits.setdefault(value.get('group', name), len(bits))
             parameters.append('    {"%s", %d, %d, %d},' % (name.strip('-'), value['offset'], number, bit))
         elements.append('    {"%s", StorageArea::%s, 0x%03X, %d, %d, %d, {parameters + %d, %d}},' % (
-            module.name.strip('-'), module.area, module.kinds, module.instances, module.procedure, len(bits), first, len(module.parameters)))
-    return '\n'.join([
-        '// Generated from memory.schema.', '#include "console/SourceFiles/memorydescription.h"', '',
-        'const std::size_t AreaSizes[3] = {%d, %d, %d};' % tuple(sizes[area] for _, area in AREAS[:3]), '',
-        'static constexpr ValueTypeRecord types[] = {', *('    %s,' % t for t in types), '};',
-        'const std::span<const ValueTypeRecord> ValueTypeTable = types;', '',
-        'static constexpr ParameterDescription parameters[] = {', *parameters, '};', '',
-        'const std::array<ElementDescription, %d> ElementDesc = {{' % len(modules), *elements, '}};', '', *record_tables(found, modules)])
+            module.name.strip('-'), module.area, module.kinds, module.instances, module.procedure, len(bits),
+            first, len(module.parameters)))
+    return ['// Generated from memory.schema.', '#include "console/SourceFiles/memorydescription.h"', '',
+            'const std::size_t AreaSizes[3] = {%d, %d, %d};' % tuple(sizes[area] for _, area in AREAS[:3]), '',
+            'static constexpr ValueTypeRecord types[] = {', *('    %s,' % record for record in types), '};',
+            'const std::span<const ValueTypeRecord> ValueTypeTable = types;', '',
+            'static constexpr ParameterDescription parameters[] = {', *parameters, '};', '',
+            'const std::array<ElementDescription, %d> ElementDesc = {{' % len(modules), *elements, '}};', '',
+            *record_tables(found, modules)]
 
 
 def main(schema, folder):
@@ -244,8 +250,8 @@ def main(schema, folder):
     modules = read_modules(found['modules'])
     apply_values(found['values'], modules)
     apply_modules(found, modules)
-    for name, text in (('parameters.h', constants(modules)), ('memorytables.cpp', tables(found, modules))):
-        path = pathlib.Path(folder, name)
+    for name, lines in (('parameters.h', constants(modules)), ('memorytables.cpp', tables(found, modules))):
+        path, text = pathlib.Path(folder, name), '\n'.join(lines) + '\n'
         if not path.exists() or path.read_text() != text:      # an unchanged header rebuilds nothing
             path.write_text(text)
 
