@@ -89,4 +89,6 @@ void SessionValues::apply(CMixerMemory& memory) const {
                               Change::FromConsole);
         }
     }
+    // The first of them has raised the scene's edited flag.
+    memory[kBackupLibrary].ClearChanged(0, kLibEditFlag, Change::Console);
 }
