@@ -95,12 +95,13 @@ TEST(Live, AConsoleThatFallsSilentCountsAsGone) {
 }
 
 // A sweep over many controls at once: all of it is sent, in order, and the event loop goes on running.
+// Mono inputs: the second half of a stereo input would already have its value.
 TEST(Live, ABurstKeepsTheWindowsAlive) {
     Link link;
     link.goOnline();
     std::atomic<bool> done = false;
     std::thread worker([&] {
-        for (int i = 1; i <= 10'000; ++i) link.set(kInputFader, kFader, i % 56, 1 + i / 56);
+        for (int i = 1; i <= 10'000; ++i) link.set(kInputFader, kFader, i % 48, 1 + i / 48);
         done = true;
     });
     std::chrono::steady_clock::duration longest{};
@@ -117,7 +118,7 @@ TEST(Live, ABurstKeepsTheWindowsAlive) {
     const QList<QByteArray> heard = link.console.messages();
     ASSERT_EQ(heard.size(), 10'000);
     for (int i = 1; i <= 10'000; ++i)
-        ASSERT_EQ(heard[i - 1], wire::parameterChange(0, {kInputFader, kFader, i % 56}, 1 + i / 56)) << i;
+        ASSERT_EQ(heard[i - 1], wire::parameterChange(0, {kInputFader, kFader, i % 48}, 1 + i / 48)) << i;
 }
 
 // Whatever comes in, nothing is read beyond its end and nothing but a good message changes anything.
