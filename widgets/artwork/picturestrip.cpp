@@ -28,12 +28,16 @@ void PictureStrip::draw(QPainter& painter, QPointF at, int row, int column, bool
     const QPointF corner = greyed ? QPointF() : QPointF(column * m_cell.width(), row * m_cell.height());
     const QPixmap source = greyed ? frame(row, column, true) : m_picture;
     const qreal ratio = source.devicePixelRatio();
+    // Pale as well as grey: a key that lights up white must not look alive when it is disabled.
+    const qreal opacity = painter.opacity();
+    if (greyed) painter.setOpacity(opacity * 0.5);
     // Pictures hold whole pixels per point; screens with a broken ratio need them scaled smoothly.
     const bool smooth = painter.testRenderHint(QPainter::SmoothPixmapTransform);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawPixmap(QRectF(at + shown.topLeft(), shown.size()), source,
                        QRectF((corner + shown.topLeft()) * ratio, shown.size() * ratio));
     painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth);
+    painter.setOpacity(opacity);
 }
 
 QPixmap PictureStrip::frame(int row, int column, bool greyed) const {

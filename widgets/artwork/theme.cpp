@@ -20,8 +20,9 @@ QFont font(qreal pixels) {
     return face;
 }
 
-qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const QColor& colour, qreal pixels,
+qreal drawText(QPainter& painter, const QRectF& box, const QString& line, const QColor& colour, qreal pixels,
                Qt::Alignment alignment) {
+    const QString text = QString(line).replace(infinity, u'\u221E');
     // Fonts only come in whole pixels: paint from a large face, scaled so that the capitals' tops and feet
     // both fall on whole pixels of the screen. That keeps small legends crisp.
     constexpr int large = 64;

@@ -68,6 +68,9 @@ inline constexpr qreal legendSize = 7.5; // keys and values, in pixels
 inline constexpr qreal captionSize = 7;
 inline constexpr qreal scaleSize = 6.5; // numbers beside faders, meters and graphs
 
+// The console's texts have the sign for infinity in the place of the euro sign; drawText() puts it right.
+inline constexpr QChar infinity = u'\u20AC';
+
 // The editor's face, unhinted, so that texts keep their widths at every scale.
 QFont font(qreal pixels = legendSize);
 

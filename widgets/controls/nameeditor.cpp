@@ -1,8 +1,10 @@
 #include "widgets/controls/nameeditor.h"
 
+#include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 
 #include <QFocusEvent>
+#include <QFontInfo>
 #include <QKeyEvent>
 #include <QRegularExpressionValidator>
 
@@ -31,6 +33,13 @@ void CNameEditor::setText(const QString& text) {
     const QString shown = truncated(text, m_truncates);
     if (m_hides) Q_EMIT setLabel(shown);
     QLineEdit::setText(shown);
+}
+
+// Names stand in low fields.
+void CNameEditor::resizeEvent(QResizeEvent* event) {
+    QLineEdit::resizeEvent(event);
+    const int fitting = int(height() * 0.82);
+    if (QFontInfo(font()).pixelSize() > fitting) setFont(theme::font(fitting));
 }
 
 void CNameEditor::focusIn() {

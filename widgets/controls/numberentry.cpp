@@ -11,6 +11,8 @@ void NumberEntry::open(const QString& text, const QString& format) {
         m_field = new NS_Utilities::CNumEdit(&m_control);
         QObject::connect(m_field, &NS_Utilities::CNumEdit::numberProposed, &m_control, m_accept);
     }
-    m_field->editBox()->setFont(theme::font(plain::textSize(m_control)));
+    QLineEdit* edit = m_field->editBox();
+    edit->setFont(theme::font(plain::textSize(m_control)));
     m_field->doEdit(text, format.isEmpty() ? "%.1f" : format.toLatin1().constData());
+    if (edit->text().contains(theme::infinity)) edit->clear(); // it can't be typed
 }

@@ -13,6 +13,8 @@
 namespace plain {
 namespace {
 
+constexpr double kDisabled = 0.5; // opacity
+
 // Recipes are made for upright faders; a lying one is the same, turned.
 void turned(QPainter& painter, const QRectF& box, bool vertical, const art::Recipe& recipe) {
     painter.save();
@@ -29,9 +31,12 @@ void turned(QPainter& painter, const QRectF& box, bool vertical, const art::Reci
 
 void key(QPainter& painter, const QRectF& box, const QString& text, KeyLook look) {
     using enum art::KeyState;
-    const art::KeyState state = !look.enabled ? disabled : look.pressed ? pressed : look.on ? on : off;
+    const art::KeyState state = look.pressed ? pressed : look.on ? on : off;
+    painter.save();
+    if (!look.enabled) painter.setOpacity(kDisabled);
     art::drawKey(painter, box, theme::on, state);
     theme::drawText(painter, box, text, art::keyLegend(state));
+    painter.restore();
 }
 
 void knob(QPainter& painter, const QRectF& box, double fraction, bool enabled) {
@@ -41,18 +46,26 @@ void knob(QPainter& painter, const QRectF& box, double fraction, bool enabled) {
     const QPointF corner = box.center() - QPointF(side, side) / 2;
     painter.save();
     painter.translate(corner);
+    if (!enabled) painter.setOpacity(kDisabled);
     (enabled ? live : dead)(painter, {QRectF(0, 0, side, side), int(fraction * (rows - 1) + 0.5), 0, rows});
     painter.restore();
 }
 
 void faderCap(QPainter& painter, const QRectF& box, bool vertical, bool enabled) {
     static const art::Recipe live = art::faderCap(), dead = art::faderCap(theme::dim);
+    painter.save();
+    if (!enabled) painter.setOpacity(kDisabled);
     turned(painter, box, vertical, enabled ? live : dead);
+    painter.restore();
 }
 
 void faderSlot(QPainter& painter, const QSize& control, int capLength, bool vertical) {
-    const QSize upright = vertical ? control : control.transposed();
-    turned(painter, QRectF({}, QSizeF(control)), vertical, art::faderSlot(upright, capLength));
+    constexpr double width = 4, overhang = 3;
+    const QRectF all({}, QSizeF(control));
+    const double sides = ((vertical ? control.width() : control.height()) - width) / 2;
+    const double ends = capLength / 2.0 - overhang;
+    art::drawWell(painter, vertical ? all.adjusted(sides, ends, -sides, -ends)
+                                    : all.adjusted(ends, sides, -ends, -sides));
 }
 
 void focusFrame(QPainter& painter, const QRectF& box) {
@@ -65,7 +78,7 @@ void focusFrame(QPainter& painter, const QRectF& box) {
 }
 
 double textSize(const QWidget& widget) {
-    constexpr double largestShare = 0.82; // of the height
+    constexpr double largestShare = 0.84; // of the height
     const bool hasOwn = widget.testAttribute(Qt::WA_SetFont);
     const double wanted = hasOwn ? QFontInfo(widget.font()).pixelSize() : theme::legendSize;
     return std::min(wanted, widget.height() * largestShare);

@@ -28,6 +28,7 @@ void CRadioButton::setOffState(const QPixmap& picture) {
 
 void CRadioButton::setCombinedImage(const QPixmap& picture) {
     m_strip = PictureStrip(picture, m_rows);
+    if (!m_strip.isNull()) setFixedSize(m_strip.cellSize());
     update();
 }
 

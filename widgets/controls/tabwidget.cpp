@@ -14,6 +14,8 @@ namespace {
 constexpr int kBarHeight = 20;
 constexpr double kTitleSize = 11; // pixels
 
+QPen outline() { return {theme::shadow, 2, Qt::SolidLine, Qt::SquareCap, Qt::RoundJoin}; }
+
 } // namespace
 
 // The tabs
@@ -31,8 +33,7 @@ void CMWTabBar::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.fillRect(rect(), m_owner.tabBGColour());
-    const QColor outline = m_owner.palette().color(QPalette::WindowText);
-    painter.setPen(QPen(outline, 2, Qt::SolidLine, Qt::SquareCap, Qt::RoundJoin));
+    painter.setPen(outline());
     painter.drawLine(0, 19, width(), 19);
     for (int i = 0; i < titles.size(); ++i) {
         const bool current = i == m_owner.tabId();
@@ -114,8 +115,7 @@ void CMWTabWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), m_ground);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(
-        QPen(palette().color(QPalette::WindowText), 2, Qt::SolidLine, Qt::SquareCap, Qt::RoundJoin));
+    painter.setPen(outline());
     painter.setBrush(palette().color(QPalette::Window));
     const int w = width(), h = height();
     painter.drawPolygon(QPolygon({{3, 19},
