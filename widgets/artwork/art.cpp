@@ -18,6 +18,9 @@ struct Collection {
 
 Collection& collection() {
     static Collection all;
+    // Pixmaps must not outlive the application.
+    static const bool emptiedInTime = (qAddPostRoutine([] { all.painted.clear(); }), true);
+    Q_UNUSED(emptiedInTime);
     return all;
 }
 
