@@ -193,6 +193,7 @@ private:
     int selectionOnThisModel(int element, int parameter, int value);
     void reselectChannel();
     Result store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds);
+    void keepEditedFlagHere();
     // Has a change sent and shown.
     void distribute(int element, int parameter, int channel);
 

@@ -72,6 +72,8 @@ std::optional<SessionValues> SessionValues::read(const QByteArray& packed) {
 }
 
 void SessionValues::apply(CMixerMemory& memory) const {
+    ClientScope client(memory);
+    client->suppressEditFlag = true; // it comes with the values
     for (const Parameter& saved : parameters) {
         CElement& element = memory[saved.module];
         if (!isSaved(element)) continue;

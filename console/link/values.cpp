@@ -169,10 +169,13 @@ int CorvanIMemAPI::selectionOnThisModel(int element, int parameter, int value) {
 
 Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds) {
     const Result result = element.SetValueInternal(channel, parameter, value, kinds, kFromApi);
-    // The first change of a scene raises its edited flag, and that of the console does so by itself.
-    if (element.module() != kBackupLibrary)
-        (*memory)[kBackupLibrary].ClearChanged(0, kLibEditFlag, Change::Console);
+    if (element.module() != kBackupLibrary) keepEditedFlagHere();
     return result;
+}
+
+// The first change of a scene raises its edited flag, and the console's scene has one of its own.
+void CorvanIMemAPI::keepEditedFlagHere() {
+    (*memory)[kBackupLibrary].ClearChanged(0, kLibEditFlag, Change::Console);
 }
 
 Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channel, int value,

@@ -42,13 +42,13 @@ public:
 };
 
 // The memory with a simulated console on its port.
-class Link : public TMIDIProxyInOut {
+class Link {
 public:
     Link() {
-        api->MAPI_associate(this, &preferences, 0, nullptr);
+        api->MAPI_associate(&port, &preferences, 0, nullptr);
         console.setModel(true);
     }
-    ~Link() override {
+    ~Link() {
         api->MAPI_associate(nullptr, nullptr, 0, nullptr);
         console.settle();
         api->Release();
@@ -79,22 +79,30 @@ public:
                                   transmit);
     }
 
-    int read(int length, const void* data, bool a, bool b) override {
-        api->MAPI_readMIDIFromPort(0, data, length, a, b);
-        return length;
-    }
-    bool send(int length, const unsigned char* data) override {
-        console.receive(QByteArray(reinterpret_cast<const char*>(data), length));
-        return true;
-    }
-    QUuid portIdentity(int) override { return {}; }
-    Result setPorts(const QUuid*, int) override { return S_OK; }
-    void setPortFlag(unsigned char) override {}
-    unsigned char portFlag() override { return 0; }
+private:
+    struct Port : TMIDIProxyInOut {
+        explicit Port(Link& link)
+            : link(link) {}
+        int read(int length, const void* data, bool a, bool b) override {
+            link.api->MAPI_readMIDIFromPort(0, data, length, a, b);
+            return length;
+        }
+        bool send(int length, const unsigned char* data) override {
+            link.console.receive(QByteArray(reinterpret_cast<const char*>(data), length));
+            return true;
+        }
+        QUuid portIdentity(int) override { return {}; }
+        Result setPorts(const QUuid*, int) override { return S_OK; }
+        void setPortFlag(unsigned char) override {}
+        unsigned char portFlag() override { return 0; }
+        Link& link;
+    };
 
+public:
     TestPreferences preferences;
+    Port port{*this};
     CorvanIMemAPI* const api = new CorvanIMemAPI;
     SimConsole console{[this](const QByteArray& message) {
-        read(int(message.size()) - 1, message.data() + 1, true, false);
+        port.read(int(message.size()) - 1, message.data() + 1, true, false);
     }};
 };

@@ -24,7 +24,7 @@ struct MeterLink : Link {
         linkTimes.meterDisplay = std::chrono::milliseconds(20);
         linkTimes.meterPoint = std::chrono::milliseconds(20);
     }
-    ~MeterLink() override { linkTimes = {}; }
+    ~MeterLink() { linkTimes = {}; }
 
     Result request(bool on, Meter& meter, int module, int parameter, int channel) {
         return api->MAPI_reqMeterData(on, &meter, short(module), short(parameter), short(channel));

@@ -56,7 +56,7 @@ public:
 struct WindowLink : Link {
     WindowLink() {
         services.workspace.show();
-        api->MAPI_associate(this, &preferences, 0, &services);
+        api->MAPI_associate(&port, &preferences, 0, &services);
         api->MAPI_setWorkspace(&services.workspace);
     }
     TestServices services;
