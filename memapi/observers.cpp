@@ -71,6 +71,8 @@ void ObserverQueue::forget(TMemProxyBasic& observer) {
 }
 
 bool ObserverQueue::event(QEvent* event) {
+    // The event was made under the mutex; Qt's own hand-over is invisible to the thread sanitizer.
+    { std::lock_guard lock(mutex); }
     if (event->type() != Deliver) return QObject::event(event);
     deliver();
     return true;
