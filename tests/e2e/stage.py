@@ -27,9 +27,13 @@ class Process:
         self.process = subprocess.Popen([str(a) for a in args], text=True, **options)
 
     def stop(self):
-        if self.process.poll() is None:
+        # Politely first: a JACK server that is killed keeps its place in a table for eight.
+        self.process.terminate()
+        try:
+            self.process.wait(5)
+        except subprocess.TimeoutExpired:
             self.process.kill()
-        self.process.wait()
+            self.process.wait()
         for stream in (self.process.stdin, self.process.stdout, self.process.stderr):
             if stream:
                 stream.close()
@@ -56,7 +60,9 @@ class Screen(Process):
 class Console(Process):
     def __init__(self, name, program='simconsole'):
         super().__init__([BIN / program, name], stdin=subprocess.PIPE, stdout=subprocess.PIPE)
-        assert self.process.stdout.readline() == 'listening\n'
+        if self.process.stdout.readline() != 'listening\n':
+            self.stop()
+            raise AssertionError(f'{program} does not start')
 
     def ask(self, command):
         self.process.stdin.write(command + '\n')

@@ -9,6 +9,10 @@
 
 #include <rtmidi/RtMidi.h>
 
+#include <csignal>
+
+#include <sys/prctl.h>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -114,6 +118,7 @@ protected:
     }
 
     void startServer() {
+        server.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });
         server.setStandardOutputFile(QProcess::nullDevice());
         server.setStandardErrorFile(QProcess::nullDevice());
         server.start("jackd", {"-n", name, "-S", "-r", "-d", "dummy", "-r", "48000", "-p", "256"});
