@@ -16,8 +16,8 @@ int dividedUp(int number, int by) { return (number + by - 1) / by; }
 } // namespace
 
 ChoiceGrid::ChoiceGrid(const QStringList& labels, int columns, const Grouping& grouping)
-    : m_columns(std::max(columns, 1))
-    , m_count(int(labels.size())) {
+    : m_count(int(labels.size())) {
+    columns = std::max(columns, 1);
     std::size_t group = 0;
     int size = 0;
     for (int first = 0; first < m_count; ++group) {
@@ -25,11 +25,12 @@ ChoiceGrid::ChoiceGrid(const QStringList& labels, int columns, const Grouping& g
         if (group < grouping.sizes.size()) size = grouping.sizes[group];
         int left = !grouping.on ? rest : size > 0 ? size : groupSize(labels, first, grouping.matchCount);
         left = std::min(left, rest);
-        for (int rows = dividedUp(left, m_columns); rows > 0; --rows) {
+        for (int rows = dividedUp(left, columns); rows > 0; --rows) {
             const int cells = dividedUp(left, rows);
             std::vector<int>& row = m_rows.emplace_back();
             for (int i = 0; i < cells; ++i) row.push_back(first++);
             left -= cells;
+            m_columns = std::max(m_columns, cells);
         }
     }
 }

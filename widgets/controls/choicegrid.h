@@ -20,14 +20,14 @@ public:
     ChoiceGrid(const QStringList& labels, int columns, const Grouping& grouping);
 
     int rows() const { return int(m_rows.size()); }
-    int columns() const { return m_columns; }
+    int columns() const { return m_columns; } // of the longest row
     // The choice in a cell, or -1.
     int at(int row, int column) const;
     // Where an arrow key leads from a choice: along the list, or down and up the columns.
     int moved(int from, Step step) const;
 
 private:
-    const int m_columns;
+    int m_columns = 0;
     int m_count = 0;
     std::vector<std::vector<int>> m_rows;
 };

@@ -1,0 +1,174 @@
+#include "console/link/memapifactory.h"
+#include "memapi/imemapi.h"
+#include "widgets/controls/dial.h"
+#include "widgets/controls/fader.h"
+#include "widgets/controls/labeldisplay.h"
+#include "widgets/controls/onoffbutton.h"
+#include "widgets/controls/popup.h"
+#include "widgets/controls/textslider.h"
+
+#include <gtest/gtest.h>
+
+#include <QLineEdit>
+#include <QProcess>
+#include <QTest>
+
+#include <cmath>
+#include <memory>
+#include <numbers>
+
+namespace {
+
+// Controls on the parameter memory, used with the real pointer and keyboard of an X screen.
+class RealWindow : public ::testing::Test {
+protected:
+    static constexpr int channel = 5;
+
+    static void SetUpTestSuite() {
+        if (QGuiApplication::platformName() != "xcb") return;
+        manager = std::make_unique<QProcess>();
+        manager->start("openbox", QStringList());
+        // It tells the number of desktops once it is ready.
+        ASSERT_TRUE(QTest::qWaitFor([] { return run({"get_num_desktops"}) == 0; }));
+    }
+    static void TearDownTestSuite() {
+        if (manager) manager->kill(), manager->waitForFinished();
+        manager.reset();
+    }
+
+    void SetUp() override {
+        if (!manager) GTEST_SKIP() << "needs an X screen";
+        window.setFocusPolicy(Qt::ClickFocus);
+        window.resize(400, 250);
+        place(dial, {20, 20, 41, 41}, "FEkInputEQ/kEQ4G");
+        dial.setTableId(-5);
+        label.setGeometry(20, 70, 60, 14);
+        label.setEditable(true);
+        QObject::connect(&dial, &CDial::textualValueChange, &label, &CLabelDisplay::setText);
+        QObject::connect(&label, &CLabelDisplay::valueChanged, &dial, &CDial::acceptNum);
+        place(fader, {120, 10, 20, 230}, "FEkInputFader/kFader");
+        fader.setFlipValues(true);
+        place(button, {180, 20, 40, 14}, "FEkInputOn/kChannelOn");
+        place(popup, {180, 50, 70, 14}, "FEkInputInsert/kInsertLocation");
+        popup.setLabels("PRE EQ;PRE FADER;POST ON");
+        popup.setGrouping(false);
+        place(slider, {180, 80, 40, 14}, "FEkSetupSlotDelay/kDelayTime");
+        memory->MAPI_bindChannel(&window, channel);
+        window.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        QTest::qWait(200);
+    }
+    static void place(TMemProxy& proxy, const QRect& place, const char* address) {
+        dynamic_cast<QWidget&>(proxy).setGeometry(place);
+        proxy.setNamedAddress(address);
+    }
+
+    // Runs xdotool while the event loop goes on.
+    static int run(const QStringList& commands) {
+        QProcess tool;
+        tool.start("xdotool", commands);
+        return QTest::qWaitFor([&] { return tool.state() == QProcess::NotRunning; }, 10000) ? tool.exitCode()
+                                                                                            : -1;
+    }
+    // Everything in one call, so that the pauses are those of a hand.
+    static void input(const QStringList& commands) {
+        EXPECT_EQ(run(commands), 0);
+        QTest::qWait(60);
+    }
+    static QStringList to(const QWidget& widget, QPoint point) {
+        const QPoint place = widget.mapToGlobal(point);
+        return {"mousemove", QString::number(place.x()), QString::number(place.y()), "sleep", "0.03"};
+    }
+    static QStringList to(const QWidget& widget) { return to(widget, widget.rect().center()); }
+    int value(const TMemProxy& proxy) const {
+        return memory->MAPI_getValue(proxy.element, proxy.parameter, proxy.channel, 0, nullptr);
+    }
+
+    struct Memory {
+        Memory() {
+            IUnknown* factory = MemAPI_Factory();
+            factory->QueryInterface(IID_IMemAPI, reinterpret_cast<void**>(&api));
+            factory->Release();
+        }
+        ~Memory() { api->Release(); }
+        IMemAPI* operator->() const { return api; }
+        IMemAPI* api = nullptr;
+    };
+
+    static inline std::unique_ptr<QProcess> manager;
+    Memory memory; // outlives the controls
+    QWidget window;
+    CDial dial{&window};
+    CLabelDisplay label{&window};
+    CFader fader{&window};
+    COnOffButton button{&window};
+    CPopup popup{&window};
+    CTextSlider slider{&window};
+};
+
+TEST_F(RealWindow, TakesMouseWheelKeysAndNumbers) {
+    ASSERT_EQ(value(dial), 0);
+    EXPECT_EQ(label.text(), "0.0dB");
+    const auto around = [&](int degrees) {
+        const double angle = degrees * std::numbers::pi / 180;
+        return to(dial,
+                  {int(std::lround(20 + 16 * std::sin(angle))), int(std::lround(20 - 16 * std::cos(angle)))});
+    };
+    QStringList turn = around(0) + QStringList{"mousedown", "1"};
+    for (int degrees = 15; degrees <= 90; degrees += 15) turn += around(degrees);
+    input(turn + QStringList{"mouseup", "1"});
+    EXPECT_NEAR(value(dial), 360 * 90 / 270, 10);
+
+    const int turned = value(dial);
+    input(to(dial) + QStringList{"click", "4", "click", "4", "click", "5"});
+    EXPECT_EQ(value(dial), turned + 1);
+    input(to(dial) + QStringList{"click", "1", "key", "Up", "key", "Next"});
+    EXPECT_EQ(value(dial), turned + 1 + 1 - 10);
+
+    input(to(label) +
+          QStringList{"click", "--repeat", "2", "--delay", "50", "1", "key", "ctrl+a", "type", "3.5"});
+    input({"key", "Return"});
+    EXPECT_EQ(value(dial), 35);
+    EXPECT_EQ(label.text(), "+3.5dB");
+
+    input(to(dial) + QStringList{"keydown", "ctrl", "click", "1", "keyup", "ctrl"});
+    EXPECT_EQ(value(dial), 0);
+    EXPECT_EQ(dial.value(), 0);
+}
+
+TEST_F(RealWindow, MovesFadersAndSwitches) {
+    const QPoint thumb = fader.sliderRect().center();
+    QStringList drag = to(fader, thumb) + QStringList{"mousedown", "1"};
+    for (int y = 20; y <= 200; y += 20) drag += to(fader, thumb - QPoint(0, y));
+    input(drag + QStringList{"mouseup", "1"});
+    EXPECT_GT(value(fader), 900);
+    EXPECT_EQ(value(fader), fader.value());
+
+    input(to(slider) + QStringList{"mousedown", "1"} + to(slider, {20, -3}) + QStringList{"mouseup", "1"});
+    EXPECT_EQ(value(slider), 500); // five steps of a wide range
+
+    const int before = value(button);
+    input(to(button) + QStringList{"click", "1"});
+    EXPECT_NE(value(button), before);
+    EXPECT_EQ(button.isChecked(), value(button) != 0);
+}
+
+TEST_F(RealWindow, OpensItsGridOfChoices) {
+    const int before = popup.currentSelection();
+    input(to(popup) + QStringList{"click", "1"});
+    ASSERT_TRUE(popup.PopupItem() && popup.PopupItem()->isVisible());
+    input({"key", "Right", "key", "Return"});
+    EXPECT_EQ(popup.currentSelection(), (before + 1) % 3);
+    EXPECT_EQ(value(popup), popup.currentSelection());
+
+    input(to(popup) + QStringList{"click", "1"});
+    input(to(popup) + QStringList{"click", "1"}); // closes it and leaves it closed
+    EXPECT_TRUE(!popup.PopupItem() || !popup.PopupItem()->isVisible());
+
+    input(to(popup) + QStringList{"click", "1"});
+    ASSERT_TRUE(popup.PopupItem());
+    input(to(*popup.PopupItem(), {10, 10}) + QStringList{"click", "1"});
+    EXPECT_EQ(popup.currentSelection(), 0);
+}
+
+} // namespace
