@@ -239,3 +239,32 @@ TEST(ChannelCopyPaste, RefusesWhatIsNotThere) {
          {std::tuple{kInputs, 3, 50}, {kInputs, 3, 3}, {kInputs, 50, 51}, {kStereoOuts, 0, 2}})
         EXPECT_EQ(channels.Move(kind, from, to, kinds), CChannelCopyPaste::WrongChannel) << from;
 }
+
+TEST(ChannelCopyPaste, SurvivesAnyCommandOnAnyMemory) {
+    Console& console = Console::fresh();
+    CChannelCopyPaste& channels = console.memory.channelCopyPaste();
+    unsigned seed = 7;
+    const auto random = [&seed](int end) { return int((seed = seed * 1664525 + 1013904223) / 65536 % end); };
+    for (int i = 0; i < 400; ++i) {
+        for (int change = 0; change < 50; ++change) {
+            CElement& element = console.memory[random(162)]; // the scene
+            console.memory.SetValueOf(element.module(), random(element.instances()),
+                                      random(element.parameters()), random(65536) - 300, Change::None);
+        }
+        const int kind = random(6) - 1, a = random(60) - 2, b = random(60) - 2;
+        switch (random(4)) {
+        case 0:
+            channels.Copy(kind, a);
+            break;
+        case 1:
+            channels.Paste(kind, a, b, Change::FromConsole);
+            break;
+        case 2:
+            channels.Move(kind, a, b, Change::FromConsole);
+            break;
+        case 3:
+            channels.Clear(kind, a, b, Change::FromConsole);
+            break;
+        }
+    }
+}

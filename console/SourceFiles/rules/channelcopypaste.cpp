@@ -7,8 +7,7 @@ namespace {
 struct Settings {
     Module module;
     int first, last;
-    bool ownOnly =
-        false; // belongs to the place rather than the sound: left out when the user copies or clears
+    bool ownOnly = false; // the user's copying and clearing leave it alone
 };
 constexpr bool kOwnOnly = true;
 

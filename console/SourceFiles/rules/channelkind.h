@@ -13,13 +13,30 @@ inline constexpr Module kNoModule{294};
 
 // Which module holds what for a kind of channel.
 struct ChannelModules {
-    int count;
-    int firstSelection;  // the first channel's number among all that can be selected
-    int firstInsertPort; // the patch value of the first channel's insert out
-    int inserts;         // so many channels have an insert
-    Module pair, on, activeOn, muteSafe, mute, soloSafe, dca, cue;
-    Module fader, backupFader, trackingFader, tracking;
-    Module attenuator, balance, insert, insertPatch, busType, panLink, focus, recallSafe;
+    int count = 0;
+    int firstSelection = -1;  // the first channel's number among all that can be selected
+    int firstInsertPort = -1; // the patch value of the first channel's insert out
+    int inserts = 0;          // so many channels have an insert
+    Module pair = kNoModule;
+    Module on = kNoModule;
+    Module activeOn = kNoModule;
+    Module muteSafe = kNoModule;
+    Module mute = kNoModule;
+    Module soloSafe = kNoModule;
+    Module dca = kNoModule;
+    Module cue = kNoModule; // goes on after the channels
+    Module fader = kNoModule;
+    Module backupFader = kNoModule;
+    Module trackingFader = kNoModule;
+    Module tracking = kNoModule;
+    Module attenuator = kNoModule;
+    Module balance = kNoModule;
+    Module insert = kNoModule;
+    Module insertPatch = kNoModule;
+    Module busType = kNoModule;
+    Module panLink = kNoModule;
+    Module focus = kNoModule;
+    Module recallSafe = kNoModule;
 
     // Whether the module belongs to this kind of channel.
     constexpr bool has(Module module) const {
@@ -30,126 +47,103 @@ struct ChannelModules {
 };
 
 inline constexpr ChannelModules kChannelModules[] = {
-    {56,
-     0,
-     79,
-     kFirstStereoInput, //
-     kInputPair,
-     kInputOn,
-     kBackupActiveInputOn,
-     kMuteSafeInput,
-     kInputMute,
-     kSetupSoloSafeInput,
-     kInputDCA,
-     kSetupCueInput, //
-     kInputFader,
-     kBackupInputFader,
-     kBackupTrackingInputFader,
-     kSetupTrackingRecallIn, //
-     kInputAttenuator,
-     kNoModule,
-     kInputInsert,
-     kPatchInInsertInput,
-     kNoModule,
-     kNoModule,
-     kSceneFocusRecallIn,
-     kSetupRecallSafeIn},
-    {16,
-     56,
-     127,
-     16, //
-     kMixPair,
-     kMixOn,
-     kBackupActiveMixOn,
-     kMuteSafeMix,
-     kMixGroup,
-     kSetupSoloSafeMix,
-     kMixDCA,
-     kSetupCueMix, //
-     kMixFader,
-     kBackupMixFader,
-     kBackupTrackingMixFader,
-     kSetupTrackingRecallMix, //
-     kMixAttenuator,
-     kMixBalance,
-     kMixInsert,
-     kPatchInInsertMix,
-     kMixBusType,
-     kMixFromInPanLink,
-     kSceneFocusRecallMix,
-     kSetupRecallSafeMix},
-    {8,
-     72,
-     143,
-     8, //
-     kMatrixPair,
-     kMatrixOn,
-     kBackupActiveMatrixOn,
-     kMuteSafeMatrix,
-     kMatrixGroup,
-     kSetupSoloSafeMatrix,
-     kMatrixDCA,
-     kSetupCueMatrix, //
-     kMatrixFader,
-     kBackupMatrixFader,
-     kBackupTrackingMatrixFader,
-     kSetupTrackingRecallMatrix, //
-     kMatrixAttenuator,
-     kMatrixBalance,
-     kMatrixInsert,
-     kPatchInInsertMatrix,
-     kMatrixBusType,
-     kMatrixFromInPanLink,
-     kSceneFocusRecallMatrix,
-     kSetupRecallSafeMatrix},
-    {3,
-     80,
-     151,
-     3, //
-     kStereoPair,
-     kStereoOn,
-     kBackupActiveStereoOn,
-     kMuteSafeStereo,
-     kStereoGroup,
-     kSetupSoloSafeStereo,
-     kStereoDCA,
-     kSetupCueStereo, //
-     kStereoFader,
-     kBackupStereoFader,
-     kBackupTrackingStereoFader,
-     kSetupTrackingRecallStereo, //
-     kStereoAttenuator,
-     kStereoBalance,
-     kStereoInsert,
-     kPatchInInsertStereo,
-     kNoModule,
-     kNoModule,
-     kSceneFocusRecallStereo,
-     kSetupRecallSafeStereo},
-    {8,
-     -1,
-     -1,
-     0, //
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kSetupCueDCA, //
-     kDCAFader,
-     kBackupDCAFader,
-     kBackupTrackingDCAFader,
-     kSetupTrackingRecallDCA, //
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kNoModule,
-     kNoModule},
+    {.count = 56,
+     .firstSelection = 0,
+     .firstInsertPort = 79,
+     .inserts = kFirstStereoInput,
+     .pair = kInputPair,
+     .on = kInputOn,
+     .activeOn = kBackupActiveInputOn,
+     .muteSafe = kMuteSafeInput,
+     .mute = kInputMute,
+     .soloSafe = kSetupSoloSafeInput,
+     .dca = kInputDCA,
+     .cue = kSetupCueInput,
+     .fader = kInputFader,
+     .backupFader = kBackupInputFader,
+     .trackingFader = kBackupTrackingInputFader,
+     .tracking = kSetupTrackingRecallIn,
+     .attenuator = kInputAttenuator,
+     .insert = kInputInsert,
+     .insertPatch = kPatchInInsertInput,
+     .focus = kSceneFocusRecallIn,
+     .recallSafe = kSetupRecallSafeIn},
+    {.count = 16,
+     .firstSelection = 56,
+     .firstInsertPort = 127,
+     .inserts = 16,
+     .pair = kMixPair,
+     .on = kMixOn,
+     .activeOn = kBackupActiveMixOn,
+     .muteSafe = kMuteSafeMix,
+     .mute = kMixGroup,
+     .soloSafe = kSetupSoloSafeMix,
+     .dca = kMixDCA,
+     .cue = kSetupCueMix,
+     .fader = kMixFader,
+     .backupFader = kBackupMixFader,
+     .trackingFader = kBackupTrackingMixFader,
+     .tracking = kSetupTrackingRecallMix,
+     .attenuator = kMixAttenuator,
+     .balance = kMixBalance,
+     .insert = kMixInsert,
+     .insertPatch = kPatchInInsertMix,
+     .busType = kMixBusType,
+     .panLink = kMixFromInPanLink,
+     .focus = kSceneFocusRecallMix,
+     .recallSafe = kSetupRecallSafeMix},
+    {.count = 8,
+     .firstSelection = 72,
+     .firstInsertPort = 143,
+     .inserts = 8,
+     .pair = kMatrixPair,
+     .on = kMatrixOn,
+     .activeOn = kBackupActiveMatrixOn,
+     .muteSafe = kMuteSafeMatrix,
+     .mute = kMatrixGroup,
+     .soloSafe = kSetupSoloSafeMatrix,
+     .dca = kMatrixDCA,
+     .cue = kSetupCueMatrix,
+     .fader = kMatrixFader,
+     .backupFader = kBackupMatrixFader,
+     .trackingFader = kBackupTrackingMatrixFader,
+     .tracking = kSetupTrackingRecallMatrix,
+     .attenuator = kMatrixAttenuator,
+     .balance = kMatrixBalance,
+     .insert = kMatrixInsert,
+     .insertPatch = kPatchInInsertMatrix,
+     .busType = kMatrixBusType,
+     .panLink = kMatrixFromInPanLink,
+     .focus = kSceneFocusRecallMatrix,
+     .recallSafe = kSetupRecallSafeMatrix},
+    {.count = 3,
+     .firstSelection = 80,
+     .firstInsertPort = 151,
+     .inserts = 3,
+     .pair = kStereoPair,
+     .on = kStereoOn,
+     .activeOn = kBackupActiveStereoOn,
+     .muteSafe = kMuteSafeStereo,
+     .mute = kStereoGroup,
+     .soloSafe = kSetupSoloSafeStereo,
+     .dca = kStereoDCA,
+     .cue = kSetupCueStereo,
+     .fader = kStereoFader,
+     .backupFader = kBackupStereoFader,
+     .trackingFader = kBackupTrackingStereoFader,
+     .tracking = kSetupTrackingRecallStereo,
+     .attenuator = kStereoAttenuator,
+     .balance = kStereoBalance,
+     .insert = kStereoInsert,
+     .insertPatch = kPatchInInsertStereo,
+     .focus = kSceneFocusRecallStereo,
+     .recallSafe = kSetupRecallSafeStereo},
+    {.count = 8,
+     .cue = kSetupCueDCA,
+     .fader = kDCAFader,
+     .backupFader = kBackupDCAFader,
+     .trackingFader = kBackupTrackingDCAFader,
+     .tracking = kSetupTrackingRecallDCA},
 };
 inline constexpr ChannelKind kChannelKinds[] = {kInputs, kMixes, kMatrices, kStereoOuts};
 
