@@ -144,7 +144,7 @@ TEST_F(RealWindow, MovesFadersAndSwitches) {
     EXPECT_GT(value(fader), 900);
     EXPECT_EQ(value(fader), fader.value());
 
-    input(to(slider) + QStringList{"mousedown", "1"} + to(slider, {20, -3}) + QStringList{"mouseup", "1"});
+    input(to(slider) + QStringList{"mousedown", "1"} + to(slider, {20, -4}) + QStringList{"mouseup", "1"});
     EXPECT_EQ(value(slider), 500); // five steps of a wide range
 
     const int before = value(button);
