@@ -3,6 +3,7 @@
 #include "widgets/controls/plain.h"
 #include "widgets/forms/registry.h"
 
+#include <QButtonGroup>
 #include <QEvent>
 #include <QMouseEvent>
 #include <QPainter>
@@ -26,6 +27,10 @@ COnOffButton::COnOffButton(QWidget* parent, const char* name)
     setAutoDefault(false);
     setFocusPolicy(Qt::NoFocus);
     setNumDefaultKind(0);
+    // A button without a group searches its whole window for others each time it is switched off.
+    auto* alone = new QButtonGroup(this);
+    alone->setExclusive(false);
+    alone->addButton(this);
     connect(this, &QAbstractButton::toggled, this, [this](bool on) {
         const int state = on ? 2 : 0;
         handleStateChanged(state);
