@@ -49,7 +49,8 @@ class SetUp(stage.Test):
         jack = stage.Process(['jackd', '-n', server, '-S', '-r', '-d', 'dummy', '-r', '48000', '-p', '256'],
                              stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
         self.addCleanup(jack.stop)
-        time.sleep(1)
+        lists = ['jack_lsp', '-s', server]
+        until(lambda: subprocess.run(lists, capture_output=True).returncode == 0, what='the JACK server')
         desk = stage.Console('Desk', 'simconsole_jack')
         self.stack.callback(desk.stop)
 

@@ -49,8 +49,11 @@ class Screen(Process):
         os.close(writer)
         with os.fdopen(reader) as pipe:
             self.name = ':' + pipe.readline().strip()
-        self.manager = Process(['openbox'], env=os.environ | {'DISPLAY': self.name},
-                               stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+        env = os.environ | {'DISPLAY': self.name}
+        self.manager = Process(['openbox'], env=env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+        query = ['xprop', '-root', '_NET_SUPPORTING_WM_CHECK']
+        until(lambda: '#' in subprocess.run(query, env=env, capture_output=True, text=True).stdout,
+              what='the window manager')
 
     def stop(self):
         self.manager.stop()
