@@ -66,11 +66,11 @@ public:
     GuiCaller() { moveToThread(qApp->thread()); }
 
     bool event(QEvent* event) override {
-        if (event->type() != QEvent::User) return QObject::event(event);
         GuiCalls& queue = GuiCalls::all();
         GuiCalls::Call next;
         {
             const std::lock_guard lock(queue.mutex);
+            if (event->type() != QEvent::User) return QObject::event(event);
             next = std::move(queue.calls.front());
             queue.calls.pop_front();
         }
@@ -85,12 +85,13 @@ public:
 void postToGui(QObject* context, std::function<void()> call) {
     if (!CAppServer::dispatcher()) return;
     static auto* const caller = new GuiCaller;
+    auto event = std::make_unique<QEvent>(QEvent::User);
     {
         GuiCalls& queue = GuiCalls::all();
         const std::lock_guard lock(queue.mutex);
         queue.calls.push_back({context, std::move(call)});
     }
-    QCoreApplication::postEvent(caller, new QEvent(QEvent::User));
+    QCoreApplication::postEvent(caller, event.release());
 }
 
 bool callOnGui(std::function<void()> call, int timeoutMs) {
