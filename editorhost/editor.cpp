@@ -13,10 +13,10 @@
 #include "platform/settings.h"
 #include "utilities/input.h"
 
+#include <chrono>
 #include <limits>
 
 #include <QApplication>
-#include <QSemaphore>
 #include <QThread>
 #include <QTimer>
 #include <QWidget>
@@ -171,31 +171,17 @@ std::int32_t CompIMPInitialise::Release() {
         beginEnd();
         return 0;
     }
-    const auto done = std::make_shared<QSemaphore>();
+    const auto done = std::make_shared<std::promise<void>>();
     ended = done;
     postToGui(CAppServer::dispatcher(), [this] { beginEnd(); });
-    done->tryAcquire(1, 4000);
+    done->get_future().wait_for(std::chrono::seconds(4));
     return 0;
 }
 
 void CompIMPInitialise::beginEnd() {
     if (host) Uninitialise();
     if (memAPI) memAPI->MAPI_closingDown(true);
-    endUnlessNested(std::numeric_limits<int>::max());
-}
-
-// A dialog's event loop must be left before the windows go whose code started it.
-void CompIMPInitialise::endUnlessNested(int outermostLoop) {
-    const int loop = QThread::currentThread()->loopLevel();
-    QWidget* dialog = QApplication::activeModalWidget();
-    NS_Utilities::cancelPopupWidgets();
-    if (dialog) {
-        QMetaObject::invokeMethod(dialog, "reject", Qt::QueuedConnection);
-        outermostLoop = std::min(outermostLoop, loop);
-    }
-    if (!dialog && loop < outermostLoop && !server->busy()) return end();
-    QTimer::singleShot(5, CAppServer::dispatcher(),
-                       [this, outermostLoop] { endUnlessNested(outermostLoop); });
+    whenUndisturbed([this] { end(); });
 }
 
 void CompIMPInitialise::end() {
@@ -207,5 +193,28 @@ void CompIMPInitialise::end() {
     ports.clear();
     const auto done = ended;
     delete this;
-    if (done) done->release();
+    if (done) done->set_value();
+}
+
+namespace {
+
+// A dialog's event loop must be left before the windows go whose code started it.
+void tryUndisturbed(const CUserInterfaceServer& windows, std::function<void()> call, int outermostLoop) {
+    const int loop = QThread::currentThread()->loopLevel();
+    QWidget* dialog = QApplication::activeModalWidget();
+    NS_Utilities::cancelPopupWidgets();
+    if (dialog) {
+        QMetaObject::invokeMethod(dialog, "reject", Qt::QueuedConnection);
+        outermostLoop = std::min(outermostLoop, loop);
+    }
+    if (!dialog && loop < outermostLoop && !windows.busy()) return call();
+    QTimer::singleShot(5, CAppServer::dispatcher(), [&windows, call = std::move(call), outermostLoop] {
+        tryUndisturbed(windows, call, outermostLoop);
+    });
+}
+
+} // namespace
+
+void CompIMPInitialise::whenUndisturbed(std::function<void()> call) {
+    tryUndisturbed(*server, std::move(call), std::numeric_limits<int>::max());
 }

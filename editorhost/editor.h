@@ -5,11 +5,13 @@
 
 #include <QSize>
 
+#include <functional>
+#include <future>
+
 class CompIMPEventFilter;
 class CUserInterfaceServer;
 class EditorIPrefsQuery;
 class IMemAPI;
-class QSemaphore;
 class TInputOutput;
 
 // For the property page, which needs the object behind the interfaces.
@@ -47,6 +49,10 @@ public:
     void openPreferredPorts();
     quint32 droppedEvents() const;
 
+    // For what takes windows away: runs the call at once, or cancels the dialogs that are open and runs it
+    // when the code behind them has returned. GUI thread; the call keeps the editor alive.
+    void whenUndisturbed(std::function<void()> call);
+
     QSize pageSize = kPageSize;
 
 private:
@@ -57,7 +63,6 @@ private:
     void startSession();
     void advise();
     void beginEnd();
-    void endUnlessNested(int outermostLoop);
     void end();
 
     const QString moduleFolder;
@@ -75,5 +80,5 @@ private:
     quint32 cookie = 0;
 
     std::unique_ptr<Facets> facets;
-    std::shared_ptr<QSemaphore> ended;
+    std::shared_ptr<std::promise<void>> ended; // for the thread that released last
 };

@@ -22,7 +22,6 @@ AREAS = [(0, 'Scene'), (162, 'Setup'), (294, 'Backup'), (466, 'None')]
 
 KIND_NUMBERS = ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options', 'aux')
 HOOKS = ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule')
-USER_KEYS = ('key', 'and')
 
 
 class Module:
@@ -95,7 +94,7 @@ def read_attributes(words, line):
             found['default'] = int(words.pop(0), 0)
         elif word in HOOKS:
             found[word] = int(words.pop(0))
-        elif word in ('fill', *USER_KEYS):
+        elif word == 'fill':
             found[word] = words.pop(0)
         elif word in ('mirror', 'together'):
             found[word] = True
@@ -115,9 +114,6 @@ def apply_values(lines, modules):
         pattern, words = line.split(None, 1)
         module_pattern, _, parameter_pattern = pattern.rpartition('/')
         attributes, used = read_attributes(words, line), False
-        for key in attributes.keys() & USER_KEYS:
-            (module,) = matching(attributes[key], modules, line)
-            attributes[key] = module.number
         for module in matching(module_pattern or '.*', modules, line):
             for name, value in zip(module.parameters, module.values):
                 if match := re.fullmatch(parameter_pattern, name):
@@ -208,30 +204,8 @@ def value_type(value):
     limits = ('-2147483647 - 1' if n == -0x80000000 else str(n) for n in numbers)
     hooks = (str(value.get(key, 0)) for key in HOOKS)
     mirror = 'true' if 'mirror' in value else 'false'
-    keys = (str(value.get(key, 0)) for key in USER_KEYS)
-    return '{%s, %s, %s, InitialFill::%s, %s, %s}' % (
-        ', '.join(limits), KINDS[value['kind']][0], ', '.join(hooks), value.get('fill', 'Zero'), mirror,
-        ', '.join(keys))
-
-
-def effect_maxima(found):
-    """The greatest value of every parameter of every effect type."""
-    maximum, types = {}, []
-    for line in found['effect kinds']:
-        value, kinds = line.split(':')
-        for first, last in numbers(','.join(kinds.split())):
-            maximum.update(dict.fromkeys(range(first, last + 1), int(value)))
-    for line in found['effects']:
-        which, words = line.split(':')
-        row = [maximum[int(word)] for word in words.split() if '=' not in word]
-        row += [0] * (32 - len(row))
-        for parameters, value in re.findall(r'(\S+)=(\S+)', words):
-            for first, last in numbers(parameters):
-                row[first:last + 1] = [int(value, 0)] * (last + 1 - first)
-        for first, last in numbers(which):
-            assert first == len(types), line
-            types += ['    {{%s}},' % ', '.join(map(str, row))] * (last + 1 - first)
-    return ['const EffectMaxima EffectParamMaxTable[%d] = {' % len(types), *types, '};']
+    return '{%s, %s, %s, InitialFill::%s, %s}' % (
+        ', '.join(limits), KINDS[value['kind']][0], ', '.join(hooks), value.get('fill', 'Zero'), mirror)
 
 
 def constants(modules):
@@ -268,7 +242,7 @@ def tables(found, modules):
             'const std::span<const ValueTypeRecord> ValueTypeTable = types;', '',
             'static constexpr ParameterDescription parameters[] = {', *parameters, '};', '',
             'const std::array<ElementDescription, %d> ElementDesc = {{' % len(modules), *elements, '}};', '',
-            *effect_maxima(found), '', *record_tables(found, modules)]
+            *record_tables(found, modules)]
 
 
 def main(schema, folder):

@@ -28,10 +28,13 @@ std::int32_t CompIPropertyPage::AddRef() { return references.add(); }
 std::int32_t CompIPropertyPage::Release() {
     const std::int32_t left = references.drop();
     if (left > 0) return left;
+    if (!editor) {
+        delete this;
+        return 0;
+    }
     references.add();
     Deactivate();
-    delete this;
-    return 0;
+    return Release();
 }
 
 Result CompIPropertyPage::SetObjects(quint32 count, IUnknown** objects) {
@@ -93,14 +96,17 @@ Result CompIPropertyPage::Deactivate() {
 }
 
 void CompIPropertyPage::removeUserInterface() {
-    if (main) {
+    const auto leaving = std::exchange(editor, {});
+    if (!main) return;
+    // The host may destroy its own window as soon as this returns.
+    main->hide();
+    main->setParent(nullptr);
+    leaving->whenUndisturbed([leaving, main = std::exchange(main, nullptr)] {
         // Closing the windows would otherwise set off a flood of refreshes.
-        IMemAPI* memory = editor->memory();
+        IMemAPI* memory = leaving->memory();
         if (memory) memory->MAPI_setIgnoreIntermediateChanges(true);
-        main->hide();
-        editor->windows().hidePage();
+        leaving->windows().hidePage();
         if (memory) memory->MAPI_setIgnoreIntermediateChanges(false);
         delete main;
-    }
-    editor.reset();
+    });
 }

@@ -1,13 +1,21 @@
 #include "editorhost/windows/editorframe.h"
 
 #include <QCloseEvent>
+#include <QMdiArea>
+#include <QMenu>
 #include <QTimer>
 
-EditorFrame::EditorFrame(QWidget& window, Qt::WindowFlags flags)
-    : QMdiSubWindow(nullptr, flags) {
+EditorFrame::EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags flags) {
+    const QSize wanted = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
     setWidget(&window);
+    workspace.addSubWindow(this, flags);
     const QMargins margins = contentsMargins();
     borders = {margins.left() + margins.right(), margins.top() + margins.bottom()};
+    resize(wanted + borders);
+    if (window.maximumWidth() < QWIDGETSIZE_MAX && window.maximumHeight() < QWIDGETSIZE_MAX)
+        setMaximumSize(window.maximumSize() + borders);
+    // Closing is up to the editor's own menu.
+    for (QAction* action : systemMenu()->actions()) action->setShortcut({});
     connect(&window, &QObject::destroyed, this, &QObject::deleteLater);
 }
 

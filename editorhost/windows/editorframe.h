@@ -8,7 +8,7 @@ class EditorFrame : public QMdiSubWindow {
     Q_OBJECT
 
 public:
-    EditorFrame(QWidget& window, Qt::WindowFlags flags);
+    EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags flags);
 
     // The frame's position and the window's own size, as projects keep them; of a minimised window, those
     // that it will have again.

@@ -190,7 +190,7 @@ void CUserInterfaceServer::putIntoWorkspace(QWidget& window, quint16 flags) {
         frameFlags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
                       Qt::WindowMinimizeButtonHint | Qt::WindowCloseButtonHint;
     if (has(flags, TEditorMenuEntry::StaysOnTop)) frameFlags |= Qt::WindowStaysOnTopHint;
-    workspace->addSubWindow(new EditorFrame(window, frameFlags), frameFlags);
+    new EditorFrame(window, *workspace, frameFlags);
 }
 
 void CUserInterfaceServer::closeOtherEntries(IGenericEditorPluginInterface& maker, int entry,

@@ -1,0 +1,256 @@
+#include "platform/settings.h"
+#include "platform/variantstream.h"
+#include "tests/editorhost/testeditor.h"
+#include "utilities/userdialogs.h"
+
+#include <QAction>
+#include <QDialog>
+#include <QMdiSubWindow>
+#include <QMenu>
+#include <QTest>
+
+namespace {
+
+using Entry = TEditorMenuEntry;
+
+int modalRuns = 0;
+
+class ModalWindow : public QDialog, public EditorFace {
+public:
+    explicit ModalWindow(AddOn& owner)
+        : EditorFace(owner) {}
+    Result runModal() override {
+        ++modalRuns;
+        return S_OK;
+    }
+
+protected:
+    void memoryAttached(IMemAPI&) override {}
+};
+
+QWidget* openModal(AddOn& addOn, Result&) { return new ModalWindow(addOn); }
+
+enum { Single = 1, Many, Kept, Modal, Exclusive, Shared, SharedToo, Default };
+constexpr AddOnEntry entries[] = {
+    {.menuPath = "&Windows[/]Group[/]Single", .windowKey = "SINGLE__", .open = openTestWindow},
+    {.menuPath = "&Windows[/]Group[/]Many", .flags = 0, .open = openTestWindow},
+    {.shortcut = "Ctrl+K", .menuPath = "&Windows[/]Kept", .flags = 0x101, .open = openTestWindow},
+    {.flags = 0x28, .open = openModal},
+    {.flags = Entry::SingleWindow | Entry::Exclusive, .open = openTestWindow},
+    {.windowId = 20, .open = openTestWindow},
+    {.windowId = 20, .initId = 5, .open = openTestWindow},
+    {.menuPath = "&File[/]First", .groupOrder = 100, .flags = 0x41, .open = openTestWindow},
+};
+
+class Windows : public ::testing::Test {
+protected:
+    Windows() { QSettings(userSettings()).clear(); }
+    TestEditor editor{entries};
+};
+
+QStringList texts(const QMenu* menu) {
+    QStringList result;
+    for (const QAction* action : menu->actions()) result << (action->isSeparator() ? "-" : action->text());
+    return result;
+}
+
+QRect placeOf(QWidget* window) { return {window->parentWidget()->pos(), window->size()}; }
+
+} // namespace
+
+TEST_F(Windows, MenusAreSortedAndOpenTheirEntries) {
+    editor.show();
+    const QList<QAction*> bar = editor.menuBar()->actions();
+    ASSERT_EQ(bar.size(), 2);
+    EXPECT_EQ(bar[0]->text(), "&File");
+    EXPECT_EQ(texts(bar[1]->menu()),
+              (QStringList{"Close", "Close All", "-", "Tile", "Cascade", "-", "Group", "Kept"}));
+    EXPECT_EQ(texts(bar[1]->menu()->actions()[6]->menu()), (QStringList{"Many", "Single"}));
+    EXPECT_EQ(editor.memory().windowKeys, QStringList("SINGLE__"));
+    EXPECT_EQ(editor.addOn->events, (QList<int>{0, 2}));
+
+    bar[1]->menu()->actions().last()->trigger();
+    EXPECT_EQ(editor.shown().size(), 2); // with the default window
+}
+
+TEST_F(Windows, EntriesSayHowTheirWindowsBehave) {
+    editor.show();
+    editor.addOn->initialized.clear();
+    QWidget* single = editor.open(Single);
+    EXPECT_EQ(editor.open(Single), single);
+    EXPECT_NE(editor.open(Many), editor.open(Many));
+    QWidget* shared = editor.open(Shared);
+    EXPECT_EQ(editor.open(SharedToo), shared);
+    EXPECT_EQ(editor.addOn->initialized, (QList<int>{1, 1, 2, 2, 6, 5}));
+
+    // Handed to whoever asks for the window, else run and deleted.
+    QPointer<QWidget> modal = editor.open(Modal);
+    EXPECT_TRUE(modal);
+    EXPECT_EQ(modalRuns, 0);
+    delete modal;
+    EXPECT_EQ(editor.windows().CS_openEditor(kTestAddOn, Modal, nullptr, nullptr, true), E_FAIL);
+    EXPECT_EQ(modalRuns, 1);
+
+    QWidget* alone = editor.open(Exclusive);
+    settle();
+    EXPECT_FALSE(editor.shown().contains(single));
+    EXPECT_TRUE(editor.shown().contains(alone));
+}
+
+TEST_F(Windows, AKeptWindowReturnsToItsPlace) {
+    editor.show();
+    QWidget* window = editor.open(Kept);
+    window->parentWidget()->setGeometry(40, 50, 400, 300);
+    settle();
+    const QRect place = placeOf(window);
+    // By the frame's button, by the window itself, and by the menu.
+    const std::function<void()> closers[] = {
+        [&] { window->parentWidget()->close(); }, [&] { window->close(); },
+        [&] { QTest::keyClick(&editor.frame, Qt::Key_W, Qt::ControlModifier); }};
+    for (const auto& close : closers) {
+        editor.frame.activateWindow();
+        editor.workspace()->setActiveSubWindow(static_cast<QMdiSubWindow*>(window->parentWidget()));
+        close();
+        settle();
+        EXPECT_FALSE(window->isVisible());
+        EXPECT_TRUE(window->parentWidget()->isHidden());
+        EXPECT_EQ(editor.open(Kept), window);
+        settle();
+        EXPECT_TRUE(window->isVisible());
+        EXPECT_EQ(placeOf(window), place);
+    }
+}
+
+TEST_F(Windows, AClosedWindowTakesItsFrameAlong) {
+    editor.show();
+    for (const bool byFrame : {true, false}) {
+        QPointer<QWidget> window = editor.open(Single);
+        QPointer<QWidget> frame = window->parentWidget();
+        (byFrame ? frame : window)->close();
+        settle();
+        EXPECT_FALSE(window);
+        EXPECT_FALSE(frame);
+    }
+}
+
+TEST_F(Windows, TooManyHandlesStopNewWindows) {
+    struct : UserDialogs {
+        void warn(QWidget*, const QString&, const QString& text) override { warnings << text; }
+        QStringList warnings;
+    } dialogs;
+    const DialogsReplaced replaced(dialogs);
+    editor.show();
+    editor.windows().guiResources = [] { return GuiResources{3999, 0}; };
+    EXPECT_TRUE(editor.open(Single));
+    editor.windows().guiResources = [] { return GuiResources{0, 4001}; };
+    EXPECT_FALSE(editor.open(Many));
+    EXPECT_EQ(dialogs.warnings,
+              QStringList("No more editor windows can be opened at this time.\n\nPlease try "
+                          "closing other windows, and try again."));
+}
+
+TEST_F(Windows, AWindowMovesIntoAPageAndBack) {
+    editor.show();
+    QWidget page;
+    page.show();
+    QWidget* window = editor.open(Single);
+    editor.windows().CS_adoptWindow(window, &page, {3, 4}, true);
+    settle();
+    EXPECT_EQ(window->parentWidget(), &page);
+    EXPECT_TRUE(window->isVisible());
+    QWidget* found = nullptr;
+    editor.windows().CS_findEditor(kTestAddOn, Single, &found);
+    EXPECT_EQ(found, window);
+    editor.windows().CS_adoptWindow(window, nullptr, {}, true);
+    settle();
+    EXPECT_TRUE(editor.shown().contains(window));
+}
+
+// ---- Across pages, projects and program starts
+// --------------------------------------------------------------
+
+TEST_F(Windows, TheListHoldsFourValuesAWindow) {
+    editor.show();
+    settle();
+    editor.windows().CS_closeEditors(nullptr);
+    static_cast<TestWindow*>(editor.open(Single))->tab = 3;
+    editor.open(Shared);
+    editor.open(Kept)->parentWidget()->close();
+    settle();
+
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    editor.windows().CS_saveEditorWindows(out);
+    EXPECT_TRUE(bytes.endsWith(QByteArray::fromHex("00000000ffffffff").repeated(4)));
+    QDataStream in(bytes);
+    QVariantList values;
+    while (!in.atEnd()) values << variantstream::read(in);
+    // Closing them all keeps the first one waiting for the next time.
+    ASSERT_EQ(values.size(), 12 + 4);
+    EXPECT_EQ(values[0].toString().size(), 40);
+    EXPECT_EQ(values[1].toRect().size(), QSize(300, 200));
+    EXPECT_EQ(values[2], 3);
+    EXPECT_TRUE(values[4].toString().startsWith("20;"));
+}
+
+TEST_F(Windows, AProjectsWindowsReplaceThoseOfTheLastPage) {
+    editor.show();
+    editor.windows().CS_closeEditors(nullptr);
+    const QRect place(30, 40, 320, 240);
+    static_cast<TestWindow*>(editor.open(Many, &place))->tab = 4;
+    QByteArray project;
+    QDataStream out(&project, QIODevice::WriteOnly);
+    QDataStream nothing(QByteArray::fromHex("00000000ffffffff").repeated(4));
+    editor.windows().CS_loadEditorWindows(nothing); // the default window no longer waits
+    editor.windows().CS_saveEditorWindows(out);
+    editor.open(Single);
+    editor.open(Shared);
+    editor.hide();
+
+    QDataStream in(project);
+    EXPECT_EQ(editor.windows().CS_loadEditorWindows(in), S_OK);
+    editor.show();
+    ASSERT_EQ(editor.shown().size(), 1);
+    EXPECT_EQ(static_cast<TestWindow*>(editor.shown().first())->tab, 4);
+    EXPECT_EQ(placeOf(editor.shown().first()), place);
+}
+
+TEST_F(Windows, DamagedListsChangeNothing) {
+    const QByteArray four = QByteArray::fromHex("00000010 00000001").repeated(4);
+    const QByteArray cases[] = {{},
+                                four.repeated(1001),
+                                QByteArray::fromHex("00000040 00000000"),
+                                QByteArray::fromHex("00000003 7ffffffe 0041")};
+    for (const QByteArray& bytes : cases) {
+        QDataStream in(bytes);
+        EXPECT_EQ(editor.windows().CS_loadEditorWindows(in), E_FAIL);
+    }
+    editor.show();
+    EXPECT_EQ(editor.shown().size(), 1);
+}
+
+TEST(WindowsOfLastSession, AreOpenAgain) {
+    QSettings(userSettings()).clear();
+    const QRect place(70, 60, 310, 210);
+    for (const bool second : {false, true}) {
+        TestEditor editor(entries);
+        editor.show();
+        if (second) {
+            ASSERT_EQ(editor.shown().size(), 2);
+            EXPECT_EQ(placeOf(editor.shown().last()), place);
+        } else {
+            editor.open(Single, &place);
+        }
+    }
+}
+
+TEST_F(Windows, AMaximisedWindowComesBackMaximised) {
+    editor.show();
+    auto* frame = static_cast<QMdiSubWindow*>(editor.open(Single)->parentWidget());
+    frame->showMaximized();
+    settle();
+    editor.hide();
+    editor.show();
+    ASSERT_EQ(editor.shown().size(), 2);
+    EXPECT_TRUE(editor.workspace()->currentSubWindow()->isMaximized());
+}
