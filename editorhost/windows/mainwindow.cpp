@@ -1,5 +1,7 @@
 #include "editorhost/windows/mainwindow.h"
 
+#include "platform/menustyle.h"
+
 #include <QMenuBar>
 #include <QWindow>
 
@@ -13,6 +15,7 @@ CForeignWindowWrapper::CForeignWindowWrapper(WId host, const QRect& place) {
     }
     setGeometry(place);
     menuBar()->setNativeMenuBar(false);
+    menuBar()->setStyleSheet(kMenuStyle);
 }
 
 #include "moc_mainwindow.cpp"

@@ -1,7 +1,7 @@
 #include "host/window/mainwindow.h"
 
-#include "host/window/look.h"
 #include "host/window/statusline.h"
+#include "platform/menustyle.h"
 
 #include <QCloseEvent>
 #include <QFileInfo>
@@ -16,7 +16,7 @@ MainWindow::MainWindow()
     page->installEventFilter(this);
 
     // The editor below has the shortcuts with Ctrl alone.
-    menuBar()->setStyleSheet(kFrameStyle);
+    menuBar()->setStyleSheet(kMenuStyle);
     QMenu* project = menuBar()->addMenu("Pro&ject");
     project->addAction("&New", QKeySequence("Ctrl+Shift+N"), this, &MainWindow::newProject);
     project->addAction("&Open...", QKeySequence("Ctrl+Shift+O"), this, &MainWindow::openProject);
