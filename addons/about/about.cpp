@@ -32,7 +32,7 @@ void paintBanner(QPainter& painter, const art::Cell& cell) {
     light.setColorAt(1, theme::well);
     painter.fillRect(box, light);
 
-    const qreal zero = box.height() * 0.52;
+    const qreal zero = box.height() * 0.68;
     painter.setPen(theme::hairline);
     for (qreal decade = 0; decade < 4; ++decade)
         for (int step = 1; step < 10; ++step) {

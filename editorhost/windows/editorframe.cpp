@@ -1,5 +1,7 @@
 #include "editorhost/windows/editorframe.h"
 
+#include "editorhost/windows/framestyle.h"
+
 #include <QCloseEvent>
 #include <QMdiArea>
 #include <QMenu>
@@ -8,6 +10,8 @@
 EditorFrame::EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags flags) {
     const QSize wanted = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
     setWidget(&window);
+    setStyle(&FrameStyle::instance());
+    resize(wanted); // by which the workspace finds a free place
     workspace.addSubWindow(this, flags);
     const QMargins margins = contentsMargins();
     borders = {margins.left() + margins.right(), margins.top() + margins.bottom()};

@@ -9,6 +9,7 @@
 #include "platform/workspace.h"
 #include "utilities/files.h"
 #include "utilities/userdialogs.h"
+#include "widgets/artwork/theme.h"
 
 #include <algorithm>
 
@@ -81,6 +82,7 @@ QWorkspace& CUserInterfaceServer::workspaceIn(QMainWindow& main) {
     if (!workspace) {
         workspace = new QWorkspace;
         workspace->setObjectName(kProduct);
+        workspace->setBackground(theme::shadow);
         workspace->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
         workspace->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
         if (editor.memory()) editor.memory()->MAPI_setWorkspace(workspace);

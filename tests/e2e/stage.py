@@ -100,9 +100,8 @@ class Editor(Process):
         return window not in self.xdotool('search', '--onlyvisible', '--name', '.')
 
     def place(self, window):
-        """Where the window's own contents begin on the screen."""
-        told = subprocess.run(['xwininfo', '-id', window], env=self.env, capture_output=True, text=True).stdout
-        return tuple(int(number) for number in re.findall(r'Absolute upper-left .: +(-?\d+)', told))
+        shell = ' '.join(self.xdotool('getwindowgeometry', '--shell', window))
+        return {name: int(number) for name, number in re.findall(r'(\w+)=(-?\d+)', shell)}
 
     def press(self, *keys, window=None):
         if window:
@@ -111,15 +110,8 @@ class Editor(Process):
 
     def click(self, window, x, y, button=1, modifier=None):
         held = [['keydown', modifier], ['keyup', modifier]] if modifier else [[], []]
-        left, top = self.place(window)
-        self.xdotool('mousemove', left + x, top + y, 'sleep', 0.05, *held[0], 'click', button, *held[1])
-
-    def look(self, window, x, y, width=1, height=1):
-        """The colours of a part of a window: red, green, blue for each point."""
-        left, top = self.place(window)
-        part = f'{width}x{height}+{left + x}+{top + y}'
-        return subprocess.run(['import', '-window', 'root', '-crop', part, '-depth', '8', 'rgb:-'], env=self.env,
-                              check=True, capture_output=True).stdout
+        at = self.place(window)
+        self.xdotool('mousemove', at['X'] + x, at['Y'] + y, 'sleep', 0.05, *held[0], 'click', button, *held[1])
 
     def picture(self, path):
         subprocess.run(['import', '-window', 'root', path], env=self.env, check=True)

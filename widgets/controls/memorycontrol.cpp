@@ -17,11 +17,6 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         return;
     }
     if (!isBound() || !takes(operation)) return;
-    const bool asked = operation != MemOperation::Copy && m_forced.exchange(false);
-    perform(operation, data, asked || extra != 0);
-}
-
-void MemoryControl::perform(int operation, const Q_UINT8* data, bool force) {
     if (m_widget) setWidgetShowState(m_widget);
     if (operation == MemOperation::Copy) {
         const Address shown = shownAddress();
@@ -34,7 +29,8 @@ void MemoryControl::perform(int operation, const Q_UINT8* data, bool force) {
         if (value && *value != memoryValue()) storeValue(*value);
     }
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
-    showValue(memoryValue(), force);
+    const bool forced = m_forced.exchange(false);
+    showValue(memoryValue(), forced || extra != 0);
 }
 
 std::optional<int> MemoryControl::valueFor(int operation, const Q_UINT8* data) const {
