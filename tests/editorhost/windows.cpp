@@ -1,7 +1,10 @@
 #include "platform/settings.h"
 #include "platform/variantstream.h"
 #include "tests/editorhost/testeditor.h"
+#include "utilities/input.h"
 #include "utilities/userdialogs.h"
+#include "widgets/controls/editoropener.h"
+#include "widgets/controls/labeldisplay.h"
 
 #include <QAction>
 #include <QDialog>
@@ -164,6 +167,35 @@ TEST_F(Windows, AWindowMovesIntoAPageAndBack) {
     editor.windows().CS_adoptWindow(window, nullptr, {}, true);
     settle();
     EXPECT_TRUE(editor.shown().contains(window));
+}
+
+// As the name of a channel strip opens the channel's own window.
+TEST_F(Windows, ALabelOpensTheWindowOfItsChannel) {
+    struct : TMemProxy {
+        void process(const Q_UINT8*, int, Q_UINT32) override {}
+        void connectMemAPI() override {}
+    } control;
+    control.memAPI = &editor.memory();
+    control.setMemAPIaddress(1, 0, 7);
+    editor.show();
+    editor.frame.activateWindow();
+    CHotspotLabel label(nullptr);
+    new EditorOpener(&label, &control, kTestAddOn, Single, 0, 10);
+    Q_EMIT label.hotspotDoubleClicked_iMod(NS_Utilities::ShiftButton);
+    QWidget* window = nullptr;
+    editor.windows().CS_findEditor(kTestAddOn, Single, &window);
+    EXPECT_FALSE(window);
+    for (const bool alreadyOpen : {false, true}) {
+        Q_EMIT label.hotspotDoubleClicked_iMod(0);
+        settle();
+        editor.windows().CS_findEditor(kTestAddOn, Single, &window);
+        ASSERT_TRUE(window) << alreadyOpen;
+        EXPECT_TRUE(window->isVisible());
+        EXPECT_EQ(window->property("channel"), 17);
+        EXPECT_EQ(editor.workspace()->activeWindow(), window) << alreadyOpen;
+        editor.open(Many);
+        window->parentWidget()->showMinimized();
+    }
 }
 
 // ---- Across pages, projects and program starts
