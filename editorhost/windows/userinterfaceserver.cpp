@@ -134,6 +134,7 @@ QWidget* CUserInterfaceServer::open(TAddOnDescriptor& addOn, int index, const Re
     if (!modal && !has(flags, TEditorMenuEntry::NoMemoryLock)) CAppServer::PrepareForBusyAction();
 
     QPointer<QWidget> window = has(flags, TEditorMenuEntry::SingleWindow) ? find(key) : nullptr;
+    if (window && frameOf(window) && frameOf(window)->isMinimized()) frameOf(window)->showNormal();
     if (!window) {
         window = create(maker, *entry, key);
         if (!window) return nullptr;
