@@ -16,7 +16,8 @@ namespace {
 constexpr int kChannels = 50;
 constexpr int kSends = 8;
 
-// A window of 1,000 controls: for each channel eight sends with their texts, three keys and a fader.
+// A window of 1,000 controls in strips: for each channel eight sends with their texts, three keys and a
+// fader.
 class Mixer : public QWidget {
 public:
     explicit Mixer(IMemAPI& memory)
@@ -53,8 +54,9 @@ protected:
     }
 
 private:
-    template <class Control> Control* place(QRect place, const QString& address, const char* picture) {
-        auto* control = new Control(this);
+    template <class Control>
+    Control* place(QWidget& strip, QRect place, const QString& address, const char* picture) {
+        auto* control = new Control(&strip);
         control->setGeometry(place);
         control->setNamedAddress(address);
         if constexpr (std::is_same_v<Control, CFader>) {
@@ -68,22 +70,23 @@ private:
         return control;
     }
     void addStrip(int channel) {
-        const int left = channel * 28;
+        auto& strip = *new QWidget(this);
+        strip.setGeometry(channel * 28, 0, 28, height());
         const QString number = QString("%1").arg(channel, 2, 16, QChar('0'));
         QWidget* last = nullptr;
         for (int send = 0; send < kSends; ++send) {
             auto* dial =
-                place<CDial>({left, send * 38, 25, 25},
+                place<CDial>(strip, {0, send * 38, 25, 25},
                              number + QString("kInputToMix/kMix%1Level").arg(send + 1), "bench_knob");
             dial->setTableId(5);
-            auto* text = new CLabelDisplay(this);
-            text->setGeometry(left, send * 38 + 26, 26, 9);
+            auto* text = new CLabelDisplay(&strip);
+            text->setGeometry(0, send * 38 + 26, 26, 9);
             connect(dial, &CDial::textualValueChange, text, &CLabelDisplay::setText);
         }
         int top = kSends * 38;
         for (const char* key : {"kInputToMix/kMix1On", "kInputToMix/kMix2On", "kInputOn/kChannelOn"})
-            place<COnOffButton>({left, top += 14, 25, 11}, number + key, "bench_key");
-        last = place<CFader>({left, top + 20, 12, 200}, number + "kInputFader/kFader", "bench_cap");
+            place<COnOffButton>(strip, {0, top += 14, 25, 11}, number + key, "bench_key");
+        last = place<CFader>(strip, {0, top + 20, 12, 200}, number + "kInputFader/kFader", "bench_cap");
         if (channel == kChannels - 1) last->installEventFilter(this);
     }
 

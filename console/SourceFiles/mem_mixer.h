@@ -41,6 +41,7 @@ public:
     CElement& operator[](int module) {
         return *elements[static_cast<unsigned>(module) < kModuleCount ? module : kReservedModule];
     }
+    const CElement& operator[](int module) const { return const_cast<CMixerMemory&>(*this)[module]; }
     // The element of a number from outside, null when there is none.
     CElement* element(int module) {
         return static_cast<unsigned>(module) < kModuleCount ? elements[module].get() : nullptr;

@@ -45,6 +45,9 @@ struct ValueTypeRecord {
     std::uint8_t pairRule;
     InitialFill fill;
     bool mirror; // reads and writes reach a value at another address; only that one counts
+    // The modules of the user keys that grant a change, 0 for none.
+    std::uint16_t userKey;
+    std::uint16_t secondUserKey;
 };
 
 struct ParameterDescription {
@@ -70,6 +73,12 @@ struct ElementDescription {
 extern const std::span<const ValueTypeRecord> ValueTypeTable;
 extern const std::array<ElementDescription, kModuleCount> ElementDesc;
 extern const std::size_t AreaSizes[3];
+
+// The greatest values that the parameters of an effect type have at any sampling rate.
+struct EffectMaxima {
+    std::int32_t of[32];
+};
+extern const EffectMaxima EffectParamMaxTable[68];
 
 // Which instances of a module a field of a record holds.
 enum class InstanceMode : std::uint8_t {

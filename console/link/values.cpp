@@ -2,13 +2,13 @@
 
 #include "console/link/document.h"
 #include "console/link/selections.h"
+#include "console/SourceFiles/rules/dynamicspresets.h"
 
 #include <algorithm>
 
 namespace {
 
 constexpr int kInputChannels = 56;
-constexpr int kDynamicsLibrary = 7;
 
 constexpr bool isDynamics(int element) {
     return element == kInputDynamics1 || element == kInputDynamics2 || element == kMixDynamics ||
@@ -55,12 +55,6 @@ constexpr std::optional<int> alternativeDefault(int element, int parameter) {
     default:
         return std::nullopt;
     }
-}
-
-// The preset that holds the defaults of a type of dynamics.
-constexpr int dynamicsDefaults(int type) {
-    constexpr int entries[] = {1, 2, 6, 7, 8, 9, 5};
-    return type >= 0 && type < int(std::size(entries)) ? entries[type] : 1;
 }
 
 } // namespace
@@ -147,13 +141,10 @@ int CorvanIMemAPI::defaultOf(const CElement& element, int parameter, int channel
     const int module = element.module();
     if (parameter == kFader && (module == kMixFader || module == kMatrixFader || module == kDCAFader))
         return 0;
-    if (isDynamics(module)) {
-        const int preset = dynamicsDefaults(element.GetValue(channel, kDynaType));
-        const ParamAddress address{std::uint16_t(module), std::uint16_t(parameter), std::uint16_t(channel)};
-        const LibraryAccess* const library = memory->library(kDynamicsLibrary);
-        if (const auto value = library ? library->GetEntryField(preset, address) : std::nullopt)
-            return *value;
-    }
+    if (isDynamics(module))
+        if (const auto preset =
+                presetOfDynamics(*memory, element.GetValue(channel, kDynaType), module, parameter))
+            return *preset;
     return element.GetDefaultValue(parameter);
 }
 

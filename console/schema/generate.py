@@ -22,6 +22,7 @@ AREAS = [(0, 'Scene'), (162, 'Setup'), (294, 'Backup'), (466, 'None')]
 
 KIND_NUMBERS = ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options', 'aux')
 HOOKS = ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule')
+USER_KEYS = ('key', 'and')
 
 
 class Module:
@@ -94,7 +95,7 @@ def read_attributes(words, line):
             found['default'] = int(words.pop(0), 0)
         elif word in HOOKS:
             found[word] = int(words.pop(0))
-        elif word == 'fill':
+        elif word in ('fill', *USER_KEYS):
             found[word] = words.pop(0)
         elif word in ('mirror', 'together'):
             found[word] = True
@@ -114,6 +115,9 @@ def apply_values(lines, modules):
         pattern, words = line.split(None, 1)
         module_pattern, _, parameter_pattern = pattern.rpartition('/')
         attributes, used = read_attributes(words, line), False
+        for key in attributes.keys() & USER_KEYS:
+            (module,) = matching(attributes[key], modules, line)
+            attributes[key] = module.number
         for module in matching(module_pattern or '.*', modules, line):
             for name, value in zip(module.parameters, module.values):
                 if match := re.fullmatch(parameter_pattern, name):
@@ -204,8 +208,30 @@ def value_type(value):
     limits = ('-2147483647 - 1' if n == -0x80000000 else str(n) for n in numbers)
     hooks = (str(value.get(key, 0)) for key in HOOKS)
     mirror = 'true' if 'mirror' in value else 'false'
-    return '{%s, %s, %s, InitialFill::%s, %s}' % (
-        ', '.join(limits), KINDS[value['kind']][0], ', '.join(hooks), value.get('fill', 'Zero'), mirror)
+    keys = (str(value.get(key, 0)) for key in USER_KEYS)
+    return '{%s, %s, %s, InitialFill::%s, %s, %s}' % (
+        ', '.join(limits), KINDS[value['kind']][0], ', '.join(hooks), value.get('fill', 'Zero'), mirror,
+        ', '.join(keys))
+
+
+def effect_maxima(found):
+    """The greatest value of every parameter of every effect type."""
+    maximum, types = {}, []
+    for line in found['effect kinds']:
+        value, kinds = line.split(':')
+        for first, last in numbers(','.join(kinds.split())):
+            maximum.update(dict.fromkeys(range(first, last + 1), int(value)))
+    for line in found['effects']:
+        which, words = line.split(':')
+        row = [maximum[int(word)] for word in words.split() if '=' not in word]
+        row += [0] * (32 - len(row))
+        for parameters, value in re.findall(r'(\S+)=(\S+)', words):
+            for first, last in numbers(parameters):
+                row[first:last + 1] = [int(value, 0)] * (last + 1 - first)
+        for first, last in numbers(which):
+            assert first == len(types), line
+            types += ['    {{%s}},' % ', '.join(map(str, row))] * (last + 1 - first)
+    return ['const EffectMaxima EffectParamMaxTable[%d] = {' % len(types), *types, '};']
 
 
 def constants(modules):
@@ -242,7 +268,7 @@ def tables(found, modules):
             'const std::span<const ValueTypeRecord> ValueTypeTable = types;', '',
             'static constexpr ParameterDescription parameters[] = {', *parameters, '};', '',
             'const std::array<ElementDescription, %d> ElementDesc = {{' % len(modules), *elements, '}};', '',
-            *record_tables(found, modules)]
+            *effect_maxima(found), '', *record_tables(found, modules)]
 
 
 def main(schema, folder):

@@ -146,6 +146,10 @@ TEST_F(DialTest, ReportsItsTextWhenThereIsNews) {
     QCoreApplication::processEvents();
     EXPECT_EQ(texts.count(), 4);
     EXPECT_EQ(texts.last()[0], "0:8");
+
+    memory.bind(dial, 0); // nothing on this channel
+    dial.process(nullptr, MemOperation::Refresh, 1);
+    EXPECT_EQ(texts.last()[0], "");
 }
 
 TEST_F(DialTest, TakesTypedNumbersAsAnUndoableChange) {

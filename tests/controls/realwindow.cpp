@@ -121,9 +121,10 @@ TEST_F(RealWindow, TakesMouseWheelKeysAndNumbers) {
 
     const int turned = value(dial);
     input(to(dial) + QStringList{"click", "4", "click", "4", "click", "5"});
-    EXPECT_EQ(value(dial), turned + 1);
+    constexpr int step = 5; // gains of the console are whole half decibels
+    EXPECT_EQ(value(dial), turned + step);
     input(to(dial) + QStringList{"click", "1", "key", "Up", "key", "Next"});
-    EXPECT_EQ(value(dial), turned + 1 + 1 - 10);
+    EXPECT_EQ(value(dial), turned + step + step - 10);
 
     input(to(label) +
           QStringList{"click", "--repeat", "2", "--delay", "50", "1", "key", "ctrl+a", "type", "3.5"});

@@ -1,6 +1,7 @@
 #include "tests/gallery/pages.h"
 
-#include "widgets/artwork/art.h"
+#include "console/link/memapifactory.h"
+#include "widgets/artwork/recipes.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/controls/animation.h"
 #include "widgets/controls/compositeaux.h"
@@ -21,6 +22,7 @@
 #include "widgets/controls/textslider.h"
 #include "widgets/forms/panel.h"
 
+#include <QCoreApplication>
 #include <QGridLayout>
 
 namespace {
@@ -37,6 +39,7 @@ public:
         texts();
         displays();
         composites();
+        bound();
     }
 
 private:
@@ -96,6 +99,7 @@ private:
             button.setFixedSize(32, 14);
         };
         states<COnOffButton>("without a picture", plain, on, down);
+        states<CSelectButton>("CSelectButton", pictured<CSelectButton>("talvo_slch_btn_cue"), on, down);
         states<CRadioButton>("CRadioButton", pictured<CRadioButton>("talvo_slch_btn_on"), on, down);
         const auto popup = [](CPopup& button) {
             button.setLabels("PRE EQ;PRE FADER;POST ON");
@@ -206,6 +210,49 @@ private:
         m_grid->addWidget(tabs, m_row, 1, 1, 4);
     }
 
+    // What shows nothing without a memory.
+    void bound() {
+        const std::vector<QString> groups = {"1", "2", "3", "4", "5", "6", "7", "8"};
+        const art::Picture pictures[] = {
+            {"gallery_groups_on", art::bits(groups, theme::cue, true), {12, 80}},
+            {"gallery_groups_off", art::bits(groups, theme::cue, false), {12, 80}},
+        };
+        art::add(pictures);
+        ComPtr<IUnknown> factory(MemAPI_Factory());
+        factory->QueryInterface(IID_IMemAPI, m_memory.out());
+
+        nextRow("CCompositeAux");
+        auto* sends = new CCompositeAux;
+        sends->setNumChildren(12);
+        sends->setHeaderList("4;4;4");
+        sends->setNamedAddress("FEkInputToMix/kMix%1Level");
+        sends->setFixedSize(80, 12 * sends->separation() + 12);
+        add(sends);
+        nextRow("StateDisplayBit");
+        auto* assigned = new StateDisplayBit;
+        assigned->setnSubImages(int(groups.size()));
+        assigned->setCombinedOnImage(art::pixmap("gallery_groups_on"));
+        assigned->setCombinedOffImage(art::pixmap("gallery_groups_off"));
+        assigned->setMultiMode(true);
+        assigned->setNamedAddress("FEkInputDCA/kDCAAssign1");
+        add(assigned);
+
+        m_memory->MAPI_bindChannel(this, 0);
+        const auto set = [this](const TMemProxy& proxy, int places, int value) {
+            m_memory->MAPI_setValue(proxy.element, short(proxy.parameter + places), 0, value,
+                                    m_memory->MAPI_allChangeKinds(nullptr), 0);
+        };
+        const QList<CAuxChild*> all = sends->findChildren<CAuxChild*>();
+        for (int i = 0; i < all.size(); ++i) {
+            set(*all[i], 0, 150 + 75 * i);
+            set(*all[i], -2, i % 3 != 0);
+            set(*all[i], -1, i % 4 == 1);
+        }
+        for (const int group : {0, 2, 7}) set(*assigned, group, 1);
+        QCoreApplication::processEvents();
+    }
+
+    ComPtr<IMemAPI> m_memory;
     QGridLayout* m_grid = new QGridLayout(this);
     int m_row = 0;
     int m_column = 0;

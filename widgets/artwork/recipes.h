@@ -15,7 +15,7 @@ namespace art {
 using Glyph = std::function<void(QPainter&, const QRectF& box, const QColor& colour)>;
 
 // Keys. Rows: on, off, pressed, disabled. With two rows the key has no state of its own and shows pressed and
-// normal. With three, the last also stands for disabled where a control asks for that.
+// normal. Without a row for disabled, controls grey the one of their state.
 Recipe key(const QString& legend, const QColor& lit);
 Recipe key(const Glyph& glyph, const QColor& lit);
 

@@ -300,6 +300,7 @@ void CCompositeAux::paintBar(QPainter& painter, int child) const {
         painter.translate(bar.topLeft());
         art::sendBar(theme::bus(m_firstNumber + child), send.isOn(),
                      send.isPreFader())(painter, {QRectF(0, 0, length, bar.height())});
+        art::sendCap()(painter, {QRectF(length - 1, 0, 1, bar.height())});
         painter.restore();
     } else {
         m_bars[look].draw(painter, bar.topLeft(), 0, 0, false, QRectF(0, 0, filled, bar.height()));

@@ -38,8 +38,6 @@ CDial::CDial(QWidget* parent, const char* name)
     setFocusPolicy(Qt::WheelFocus);
 }
 
-CDial::~CDial() = default;
-
 void CDial::setCombinedImage(const QPixmap& picture) {
     m_strip = PictureStrip(picture, m_rows, m_columns);
     update();

@@ -29,7 +29,6 @@ class CDial : public QWidget, public RangeControl, public MemoryControl {
 
 public:
     explicit CDial(QWidget* parent = nullptr, const char* name = nullptr);
-    ~CDial() override;
 
     // Every dial follows straight movements, right and up, in place of turns.
     static void setVerticalMode(bool on) { s_VerticalMode = on; }

@@ -107,6 +107,7 @@ int MemoryControl::memoryMaximum() const {
 
 QString MemoryControl::valueText(int table, int value, int variant, QPixmap* picture) const {
     QString text;
+    if (element == 0) return text; // the channel has no such parameter
     memAPI->MAPI_valueText(channel + firstChannel, table, &text, picture, value, variant, element, parameter);
     return text;
 }

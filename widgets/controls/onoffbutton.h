@@ -92,7 +92,6 @@ protected:
     void showValue(int value, bool force) override;
     bool isOnFor(int value) const { return (value == onValue()) != m_inverted; }
     bool looksPressed() const { return isDown() || m_afterglow; }
-    const PictureStrip& strip() const { return m_strip; }
 
     bool hitButton(const QPoint& point) const override;
     bool event(QEvent* event) override;

@@ -9,6 +9,7 @@ enum ChannelKind { kInputs, kMixes, kMatrices, kStereoOuts, kDCAs };
 
 inline constexpr int kFirstStereoInput = 48; // stereo inputs come in fixed pairs
 inline constexpr int kNominalLevel = 823;    // fader and send position of 0 dB
+inline constexpr int kFixedLevelBus = 2;     // the bus type whose sends are only on or off
 inline constexpr Module kNoModule{294};
 
 // Which module holds what for a kind of channel.

@@ -1,4 +1,115 @@
-#include "console/SourceFiles/mem_mixer.h"
-#include "console/SourceFiles/rules/hooks.h"
+#include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/dynamicspresets.h"
+#include "console/SourceFiles/rules/lookup.h"
+#include "console/SourceFiles/rules/racktype.h"
+#include "console/SourceFiles/rules/shorttext.h"
 
-constexpr std::array<DefaultHook, 19> DefaultHookTable = {};
+namespace {
+
+constexpr int kDynamicsLibrary = 7, kEffectLibrary = 9;
+
+std::int32_t sibling(const RuleContext& context, int parameter) {
+    return context.memory[context.record.module].GetRawValue(context.record.instance, parameter);
+}
+
+std::int32_t minimum(const RuleContext& context) {
+    const ParamRecord& of = context.record;
+    return context.memory[of.module].GetMinValue(of.parameter, of.instance);
+}
+
+// -- presets --
+
+std::int32_t dynamics(const RuleContext& context) {
+    const ParamRecord& of = context.record;
+    if (of.parameter < kDynaAttack) return of.value;
+    return presetOfDynamics(context.memory, sibling(context, kDynaType), of.module, of.parameter)
+        .value_or(of.value);
+}
+
+// From the first preset of the unit's effect type.
+std::int32_t effectPreset(const RuleContext& context, Module module) {
+    const ParamRecord& of = context.record;
+    const std::int32_t type = sibling(context, kEffectType);
+    const LibraryAccess* library = context.memory.library(kEffectLibrary);
+    for (int entry = library ? library->GetFirstNumber() : 1; library && entry <= library->GetLastNumber();
+         ++entry)
+        if (library->GetEntryField(entry, {kEffect, kEffectType}) == type)
+            return library->GetEntryField(entry, {module, static_cast<std::uint16_t>(of.parameter)})
+                .value_or(of.value);
+    return of.value;
+}
+std::int32_t effectParameter(const RuleContext& context) { return effectPreset(context, kEffect); }
+std::int32_t effectTitle(const RuleContext& context) { return effectPreset(context, kBackupLibraryTitle); }
+
+// -- values by instance --
+
+std::int32_t effectType(const RuleContext& context) {
+    constexpr int types[] = {0, 1, 3, 7};
+    return lookUp(types, context.record.instance);
+}
+
+std::int32_t rackType(const RuleContext& context) {
+    return context.record.instance < kFirstEffectRack ? kGEQ31 : kInternalEffect;
+}
+
+template <int count, int first, int others> std::int32_t firstOnes(const RuleContext& context) {
+    return context.record.instance < count ? first : others;
+}
+
+template <Module busTypes> std::int32_t sendSwitch(const RuleContext& context) {
+    const int bus = busOfSend(context.record.parameter);
+    return context.memory[busTypes].GetRawValue(bus, kBusType) == kFixedLevelBus ? 0 : context.record.value;
+}
+
+// -- names: the first word, the second is empty --
+
+constexpr int kEffectReturns = 12; // the mixes from here on feed effects
+
+constexpr std::int32_t nameOfInput(int input) {
+    return isStereoInput(input) ? sideName("Rt", input - kFirstStereoInput) : numberedName("ch", input + 1);
+}
+constexpr std::int32_t nameOfMix(int mix) {
+    return mix < kEffectReturns ? numberedName("MX", mix + 1) : numberedName("Fx", mix - kEffectReturns + 1);
+}
+constexpr std::int32_t nameOfMatrix(int matrix) { return numberedName("MT", matrix + 1); }
+constexpr std::int32_t nameOfStereoOut(int output) {
+    constexpr std::int32_t names[] = {textWord("ST L"), textWord("ST R"), textWord("MONO")};
+    return lookUp(names, output);
+}
+
+template <std::int32_t (*nameOf)(int)> std::int32_t name(const RuleContext& context) {
+    return context.record.parameter == kNameShort1 ? nameOf(context.record.instance) : 0;
+}
+
+constexpr std::array<DefaultHook, 19> defaults() {
+    std::array<DefaultHook, 19> table = {};
+    table[1] = table[2] = table[9] = table[18] = minimum;
+    table[3] = dynamics;
+    table[4] = effectParameter;
+    table[5] = effectTitle;
+    table[6] = effectType;
+    table[7] = firstOnes<kFirstStereoInput, 22, 29>;
+    table[8] = firstOnes<kEffectReturns, 39, 29>;
+    table[10] = firstOnes<1, 259, 258>;
+    table[11] = name<nameOfInput>;
+    table[12] = name<nameOfMatrix>;
+    table[13] = name<nameOfMix>;
+    table[14] = name<nameOfStereoOut>;
+    table[15] = rackType;
+    table[16] = sendSwitch<kMatrixBusType>;
+    table[17] = sendSwitch<kMixBusType>;
+    return table;
+}
+
+} // namespace
+
+constexpr std::array<DefaultHook, 19> DefaultHookTable = defaults();
+
+std::optional<std::int32_t> presetOfDynamics(const CMixerMemory& memory, int type, int module,
+                                             int parameter) {
+    constexpr int presets[] = {1, 2, 6, 7, 8, 9, 5};
+    const LibraryAccess* library = memory.library(kDynamicsLibrary);
+    if (!library) return {};
+    return library->GetEntryField(lookUp(presets, type, 1), {static_cast<std::uint16_t>(module),
+                                                             static_cast<std::uint16_t>(parameter)});
+}

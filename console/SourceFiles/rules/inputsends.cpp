@@ -5,7 +5,6 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 namespace {
-constexpr int kFixedLevelBus = 2; // the bus type whose sends are only on or off
 constexpr int kPanOfStereoInput = 3;
 
 // The buses that inputs send to; one pan for each pair of them.

@@ -2,10 +2,9 @@
 
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/procedures.h"
+#include "console/SourceFiles/rules/racktype.h"
 
 namespace {
-enum RackType { kEmptyRack, kGEQ31, kTwoGEQ15, kInternalEffect, kParametricEQ };
-constexpr int kFirstEffectRack = 4;
 constexpr int kRacks = 8;
 constexpr int kFirstRackPort = 105; // two for each rack
 constexpr int kGEQLibrary = 8, kFactoryCollection = 16;

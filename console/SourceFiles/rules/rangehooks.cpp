@@ -1,4 +1,279 @@
-#include "console/SourceFiles/mem_mixer.h"
-#include "console/SourceFiles/rules/hooks.h"
+#include "console/SourceFiles/rules/calendar.h"
+#include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/lookup.h"
+#include "console/SourceFiles/rules/timecode.h"
 
-constexpr std::array<RangeHook, 26> RangeHookTable = {};
+namespace {
+
+struct Range {
+    std::int32_t minimum = 0, maximum = 0;
+
+    constexpr std::int32_t operator[](Bound which) const {
+        return which == Bound::Minimum ? minimum : maximum;
+    }
+};
+
+// Another value of the same instance.
+std::int32_t sibling(const RuleContext& context, int parameter) {
+    return context.memory[context.record.module].GetRawValue(context.record.instance, parameter);
+}
+
+// For parameters whose type has the right minimum.
+std::int32_t upTo(std::int32_t maximum, const RuleContext& context, Bound which) {
+    return which == Bound::Minimum ? context.record.value : maximum;
+}
+
+// -- libraries --
+
+// Entry numbers, as far as the library has what the number is kept for.
+template <RecordKind::Option option> std::int32_t entryOfUndo(const RuleContext& context, Bound which) {
+    const LibraryAccess* library = context.memory.library(context.record.instance);
+    if (!library) return 0;
+    return which == Bound::Maximum && library->Has(option) ? library->GetMaxNumber()
+                                                           : library->GetFirstNumber();
+}
+
+std::int32_t entry(const RuleContext& context, Bound which) {
+    const LibraryAccess* library = context.memory.library(context.record.instance);
+    if (!library) return 0;
+    return which == Bound::Maximum ? library->GetMaxNumber() : library->GetFirstNumber();
+}
+
+std::int32_t firstCompressedByte(const RuleContext& context, Bound) {
+    constexpr int ofScenes = 523, ofOthers = 28;
+    return context.record.instance == 0 ? ofScenes : ofOthers;
+}
+
+// The kinds of channels that a library's entries are for, less one.
+constexpr int kVariants[] = {0, 0, 0, 0, 2, 0, 2, 4};
+
+std::int32_t variant(const RuleContext& context, Bound which) {
+    return Range{0, lookUp(kVariants, context.record.instance)}[which];
+}
+
+bool undoesRecalls(const RuleContext& context) {
+    const LibraryAccess* library = context.memory.library(context.record.instance);
+    return library && library->Has(RecordKind::RecallUndo);
+}
+
+std::int32_t variantOfUndo(const RuleContext& context, Bound which) {
+    return undoesRecalls(context) ? variant(context, which) : 0;
+}
+
+// The module with the channels that an entry of the library goes to.
+Module recalledInto(int library, int variant) {
+    switch (library) {
+    case 3:
+    case 5:
+        return kInputFader;
+    case 4:
+        return lookUp({kMixFader, kMatrixFader, kStereoFader}, variant, kNoModule);
+    case 6:
+        return lookUp({kMixFader, kMatrixFader}, variant, kStereoFader);
+    case 7:
+        return lookUp({kInputFader, kInputFader, kMixFader, kMatrixFader, kStereoFader}, variant, kNoModule);
+    case 8:
+        return kGEQ;
+    case 9:
+        return kEffect;
+    default:
+        return kNoModule;
+    }
+}
+
+std::int32_t channelOfUndo(const RuleContext& context, Bound which) {
+    const Module module = recalledInto(context.record.instance, sibling(context, kLibRecallUndoVariant));
+    if (which == Bound::Minimum || module == kNoModule || !undoesRecalls(context)) return 0;
+    return context.memory[module].instances();
+}
+
+// -- channels and effects --
+
+std::int32_t dynamics(const RuleContext& context, Bound which) {
+    enum Type { Gate, Ducking, Compressor, Expander, HardCompander, SoftCompander, DeEsser };
+    const std::int32_t type = sibling(context, kDynaType), limit = context.record.value;
+    switch (context.record.parameter) {
+    case kDynaRelease: // the de-esser has a frequency here
+        return type == DeEsser ? Range{72, 116}[which] : limit;
+    case kDynaRatio:
+        return type == HardCompander || type == SoftCompander ? upTo(14, context, which) : limit;
+    case kDynaKnee: // the others have a width here
+        return type == Compressor || type == Expander || type == DeEsser ? upTo(5, context, which) : limit;
+    case kDynaThreshold:
+        return which == Bound::Minimum && type != Gate ? -540 : limit;
+    default:
+        return limit;
+    }
+}
+
+std::int32_t typeOfInputGate(const RuleContext&, Bound which) { return Range{0, 3}[which]; }
+
+std::int32_t effectParameter(const RuleContext& context, Bound which) {
+    if (which == Bound::Minimum) return 0;
+    const auto& maxima = lookUp(EffectParamMaxTable, sibling(context, kEffectType));
+    const std::int32_t maximum = lookUp(maxima.of, context.record.parameter - kEffectParam1);
+    // A recorded sound has half as many samples at the single sampling rates.
+    constexpr int samples = 262000, doubleRate = 2;
+    const bool halved =
+        maximum == samples && !(context.memory[kBackupCurrentFs].GetRawValue(0, kCurrentFs) & doubleRate);
+    return halved ? samples / 2 : maximum;
+}
+
+// -- setup --
+
+std::int32_t date(const RuleContext& context, Bound which) {
+    if (which == Bound::Minimum) return 0;
+    enum { Year, Month, Day };
+    constexpr int last[] = {255, 11, 0, 23, 59, 59};
+    const CElement& date = context.memory[context.record.module];
+    return context.record.instance == Day
+               ? lastDayOfMonth(date.GetRawValue(Year, kDateTime), date.GetRawValue(Month, kDateTime))
+               : lookUp(last, context.record.instance);
+}
+
+std::int32_t eventTime(const RuleContext& context, Bound which) {
+    constexpr int lastSecond = 0x173B3B00; // 23:59:59
+    const int frames = framesPerSecond(context.memory[kSetupTCEventParams].GetRawValue(0, kTCEventFrameRate));
+    return Range{0, lastSecond + frames - 1}[which];
+}
+
+std::int32_t locateTime(const RuleContext& context, Bound which) {
+    if (context.memory[kSetupRemoteFunc].GetRawValue(0, kRemoteFunction) == 0) return context.record.value;
+    return Range{0, context.record.parameter == kMachineLocTimeFrame ? 74 : 99}[which];
+}
+
+std::int32_t cascadeInput(const RuleContext& context, Bound which) {
+    constexpr Range ports[] = {{0, 4}, {0, 0}, {0, 0}, {2, 4}, {1, 1}};
+    return lookUp(ports, sibling(context, kDIOCascadeFrom))[which];
+}
+
+std::int32_t cascadeOutput(const RuleContext& context, Bound which) {
+    return Range{0, sibling(context, kDIOCascadeOutSrcSel) == 0}[which];
+}
+
+// The formats that the card in a slot can work in at high sampling rates.
+struct SlotFormats {
+    Range range = {0, 2};
+    bool allWithClock = false; // from 0 on, while the console's word clock comes from this slot
+};
+constexpr SlotFormats kAnyFormat = {};
+constexpr SlotFormats kDouble = {{1, 2}}, kSingleOnly = {{0, 0}}, kLower = {{0, 1}}, kHighest = {{2, 2}};
+constexpr SlotFormats kClocked = {{1, 2}, true}, kClockedLower = {{1, 1}, true};
+
+constexpr SlotFormats kInputFormats[] = {kDouble,     kDouble,    kDouble,    kAnyFormat, kHighest,
+                                         kDouble,     kHighest,   kAnyFormat, kAnyFormat, kAnyFormat,
+                                         kSingleOnly, kAnyFormat, kLower,     kLower,     kDouble,
+                                         kDouble,     kClocked,   kClocked,   kLower,     kClockedLower};
+constexpr SlotFormats kOutputFormats[] = {kDouble,    kDouble,     kDouble,    kHighest,   kAnyFormat,
+                                          kDouble,    kAnyFormat,  kAnyFormat, kAnyFormat, kAnyFormat,
+                                          kAnyFormat, kSingleOnly, kLower,     kLower,     kDouble,
+                                          kDouble,    kDouble,     kDouble,    kLower,     kClockedLower};
+
+template <const auto& formats> std::int32_t slotFormat(const RuleContext& context, Bound which) {
+    constexpr int firstSlotClock = 9, clocksPerSlot = 8;
+    const int slot = context.record.instance;
+    const auto [range, allWithClock] =
+        lookUp(formats, context.memory[kBackupDIOSlot].GetRawValue(slot, kSlotCardID), kAnyFormat);
+    const int clock = context.memory[kSetupDIOParam].GetRawValue(0, kDIOWcMaster) - firstSlotClock;
+    if (which == Bound::Minimum && allWithClock && clock >= 0 && clock / clocksPerSlot == slot) return 0;
+    return range[which];
+}
+
+std::int32_t preferenceChoice(const RuleContext& context, Bound which) {
+    constexpr int last[] = {2, 2, 7, 2, 2, 2, 3, 1};
+    return upTo(lookUp(last, context.record.instance, context.record.value), context, which);
+}
+
+std::int32_t preference(const RuleContext& context, Bound which) {
+    constexpr int unused = 22;
+    return Range{0, context.record.instance != unused}[which];
+}
+
+// -- keys, inputs and faders that trigger something --
+
+std::int32_t triggerChannel(const RuleContext& context, Bound which) {
+    constexpr Module triggers[] = {kSetupGPIOutput, kSetupGPIOutput, kSetupFaderStart, kSetupUserDefine};
+    const Module module = lookUp(triggers, context.record.instance, kNoModule);
+    return which == Bound::Minimum || module == kNoModule ? 0 : context.memory[module].instances();
+}
+
+std::int32_t faderStart(const RuleContext& context, Bound which) {
+    const std::int32_t type = sibling(context, kFaderStartType), any = context.record.value;
+    const std::int32_t last =
+        context.record.parameter == kFaderStartParam1 ? lookUp({0, 12, any, 1}, type) : lookUp({0, 12}, type);
+    return upTo(last, context, which);
+}
+
+std::int32_t generalInput(const RuleContext& context, Bound which) {
+    constexpr int last[] = {0, 10, 1, 97, 97, 97, 5, 99, 99};
+    return upTo(lookUp(last, sibling(context, kGPIFunc)), context, which);
+}
+
+// What the first parameter of a user-defined key can be, by the key's function.
+constexpr std::int32_t UdefParamMaxTable[] = {0, 4, 1, 1, 0, 4, 3,  4, 7, 0, 0,
+                                              1, 1, 0, 7, 0, 0, 26, 8, 0, 1, 2};
+
+// The others depend on the first.
+std::int32_t lastOfUserDefined(std::int32_t function, std::int32_t first) {
+    constexpr std::int32_t any = -1; // these values have no sign
+    switch (function) {
+    case 1:
+        return lookUp({0, 0, 300}, first);
+    case 2:
+        return lookUp({1, any}, first);
+    case 3:
+        return lookUp({0, any}, first);
+    case 5:
+        return lookUp({0, any, 8}, first);
+    case 11:
+        return lookUp({any}, first);
+    case 18:
+        return lookUp({0, 7, 0, 6, 5, 8, 1, 2, 2}, first);
+    case 20:
+        return 1;
+    default:
+        return 0;
+    }
+}
+
+std::int32_t userDefinedKey(const RuleContext& context, Bound which) {
+    const std::int32_t function = sibling(context, kUdefFunc), first = sibling(context, kUdefParam1);
+    if (which == Bound::Minimum)
+        return context.record.parameter == kUdefParam2 && function == 5 && first == 2;
+    return context.record.parameter == kUdefParam1 ? lookUp(UdefParamMaxTable, function)
+                                                   : lastOfUserDefined(function, first);
+}
+
+constexpr std::array<RangeHook, 26> ranges() {
+    std::array<RangeHook, 26> table = {};
+    table[1] = cascadeInput;
+    table[2] = cascadeOutput;
+    table[3] = entryOfUndo<RecordKind::ClearUndo>;
+    table[4] = firstCompressedByte;
+    table[5] = date;
+    table[6] = dynamics;
+    table[7] = typeOfInputGate;
+    table[8] = entryOfUndo<RecordKind::EditBuffers>;
+    table[9] = effectParameter;
+    table[10] = triggerChannel;
+    table[11] = faderStart;
+    table[12] = slotFormat<kInputFormats>;
+    table[13] = slotFormat<kOutputFormats>;
+    table[14] = generalInput;
+    table[15] = entry;
+    table[16] = variant;
+    table[17] = locateTime;
+    table[18] = preferenceChoice;
+    table[19] = preference;
+    table[20] = channelOfUndo;
+    table[21] = entryOfUndo<RecordKind::RecallUndo>;
+    table[22] = variantOfUndo;
+    table[23] = entryOfUndo<RecordKind::StoreUndo>;
+    table[24] = eventTime;
+    table[25] = userDefinedKey;
+    return table;
+}
+
+} // namespace
+
+constexpr std::array<RangeHook, 26> RangeHookTable = ranges();

@@ -1,4 +1,50 @@
-#include "console/SourceFiles/mem_mixer.h"
-#include "console/SourceFiles/rules/hooks.h"
+#include "console/SourceFiles/rules/mirrors.h"
 
-constexpr std::array<ReadRedirect, 13> ReadRedirectTable = {};
+namespace {
+
+bool readMirrored(RuleContext& context) {
+    ParamRecord& read = context.record;
+    const auto module = mirroredBy(read.module);
+    if (!module) return false;
+    read.value = context.memory[*module].GetRawValue(read.instance, read.parameter);
+    return true;
+}
+
+// Both buses of a pair have the send to the first.
+template <Module pairs> bool readSendToPair(RuleContext& context) {
+    ParamRecord& read = context.record;
+    if (context.memory[pairs].GetValue(busOfSend(read.parameter), kPair) != 1) return false;
+    read.value = context.memory[read.module].GetValue(read.instance, twinSend(read.parameter));
+    return true;
+}
+
+// A command shows as on until the console has it.
+bool readCommand(RuleContext& context) {
+    const ParamRecord& read = context.record;
+    if (!context.memory[read.module].IsChanged(read.instance, read.parameter, Change::Console)) return false;
+    context.record.value = 1;
+    return true;
+}
+
+// While a scene is previewed, its recall can't be undone.
+bool readUndoStatus(RuleContext& context) {
+    constexpr int recallUndo = 2, scenes = 0;
+    if (context.record.instance != scenes) return false;
+    if (context.memory[kBackupKeySelect].GetRawValue(0, kKeySelectPreview) == 0) return false;
+    context.record.value &= ~recallUndo;
+    return true;
+}
+
+constexpr std::array<ReadRedirect, 13> redirects() {
+    std::array<ReadRedirect, 13> table = {};
+    for (const int mirror : {1, 2, 3, 4, 5, 6}) table[mirror] = readMirrored;
+    table[9] = readSendToPair<kMatrixPair>;
+    table[10] = readSendToPair<kMixPair>;
+    table[11] = readCommand;
+    table[12] = readUndoStatus;
+    return table;
+}
+
+} // namespace
+
+constexpr std::array<ReadRedirect, 13> ReadRedirectTable = redirects();

@@ -1,4 +1,289 @@
-#include "console/SourceFiles/mem_mixer.h"
-#include "console/SourceFiles/rules/hooks.h"
+#include "console/SourceFiles/rules/lookup.h"
+#include "console/SourceFiles/rules/mirrors.h"
+#include "console/SourceFiles/rules/racktype.h"
+#include "console/SourceFiles/rules/timecode.h"
 
-constexpr std::array<RequestFilter, 53> RequestFilterTable = {};
+#include <cstdlib>
+
+namespace {
+
+// -- filters of many parameters --
+
+int notAvailable(Rule&) { return Mem::NotAvailable; }
+int locked(Rule&) { return Mem::Locked; }
+
+// Whole steps away from the stored value, until the wanted one is reached or passed.
+template <int size> int step(Rule& rule) {
+    const std::int64_t old = rule.old(), way = rule.change.value - old;
+    const std::int64_t steps = (std::abs(way) + size - 1) / size;
+    rule.change.value = static_cast<std::int32_t>(way < 0 ? old - steps * size : old + steps * size);
+    return Mem::Done;
+}
+
+template <int lowest, int highest> int refuse(Rule& rule) {
+    return rule.change.value >= lowest && rule.change.value <= highest ? Mem::OutOfRange : Mem::Done;
+}
+
+template <std::int32_t bits> int clear(Rule& rule) {
+    rule.change.value &= ~bits;
+    return Mem::Done;
+}
+
+int writeMirrored(Rule& rule) {
+    const auto module = mirroredBy(rule.change.module);
+    if (!module) return Mem::OutOfRange;
+    rule.change.module = *module;
+    return Mem::Done;
+}
+
+// -- pairs --
+
+// What a pair has to share can't be switched off while the channel is in one.
+template <Module pairs> int neededByPair(Rule& rule) {
+    const bool paired = rule.isOn({pairs, rule.change.instance});
+    return paired && rule.change.value == 0 ? Mem::NotAvailable : Mem::Done;
+}
+
+int panOfSingleMix(Rule& rule) {
+    return rule.isOn({kMixPair, rule.change.instance}) ? Mem::NotAvailable : Mem::Done;
+}
+
+int balanceOfPair(Rule& rule) {
+    if (rule.change.value == 0) return Mem::Done;
+    for (const ChannelKind kind : kChannelKinds)
+        if (modulesOf(kind).balance == rule.module() &&
+            rule.isOn({modulesOf(kind).pair, rule.change.instance}))
+            return Mem::Done;
+    return Mem::OutOfRange;
+}
+
+int stereoInputsStayPaired(Rule& rule) {
+    return isStereoInput(rule.change.instance) && rule.change.value == 0 ? Mem::OutOfRange : Mem::Done;
+}
+
+// The second bus of a pair gets what is sent to the first.
+template <Module pairs> int sendToPair(Rule& rule) {
+    const int bus = busOfSend(rule.change.parameter);
+    if (bus & 1 && rule.isOn({pairs, bus})) rule.change.parameter = twinSend(rule.change.parameter);
+    return Mem::Done;
+}
+
+int sendToMix(Rule& rule) {
+    const SendPart part = partOfSend(rule.change.parameter);
+    const bool fixed = rule.get({kMixBusType, busOfSend(rule.change.parameter)}) == kFixedLevelBus;
+    if (fixed && part != kSendOn) {
+        const int only = part == kSendPos ? 0 : kNominalLevel;
+        if (rule.change.value != only) return Mem::OutOfRange;
+        if (rule.old() == only) return Mem::Unchanged;
+    }
+    return sendToPair<kMixPair>(rule);
+}
+
+// -- channels --
+
+// With cues that the fader releases, a channel has a cue only while its fader is closed.
+template <ChannelKind kind> int cueOfClosedFader(Rule& rule) {
+    const CElement& fader = rule.element(modulesOf(kind).fader);
+    const int channel = rule.change.instance;
+    if (!rule.isOn({kSetupCue, 0, kFaderCueRelease}) || channel >= fader.instances()) return Mem::Done;
+    return fader.GetValue(channel, kFader) == 0 ? Mem::Done : Mem::NotAvailable;
+}
+
+int inputDynamics(Rule& rule) { return rule.change.parameter == kDynaThreshold ? step<10>(rule) : Mem::Done; }
+
+int monoInputsOnly(Rule& rule) { return isStereoInput(rule.change.instance) ? Mem::NotAvailable : Mem::Done; }
+
+int panMode(Rule& rule) {
+    constexpr int single = 0, balance = 3;
+    const int only = isStereoInput(rule.change.instance) ? balance : single;
+    return rule.change.value == only ? Mem::Done : Mem::OutOfRange;
+}
+
+int linkGroupOfInput(Rule& rule) {
+    const int input = rule.change.instance;
+    const bool leavesOwn = isStereoInput(input) && rule.change.value == 0 && rule.old() == ownGroupOf(input);
+    return leavesOwn ? Mem::Unchanged : Mem::Done;
+}
+
+int equaliserLink(Rule& rule) {
+    return rule.module() == kMatrixEQLink ? refuse<1, 6>(rule) : refuse<7, 255>(rule);
+}
+
+// -- racks and effects --
+
+int rightEqualiser(Rule& rule) {
+    return rule.get({kRackMount, rule.change.instance}) == kTwoGEQ15 ? Mem::Done : Mem::NotAvailable;
+}
+
+int equaliserGain(Rule& rule) {
+    const int rack = rule.change.instance;
+    switch (rule.get({kRackMount, rack})) {
+    case kGEQ31:
+        return step<5>(rule);
+    case kTwoGEQ15: {
+        const int available = rule.change.parameter < kGEQGainR1 ? kAvailableBandsL : kAvailableBandsR;
+        const bool oneMore = rule.change.value != 0 && rule.old() == 0;
+        return oneMore && !rule.isOn({kGEQ, rack, available}) ? Mem::NotAvailable : step<5>(rule);
+    }
+    default:
+        return rule.change.value > 0 ? Mem::NotAvailable : Mem::Done;
+    }
+}
+
+// Links are numbered from 1, and connect the two racks beside each other.
+int equaliserRackLink(Rule& rule) {
+    const int link = rule.change.value;
+    return link < 1 || rule.change.instance / 2 == (link - 1) / 2 ? Mem::Done : Mem::OutOfRange;
+}
+
+int rackType(Rule& rule) {
+    return rule.change.value == kInternalEffect && rule.change.instance < kFirstEffectRack ? Mem::NotAvailable
+                                                                                           : Mem::Done;
+}
+
+int effectType(Rule& rule) {
+    constexpr int highQualityPitch = 18, freeze = 41;
+    const int type = rule.change.value;
+    // Two of the units have the power for these.
+    if (type == highQualityPitch || type == freeze)
+        return rule.change.instance & 1 ? Mem::EffectNotAllowed : Mem::Done;
+    struct Types {
+        int first, last;
+    };
+    for (const auto& [first, last] : {Types{0, 40}, {42, 42}, {49, 49}, {52, 61}, {65, 67}})
+        if (type >= first && type <= last) return Mem::Done;
+    return Mem::EffectNotAllowed;
+}
+
+// -- head amps --
+
+constexpr int kHeadAmpLibrary = 10;
+
+std::optional<int> recalledHeadAmps(const Rule& rule) {
+    const LibraryAccess* library = rule.memory.library(kHeadAmpLibrary);
+    return library ? library->GetLastOperation() : std::nullopt;
+}
+
+// A recall leaves devices alone that are connected elsewhere than they were.
+int headAmp(Rule& rule) {
+    const int device = rule.change.instance;
+    const bool moved = rule.get({kSetupVESKA, device}) != rule.get({kVESKASetup, device});
+    return moved && recalledHeadAmps(rule).value_or(0) != 0 ? Mem::Unchanged : Mem::Done;
+}
+
+int headAmpGain(Rule& rule) {
+    constexpr int inSixes = 2, size = 6;
+    if (const int answer = headAmp(rule)) return answer;
+    if (rule.get({kSetupVESKAType, rule.change.instance}) != inSixes) return Mem::Done;
+    if (!recalledHeadAmps(rule)) return step<size>(rule);
+    rule.change.value = rule.change.value / size * size;
+    return Mem::Done;
+}
+
+int headAmpPort(Rule& rule) {
+    if (rule.memory.client().suppressNotify || rule.change.value == 0) return Mem::Done;
+    for (int i = 0; i < rule.count(kSetupVESKA); ++i)
+        if (i != rule.change.instance && rule.get({kSetupVESKA, i}) == rule.change.value)
+            return Mem::NotAvailable;
+    return Mem::Done;
+}
+
+// -- setup --
+
+int calibration(Rule& rule) {
+    return rule.get({kSetupGPICalibration, rule.change.instance, kGPICalibOn}) == 1 ? Mem::NotAvailable
+                                                                                    : Mem::Done;
+}
+
+int sceneMidiMessage(Rule& rule) { return refuse<256, 257>(rule); }
+
+int definedMonitorSources(Rule& rule) {
+    constexpr int most = 8;
+    int assigned = 0;
+    for (int i = 0; i < rule.count(rule.module()); ++i) assigned += rule.isOn(rule.sibling(i));
+    return rule.change.value == 1 && assigned >= most ? Mem::NotAvailable : Mem::Done;
+}
+
+int outputPasteFilter(Rule& rule) {
+    const int item = rule.change.instance;
+    const bool ofInputsOnly =
+        item == 3 || item == 10 || item == 11 || item == 16 || (item >= 18 && item <= 33);
+    return ofInputsOnly && rule.change.value > 0 ? Mem::OutOfRange : Mem::Done;
+}
+
+int surroundBus(Rule& rule) {
+    constexpr int channels[] = {4, 6, 7}; // of 3-1, 5.1 and 6.1
+    return rule.change.instance < lookUp(channels, rule.change.parameter) ? Mem::Done : Mem::OutOfRange;
+}
+
+int timeOfEvents(Rule& rule) {
+    const int frames = framesPerSecond(rule.get({kSetupTCEventParams, 0, kTCEventFrameRate}));
+    if ((rule.change.value & 0xFF) >= frames) rule.change.value = (rule.change.value & ~0xFF) | (frames - 1);
+    return Mem::Done;
+}
+
+// -- user keys: below the administrator they change only when a key is read in --
+
+template <int freeLevel> int userKey(Rule& rule) {
+    const int level = rule.get({kUK_UserLevel, 0, kUserLevel});
+    return level == 0 || level == freeLevel || rule.memory.client().suppressNotify ? Mem::Done : Mem::Locked;
+}
+
+template <int (*filter)(Rule&)> int run(RuleContext& context) {
+    Rule rule(context);
+    return filter(rule);
+}
+
+constexpr std::array<RequestFilter, 53> filters() {
+    std::array<RequestFilter, 53> table = {};
+    table[1] = run<headAmp>;
+    table[2] = run<headAmpGain>;
+    table[4] = table[5] = run<writeMirrored>;
+    table[6] = run<balanceOfPair>;
+    table[7] = run<cueOfClosedFader<kDCAs>>;
+    table[8] = run<cueOfClosedFader<kInputs>>;
+    table[10] = run<cueOfClosedFader<kMatrices>>;
+    table[11] = run<cueOfClosedFader<kMixes>>;
+    table[12] = run<cueOfClosedFader<kStereoOuts>>;
+    table[13] = run<step<2>>;
+    table[15] = run<effectType>;
+    table[16] = run<inputDynamics>;
+    table[17] = table[24] = table[40] = run<notAvailable>;
+    table[18] = run<rightEqualiser>;
+    table[19] = run<equaliserGain>;
+    table[20] = run<equaliserRackLink>;
+    table[21] = run<calibration>;
+    table[22] = run<step<5>>;
+    table[23] = run<linkGroupOfInput>;
+    table[25] = run<neededByPair<kInputPair>>;
+    table[26] = run<stereoInputsStayPaired>;
+    table[27] = run<sceneMidiMessage>;
+    table[28] = run<neededByPair<kMatrixPair>>;
+    table[29] = run<sendToPair<kMatrixPair>>;
+    table[30] = run<neededByPair<kMixPair>>;
+    table[31] = run<sendToMix>;
+    table[32] = run<panOfSingleMix>;
+    table[33] = run<definedMonitorSources>;
+    table[34] = run<step<10>>;
+    table[35] = run<equaliserLink>;
+    table[36] = run<refuse<28, 78>>; // a rack takes no cue, monitor or direct out
+    table[37] = run<panMode>;
+    table[38] = run<outputPasteFilter>;
+    table[39] = run<refuse<1, 56>>; // inserts and cascades take no input of the console itself
+    table[41] = run<rackType>;
+    table[42] = table[44] = run<clear<0xC8>>;
+    table[43] = run<clear<0x3C8>>;
+    table[45] = run<headAmpPort>;
+    table[46] = run<monoInputsOnly>;
+    table[47] = run<neededByPair<kStereoPair>>;
+    table[48] = run<surroundBus>;
+    table[49] = run<timeOfEvents>;
+    table[50] = run<userKey<3>>;
+    table[51] = run<userKey<0>>;
+    table[52] = run<locked>;
+    return table;
+}
+
+} // namespace
+
+constexpr std::array<RequestFilter, 53> RequestFilterTable = filters();

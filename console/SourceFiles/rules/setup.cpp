@@ -4,6 +4,7 @@
 #include "console/SourceFiles/rules/calendar.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/procedures.h"
+#include "console/SourceFiles/rules/timecode.h"
 
 namespace {
 void limitToRange(const Values& v, At at) {
@@ -132,8 +133,7 @@ bool rules::cascade(Rule& rule) {
 
 bool rules::timeCodeFrameRate(Rule& rule) {
     if (rule.change.parameter != kTCEventFrameRate) return true;
-    constexpr int frameLimits[] = {30, 30, 29, 29, 25, 24};
-    const int limit = frameLimits[std::clamp<int>(rule.change.value, 0, std::size(frameLimits) - 1)];
+    const int limit = framesPerSecond(rule.change.value);
     for (const int p : {kTCEventOffsetTime, kTCEventStartTime}) {
         const std::uint32_t time = rule.get({kSetupTCEventParams, 0, p}); // the frame is the lowest byte
         if (int(time & 0xFF) >= limit) rule.set({kSetupTCEventParams, 0, p}, (time & ~0xFFu) | (limit - 1));
