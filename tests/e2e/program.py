@@ -6,9 +6,11 @@ import time
 import unittest
 
 import stage
-from stage import until
+from stage import EQ_GAIN, until
 
-EQ_GAIN = '60 22 5'  # the band-4 gain of input channel 6
+MOVE = (60, 55), (360, 255)  # drags the dial's window by its title bar
+MOVED_DIAL = 340, 302
+
 
 
 class CommandLine(stage.Test):
@@ -42,7 +44,7 @@ class SetUp(stage.Test):
         parser.read(self.home / 'talvo-editor' / 'talvo2.conf')
         return {f'{section}/{key}': value for section in parser for key, value in parser[section].items()}
 
-    def test_ports_stay_chosen(self):
+    def test_everything_is_as_it_was(self):
         # Without sound hardware, JACK's dummy driver gives a real MIDI system.
         os.environ['JACK_DEFAULT_SERVER'] = server = f'talvo-e2e-{os.getpid()}'
         self.addCleanup(os.environ.pop, 'JACK_DEFAULT_SERVER')
@@ -54,8 +56,11 @@ class SetUp(stage.Test):
         desk = stage.Console('Desk', 'simconsole_jack')
         self.stack.callback(desk.stop)
 
-        editor = self.editor()
+        self.with_trial()
+        editor = self.editor('--open', stage.TRIAL)
         main = editor.window('New Project')
+        time.sleep(0.5)
+        editor.drag(main, *MOVE)
         editor.press('ctrl+shift+p', window=main)
         dialog = editor.window('Set-up')
         # Both lists begin with "None"; the device number with 1.
@@ -70,8 +75,11 @@ class SetUp(stage.Test):
         desk.ask('device 2')
         desk.ask('forget')
         again = self.editor()
-        again.window('New Project')
+        main = again.window('New Project')
         self.assertTrue(until(desk.heard, what='the first message')[0].startswith('f0 7d 32 3e 11 01'))
+        until(lambda: len(desk.heard()) >= 26, what='the questions to a new console')
+        again.click(main, *MOVED_DIAL, button=4)
+        until(lambda: desk.value(*stage.ECHO), what='the turn of the dial')
         self.assertEqual(again.end(), (0, ''))
 
 
@@ -82,13 +90,16 @@ class Projects(stage.Test):
         editor.press('Return')
         until(lambda: editor.gone(dialog), what=f'the end of "{title}"')
 
-    def test_a_project_brings_back_its_values(self):
+    def test_a_project_brings_back_its_values_and_windows(self):
+        self.with_trial()
         console = self.console()
-        editor = self.connected()
+        editor = self.connected('--open', stage.TRIAL)
         main = editor.window('New Project')
         until(console.heard, what='the first message')
         console.ask(f'set {EQ_GAIN} 77')
+        until(lambda: console.value(*stage.ECHO) == 77, what='the echo')
         changed = editor.window(r'New Project\*')
+        editor.drag(main, *MOVE)
 
         editor.press('ctrl+shift+s', window=changed)
         self.choose_file(editor, 'Save Project', self.home / 'show')
@@ -103,12 +114,16 @@ class Projects(stage.Test):
         editor.press('ctrl+shift+n', window=editor.window('^show'))
         editor.window('New Project')
         editor.press('ctrl+shift+q')
+        console.ask('forget')
         code, error = editor.wait()
         self.assertEqual(code, 0)
         self.assertIn('is damaged', error)
 
         again = self.connected(self.home / 'show.talvo2')
-        again.window('^show')
+        main = again.window('^show')
+        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
+        again.click(main, *MOVED_DIAL, button=5)
+        until(lambda: 60 < console.value(*stage.ECHO) < 77, what='one step down from the old value')
         self.assertEqual(again.end(), (0, ''))
 
 

@@ -2,7 +2,7 @@
 import contextlib
 import os
 import pathlib
-import re
+import shutil
 import signal
 import subprocess
 import tempfile
@@ -10,6 +10,9 @@ import time
 import unittest
 
 BIN = pathlib.Path(os.environ['TALVO_BIN'])
+TRIAL = '{7E57AB1E-0001-4000-8000-000000000001};1'  # the window of the plug-in for tests
+EQ_GAIN = '60 22 5'  # what its dial shows: the band-4 gain of input channel 6
+ECHO = 60, 10, 5  # where it sends what it shows
 
 
 def until(test, seconds=10, what='it'):
@@ -82,11 +85,11 @@ class Console(Process):
 
 
 class Editor(Process):
-    def __init__(self, screen, home, *args):
+    def __init__(self, screen, home, program, *args):
         self.env = os.environ | {'DISPLAY': screen.name, 'XDG_CONFIG_HOME': str(home), 'XDG_RUNTIME_DIR': str(home),
                                  'QT_LOGGING_RULES': 'qt.qpa.*=false'}
         self.env.pop('QT_QPA_PLATFORM', None)
-        super().__init__([BIN / 'talvo2', *args], env=self.env, stderr=subprocess.PIPE)
+        super().__init__([program, *args], env=self.env, stderr=subprocess.PIPE)
 
     def xdotool(self, *args):
         run = subprocess.run(['timeout', '10', 'xdotool', *map(str, args)], env=self.env, capture_output=True, text=True)
@@ -99,10 +102,6 @@ class Editor(Process):
     def gone(self, window):
         return window not in self.xdotool('search', '--onlyvisible', '--name', '.')
 
-    def place(self, window):
-        shell = ' '.join(self.xdotool('getwindowgeometry', '--shell', window))
-        return {name: int(number) for name, number in re.findall(r'(\w+)=(-?\d+)', shell)}
-
     def press(self, *keys, window=None):
         if window:
             self.xdotool('windowactivate', '--sync', window)
@@ -110,8 +109,12 @@ class Editor(Process):
 
     def click(self, window, x, y, button=1, modifier=None):
         held = [['keydown', modifier], ['keyup', modifier]] if modifier else [[], []]
-        at = self.place(window)
-        self.xdotool('mousemove', at['X'] + x, at['Y'] + y, 'sleep', 0.05, *held[0], 'click', button, *held[1])
+        self.xdotool('mousemove', '--window', window, x, y, 'sleep', 0.05, *held[0], 'click', button, *held[1])
+
+    def drag(self, window, start, end):
+        middle = [(a + b) // 2 for a, b in zip(start, end)]
+        steps = [['mousemove', '--window', window, *at, 'sleep', 0.05] for at in (start, middle, end)]
+        self.xdotool(*steps[0], 'mousedown', 1, *steps[1], *steps[2], 'mouseup', 1)
 
     def picture(self, path):
         subprocess.run(['import', '-window', 'root', path], env=self.env, check=True)
@@ -141,6 +144,7 @@ class Test(unittest.TestCase):
         self.home = pathlib.Path(self.stack.enter_context(tempfile.TemporaryDirectory(ignore_cleanup_errors=True)))
         self.home.chmod(0o700)
         self.socket = self.home / 'console'
+        self.program = BIN / 'talvo2'
 
     def console(self):
         console = Console(self.socket)
@@ -148,9 +152,19 @@ class Test(unittest.TestCase):
         return console
 
     def editor(self, *args):
-        editor = Editor(self.screen, self.home, *args)
+        editor = Editor(self.screen, self.home, self.program, *args)
         self.stack.callback(editor.stop)
         return editor
+
+    def with_trial(self):
+        """Lets this test's editors find the plug-in for tests beside the others."""
+        folder = self.home / 'bin'
+        (folder / 'Plugins').mkdir(parents=True)
+        for name in ('talvo2', 'libtalvo2_genericeditor.so'):
+            shutil.copy(BIN / name, folder)
+        for file in [*(BIN / 'Plugins').iterdir(), *(BIN / 'Trial').iterdir()]:
+            (folder / 'Plugins' / file.name).symlink_to(file)
+        self.program = folder / 'talvo2'
 
     def connected(self, *args):
         return self.editor('--midi', f'socket:{self.socket}', *args)

@@ -37,9 +37,16 @@ int listenOn(const char* path) {
     return fd;
 }
 
+void print(const QByteArray& text) {
+    std::puts(text.constData());
+    std::fflush(stdout);
+}
+
 // The one editor that is connected at a time.
 class Editor {
 public:
+    bool watched = false; // prints what it says at once
+
     int fd() {
         const std::lock_guard lock(mutex);
         return socket;
@@ -69,7 +76,9 @@ public:
             const auto length = qFromBigEndian<std::uint32_t>(received.constData());
             if (length > LongestMessage) return false;
             if (received.size() < 4 + qsizetype(length)) break;
-            console.receive(received.mid(4, length));
+            const QByteArray message = received.mid(4, length);
+            console.receive(message);
+            if (watched) print("heard " + message.toHex(' '));
             received.remove(0, 4 + qsizetype(length));
         }
         return true;
@@ -81,20 +90,19 @@ private:
     QByteArray received;
 };
 
-void print(const QByteArray& text) {
-    std::puts(text.constData());
-    std::fflush(stdout);
-}
-
 // False at "quit".
-bool readCommands(SimConsole& console, QByteArray& pending) {
+bool readCommands(SimConsole& console, Editor& editor, QByteArray& pending) {
     char buffer[4096];
     const ssize_t n = ::read(STDIN_FILENO, buffer, sizeof buffer);
     pending.append(buffer, std::max<ssize_t>(n, 0));
     for (qsizetype end; (end = pending.indexOf('\n')) >= 0; pending.remove(0, end + 1)) {
         const QByteArray line = pending.first(end).trimmed();
         if (line == "quit") return false;
-        if (const QByteArray reply = runLine(console, line); !reply.isEmpty()) print(reply);
+        if (line == "watch") {
+            editor.watched = true;
+            print("ok");
+        } else if (const QByteArray reply = runLine(console, line); !reply.isEmpty())
+            print(reply);
     }
     return true;
 }
@@ -105,7 +113,7 @@ int main(int argc, char** argv) {
     if (argc != 2) {
         std::fputs(
             "usage: simconsole SOCKET\nA console for the editor to connect to. Commands on standard input: "
-            "try help.\n",
+            "try help, or watch.\n",
             stderr);
         return 2;
     }
@@ -123,7 +131,7 @@ int main(int argc, char** argv) {
     pollfd files[] = {{STDIN_FILENO, POLLIN, 0}, {listener, POLLIN, 0}, {-1, POLLIN, 0}};
     while (::poll(files, 3, -1) >= 0) {
         if (files[0].revents) {
-            if (!readCommands(console, pending)) break;
+            if (!readCommands(console, editor, pending)) break;
             // Without an input it goes on until it is ended from outside.
             if (files[0].revents & POLLHUP && !(files[0].revents & POLLIN)) files[0].fd = -1;
         }

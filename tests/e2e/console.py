@@ -1,0 +1,74 @@
+"""Editor and console together: the road of one change, in both directions."""
+import random
+import time
+import unittest
+
+import stage
+from stage import EQ_GAIN, until
+
+CHANGE = 'f0 7d 10 3e 11 01 00 3c 00 16 00 05'  # of the dial's parameter, up to its value
+DIAL = 40, 102  # in the main window
+
+
+class Road(stage.Test):
+    def setUp(self):
+        super().setUp()
+        self.with_trial()
+        self.desk = self.console()
+        self.editor_ = self.connected('--open', stage.TRIAL)
+        self.main = self.editor_.window('New Project')
+        until(lambda: len(self.desk.heard()) >= 26, what='the questions to a new console')
+
+    def changes(self):
+        """What the editor has said about the dial's parameter."""
+        return [m for m in self.desk.heard() if m.startswith(CHANGE)]
+
+    def test_one_notch_is_one_message(self):
+        self.desk.ask(f'set {EQ_GAIN} 60')
+        until(lambda: self.desk.value(*stage.ECHO) == 60, what='the console\'s change on the screen')
+        self.assertEqual(self.changes(), [], 'the console\'s own change came back')
+
+        self.editor_.click(self.main, *DIAL, button=4)
+        change = until(self.changes, what='the turn of the dial')
+        time.sleep(0.2)
+        self.assertEqual(self.changes(), change)
+        self.assertEqual(len(change), 1)
+        self.assertEqual(len(change[0].split()), 18)
+        self.assertGreater(self.desk.value(*map(int, EQ_GAIN.split())), 60)
+
+        self.editor_.press('ctrl+z', window=self.main)
+        until(lambda: len(self.changes()) == 2, what='undo')
+        self.assertEqual(self.desk.value(*map(int, EQ_GAIN.split())), 60)
+
+    def test_the_console_may_go_and_come_back(self):
+        self.desk.stop()
+        self.editor_.click(self.main, *DIAL, button=4)
+        time.sleep(6)  # without a sign of life for 5 s, the console is gone
+        self.desk = self.console()
+        until(lambda: len(self.desk.heard()) >= 26, what='the questions to a new console')
+        self.editor_.click(self.main, *DIAL, button=4)
+        until(self.changes, what='the turn of the dial')
+
+    def test_single_messages_are_never_late(self):
+        # From the console to the screen and back.
+        self.desk.ask('watch')
+        chance = random.Random(1)
+        times = []
+        for turn in range(10_000):
+            time.sleep(chance.choice((0, 0, 0.0005, 0.002)))
+            value = 50 + turn % 2
+            start = time.perf_counter()
+            self.desk.process.stdin.write(f'set {EQ_GAIN} {value}\n')
+            self.desk.process.stdin.flush()
+            while not (line := self.desk.process.stdout.readline()).endswith(f'{value:02x} f7\n'):
+                self.assertTrue(line)
+            times.append(time.perf_counter() - start)
+        times.sort()
+        print(f'median {times[5000] * 1000:.2f} ms, slowest {times[-1] * 1000:.1f} ms')
+        # A message that nobody was woken for would wait for seconds; ten may meet a busy machine.
+        self.assertLess(times[-10], 0.05)
+        self.assertLess(times[-1], 1)
+
+
+if __name__ == '__main__':
+    unittest.main()
