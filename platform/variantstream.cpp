@@ -1,27 +1,12 @@
 #include "platform/variantstream.h"
 
+#include "platform/persistentstream.h"
+
 #include <QRect>
 
 namespace {
 
 enum Type : quint32 { Invalid = 0, Text = 3, Rectangle = 8, Int = 16, Unsigned = 17, Bool = 18, Bytes = 29 };
-
-// The caller's stream may be set to another version.
-class VersionScope {
-public:
-    explicit VersionScope(QDataStream& stream)
-        : stream(stream)
-        , before(stream.version()) {
-        stream.setVersion(variantstream::kVersion);
-    }
-    ~VersionScope() { stream.setVersion(before); }
-    VersionScope(const VersionScope&) = delete;
-    VersionScope& operator=(const VersionScope&) = delete;
-
-private:
-    QDataStream& stream;
-    const int before;
-};
 
 template <class T> QVariant readAs(QDataStream& stream) {
     T value{};
@@ -47,7 +32,7 @@ bool variantstream::hasForm(const QVariant& value) {
 }
 
 void variantstream::write(QDataStream& stream, const QVariant& value) {
-    const VersionScope version(stream);
+    Q_ASSERT(stream.version() == PersistentStream::Form);
     if (hasForm(value))
         stream << value;
     else
@@ -55,7 +40,7 @@ void variantstream::write(QDataStream& stream, const QVariant& value) {
 }
 
 QVariant variantstream::read(QDataStream& stream) {
-    const VersionScope version(stream);
+    Q_ASSERT(stream.version() == PersistentStream::Form);
     quint32 type = 0;
     stream >> type;
     switch (type) {

@@ -1,7 +1,7 @@
 #include "utilities/docusaveload.h"
 
+#include "platform/persistentstream.h"
 #include "utilities/input.h"
-#include "utilities/persistentstream.h"
 #include "utilities/userdialogs.h"
 
 #include <QCoreApplication>

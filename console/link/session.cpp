@@ -3,11 +3,10 @@
 #include "console/link/document.h"
 #include "console/link/sessionvalues.h"
 #include "platform/appserver.h"
+#include "platform/persistentstream.h"
 #include "platform/services.h"
+#include "platform/variantstream.h"
 #include "utilities/docusaveload.h"
-#include "utilities/persistentstream.h"
-
-#include <QVariant>
 
 // What the host keeps in its project: a heading, the values, the selections, then the preferences and the
 // open windows in the form of their owners.
@@ -31,7 +30,7 @@ Result checkHeading(const QVariant& heading) {
 } // namespace
 
 Result CorvanIMemAPI::saveSession(QDataStream& stream) {
-    stream << QVariant(kHeading);
+    variantstream::write(stream, kHeading);
     {
         const ApiLocker lock(mutex());
         stream << SessionValues::save(*memory);
@@ -45,9 +44,7 @@ Result CorvanIMemAPI::saveSession(QDataStream& stream) {
 }
 
 Result CorvanIMemAPI::loadSession(QDataStream& stream) {
-    QVariant heading;
-    stream >> heading;
-    if (const Result known = checkHeading(heading); known != S_OK) return known;
+    if (const Result known = checkHeading(variantstream::read(stream)); known != S_OK) return known;
     QByteArray data;
     qint32 selected[std::size(selections)] = {};
     stream >> data;

@@ -1,7 +1,7 @@
 #include "console/link/sessionvalues.h"
 
 #include "console/SourceFiles/dictionary.h"
-#include "utilities/persistentstream.h"
+#include "platform/persistentstream.h"
 
 #include <QtEndian>
 

@@ -3,7 +3,7 @@
 #include "editorhost/windows/userinterfaceserver.h"
 #include "memapi/imemapi.h"
 #include "platform/appserver.h"
-#include "platform/variantstream.h"
+#include "platform/persistentstream.h"
 
 #include <algorithm>
 
@@ -68,8 +68,7 @@ Result CompIPersistStream::Load(IStream* stream) {
     if (size > kLargest) return E_FAIL;
     QByteArray content;
     if (const Result result = readAll(*stream, size, &content); result != S_OK) return result;
-    QDataStream data(content);
-    data.setVersion(variantstream::kVersion);
+    PersistentStream data(content);
     return memory->MAPI_loadViaStream(data);
 }
 
@@ -83,8 +82,7 @@ Result CompIPersistStream::Save(IStream* stream, bool clearDirty) {
     if (!callOnGui(capture)) return E_FAIL;
 
     QByteArray content;
-    QDataStream data(&content, QIODevice::WriteOnly);
-    data.setVersion(variantstream::kVersion);
+    PersistentStream data(&content, QIODevice::WriteOnly);
     if (const Result result = memory->MAPI_saveViaStream(data); result != S_OK) return result;
     QByteArray head(4, Qt::Uninitialized);
     qToBigEndian(quint32(content.size()), head.data());

@@ -4,6 +4,7 @@
 #include "editorhost/windows/editorframe.h"
 #include "memapi/imemapi.h"
 #include "platform/appserver.h"
+#include "platform/persistentstream.h"
 #include "platform/settings.h"
 #include "platform/variantstream.h"
 #include "platform/workspace.h"
@@ -53,13 +54,13 @@ int entryOfWindow(IGenericEditorPluginInterface& plugin, int windowId) {
 
 WindowList windowsOfLastSession() {
     const QByteArray bytes = userSettings().value(kLastWindows).toByteArray();
-    QDataStream stream(bytes);
+    PersistentStream stream(bytes);
     return readWindows(stream).value_or(WindowList());
 }
 
 void rememberForNextSession(const WindowList& windows) {
     QByteArray bytes;
-    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    PersistentStream stream(&bytes, QIODevice::WriteOnly);
     writeWindows(stream, windows);
     userSettings().setValue(kLastWindows, bytes);
 }

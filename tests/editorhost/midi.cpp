@@ -1,8 +1,8 @@
 #include "editorhost/midi/eventbuffer.h"
 #include "editorhost/midi/inputoutput.h"
 #include "editorhost/preferences.h"
+#include "platform/persistentstream.h"
 #include "platform/settings.h"
-#include "platform/variantstream.h"
 #include "tests/editorhost/testeditor.h"
 
 #include <QTemporaryDir>
@@ -154,16 +154,16 @@ TEST(Preferences, TravelWithProjectsAndSettings) {
 
     for (const int mode : {0, 1}) {
         QByteArray bytes;
-        QDataStream out(&bytes, QIODevice::WriteOnly);
+        PersistentStream out(&bytes, QIODevice::WriteOnly);
         preferences.PQ_save(out, mode);
         if (mode == 0) {
             EXPECT_EQ(bytes, QByteArray::fromHex("00000001000002020000001000000000"));
         }
         EditorIPrefsQuery loaded;
-        QDataStream cut(bytes.chopped(1));
+        PersistentStream cut(bytes.chopped(1));
         EXPECT_EQ(loaded.PQ_load(cut, mode), E_FAIL);
         EXPECT_EQ(loaded.PQ_get(514), 1);
-        QDataStream in(bytes);
+        PersistentStream in(bytes);
         EXPECT_EQ(loaded.PQ_load(in, mode), S_OK);
         EXPECT_EQ(loaded.PQ_get(514), 0);
         EXPECT_EQ(loaded.PQ_getUuid(true), mode ? port : QUuid());

@@ -1,3 +1,4 @@
+#include "platform/persistentstream.h"
 #include "platform/settings.h"
 #include "platform/variantstream.h"
 #include "tests/editorhost/testeditor.h"
@@ -211,10 +212,10 @@ TEST_F(Windows, TheListHoldsFourValuesAWindow) {
     settle();
 
     QByteArray bytes;
-    QDataStream out(&bytes, QIODevice::WriteOnly);
+    PersistentStream out(&bytes, QIODevice::WriteOnly);
     editor.windows().CS_saveEditorWindows(out);
     EXPECT_TRUE(bytes.endsWith(QByteArray::fromHex("00000000ffffffff").repeated(4)));
-    QDataStream in(bytes);
+    PersistentStream in(bytes);
     QVariantList values;
     while (!in.atEnd()) values << variantstream::read(in);
     // Closing them all keeps the first one waiting for the next time.
@@ -231,15 +232,15 @@ TEST_F(Windows, AProjectsWindowsReplaceThoseOfTheLastPage) {
     const QRect place(30, 40, 320, 240);
     static_cast<TestWindow*>(editor.open(Many, &place))->tab = 4;
     QByteArray project;
-    QDataStream out(&project, QIODevice::WriteOnly);
-    QDataStream nothing(QByteArray::fromHex("00000000ffffffff").repeated(4));
+    PersistentStream out(&project, QIODevice::WriteOnly);
+    PersistentStream nothing(QByteArray::fromHex("00000000ffffffff").repeated(4));
     editor.windows().CS_loadEditorWindows(nothing); // the default window no longer waits
     editor.windows().CS_saveEditorWindows(out);
     editor.open(Single);
     editor.open(Shared);
     editor.hide();
 
-    QDataStream in(project);
+    PersistentStream in(project);
     EXPECT_EQ(editor.windows().CS_loadEditorWindows(in), S_OK);
     editor.show();
     ASSERT_EQ(editor.shown().size(), 1);
@@ -254,7 +255,7 @@ TEST_F(Windows, DamagedListsChangeNothing) {
                                 QByteArray::fromHex("00000040 00000000"),
                                 QByteArray::fromHex("00000003 7ffffffe 0041")};
     for (const QByteArray& bytes : cases) {
-        QDataStream in(bytes);
+        PersistentStream in(bytes);
         EXPECT_EQ(editor.windows().CS_loadEditorWindows(in), E_FAIL);
     }
     editor.show();

@@ -1,8 +1,8 @@
 #include "memapi/nameobserver.h"
 #include "memapi/paraminfo.h"
 #include "memapi/simplenotifier.h"
+#include "platform/persistentstream.h"
 #include "tests/memapi/fakememapi.h"
-#include "utilities/persistentstream.h"
 
 #include <gmock/gmock.h>
 

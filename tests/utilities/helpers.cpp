@@ -1,10 +1,10 @@
+#include "platform/persistentstream.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "utilities/circularbuffer.h"
 #include "utilities/classes.h"
 #include "utilities/files.h"
 #include "utilities/images.h"
 #include "utilities/input.h"
-#include "utilities/persistentstream.h"
 #include "utilities/widgets.h"
 
 #include <gmock/gmock.h>
