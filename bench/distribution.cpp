@@ -42,20 +42,6 @@ struct System {
     ComPtr<IMemAPI> api;
 };
 
-// The road of a user's edit: rules, marks, the message in the outbox, and one observer waiting for its
-// refresh.
-void set_and_distribute(benchmark::State& state) {
-    System system;
-    Observer observer;
-    const unsigned all = system.api->MAPI_allChangeKinds(nullptr);
-    system.api->MAPI_registerObserver(&observer, observerKey(kInputFader, kFader, 5));
-    int value = 0;
-    for (auto _ : state) {
-        value = (value + 1) % 1024;
-        system.api->MAPI_setValue(kInputFader, kFader, 5, value, all, 1);
-    }
-}
-
 // 100,000 edits anywhere in a scene, every parameter observed, until the last observer has been told.
 void set_and_observe_random(benchmark::State& state) {
     constexpr int Edits = 100'000;
@@ -94,7 +80,6 @@ void set_and_observe_random(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * Edits);
 }
 
-BENCHMARK(set_and_distribute);
 BENCHMARK(set_and_observe_random)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -192,7 +192,7 @@ private:
     int defaultOf(const CElement& element, int parameter, int channel) const;
     int selectionOnThisModel(int element, int parameter, int value);
     void reselectChannel();
-    Result store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds);
+    Result store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds, Origin origin);
     void keepEditedFlagHere();
     // Has a change sent and shown.
     void distribute(int element, int parameter, int channel);

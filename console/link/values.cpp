@@ -158,8 +158,9 @@ int CorvanIMemAPI::selectionOnThisModel(int element, int parameter, int value) {
     return value;
 }
 
-Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds) {
-    const Result result = element.SetValueInternal(channel, parameter, value, kinds, kFromApi);
+Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds,
+                            Origin origin) {
+    const Result result = element.SetValueInternal(channel, parameter, value, kinds, origin);
     if (element.module() != kBackupLibrary) keepEditedFlagHere();
     return result;
 }
@@ -183,7 +184,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const ChangeKinds kinds = changeKinds & ~Change::Console;
     const bool momentary =
         element == kBackupEffect && (parameter == kEffectPlayFlag || parameter == kEffectRecFlag);
-    const Result result = momentary ? S_OK : store(*target, parameter, channel, value, kinds);
+    const Result result = momentary ? S_OK : store(*target, parameter, channel, value, kinds, kFromApi);
     const bool send = !isSelection(element, parameter) || preference(Preference::SendSelection);
     if (send && transmit == 1 && !momentary) target->MarkChanged(channel, parameter, kinds | Change::Console);
     if (MAPI_ignoreIntermediateChanges() != S_OK) distribute(element, parameter, channel);
@@ -192,6 +193,8 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
 
 Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
                                              unsigned changeKinds) {
+    // What the console lets its user do isn't questioned here.
+    const Origin origin = channel < 0 ? kFromRule : kFromApi;
     if (channel < 0) channel = short(~channel);
     const ApiLocker lock(mutex());
     CElement* const target = elementAt(element, parameter, channel);
@@ -200,7 +203,7 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
     if (belongsToDocument(element)) documentObject->markChanged();
 
     value = selectionOnThisModel(element, parameter, value);
-    const Result result = store(*target, parameter, channel, value, changeKinds);
+    const Result result = store(*target, parameter, channel, value, changeKinds, origin);
     if (result != Mem::Done && result != Mem::Unchanged) return result;
     if (isTrigger(element, parameter) && !(changeKinds & Change::Console))
         target->ClearChanged(channel, parameter, Change::Console);

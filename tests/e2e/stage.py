@@ -2,6 +2,7 @@
 import contextlib
 import os
 import pathlib
+import re
 import shutil
 import signal
 import subprocess
@@ -102,6 +103,11 @@ class Editor(Process):
     def gone(self, window):
         return window not in self.xdotool('search', '--onlyvisible', '--name', '.')
 
+    def place(self, window):
+        """Where the window's own contents begin on the screen."""
+        told = subprocess.run(['xwininfo', '-id', window], env=self.env, capture_output=True, text=True).stdout
+        return tuple(int(number) for number in re.findall(r'Absolute upper-left .: +(-?\d+)', told))
+
     def press(self, *keys, window=None):
         if window:
             self.xdotool('windowactivate', '--sync', window)
@@ -109,12 +115,20 @@ class Editor(Process):
 
     def click(self, window, x, y, button=1, modifier=None):
         held = [['keydown', modifier], ['keyup', modifier]] if modifier else [[], []]
-        self.xdotool('mousemove', '--window', window, x, y, 'sleep', 0.05, *held[0], 'click', button, *held[1])
+        left, top = self.place(window)
+        self.xdotool('mousemove', left + x, top + y, 'sleep', 0.05, *held[0], 'click', button, *held[1])
 
     def drag(self, window, start, end):
         middle = [(a + b) // 2 for a, b in zip(start, end)]
         steps = [['mousemove', '--window', window, *at, 'sleep', 0.05] for at in (start, middle, end)]
         self.xdotool(*steps[0], 'mousedown', 1, *steps[1], *steps[2], 'mouseup', 1)
+
+    def look(self, window, x, y, width=1, height=1):
+        """The colours of a part of a window: red, green, blue for each point."""
+        left, top = self.place(window)
+        part = f'{width}x{height}+{left + x}+{top + y}'
+        return subprocess.run(['import', '-window', 'root', '-crop', part, '-depth', '8', 'rgb:-'], env=self.env,
+                              check=True, capture_output=True).stdout
 
     def picture(self, path):
         subprocess.run(['import', '-window', 'root', path], env=self.env, check=True)

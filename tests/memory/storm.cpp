@@ -47,7 +47,7 @@ TEST_F(Storm, ChangesOfAnyAddress) {
         const auto kinds = static_cast<ChangeKinds>(random()) & Change::All;
         const auto bytes = std::span(buffer).first(random() % buffer.size());
         int result = Mem::OutOfRange;
-        switch (random() % 9) {
+        switch (random() % 10) {
         case 0:
         case 1:
         case 2:
@@ -80,6 +80,15 @@ TEST_F(Storm, ChangesOfAnyAddress) {
             element->SetSafeMark(instance, parameter, true);
             element->MarkChanged(instance, parameter, kinds);
             break;
+        case 9: {
+            constexpr Module pairs[] = {kInputPair, kMixPair, kMatrixPair, kStereoPair};
+            CElement& channels = memory[pairs[random() % 4]];
+            const int first = number(channels.instances()), second = first ^ 1;
+            const auto mode = random() % 2 ? CElement::PairMode::Copy : CElement::PairMode::Reset;
+            if (i % 16 == 0) channels.SetPairOn(first, second, mode, kinds);
+            if (i % 16 == 1) channels.SetPairOff(first, second, kinds);
+            break;
+        }
         }
         if (!exists) {
             ASSERT_EQ(result, Mem::OutOfRange);
@@ -110,6 +119,8 @@ TEST_F(Storm, RulesOverAnyStoredValues) {
                 element.SetValueInternal(instance, p, value(element, p), Change::All, kFromApi);
             }
         }
+        memory.inputPatcher().SyncFromMemory(memory);
+        memory.outputPatcher().SyncFromMemory(memory);
     }
 }
 

@@ -17,6 +17,11 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         return;
     }
     if (!isBound() || !takes(operation)) return;
+    const bool asked = operation != MemOperation::Copy && m_forced.exchange(false);
+    perform(operation, data, asked || extra != 0);
+}
+
+void MemoryControl::perform(int operation, const Q_UINT8* data, bool force) {
     if (m_widget) setWidgetShowState(m_widget);
     if (operation == MemOperation::Copy) {
         const Address shown = shownAddress();
@@ -29,8 +34,7 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         if (value && *value != memoryValue()) storeValue(*value);
     }
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
-    const bool forced = m_forced.exchange(false);
-    showValue(memoryValue(), forced || extra != 0);
+    showValue(memoryValue(), force);
 }
 
 std::optional<int> MemoryControl::valueFor(int operation, const Q_UINT8* data) const {

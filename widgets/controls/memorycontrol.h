@@ -29,9 +29,12 @@ protected:
     virtual bool isBound() const { return memAPI && memAPIReady(); }
     // Which operations of the memory mean anything to the control; the others do nothing.
     virtual bool takes(int operation) const { return operation != MemOperation::AlternativeDefaults; }
+    // Does an operation of the memory that the control takes. Graphs and meters, which show more than one
+    // value or none, do it in their own way and need no showValue().
+    virtual void perform(int operation, const Q_UINT8* data, bool force);
     // Shows a value of the memory; force asks for the texts and signals even if nothing changed. Runs with
     // the busy counter raised.
-    virtual void showValue(int value, bool force) = 0;
+    virtual void showValue(int /*value*/, bool /*force*/) {}
     // The parameter that is shown and written, when it is another than the bound one.
     virtual Address shownAddress() const { return *this; }
     // The observer keys of everything that the control shows.

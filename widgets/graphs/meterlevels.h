@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <span>
@@ -76,15 +77,25 @@ inline constexpr Step effectReduction[] = {
 constexpr int topLevel = 127;
 constexpr int levelOf(int decibels) { return topLevel + decibels * 8 / 6; }
 
-// The length lit at a level: all entries up to and including the one that applies.
-constexpr int lengthAt(std::span<const Step> table, int level) {
+// How many entries are lit at a level, without the closing one.
+constexpr int stepsAt(std::span<const Step> table, int level) {
+    const auto lit = std::upper_bound(table.begin(), table.end() - 1, level,
+                                      [](int level, const Step& step) { return level < step.level; });
+    return int(lit - table.begin());
+}
+
+// The length of the first entries.
+constexpr int lengthOf(std::span<const Step> table, int steps) {
     int length = 0;
-    for (const Step& step : table)
-        if (step.level <= level) length += step.length;
+    for (const Step& step : table.first(std::size_t(steps))) length += step.length;
     return length;
 }
 
-constexpr int total(std::span<const Step> table) { return lengthAt(table, 65535); }
+constexpr int lengthAt(std::span<const Step> table, int level) {
+    return lengthOf(table, stepsAt(table, level));
+}
+
+constexpr int total(std::span<const Step> table) { return lengthOf(table, int(table.size())); }
 
 static_assert(total(normal) == 136 && total(over) == 3 && total(layer) == 31 &&
               total(selectedChannel) == 103 && total(dynamics) == 82 && total(reduction) == 111 &&

@@ -1,17 +1,41 @@
 #pragma once
 
+#include "console/SourceFiles/memorytypes.h"
+
+#include <optional>
+#include <span>
+#include <vector>
+
 class CMixerMemory;
 
-// The graph of the ports that the patch values connect.
+struct CPatchPortBase {
+    const char* kind; // such as "SLOT1 IN"
+    int number;       // within the kind
+    std::optional<ParamAddress> name;
+};
+
+struct CPatchPortSrc : CPatchPortBase {
+    std::vector<int> destinations; // rising
+};
+
+struct CPatchPortDst : CPatchPortBase {
+    ParamAddress patch; // the value that names the source: 0 for none, else 1 + its index
+    std::optional<int> source;
+};
+
+// Which sources feed which destinations, as the patch values told when it was last synchronised. Ports are
+// numbered through all kinds of a side.
 class CPatcher {
 public:
     enum class Side { Input, Output };
-    explicit CPatcher(Side side)
-        : side(side) {}
+    explicit CPatcher(Side side);
 
-    // Makes the graph follow the patch values that the memory holds.
-    void SyncFromMemory(CMixerMemory& memory);
+    void SyncFromMemory(const CMixerMemory& memory);
+
+    std::span<const CPatchPortSrc> sources() const { return sourcePorts; }
+    std::span<const CPatchPortDst> destinations() const { return destinationPorts; }
 
 private:
-    [[maybe_unused]] Side side;
+    std::vector<CPatchPortSrc> sourcePorts;
+    std::vector<CPatchPortDst> destinationPorts;
 };

@@ -1,0 +1,259 @@
+#include "widgets/graphs/eqcurve.h"
+
+#include "memapi/paraminfo.h"
+#include "widgets/artwork/theme.h"
+#include "widgets/forms/registry.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPainterPath>
+
+#include <cstdlib>
+
+namespace {
+
+enum Element : short { kInputHPF = 59, kInputEQ = 60, kMixEQ = 83, kStereoEQ = 114, kBackupKeySelect = 305 };
+enum Parameter : short {
+    kEQHPFOn = 0, // of kInputHPF
+    kEQHPFFreq = 1,
+
+    kEQType = 1,
+    kEQ1Type = 3,
+    kEQ4Type = 4,
+    kEQ1HPFOn = 5,
+    kEQ4LPFOn = 6,
+    kEQ1Bypass = 7,
+    kEQ1Q = 8,
+    kEQ1F = 9,
+    kEQ1G = 10,
+    perBand = 4,
+    parameterCount = 23,
+
+    kKeySelectEQUpper = 49 // of kBackupKeySelect
+};
+
+constexpr int firstFilterType = 2;
+constexpr int highPassHandle = 4;
+constexpr int smallestWithHandles = 100;
+constexpr std::size_t mostPoints = 571;
+constexpr QSize blendedGround{192, 178};
+constexpr QColor plainHandle{0, 65, 16};
+
+} // namespace
+
+CEqCurve::CEqCurve(QWidget* parent, const char* name)
+    : QWidget(parent)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setFocusPolicy(Qt::ClickFocus);
+}
+
+void CEqCurve::setPixmap(const QPixmap& ground) {
+    m_ground = PictureStrip(ground);
+    updateGeometry();
+    update();
+}
+
+void CEqCurve::setHandleImage(const QPixmap& pictures) {
+    m_handlePictures = PictureStrip(pictures, m_handleRows);
+    update();
+}
+
+void CEqCurve::setnHandleImages(int rows) {
+    m_handleRows = rows;
+    setHandleImage(handleImage());
+}
+
+// ---- The memory
+
+bool CEqCurve::ofInput() const { return element == kInputEQ; }
+
+// What is reset, copied and pasted: everything but the switches of the whole equalizer.
+std::vector<CEqCurve::Address> CEqCurve::addresses() const {
+    std::vector<Address> all;
+    for (short i = kEQ1Type; i < parameterCount; ++i) all.push_back({element, channel, i});
+    if (ofInput())
+        for (const short i : {kEQHPFOn, kEQHPFFreq}) all.push_back({kInputHPF, channel, i});
+    return all;
+}
+
+std::vector<unsigned> CEqCurve::observedKeys() const {
+    std::vector<unsigned> keys;
+    for (short i = 0; i < kEQ1Type; ++i) keys.push_back(observerKey(element, i, channel));
+    for (const Address& of : addresses()) keys.push_back(observerKey(of.element, of.parameter, of.channel));
+    return keys;
+}
+
+int CEqCurve::value(const Address& address) const {
+    return memAPI->MAPI_getValue(address.element, address.parameter, address.channel, 0, nullptr);
+}
+
+int CEqCurve::value(int parameter) const { return value(Address{element, channel, short(parameter)}); }
+
+void CEqCurve::write(const Address& address, int value) {
+    memAPI->MAPI_setValue(address.element, address.parameter, address.channel, value,
+                          memAPI->MAPI_allChangeKinds(nullptr), 1);
+}
+
+void CEqCurve::connectMemAPI() {
+    m_caught.reset();
+    MemoryControl::connectMemAPI();
+}
+
+void CEqCurve::disconnectMemAPI() {
+    MemoryControl::disconnectMemAPI();
+    show({});
+}
+
+void CEqCurve::perform(int operation, const Q_UINT8* data, bool) {
+    if (operation == MemOperation::Copy) {
+        for (const Address& of : addresses())
+            TParamInfoWriter({of.element, of.channel, of.parameter, value(of)}, MemOperation::stream(data));
+        return;
+    }
+    for (const Address& of : operation == MemOperation::Refresh ? std::vector<Address>() : addresses()) {
+        if (operation == MemOperation::Defaults) {
+            write(of, memAPI->MAPI_defaultValue(of.element, of.parameter, of.channel, false, nullptr));
+        } else if (const TParamInfoReader info(MemOperation::stream(data)); info.valid) {
+            if (memAPI->MAPI_sameParameterGroup(of.element, of.parameter, info.parameter, nullptr))
+                write(of, info.value);
+        }
+    }
+    show(readAll());
+}
+
+T_EQ_4BAND_DATASET CEqCurve::readBands() const {
+    T_EQ_4BAND_DATASET bands;
+    bands.peakType = value(kEQType) == 0 ? EqBandType::peak : EqBandType::parallelPeak;
+    bands.lowType = value(kEQ1Type);
+    bands.highType = value(kEQ4Type);
+    bands.lowFilterOn = value(kEQ1HPFOn) != 0;
+    bands.highFilterOn = value(kEQ4LPFOn) != 0;
+    for (std::size_t i = 0; i < 4; ++i) {
+        const int first = int(i) * perBand;
+        bands.gain[i] = value(first + kEQ1G) * 10;
+        bands.freq[i] = std::clamp(value(first + kEQ1F), 0, 127) * 2;
+        bands.q[i] = (40 - std::clamp(value(first + kEQ1Q), 0, 40)) * 2;
+        bands.bypass[i] = value(first + kEQ1Bypass) != 0;
+    }
+    return bands;
+}
+
+T_EQ_DATASET CEqCurve::readAll() const {
+    if (!ofInput()) return eqDataset(readBands());
+    const int corner = std::clamp(value({kInputHPF, channel, kEQHPFFreq}), 0, 127) * 2;
+    const bool on = value({kInputHPF, channel, kEQHPFOn}) != 0;
+    const T_EQ_BAND highPass = eqFilter(EqBandType::highPass, corner, on);
+    return eqDataset(readBands(), &highPass);
+}
+
+void CEqCurve::show(const T_EQ_DATASET& data) {
+    if (data == m_data) return;
+    m_data = data;
+    update();
+}
+
+// ---- The picture
+
+bool CEqCurve::hasCurve() const { return width() > 1 && std::size_t(width()) <= mostPoints + 1; }
+
+std::vector<CEqCurve::Handle> CEqCurve::handles() const {
+    std::vector<Handle> all;
+    for (const T_EQ_BAND& band : m_data.used()) {
+        if (band.type == EqBandType::flat) continue;
+        const bool filter = isEqFilter(band.type);
+        const QPoint at(axes().FreqMemToXPos(band.freq), axes().GainMemToYPos(filter ? 0 : band.gain));
+        all.push_back({int(all.size()), filter, at});
+    }
+    return all;
+}
+
+void CEqCurve::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    if (m_ground.isNull())
+        painter.fillRect(rect(), theme::well);
+    else
+        m_ground.draw(painter, {}, 0);
+    if (!hasCurve()) return;
+    painter.setRenderHint(QPainter::Antialiasing);
+    drawCurve(painter);
+    if (width() < smallestWithHandles) return;
+    const std::vector<Handle> all = handles(); // the first lies on top
+    for (auto handle = all.rbegin(); handle != all.rend(); ++handle) drawHandle(painter, *handle);
+}
+
+void CEqCurve::drawCurve(QPainter& painter) const {
+    std::array<std::int32_t, mostPoints> response;
+    const auto points = std::span(response).first(std::size_t(width() - 1));
+    accumulateEqCurve({points}, m_data);
+
+    // Through the middles of the pixels, and on to both sides.
+    const double zero = height() / 2 + 0.5;
+    const double unit = (height() - 1) / 25600.;
+    QPolygonF line;
+    line.reserve(int(points.size()) + 4);
+    line << QPointF(0, zero - points.front() * unit);
+    for (std::size_t i = 0; i < points.size(); ++i) line << QPointF(double(i) + 1.5, zero - points[i] * unit);
+    line << QPointF(width(), line.last().y());
+
+    QColor area = theme::curveArea;
+    if (m_ground.cellSize() == blendedGround) area.setAlphaF(0.6f);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(area);
+    painter.drawPolygon(QPolygonF(line) << QPointF(width(), zero) << QPointF(0, zero));
+    painter.setPen(QPen(theme::curve, 1.25));
+    painter.drawPolyline(line);
+}
+
+void CEqCurve::drawHandle(QPainter& painter, const Handle& handle) const {
+    if (m_handlePictures.isNull()) {
+        painter.setPen(plainHandle);
+        painter.setBrush(plainHandle);
+        painter.drawEllipse(QRect(handle.at, QSize(5, 5)));
+        return;
+    }
+    const int row = handle.index == highPassHandle ? m_handleRows - 1 : handle.index;
+    m_handlePictures.draw(painter, handle.at - QPoint(4, m_handlePictures.cellSize().height() / 2), row);
+}
+
+// ---- The mouse
+
+std::optional<int> CEqCurve::handleAt(QPoint point) const {
+    int nearest = m_mustCatch ? width() : std::clamp(width() / 20, 3, 10);
+    std::optional<int> found;
+    for (const Handle& handle : handles()) {
+        const QPoint way = point - handle.at;
+        const int distance = std::max(std::abs(way.x()), std::abs(way.y()));
+        if (distance >= nearest || (m_mustCatch && handle.filter)) continue;
+        nearest = distance;
+        found = handle.index;
+    }
+    return m_mustCatch ? found.value_or(0) : found;
+}
+
+void CEqCurve::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton || event->modifiers() & Qt::ControlModifier || !hasCurve()) return;
+    m_dragging = true;
+    m_caught = handleAt(event->position().toPoint());
+    // The console's knobs follow to the bank that the band belongs to.
+    if (m_caught && isBound() && (element == kMixEQ || element == kStereoEQ))
+        write({kBackupKeySelect, 0, kKeySelectEQUpper}, *m_caught >= 4);
+}
+
+void CEqCurve::mouseMoveEvent(QMouseEvent* event) {
+    if (!m_dragging || !m_caught || !hasCurve() || !isBound()) return;
+    const QPoint point = event->position().toPoint();
+    const int frequency = axes().XPosToFreqMem(point.x()) / 2;
+    const int gain = axes().YPosToGainMem(point.y()) / 10;
+    const int band = *m_caught;
+    if (band == highPassHandle && ofInput()) write({kInputHPF, channel, kEQHPFFreq}, frequency);
+    if (band >= 4) return;
+
+    write({element, channel, short(kEQ1F + band * perBand)}, frequency);
+    const int type = band == 3 ? value(kEQ4Type) : band == 0 && !ofInput() ? value(kEQ1Type) : 0;
+    if (type < firstFilterType) write({element, channel, short(kEQ1G + band * perBand)}, gain);
+}
+
+FORM_CLASS(CEqCurve)
+
+#include "moc_eqcurve.cpp"

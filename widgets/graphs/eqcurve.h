@@ -1,0 +1,78 @@
+#pragma once
+
+#include "widgets/artwork/picturestrip.h"
+#include "widgets/controls/memorycontrol.h"
+#include "widgets/graphs/eqaxes.h"
+#include "widgets/graphs/eqbands.h"
+
+#include <QWidget>
+
+// The frequency response of a channel's equalizer. Each band has a handle that drags its frequency and gain;
+// inputs have a fifth for the frequency of their high-pass filter. Its address names an equalizer without a
+// parameter.
+class CEqCurve : public QWidget, public MemoryControl {
+    Q_OBJECT
+    MEMORY_CONTROL
+    Q_PROPERTY(QPixmap pixmap READ pixmap WRITE setPixmap)
+    Q_PROPERTY(QPixmap handleImage READ handleImage WRITE setHandleImage)
+    Q_PROPERTY(int nHandleImages READ nHandleImages WRITE setnHandleImages)
+
+public:
+    explicit CEqCurve(QWidget* parent = nullptr, const char* name = nullptr);
+
+    const QPixmap& pixmap() const { return m_ground.picture(); }
+    const QPixmap& handleImage() const { return m_handlePictures.picture(); }
+    int nHandleImages() const { return m_handleRows; }
+    // A click anywhere takes the nearest band, for graphs too small to show handles.
+    void setMustCatchHandle(bool on) { m_mustCatch = on; }
+
+    QSize sizeHint() const override { return m_ground.cellSize(); }
+    void connectMemAPI() override;
+    void disconnectMemAPI() override;
+
+public Q_SLOTS:
+    void setPixmap(const QPixmap& ground);
+    // A column of pictures; the last is the high-pass filter's.
+    void setHandleImage(const QPixmap& pictures);
+    void setnHandleImages(int rows);
+
+protected:
+    std::vector<unsigned> observedKeys() const override;
+    void perform(int operation, const Q_UINT8* data, bool force) override;
+
+    void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent*) override { m_dragging = false; }
+
+private:
+    struct Handle {
+        int index;
+        bool filter; // has no gain
+        QPoint at;
+    };
+
+    EqAxes axes() const { return {width(), height()}; }
+    bool hasCurve() const;
+    bool ofInput() const;
+    std::vector<Address> addresses() const;
+    int value(const Address& address) const;
+    int value(int parameter) const;
+    void write(const Address& address, int value);
+    T_EQ_4BAND_DATASET readBands() const;
+    T_EQ_DATASET readAll() const;
+    void show(const T_EQ_DATASET& data);
+
+    std::vector<Handle> handles() const;
+    std::optional<int> handleAt(QPoint point) const;
+    void drawCurve(QPainter& painter) const;
+    void drawHandle(QPainter& painter, const Handle& handle) const;
+
+    T_EQ_DATASET m_data;
+    PictureStrip m_ground;
+    PictureStrip m_handlePictures;
+    int m_handleRows = 1;
+    bool m_mustCatch = false;
+    bool m_dragging = false;
+    std::optional<int> m_caught;
+};
