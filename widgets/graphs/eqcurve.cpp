@@ -102,7 +102,7 @@ void CEqCurve::connectMemAPI() {
 
 void CEqCurve::disconnectMemAPI() {
     MemoryControl::disconnectMemAPI();
-    show({});
+    showData({});
 }
 
 void CEqCurve::perform(int operation, const Q_UINT8* data, bool) {
@@ -119,7 +119,7 @@ void CEqCurve::perform(int operation, const Q_UINT8* data, bool) {
                 write(of, info.value);
         }
     }
-    show(readAll());
+    showData(readAll());
 }
 
 T_EQ_4BAND_DATASET CEqCurve::readBands() const {
@@ -147,7 +147,7 @@ T_EQ_DATASET CEqCurve::readAll() const {
     return eqDataset(readBands(), &highPass);
 }
 
-void CEqCurve::show(const T_EQ_DATASET& data) {
+void CEqCurve::showData(const T_EQ_DATASET& data) {
     if (data == m_data) return;
     m_data = data;
     update();

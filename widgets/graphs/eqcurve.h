@@ -61,7 +61,7 @@ private:
     void write(const Address& address, int value);
     T_EQ_4BAND_DATASET readBands() const;
     T_EQ_DATASET readAll() const;
-    void show(const T_EQ_DATASET& data);
+    void showData(const T_EQ_DATASET& data);
 
     std::vector<Handle> handles() const;
     std::optional<int> handleAt(QPoint point) const;

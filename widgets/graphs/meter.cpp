@@ -76,15 +76,15 @@ void CMeter::setupMeterTable() {
     resetMeter();
 }
 
-void CMeter::resetMeter() { show(reductionMode() ? int(m_table.size()) - 1 : 0, 0); }
+void CMeter::resetMeter() { light(reductionMode() ? int(m_table.size()) - 1 : 0, 0); }
 
 void CMeter::showLevels(const Levels& levels) {
     const bool peak = m_holdsPeak && !reductionMode();
-    show(meterlevels::stepsAt(m_table, levels.level),
-         peak ? meterlevels::stepsAt(m_table, levels.peak) : m_peakSteps);
+    light(meterlevels::stepsAt(m_table, levels.level),
+          peak ? meterlevels::stepsAt(m_table, levels.peak) : m_peakSteps);
 }
 
-void CMeter::show(int steps, int peakSteps) {
+void CMeter::light(int steps, int peakSteps) {
     if (steps == m_steps && peakSteps == m_peakSteps) return;
     m_steps = steps;
     m_peakSteps = peakSteps;

@@ -60,7 +60,7 @@ protected:
 
 private:
     void setupMeterTable();
-    void show(int steps, int peakSteps);
+    void light(int steps, int peakSteps);
     int available() const { return m_vertical ? height() : width(); }
     int scaled(int length) const { return length * m_length / meterlevels::total(m_table); }
     int lengthOf(int steps) const { return scaled(meterlevels::lengthOf(m_table, steps)); }

@@ -1,0 +1,149 @@
+#include "tests/controls/controlmemory.h"
+#include "widgets/graphs/eqcurve.h"
+#include "widgets/graphs/geqcurve.h"
+
+#include <gtest/gtest.h>
+
+#include <QMouseEvent>
+#include <QTest>
+
+namespace {
+
+constexpr short inputHighPass = 59, inputEq = 60, mixEq = 83, matrixEq = 100, keySelect = 305, geq = 126;
+
+struct EqCurveTest : ::testing::Test {
+    EqCurveTest() {
+        curve.resize(191, 89);
+        curve.show();
+    }
+    void bind(short element, std::initializer_list<std::pair<short, int>> values = {}) {
+        for (short i = 0; i < 4; ++i) { // peaks side by side, at 0 dB
+            store(element, short(9 + 4 * i), 20 + 25 * i);
+            store(element, short(10 + 4 * i), 0);
+        }
+        store(inputHighPass, 1, 8);
+        for (const auto& [parameter, value] : values) store(element, parameter, value);
+        memory.bind(curve, element, 0);
+    }
+    void store(short element, short parameter, int value) {
+        memory.FakeMemApi::MAPI_setValue(element, parameter, 2, value, FakeMemApi::All, 0);
+    }
+    // Where a band's handle is.
+    static QPoint at(int frequency, int gain) {
+        constexpr EqAxes axes{191, 89};
+        return {axes.FreqMemToXPos(frequency * 2), axes.GainMemToYPos(gain * 10)};
+    }
+    // What a drag writes, without the number of the channel.
+    std::map<std::pair<int, int>, int> drag(QPoint from, QPoint to) {
+        memory.writes.clear();
+        QTest::mousePress(&curve, Qt::LeftButton, {}, from);
+        QMouseEvent move(QEvent::MouseMove, to, curve.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&curve, &move);
+        QTest::mouseRelease(&curve, Qt::LeftButton, {}, to);
+        std::map<std::pair<int, int>, int> written;
+        for (const auto& write : memory.writes)
+            written[{int(write.key >> 22), int(write.key >> 11 & 2047)}] = write.value;
+        return written;
+    }
+
+    ControlMemory memory;
+    CEqCurve curve;
+};
+
+using Written = std::map<std::pair<int, int>, int>;
+
+TEST_F(EqCurveTest, DragsFrequencyAndGain) {
+    bind(inputEq);
+    const Written moved = drag(at(45, 0) + QPoint(5, -5), at(60, 90));
+    ASSERT_EQ(moved.size(), 2u);
+    EXPECT_NEAR(moved.at({inputEq, 13}), 60, 1);
+    EXPECT_NEAR(moved.at({inputEq, 14}), 90, 6);
+    EXPECT_EQ(drag(at(20, 0), {-50, -50}), (Written{{{inputEq, 9}, 4}, {{inputEq, 10}, 180}}));
+    EXPECT_EQ(drag(at(95, 0), {500, 500}), (Written{{{inputEq, 21}, 124}, {{inputEq, 22}, -180}}));
+    EXPECT_EQ(drag({60, 10}, {100, 40}), Written()) << "too far from every handle";
+}
+
+TEST_F(EqCurveTest, KnowsWhichBandsHaveAGain) {
+    constexpr short lowType = 3, highType = 4;
+    const QPoint target{500, -50};
+    bind(inputEq, {{highType, 2}, {lowType, 2}});
+    EXPECT_EQ(drag(at(95, 0), target), (Written{{{inputEq, 21}, 124}}));
+    EXPECT_EQ(drag(at(20, 0), target), (Written{{{inputEq, 9}, 124}, {{inputEq, 10}, 180}}));
+    EXPECT_EQ(drag(at(8, 0), target), (Written{{{inputHighPass, 1}, 124}}));
+    bind(matrixEq, {{lowType, 2}, {highType, 1}});
+    EXPECT_EQ(drag(at(20, 0), target), (Written{{{matrixEq, 9}, 124}}));
+    EXPECT_EQ(drag(at(95, 0), target), (Written{{{matrixEq, 21}, 124}, {{matrixEq, 22}, 180}}));
+    bind(mixEq);
+    EXPECT_EQ(drag(at(20, 0), target),
+              (Written{{{keySelect, 49}, 0}, {{mixEq, 9}, 124}, {{mixEq, 10}, 180}}));
+}
+
+TEST_F(EqCurveTest, TakesTheNearestBandFromAnywhereWhenSmall) {
+    curve.setMustCatchHandle(true);
+    bind(inputEq, {{4, 2}});
+    EXPECT_EQ(drag({190, 0}, {500, -50}), (Written{{{inputEq, 17}, 124}, {{inputEq, 18}, 180}}));
+}
+
+TEST_F(EqCurveTest, PaintsOnceForManyChanges) {
+    // The change, its refresh and the paint follow in turns of the event loop.
+    const auto settle = [] {
+        for (int turn = 0; turn < 5; ++turn) QCoreApplication::processEvents();
+    };
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&curve));
+    bind(inputEq);
+    settle();
+    struct Painted : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            count += event->type() == QEvent::Paint;
+            return false;
+        }
+        int count = 0;
+    } painted;
+    curve.installEventFilter(&painted);
+    for (short i = 3; i < 23; ++i) store(inputEq, i, 1 + i % 2);
+    settle();
+    EXPECT_EQ(painted.count, 1);
+    store(inputEq, 2, 1); // its switch isn't drawn
+    settle();
+    EXPECT_EQ(painted.count, 1);
+}
+
+TEST_F(EqCurveTest, CopiesPastesAndResets) {
+    bind(inputEq, {{10, 77}});
+    QByteArray copy;
+    QDataStream out(&copy, QIODevice::WriteOnly);
+    curve.copyParameters(out, 0);
+    memory.defaultValue = 5;
+    curve.reset2defaults(0);
+    EXPECT_EQ(memory.MAPI_getValue(inputEq, 10, 2, 0, nullptr), 5);
+    EXPECT_EQ(memory.MAPI_getValue(inputHighPass, 1, 2, 0, nullptr), 5);
+    EXPECT_EQ(memory.MAPI_getValue(inputEq, 2, 2, 0, nullptr), 0);
+    QDataStream in(copy);
+    curve.pasteParameters(in, 0);
+    EXPECT_EQ(memory.MAPI_getValue(inputEq, 10, 2, 0, nullptr), 77);
+    EXPECT_EQ(memory.MAPI_getValue(inputHighPass, 1, 2, 0, nullptr), 8);
+    curve.pasteParameters(in, 0); // nothing left to read
+    EXPECT_EQ(memory.MAPI_getValue(inputEq, 10, 2, 0, nullptr), 77);
+}
+
+TEST(GeqCurve, LeavesTheOtherSideAlone) {
+    constexpr short firstLeft = 9, firstRight = 40;
+    ControlMemory memory;
+    CGEQCurve curve;
+    memory.bind(curve, geq, firstLeft);
+    memory.MAPI_setValue(geq, firstRight, 2, 50, FakeMemApi::All, 0);
+    QByteArray copy;
+    QDataStream out(&copy, QIODevice::WriteOnly);
+    curve.copyParameters(out, 0);
+    constexpr int recordSize = 10;
+    EXPECT_EQ(copy.size(), 32 * recordSize);
+    memory.defaultValue = 7;
+    curve.reset2defaults(0);
+    EXPECT_EQ(memory.MAPI_getValue(geq, firstRight - 1, 2, 0, nullptr), 7);
+    QDataStream in(copy);
+    curve.pasteParameters(in, 0);
+    EXPECT_EQ(memory.MAPI_getValue(geq, firstRight - 1, 2, 0, nullptr), 0);
+    EXPECT_EQ(memory.MAPI_getValue(geq, firstRight, 2, 0, nullptr), 50);
+}
+
+} // namespace

@@ -1,0 +1,98 @@
+#include "widgets/graphs/geqcurve.h"
+
+#include "memapi/paraminfo.h"
+#include "widgets/forms/registry.h"
+#include "widgets/graphs/graphground.h"
+
+#include <QPainter>
+
+namespace {
+
+constexpr short switches = 8;                           // parameters before the gains
+constexpr short scaleMode = 3;                          // one of them
+constexpr int copiedBands = geqresponse::bandCount + 1; // other programs may read the copy
+
+} // namespace
+
+CGEQCurve::CGEQCurve(QWidget* parent, const char* name)
+    : QWidget(parent)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setNumDefaultKind(0);
+    setUndoEnable(false);
+}
+
+QSize CGEQCurve::sizeHint() const { return graphground::sizeHint(graphground::picture(*this)); }
+
+std::vector<unsigned> CGEQCurve::observedKeys() const {
+    std::vector<unsigned> keys;
+    for (short i = 0; i < switches; ++i) keys.push_back(observerKey(element, i, channel));
+    for (short i = 0; i < geqresponse::bandCount; ++i)
+        keys.push_back(observerKey(element, parameter + i, channel));
+    return keys;
+}
+
+int CGEQCurve::value(int parameter) const {
+    return memAPI->MAPI_getValue(element, short(parameter), channel, 0, nullptr);
+}
+
+void CGEQCurve::write(int band, int value) {
+    memAPI->MAPI_setValue(element, short(parameter + band), channel, value,
+                          memAPI->MAPI_allChangeKinds(nullptr), 1);
+}
+
+void CGEQCurve::perform(int operation, const Q_UINT8* data, bool) {
+    QDataStream* const stream = MemOperation::stream(data);
+    if (operation == MemOperation::Copy) {
+        for (short band = 0; band < copiedBands; ++band)
+            TParamInfoWriter(*this, band < geqresponse::bandCount ? value(parameter + band) : 0, stream,
+                             band);
+        return;
+    }
+    // The last band's neighbour belongs to the other side.
+    if (operation == MemOperation::Defaults)
+        for (int band = 0; band < geqresponse::bandCount; ++band)
+            write(band, memAPI->MAPI_defaultValue(element, short(parameter + band), channel, false, nullptr));
+    if (operation == MemOperation::Paste && stream)
+        for (short band = 0; band < copiedBands; ++band) {
+            const TParamInfoReader info(stream);
+            if (info.valid && band < geqresponse::bandCount &&
+                memAPI->MAPI_sameParameterGroup(element, band, info.parameter, nullptr))
+                write(band, info.value);
+        }
+
+    for (int band = 0; band < geqresponse::bandCount; ++band)
+        m_gains[std::size_t(band)] = value(parameter + band);
+    m_cutsOnly = value(scaleMode) >= 3;
+    update();
+}
+
+void CGEQCurve::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const QPixmap ground = graphground::picture(*this);
+    graphground::draw(painter, *this, ground);
+    if (!ground.isNull() && graphground::sizeHint(ground) != size()) return;
+
+    constexpr int range = 20 * geqresponse::decibel;
+    const auto response =
+        m_cutsOnly ? geqresponse::sum(m_gains, -2 * range, 0) : geqresponse::sum(m_gains, -range, range);
+    const double zero = m_cutsOnly ? 0 : height() / 2 + 0.5;
+    const double unit = (m_cutsOnly ? height() : height() / 2) / double(m_cutsOnly ? 2 * range : range);
+    QPolygonF area;
+    area.reserve(int(response.size()) + 2);
+    area << QPointF(1, zero);
+    for (std::size_t i = 0; i < response.size(); ++i)
+        area << QPointF(1 + (double(i) + 0.5) * width() / double(response.size()), zero - response[i] * unit);
+    area << QPointF(area.last().x(), zero);
+
+    QColor colour = palette().color(foregroundRole());
+    colour.setAlphaF(0.8f);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(colour);
+    painter.drawPolygon(area);
+}
+
+FORM_CLASS(CGEQCurve)
+
+#include "moc_geqcurve.cpp"

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QPixmap>
+
+class QPainter;
+class QWidget;
+
+// Some graphs are given their ground as the background of their palette.
+namespace graphground {
+
+// Null when the palette has a plain colour.
+QPixmap picture(const QWidget& widget);
+void draw(QPainter& painter, const QWidget& widget, const QPixmap& ground);
+// The ground's size, or that of a small graph.
+QSize sizeHint(const QPixmap& ground);
+
+} // namespace graphground
