@@ -56,7 +56,7 @@ class Road(stage.Test):
         times = []
         for turn in range(10_000):
             time.sleep(chance.choice((0, 0, 0.0005, 0.002)))
-            value = 50 + turn % 2
+            value = 50 + 5 * (turn % 2)  # gains are whole half decibels
             start = time.perf_counter()
             self.desk.process.stdin.write(f'set {EQ_GAIN} {value}\n')
             self.desk.process.stdin.flush()

@@ -96,8 +96,8 @@ class Projects(stage.Test):
         editor = self.connected('--open', stage.TRIAL)
         main = editor.window('New Project')
         until(console.heard, what='the first message')
-        console.ask(f'set {EQ_GAIN} 77')
-        until(lambda: console.value(*stage.ECHO) == 77, what='the echo')
+        console.ask(f'set {EQ_GAIN} 75')
+        until(lambda: console.value(*stage.ECHO) == 75, what='the echo')
         changed = editor.window(r'New Project\*')
         editor.drag(main, *MOVE)
 
@@ -123,7 +123,7 @@ class Projects(stage.Test):
         main = again.window('^show')
         until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
         again.click(main, *MOVED_DIAL, button=5)
-        until(lambda: 60 < console.value(*stage.ECHO) < 77, what='one step down from the old value')
+        until(lambda: 60 < console.value(*stage.ECHO) < 75, what='one step down from the old value')
         self.assertEqual(again.end(), (0, ''))
 
 
@@ -143,7 +143,7 @@ class Ending(stage.Test):
             editor.press('alt+j', window=main)
 
         def with_a_question(editor, main):
-            console.ask(f'set {EQ_GAIN} 77')
+            console.ask(f'set {EQ_GAIN} 75')
             editor.press('ctrl+shift+q', window=editor.window(r'New Project\*'))
             editor.window('^TALVO V2 Editor$')
 

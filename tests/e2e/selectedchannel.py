@@ -5,7 +5,7 @@ import stage
 from stage import until
 
 WINDOW = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
-FORM = (4, 69)  # where the window's form begins in the program's window
+FORM = (4, 76)  # where the window's form begins in the program's window
 
 # Places in the form
 CHANNEL_ON = (770, 418)
@@ -51,14 +51,14 @@ class SelectedChannel(stage.Test):
         self.desk.ask('forget')
         self.click(GAIN_4, 4)
         self.assertEqual(until(self.changes, what='the message'),
-                         ['f0 7d 10 3e 11 01 00 3c 00 16 00 05 00 00 00 00 3d f7'])
+                         ['f0 7d 10 3e 11 01 00 3c 00 16 00 05 00 00 00 00 41 f7'])
 
         # Nothing is told back to the console, nor what it knows already.
         self.sees_a_change(GAIN_4_DIAL, f'set {EQ_GAIN} {HIGHEST_GAIN}')
         self.click(GAIN_4, 4)
         self.click(GAIN_4, 5)
         until(lambda: len(self.changes()) > 1, what='the message')
-        self.assertEqual(self.changes()[1:], ['f0 7d 10 3e 11 01 00 3c 00 16 00 05 00 00 00 01 33 f7'])
+        self.assertEqual(self.changes()[1:], ['f0 7d 10 3e 11 01 00 3c 00 16 00 05 00 00 00 01 2f f7'])
 
 
 if __name__ == '__main__':
