@@ -8,7 +8,7 @@ import unittest
 import stage
 from stage import EQ_GAIN, until
 
-MOVE = (60, 55), (360, 255)  # drags the dial's window by its title bar
+MOVE = (60, 64), (360, 264)  # drags the dial's window by its title bar
 MOVED_DIAL = 340, 302
 
 
