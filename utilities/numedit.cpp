@@ -1,5 +1,7 @@
 #include "utilities/numedit.h"
 
+#include "utilities/numberformat.h"
+
 #include <QContextMenuEvent>
 #include <QDoubleValidator>
 #include <QFocusEvent>
@@ -83,7 +85,7 @@ void CNumEdit::doEdit(const QString& text, const char* format) {
     if (!edit) return;
     const auto unit = std::ranges::find_if(text, [](QChar c) { return c.isLetter(); });
     QString number = text.left(unit - text.begin()).trimmed();
-    if (!number.contains(Infinity)) number = QString::asprintf(format, number.toDouble());
+    if (!number.contains(Infinity)) number = formatNumber(QLatin1String(format), number.toDouble());
     edit->setGeometry(edit->parentWidget()->rect());
     edit->setText(number);
     edit->selectAll();

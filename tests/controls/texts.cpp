@@ -1,6 +1,5 @@
 #include "tests/controls/controlmemory.h"
 #include "widgets/controls/labeldisplay.h"
-#include "widgets/controls/numberformat.h"
 #include "widgets/controls/textslider.h"
 
 #include <gtest/gtest.h>
@@ -84,15 +83,6 @@ TEST(LabelDisplay, HasAHotSpot) {
     label.setFocusColor(Qt::red);
     QTest::keyClick(&label, Qt::Key_Space);
     EXPECT_EQ(clicks.count(), 1);
-}
-
-TEST(NumberFormat, TakesOneNumberAndLeavesTheRest) {
-    const struct {
-        const char* format;
-        const char* text;
-    } cases[] = {{"%0.1f", "2.5"}, {"%+.2f dB", "+2.50 dB"},  {"%.0f%", "3%"},      {"%.1f%%", "2.5%"},
-                 {"%s%n", "%s%n"}, {"%.1f %.1f", "2.5 %.1f"}, {"%5.1fs", "  2.5s"}, {"", ""}};
-    for (const auto& c : cases) EXPECT_EQ(formatNumber(c.format, 2.5), c.text);
 }
 
 struct TextSliderTest : ::testing::Test {

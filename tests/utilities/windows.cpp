@@ -1,5 +1,6 @@
 #include "utilities/gridlayout.h"
 #include "utilities/layers.h"
+#include "utilities/numberformat.h"
 #include "utilities/numedit.h"
 
 #include <gmock/gmock.h>
@@ -101,6 +102,15 @@ TEST(NumEdit, ReturnProposesTheNumberAndLeavingDoesNot) {
     entry.doEdit(QString("-") + QChar(0x20AC) + "dB", "%0.1f");
     QTest::keyClick(edit, Qt::Key_Return);
     EXPECT_EQ(proposed.size(), 1u);
+}
+
+TEST(NumberFormat, TakesOneNumberAndLeavesTheRest) {
+    const struct {
+        const char* format;
+        const char* text;
+    } cases[] = {{"%0.1f", "2.5"}, {"%+.2f dB", "+2.50 dB"},  {"%.0f%", "3%"},      {"%.1f%%", "2.5%"},
+                 {"%s%n", "%s%n"}, {"%.1f %.1f", "2.5 %.1f"}, {"%5.1fs", "  2.5s"}, {"", ""}};
+    for (const auto& c : cases) EXPECT_EQ(formatNumber(c.format, 2.5), c.text);
 }
 
 TEST(Layers, TheMenuShowsAndTogglesThem) {

@@ -1,8 +1,8 @@
 #include "widgets/controls/textslider.h"
 
+#include "utilities/numberformat.h"
 #include "widgets/artwork/surfaces.h"
 #include "widgets/artwork/theme.h"
-#include "widgets/controls/numberformat.h"
 #include "widgets/controls/plain.h"
 #include "widgets/controls/samplesteps.h"
 #include "widgets/forms/registry.h"
@@ -83,7 +83,7 @@ void CTextSlider::updateText() {
     } else if (m_useTableId) {
         m_text = MemoryControl::valueText(m_tableId, value());
     } else {
-        m_text = formatNumber(m_formatLabel + m_valueLabel, value() / divisor());
+        m_text = NS_Utilities::formatNumber(m_formatLabel + m_valueLabel, value() / divisor());
     }
 }
 

@@ -1,6 +1,8 @@
-#include "widgets/controls/numberformat.h"
+#include "utilities/numberformat.h"
 
 #include <QRegularExpression>
+
+namespace NS_Utilities {
 
 QString formatNumber(const QString& format, double number) {
     static const QRegularExpression conversion("%[-+ 0#]*[0-9]{0,2}(\\.[0-9])?f");
@@ -11,3 +13,5 @@ QString formatNumber(const QString& format, double number) {
            QString::asprintf(found.captured().toLatin1().constData(), number) +
            literal(format.mid(found.capturedEnd()));
 }
+
+} // namespace NS_Utilities
