@@ -3,9 +3,28 @@
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
 
+#include <QHash>
+#include <QTimer>
 #include <QWidget>
 
 #include <utility>
+
+namespace {
+
+// Qt joins the areas of the widgets that are to be painted, which takes the square of their number. When very
+// many change in one turn of the event loop, their window is painted as one area instead.
+void paintTogether(const QWidget& control) {
+    constexpr int many = 50;
+    static QHash<QWidget*, int> changes;
+    QWidget* window = control.parentWidget();
+    while (window && !window->isWindow() && window->windowType() != Qt::SubWindow)
+        window = window->parentWidget();
+    if (!window) return;
+    if (changes.isEmpty()) QTimer::singleShot(0, [] { changes.clear(); });
+    if (++changes[window] == many) window->update();
+}
+
+} // namespace
 
 MemoryControl::MemoryControl(QObject* self)
     : m_widget(qobject_cast<QWidget*>(self)) {}
@@ -34,6 +53,7 @@ void MemoryControl::perform(int operation, const Q_UINT8* data, bool force) {
         if (value && *value != memoryValue()) storeValue(*value);
     }
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
+    if (m_widget) paintTogether(*m_widget);
     showValue(memoryValue(), force);
 }
 
