@@ -87,7 +87,8 @@ Recipe faderCap(const QColor& line) {
         painter.setBrush(light);
         painter.drawRoundedRect(cap, theme::radius, theme::radius);
         // The reading is the middle row of the cap, on whole pixels.
-        const QRectF middle(cell.box.left() + 1, cell.box.center().y() - 0.5, cell.box.width() - 2, 1);
+        const qreal row = std::floor(cell.box.center().y() - 0.5);
+        const QRectF middle(cell.box.left() + 1, row, cell.box.width() - 2, 1);
         painter.fillRect(middle.adjusted(0, -1, 0, 1), QColor(30, 32, 40));
         painter.fillRect(middle, line);
     };

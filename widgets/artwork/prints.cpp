@@ -53,11 +53,7 @@ Recipe number(const QString& text, const QColor& colour) {
 
 Recipe valueBox() {
     // No sides: displays of several widths share one picture and cut it off on the right.
-    return [](QPainter& painter, const Cell& cell) {
-        painter.fillRect(cell.box, theme::well);
-        painter.fillRect(QRectF(0, 0, cell.box.width(), 0.5), theme::shadow.darker(160));
-        painter.fillRect(QRectF(0, cell.box.height() - 0.5, cell.box.width(), 0.5), theme::hairline);
-    };
+    return [](QPainter& painter, const Cell& cell) { drawWell(painter, cell.box.adjusted(-1, 0, 1, 0)); };
 }
 
 Recipe lamp(const QString& text, const QColor& lit) {

@@ -65,8 +65,13 @@ QColor keyLegend(KeyState state) {
 void drawWell(QPainter& painter, const QRectF& box) { drawWell(painter, box, theme::well); }
 
 void drawWell(QPainter& painter, const QRectF& box, const QColor& floor) {
-    fill(painter, box, downwards(box, theme::shadow.darker(140), theme::hairline), theme::radius - 0.5);
-    fill(painter, box.adjusted(0.5, 0.5, -0.5, -0.5), floor, theme::radius - 1);
+    // Light from above: the upper edge lies in the shadow and the lower one catches it. Both are one pixel of
+    // the screen high and leave the corners free.
+    const qreal pixel = 1 / painter.device()->devicePixelRatioF();
+    const QRectF edge(box.left() + pixel, box.top(), box.width() - 2 * pixel, pixel);
+    painter.fillRect(box.adjusted(0, pixel, 0, -pixel), floor);
+    painter.fillRect(edge, theme::shadow.darker(160));
+    painter.fillRect(edge.translated(0, box.height() - pixel), theme::hairline);
 }
 
 void drawGroove(QPainter& painter, const QPointF& from, const QPointF& to) {

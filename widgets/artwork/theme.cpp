@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <QApplication>
 #include <QFontMetricsF>
 #include <QPainter>
@@ -20,18 +21,46 @@ QFont font(qreal pixels) {
     return face;
 }
 
-qreal drawText(QPainter& painter, const QRectF& box, const QString& line, const QColor& colour, qreal pixels,
+namespace {
+
+constexpr QChar infinitySign = u'\u221E';
+constexpr qreal signSize = 1.6; // nobody could read it between small letters
+
+// The face that all texts are painted from. Fonts only come in whole pixels, so it is large and scaled down.
+struct Face {
+    static constexpr int size = 64;
+    const QFont font = theme::font(size);
+    const QFontMetricsF metrics{font};
+    const qreal capHeight = metrics.capHeight();
+    const qreal signWidth = metrics.horizontalAdvance(infinitySign) * signSize;
+    // The sign keeps its middle when it grows.
+    const qreal signBaseline = metrics.boundingRect(infinitySign).center().y() * (1 - signSize);
+};
+
+const Face& face() {
+    static std::optional<Face> kept;
+    if (!kept) {
+        kept.emplace();
+        qAddPostRoutine([] { kept.reset(); }); // fonts must not outlive the application
+    }
+    return *kept;
+}
+
+} // namespace
+
+qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const QColor& colour, qreal pixels,
                Qt::Alignment alignment) {
-    const QString text = QString(line).replace(infinity, u'\u221E');
-    // Fonts only come in whole pixels: paint from a large face, scaled so that the capitals' tops and feet
-    // both fall on whole pixels of the screen. That keeps small legends crisp.
-    constexpr int large = 64;
-    const QFont face = font(large);
-    const QFontMetricsF metrics(face);
+    const Face& face = theme::face();
+    // The capitals' tops and feet both fall on whole pixels of the screen. That keeps small legends crisp.
     const qreal ratio = painter.device()->devicePixelRatioF();
-    const qreal capHeight = std::round(metrics.capHeight() * pixels / large * ratio) / ratio;
-    const qreal scale = capHeight / metrics.capHeight();
-    const qreal width = metrics.horizontalAdvance(text) * scale;
+    const qreal capHeight = std::round(face.capHeight * pixels / Face::size * ratio) / ratio;
+    const qreal scale = capHeight / face.capHeight;
+
+    const qsizetype sign = text.indexOf(infinity);
+    const QString before = text.left(sign), after = sign < 0 ? QString() : text.mid(sign + 1);
+    const qreal signAt = face.metrics.horizontalAdvance(before);
+    const qreal signEnd = signAt + (sign < 0 ? 0 : face.signWidth);
+    const qreal width = (signEnd + face.metrics.horizontalAdvance(after)) * scale;
     const qreal room = box.width() - 1;
     const qreal squeeze = width > room ? std::max(room / width, 0.6) : 1;
     const qreal free = box.width() - width * squeeze;
@@ -39,11 +68,17 @@ qreal drawText(QPainter& painter, const QRectF& box, const QString& line, const 
     const qreal baseline = std::round((box.center().y() + capHeight / 2) * ratio) / ratio;
 
     painter.save();
-    painter.setFont(face);
+    painter.setFont(face.font);
     painter.setPen(colour);
     painter.translate(box.left() + left, baseline);
     painter.scale(scale * squeeze, scale);
-    painter.drawText(QPointF(), text);
+    painter.drawText(QPointF(), before);
+    if (sign >= 0) {
+        painter.drawText(QPointF(signEnd, 0), after);
+        painter.translate(signAt, face.signBaseline);
+        painter.scale(signSize, signSize);
+        painter.drawText(QPointF(), infinitySign);
+    }
     painter.restore();
     return width * squeeze;
 }
