@@ -106,6 +106,29 @@ TEST(OnOffButton, ShowsItsState) {
     }
 }
 
+TEST(OnOffButton, IsReachedByTheKeyboard) {
+    const struct {
+        int clipValue;
+        std::vector<int> written; // by two presses of the space bar
+    } cases[] = {{0, {1, 0}}, {5, {4}}};
+    for (const auto& c : cases) {
+        ControlMemory memory;
+        QWidget window;
+        COnOffButton button(&window);
+        button.setBoolClipValue(c.clipValue);
+        memory.bind(button);
+        window.show();
+        window.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        QTest::keyClick(&window, Qt::Key_Tab);
+        EXPECT_TRUE(button.hasFocus());
+        for (int i = 0; i < 2; ++i) QTest::keyClick(&button, Qt::Key_Space);
+        std::vector<int> written;
+        for (const auto& write : memory.writes) written.push_back(write.value);
+        EXPECT_EQ(written, c.written);
+    }
+}
+
 TEST(OnOffButton, CanWorkOnANotifier) {
     ControlMemory memory;
     CSimpleNotifier selection;

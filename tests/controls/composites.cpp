@@ -157,6 +157,29 @@ TEST(PullDownMenu, SortsNumbersWithoutChangingWhatTheyStandFor) {
     EXPECT_EQ(menu.selectedItem(), 0);
 }
 
+TEST(PullDownMenu, ShowsNothingForAnEntryThatIsGone) {
+    CPullDownMenu menu;
+    menu.setMenuItemList("A;B;C");
+    menu.setCurrentImage(7);
+    menu.grab();
+    menu.indexChanged(2);
+    menu.setMenuItemList("");
+    menu.grab();
+}
+
+TEST(TabWidget, ReportsItsFirstTabWhenShown) {
+    CMWTabWidget fresh, chosen;
+    QSignalSpy first(&fresh, &CMWTabWidget::tabChanged);
+    fresh.show();
+    fresh.hide();
+    fresh.show();
+    ASSERT_EQ(first.count(), 1);
+    EXPECT_EQ(first[0][0], 0);
+    chosen.changeTab(2);
+    chosen.show();
+    EXPECT_EQ(chosen.tabId(), 2);
+}
+
 TEST(TabWidget, AsksBeforeItChangesTheTab) {
     CMWTabWidget tabs;
     tabs.setTitleString("A;;B;C");

@@ -92,6 +92,8 @@ TEST(StateDisplay, CollectsGroupsFromSeveralParameters) {
     memory.store(21, 0, 0b10000010);
     memory.store(23, 0, 1);
     EXPECT_EQ(lit(display), "100000010100000101");
+    display.reset2defaults(0);
+    EXPECT_TRUE(memory.writes.empty());
 
     display.setTtlNumber(4); // without the first six
     display.setImgOnList(filled(5, Qt::red));

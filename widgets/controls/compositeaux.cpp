@@ -10,6 +10,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <cstdint>
 
 namespace {
 
@@ -73,10 +74,10 @@ double CAuxChild::share() const {
     return range > 0 ? std::clamp(double(m_level - minimum) / range, 0.0, 1.0) : 0;
 }
 
-void CAuxChild::setShare(double share) {
-    if (!isBound() || m_fixed) return;
+void CAuxChild::setFromBar(int place, int width) {
+    if (!isBound() || m_fixed || width <= 0) return;
     const int minimum = memoryMinimum(), range = memoryMaximum() - minimum;
-    const int level = minimum + int(std::clamp(share, 0.0, 1.0) * range);
+    const int level = minimum + int(std::int64_t(std::clamp(place, 0, width)) * range / width);
     if (level == m_level) return;
     m_level = level;
     writeValue(level);
@@ -123,6 +124,7 @@ void CCompositeAux::setPixmap(const QPixmap& picture) {
 
 void CCompositeAux::setNumChildren(int count) {
     if (count == numChildren()) return;
+    m_mouse = Mouse::Idle;
     m_children.clear();
     for (int i = 0; i < count; ++i) m_children.push_back(std::make_unique<CAuxChild>(*this));
     update();
@@ -251,7 +253,7 @@ void CCompositeAux::sendChanged(const CAuxChild& child) {
 
 void CCompositeAux::setLevelFrom(QPoint point) {
     const QRect bar = barRect(m_pressed);
-    m_children[m_pressed]->setShare(double(point.x() - bar.left()) / std::max(bar.width(), 1));
+    m_children[m_pressed]->setFromBar(point.x() - bar.left(), bar.width());
 }
 
 void CCompositeAux::mousePressEvent(QMouseEvent* event) {

@@ -22,7 +22,8 @@ public:
     bool isPreFader() const { return m_preFader; }
     // How far the level lies between its limits, from 0 to 1.
     double share() const;
-    void setShare(double share);
+    // Sets the level from a place on a bar of the given width.
+    void setFromBar(int place, int width);
     void toggle();
 
     bool isFixed() const { return m_fixed; }

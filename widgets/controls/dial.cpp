@@ -84,6 +84,12 @@ void CDial::paintEvent(QPaintEvent*) {
     } else {
         m_strip.draw(painter, {}, currentIndex(), 0, true);
     }
+    if (hasFocus()) {
+        constexpr double ring = 2.5; // that shows the value around the knob
+        const double radius = std::min(width(), height()) / 2.0 - ring;
+        const QSizeF knob(2 * radius, 2 * radius);
+        plain::focusFrame(painter, {rect().toRectF().center() - QPointF(radius, radius), knob}, radius);
+    }
 }
 
 // Memory

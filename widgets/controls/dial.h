@@ -26,6 +26,8 @@ class CDial : public QWidget, public RangeControl, public MemoryControl {
     Q_PROPERTY(bool numberToolTip READ numberToolTip WRITE setNumberToolTip)
     Q_PROPERTY(int disabledImageIndex READ disabledImageIndex WRITE setdisabledImageIndex)
     Q_PROPERTY(bool inverted READ inverted WRITE setInverted)
+    Q_PROPERTY(bool transparent READ transparent WRITE setTransparent)
+    Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
 
 public:
     explicit CDial(QWidget* parent = nullptr, const char* name = nullptr);
@@ -41,6 +43,8 @@ public:
     bool numberToolTip() const { return m_tip; }
     int disabledImageIndex() const { return m_disabledRow; }
     bool inverted() const { return m_inverted; }
+    bool transparent() const { return m_transparent; }
+    QColor focusColor() const { return {}; } // all controls mark the focus alike
 
     // The row of the picture that shows the value.
     int currentIndex() const;
@@ -64,6 +68,8 @@ public Q_SLOTS:
     void setCurrentImage(int category);
     void setdisabledImageIndex(int row) { m_disabledRow = row; }
     void setInverted(bool on) { m_inverted = on; }
+    void setTransparent(bool on) { m_transparent = on; } // pictures bring their own transparency
+    void setFocusColor(const QColor&) {}
     void setTableId(int table) { m_tableId = table; }
     void setDisableAutoHide(bool on) { m_disableAutoHide = on; }
     void setNumberToolTip(bool on);
@@ -117,6 +123,7 @@ private:
     int m_disabledRow = -1;
     int m_tableId = 0;
     bool m_inverted = false;
+    bool m_transparent = false;
     bool m_disableAutoHide = false;
     bool m_textFollowsOthers = false;
     bool m_onOffText = false;

@@ -140,10 +140,11 @@ void CFader::paintEvent(QPaintEvent*) {
     if (!m_background.isNull()) painter.drawPixmap(0, 0, m_background);
     if (!m_thumb.isNull()) {
         m_thumb.draw(painter, sliderRect().topLeft(), enabled ? 0 : m_rows - 1, 0, !enabled && m_rows == 1);
-        return;
+    } else {
+        if (m_background.isNull()) plain::faderSlot(painter, size(), getSlideLength(), isVertical());
+        plain::faderCap(painter, sliderRect(), isVertical(), enabled);
     }
-    if (m_background.isNull()) plain::faderSlot(painter, size(), getSlideLength(), isVertical());
-    plain::faderCap(painter, sliderRect(), isVertical(), enabled);
+    if (hasFocus()) plain::focusFrame(painter, sliderRect());
 }
 
 void CFader::mouseDoubleClickEvent(QMouseEvent* event) { event->accept(); }

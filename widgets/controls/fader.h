@@ -14,6 +14,8 @@ class CFader : public CSlider, public MemoryControl {
     Q_PROPERTY(bool flipValues READ flipValues WRITE setFlipValues)
     Q_PROPERTY(int tableId READ tableId WRITE setTableId)
     Q_PROPERTY(QPixmap pixmap READ pixmap WRITE setPixmap)
+    Q_PROPERTY(bool numberToolTip READ numberToolTip WRITE setNumberToolTip)
+    Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
 
 public:
     explicit CFader(QWidget* parent = nullptr, const char* name = nullptr);
@@ -23,6 +25,8 @@ public:
     bool flipValues() const { return m_flip; }
     int tableId() const override { return m_tableId; }
     const QPixmap& pixmap() const { return m_background; }
+    bool numberToolTip() const { return m_numberToolTip; }
+    QColor focusColor() const { return {}; } // all controls mark the focus alike
 
     QRect sliderRect() const override;
     int getSlideLength() const override;
@@ -39,6 +43,8 @@ public Q_SLOTS:
     void setFlipValues(bool on);
     void setTableId(int table) { m_tableId = table; }
     void setPixmap(const QPixmap& background);
+    void setNumberToolTip(bool on) { m_numberToolTip = on; } // only kept: the level stands beside the fader
+    void setFocusColor(const QColor&) {}
     // Draws the thumb of a disabled fader.
     void useDisabledImage(bool on);
     void emit_textualValueChange();
@@ -63,4 +69,5 @@ private:
     int m_tableId = 5;
     bool m_flip = false;
     bool m_looksDisabled = false;
+    bool m_numberToolTip = false;
 };

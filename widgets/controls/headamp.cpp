@@ -124,9 +124,10 @@ bool C48VDial::storeValue(int value) {
     return m_amp.found();
 }
 
-void C48VDial::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::EnabledChange) Q_EMIT enabledUpdate(isEnabled());
-    CDial::changeEvent(event);
+bool C48VDial::event(QEvent* event) {
+    if (event->type() == QEvent::EnabledChange || event->type() == QEvent::Polish)
+        Q_EMIT enabledUpdate(isEnabled());
+    return CDial::event(event);
 }
 
 FORM_CLASS(CHADial)

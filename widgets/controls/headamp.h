@@ -99,7 +99,7 @@ protected:
     std::vector<unsigned> observedKeys() const override;
     void showValue(int value, bool force) override;
     bool storeValue(int value) override;
-    void changeEvent(QEvent* event) override;
+    bool event(QEvent* event) override;
 
 private:
     HeadAmpLink m_amp;

@@ -117,6 +117,7 @@ void CLabelDisplay::paintEvent(QPaintEvent*) {
     } else {
         art::drawWell(painter, rect(), isEnabled() ? palette().color(QPalette::Window) : theme::disabledWell);
     }
+    if (hasFocus() && m_focusColour.isValid()) plain::focusFrame(painter, rect());
     if (!isEnabled() && !m_greyOnDisable) return;
     if (const QPixmap picture = pixmap(); !picture.isNull())
         return style()->drawItemPixmap(&painter, rect(), int(alignment()), picture);

@@ -15,6 +15,7 @@ class CLabelDisplay : public QLabel {
     Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setcombinedImage)
+    Q_PROPERTY(bool inverseColorOnFocus READ inverseColorOnFocus WRITE setInverseColorOnFocus)
     Q_PROPERTY(bool editable READ editable WRITE setEditable)
     Q_PROPERTY(QString editFormat READ editFormat WRITE setEditFormat)
     Q_PROPERTY(bool greyOnDisable READ isGreyOnDisable WRITE setGreyOnDisable)
@@ -33,6 +34,7 @@ public:
     QColor focusColor() const { return m_focusColour; }
     int nSubImages() const { return m_rows; }
     const QPixmap& combinedImage() const { return m_box.picture(); }
+    bool inverseColorOnFocus() const { return m_inverseOnFocus; }
     bool editable() const { return m_editable; }
     QString editFormat() const { return m_editFormat; }
     bool isGreyOnDisable() const { return m_greyOnDisable; }
@@ -50,7 +52,9 @@ public Q_SLOTS:
     void setGreyOnDisable(bool on);
     void setcombinedImage(const QPixmap& picture);
     void setnSubImages(int rows);
+    // Lets the keyboard reach the label.
     void setFocusColor(const QColor& colour);
+    void setInverseColorOnFocus(bool on) { m_inverseOnFocus = on; } // only kept: a frame marks the focus
 
     // Between begin and end, texts are passing ones; the normal text returns a moment after the last end.
     void altDisplayBegin();
@@ -79,6 +83,7 @@ private:
     int m_altDepth = 0;
     int m_altEnding = 0; // ends on their way
     QColor m_focusColour;
+    bool m_inverseOnFocus = false;
     bool m_editable = false;
     bool m_greyOnDisable = false;
     QString m_editFormat;

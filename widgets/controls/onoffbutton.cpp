@@ -25,7 +25,7 @@ COnOffButton::COnOffButton(QWidget* parent, const char* name)
     setObjectName(name);
     setCheckable(true);
     setAutoDefault(false);
-    setFocusPolicy(Qt::NoFocus);
+    setFocusPolicy(Qt::TabFocus); // a click leaves the keys to the window
     setNumDefaultKind(0);
     // A button without a group searches its whole window for others each time it is switched off.
     auto* alone = new QButtonGroup(this);
@@ -109,13 +109,18 @@ void COnOffButton::handleStateChanged(int state) {
     Q_EMIT valueChanged(value);
 }
 
+bool COnOffButton::holdsSelection() const {
+    if (!isSelector()) return false;
+    return isBound() ? memoryValue() == onValue() : m_selection && m_selection->getValue() == onValue();
+}
+
 // A selector key that holds the selection ignores clicks.
 bool COnOffButton::hitButton(const QPoint& point) const {
-    if (isSelector()) {
-        if (isBound() && memoryValue() == onValue()) return false;
-        if (!isBound() && m_selection && m_selection->getValue() == onValue()) return false;
-    }
-    return QPushButton::hitButton(point);
+    return !holdsSelection() && QPushButton::hitButton(point);
+}
+
+void COnOffButton::nextCheckState() {
+    if (!disabledUI() && !holdsSelection()) QPushButton::nextCheckState();
 }
 
 // Look
@@ -137,18 +142,17 @@ int COnOffButton::shownRow() const {
 void COnOffButton::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const bool enabled = isEnabled() && !disabledUI();
-    if (m_strip.isNull()) {
-        plain::key(painter, rect(), text(), {enabled, isChecked(), looksPressed()});
-        return;
-    }
     const QSize free = size() - m_strip.cellSize();
     const QPoint corner(free.width() / 2, free.height() / 2);
-    // A greyed key still tells whether it is on; a picture of its own for it must be asked for.
-    if (!enabled && m_hasDisableImage && m_rows > DisabledRow) {
+    if (m_strip.isNull()) {
+        plain::key(painter, rect(), text(), {enabled, isChecked(), looksPressed()});
+    } else if (!enabled && m_hasDisableImage && m_rows > DisabledRow) {
         m_strip.draw(painter, corner, m_rows - 1, m_category);
     } else {
+        // A greyed key still tells whether it is on; a picture of its own for it must be asked for.
         m_strip.draw(painter, corner, shownRow(), m_category, !enabled);
     }
+    if (hasFocus()) plain::focusFrame(painter, rect());
 }
 
 QSize COnOffButton::sizeHint() const {

@@ -26,6 +26,7 @@ class COnOffButton : public QPushButton, public MemoryControl {
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(int nImageCategories READ nImageCategories WRITE setnImageCategories)
     Q_PROPERTY(bool imagesSwapped READ imagesSwapped WRITE setimagesSwapped)
+    Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
 
 public:
     // When the button switches.
@@ -46,6 +47,7 @@ public:
     int nSubImages() const { return m_rows; }
     int nImageCategories() const { return m_columns; }
     bool imagesSwapped() const { return m_swapped; }
+    virtual QColor focusColor() const { return {}; } // all controls mark the focus alike
 
     // Off makes a plain push button.
     void setToggleButton(bool on) { setCheckable(on); }
@@ -70,6 +72,7 @@ public Q_SLOTS:
     void setnImageCategories(int columns);
     void setCurrentImage(int category);
     void setimagesSwapped(bool on);
+    virtual void setFocusColor(const QColor&) {}
     // As if the parameter had taken the value; the button's new state is written.
     void setNonBoolValue(int value) { setChecked(isOnFor(value)); }
     // What a button without a parameter of its own shows and sets.
@@ -86,6 +89,7 @@ protected:
     virtual bool isSelector() const { return m_clipValue != 0 && !m_hasOffState; }
     // The button was switched, by whomever.
     virtual void handleStateChanged(int state);
+    void nextCheckState() override;
     // While true the button blinks with the memory's timer.
     virtual bool blinkingMode() const { return false; }
 
@@ -101,6 +105,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
+    bool holdsSelection() const;
     int shownRow() const;
     bool actsOnPress() const;
 

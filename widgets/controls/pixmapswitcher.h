@@ -10,6 +10,7 @@ class CPixmapSwitcher : public QLabel {
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setCombinedImage)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(int nImageCategories READ nImageCategories WRITE setnImageCategories)
+    Q_PROPERTY(bool usesPalleteBitmap READ usesPalleteBitmap WRITE setUsesPalleteBitmap)
     Q_PROPERTY(bool tabbed READ tabbed WRITE setTabbed)
     Q_PROPERTY(QRect tabArea READ tabArea WRITE setTabArea)
 
@@ -19,6 +20,7 @@ public:
     const QPixmap& combinedImage() const { return m_strip.picture(); }
     int nSubImages() const { return m_rows; }
     int nImageCategories() const { return m_columns; }
+    bool usesPalleteBitmap() const { return m_usesPalette; }
     bool tabbed() const { return m_tabbed; }
     QRect tabArea() const { return m_tabArea; }
     int getCurrentImageID() const { return m_current; }
@@ -27,6 +29,7 @@ public Q_SLOTS:
     void setCombinedImage(const QPixmap& picture);
     void setnSubImages(int rows);
     void setnImageCategories(int columns);
+    void setUsesPalleteBitmap(bool on) { m_usesPalette = on; } // only kept: both ways look alike
     void setTabbed(bool on) { m_tabbed = on; }
     void setTabArea(const QRect& area) { m_tabArea = area; }
     void setCurrentImage(int row);
@@ -45,6 +48,7 @@ private:
     int m_rows = 1;
     int m_columns = 1;
     int m_current = 0;
+    bool m_usesPalette = false;
     bool m_tabbed = false;
     QRect m_tabArea;
 };

@@ -2,7 +2,6 @@
 
 #include "widgets/artwork/recipes.h"
 #include "widgets/artwork/surfaces.h"
-#include "widgets/artwork/theme.h"
 
 #include <QFontInfo>
 #include <QPainter>
@@ -33,6 +32,7 @@ void key(QPainter& painter, const QRectF& box, const QString& text, KeyLook look
     using enum art::KeyState;
     const art::KeyState state = look.pressed ? pressed : look.on ? on : off;
     painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
     if (!look.enabled) painter.setOpacity(kDisabled);
     art::drawKey(painter, box, theme::on, state);
     theme::drawText(painter, box, text, art::keyLegend(state));
@@ -45,6 +45,7 @@ void knob(QPainter& painter, const QRectF& box, double fraction, bool enabled) {
     const double side = std::min(box.width(), box.height());
     const QPointF corner = box.center() - QPointF(side, side) / 2;
     painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(corner);
     if (!enabled) painter.setOpacity(kDisabled);
     (enabled ? live : dead)(painter, {QRectF(0, 0, side, side), int(fraction * (rows - 1) + 0.5), 0, rows});
@@ -54,6 +55,7 @@ void knob(QPainter& painter, const QRectF& box, double fraction, bool enabled) {
 void faderCap(QPainter& painter, const QRectF& box, bool vertical, bool enabled) {
     static const art::Recipe live = art::faderCap(), dead = art::faderCap(theme::dim);
     painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
     if (!enabled) painter.setOpacity(kDisabled);
     turned(painter, box, vertical, enabled ? live : dead);
     painter.restore();
@@ -68,12 +70,12 @@ void faderSlot(QPainter& painter, const QSize& control, int capLength, bool vert
                                     : all.adjusted(ends, sides, -ends, -sides));
 }
 
-void focusFrame(QPainter& painter, const QRectF& box) {
+void focusFrame(QPainter& painter, const QRectF& box, double radius) {
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(theme::select);
     painter.setBrush(Qt::NoBrush);
-    painter.drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), theme::radius, theme::radius);
+    painter.drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
     painter.restore();
 }
 

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "widgets/artwork/theme.h"
+
 #include <QRectF>
 
-class QFont;
 class QPainter;
 class QString;
 class QWidget;
@@ -21,7 +22,8 @@ void key(QPainter& painter, const QRectF& box, const QString& text, KeyLook look
 void knob(QPainter& painter, const QRectF& box, double fraction, bool enabled);
 void faderCap(QPainter& painter, const QRectF& box, bool vertical, bool enabled);
 void faderSlot(QPainter& painter, const QSize& control, int capLength, bool vertical);
-void focusFrame(QPainter& painter, const QRectF& box);
+// Marks the control that the keys act on.
+void focusFrame(QPainter& painter, const QRectF& box, double radius = theme::radius);
 
 // The size in pixels for a text on a control: the theme's, or that of the widget's own font as far as the
 // height allows.

@@ -15,6 +15,7 @@
 CPopup::CPopup(QWidget* parent, const char* name)
     : COnOffButton(parent, name) {
     setCheckable(false);
+    setFocusPolicy(Qt::NoFocus);
     connect(this, &QAbstractButton::pressed, this, &CPopup::dynamicPopup);
 }
 
@@ -212,6 +213,11 @@ void CPopup::setGreyOnDisable(bool on) {
     update();
 }
 
+void CPopup::setFocusColor(const QColor& colour) {
+    m_focusColour = colour;
+    setFocusPolicy(Qt::StrongFocus);
+}
+
 void CPopup::setEnableFocusRect(bool on) {
     m_focusRect = on;
     setFocusPolicy(Qt::StrongFocus);
@@ -227,7 +233,7 @@ void CPopup::paintEvent(QPaintEvent* event) {
     art::drawChoiceMark(painter, QRectF(width() - mark, 0, mark, height()), colour);
     theme::drawText(painter, rect().adjusted(1, 0, -mark, 0), text(), colour, plain::textSize(*this),
                     Qt::Alignment(m_alignment));
-    if (hasFocus() && m_focusRect) plain::focusFrame(painter, rect());
+    if (hasFocus()) plain::focusFrame(painter, rect());
 }
 
 FORM_CLASS(CPopup)

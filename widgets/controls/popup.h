@@ -29,6 +29,7 @@ class CPopup : public COnOffButton {
     Q_PROPERTY(QString groupOverride READ groupOverride WRITE setGroupOverride)
     Q_PROPERTY(int groupMatchCnt READ groupMatchCnt WRITE setgroupMatchCnt)
     Q_PROPERTY(int alignment READ alignment WRITE setAlignment)
+    Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
     Q_PROPERTY(bool enableFocusRect READ focusRectEnabled WRITE setEnableFocusRect)
     Q_PROPERTY(bool greyOnDisable READ isGreyOnDisable WRITE setGreyOnDisable)
 
@@ -47,6 +48,7 @@ public:
     QString groupOverride() const { return {}; } // it can only be set
     int groupMatchCnt() const { return m_grouping.matchCount; }
     int alignment() const { return m_alignment; }
+    QColor focusColor() const override { return m_focusColour; }
     bool focusRectEnabled() const { return m_focusRect; }
     bool isGreyOnDisable() const { return m_greyOnDisable; }
 
@@ -84,6 +86,8 @@ public Q_SLOTS:
     void setGroupOverride(const QString& sizes);
     void setgroupMatchCnt(int count) { m_grouping.matchCount = count; }
     void setAlignment(int alignment);
+    // Either of them lets the keyboard reach the popup.
+    void setFocusColor(const QColor& colour) override;
     void setEnableFocusRect(bool on);
     void setGreyOnDisable(bool on);
 
@@ -140,6 +144,7 @@ private:
     bool m_cellsFitTexts = false;
 
     QColor m_textColour{165, 207, 211};
+    QColor m_focusColour;
     int m_alignment = Qt::AlignCenter;
     bool m_focusRect = false;
     bool m_greyOnDisable = false;

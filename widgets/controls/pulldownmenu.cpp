@@ -83,7 +83,7 @@ void CPullDownMenu::changedTheMenu(int position) {
 }
 
 void CPullDownMenu::indexChanged(int position) {
-    if (position >= 0 && position < int(m_order.size())) stepTo(position);
+    if (listed(position)) stepTo(position);
 }
 
 void CPullDownMenu::stepTo(int position) {
@@ -93,12 +93,12 @@ void CPullDownMenu::stepTo(int position) {
 }
 
 void CPullDownMenu::setCurrentImage(int position) {
+    if (position < 0) return;
     const bool shown = position == m_current && (m_selected >= 0 || !m_strip.isNull());
     if (shown || (!m_strip.isNull() && position >= m_rows)) return;
     m_current = position;
     if (m_strip.isNull()) m_selected = position;
-    const bool listed = position >= 0 && position < int(m_order.size());
-    writeValue((listed ? m_order[position] : position) + m_offset);
+    writeValue((listed(position) ? m_order[position] : position) + m_offset);
     update();
     Q_EMIT valueChanged(position);
 }
@@ -129,7 +129,7 @@ void CPullDownMenu::paintEvent(QPaintEvent*) {
     } else {
         art::drawWell(painter, rect());
         const QColor colour = isEnabled() ? palette().color(foregroundRole()) : theme::disabledValue;
-        const QString text = m_selected >= 0 ? m_items.value(m_order[m_selected]) : QString();
+        const QString text = listed(m_selected) ? m_items[m_order[m_selected]] : QString();
         theme::drawText(painter, rect(), text, colour, plain::textSize(*this));
     }
     if (hasFocus() && m_focusRect) plain::focusFrame(painter, rect());

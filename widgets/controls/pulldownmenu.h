@@ -54,6 +54,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    bool listed(int position) const { return position >= 0 && position < int(m_order.size()); }
     int positions() const { return m_strip.isNull() ? int(m_order.size()) : m_rows; }
     void changedTheMenu(int position);
     void stepTo(int position);

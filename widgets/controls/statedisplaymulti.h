@@ -42,7 +42,7 @@ public Q_SLOTS:
     void setXtraInfo(const QString& namedAddress);
 
 protected:
-    bool takes(int operation) const override { return operation != MemOperation::Copy; }
+    bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     std::vector<unsigned> observedKeys() const override;
     void connectMemAPI() override;
     void showValue(int value, bool force) override;

@@ -166,6 +166,11 @@ void CMWTabWidget::resizeToAncher() {
     resize(room.width() - x(), room.height() - y());
 }
 
+void CMWTabWidget::showEvent(QShowEvent* event) {
+    if (m_current < 0 && !m_bar.titles.isEmpty()) changeTab(0);
+    QWidget::showEvent(event);
+}
+
 void CMWTabWidget::resizeEvent(QResizeEvent* event) {
     QWidget::resizeEvent(event);
     placeContents();

@@ -85,6 +85,8 @@ Q_SIGNALS:
 
 protected:
     void paintEvent(QPaintEvent*) override;
+    // The first tab is reported then, unless another was chosen before.
+    void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
