@@ -1,0 +1,42 @@
+#pragma once
+
+#include "memapi/memproxy.h"
+
+#include <functional>
+#include <set>
+
+// A parameter by the name that addresses use, "kModule/kParameter"; the module's default parameter without
+// the second half.
+IMemAPI::TSingleBaseAddress parameterNamed(IMemAPI& api, const char* name);
+
+// For code that depends on many parameters at once. It reads them here, and is told when one of those that it
+// read last has changed: on the GUI thread, once per turn of the event loop, under the memory's lock.
+class FollowedValues : public TMemProxyBasic {
+public:
+    explicit FollowedValues(std::function<void()> changed)
+        : changed(std::move(changed)) {}
+
+    // What `reads` reads through value() is followed from now on, and nothing else.
+    template <class Reads> auto follow(IMemAPI& api, const Reads& reads) {
+        const Scope scope(*this, api);
+        return reads();
+    }
+    int value(const char* parameter, int channel) {
+        return value(parameterNamed(*memAPI, parameter), channel);
+    }
+    int value(const IMemAPI::TSingleBaseAddress& parameter, int channel);
+
+    void process(const Q_UINT8*, int, Q_UINT32) override { changed(); }
+
+private:
+    struct Scope {
+        Scope(FollowedValues& values, IMemAPI& api);
+        ~Scope();
+        FollowedValues& values;
+        const MemLocker lock;
+    };
+
+    const std::function<void()> changed;
+    std::set<unsigned> keys;
+    std::set<unsigned> before; // of which those that are not read again are given up
+};

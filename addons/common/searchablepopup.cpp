@@ -1,0 +1,73 @@
+#include "addons/common/searchablepopup.h"
+
+#include "memapi/paraminfo.h"
+#include "widgets/controls/popup.h"
+
+#include <QBuffer>
+#include <QScopedValueRollback>
+
+CSearchablePopup::CSearchablePopup(CPopup& popup, std::vector<PatchRun> runs, int offset, Selection selection)
+    : QObject(&popup)
+    , popup(popup)
+    , runs(std::move(runs))
+    , offset(offset)
+    , selection(selection) {
+    if (selection == Raw)
+        connect(&popup, &CPopup::rawSelectionChanged, this, &CSearchablePopup::assignItem);
+    else
+        connect(&popup, qOverload<int>(&CPopup::selectionChanged), this, &CSearchablePopup::assignItem);
+}
+
+void CSearchablePopup::setMemAPI(IMemAPI& memory) {
+    api = &memory;
+    index = PatchIndex::of(memory);
+    connect(index.get(), &PatchIndex::changed, this, &CSearchablePopup::show, Qt::UniqueConnection);
+}
+
+void CSearchablePopup::showValue(int newSource) {
+    source = newSource;
+    show();
+}
+
+void CSearchablePopup::show() {
+    if (!index) return;
+    const QScopedValueRollback quiet(showing, true);
+    const std::vector<int> fed = index->fedBy(source + offset, runs);
+    const int item = fed.empty() ? 0 : fed.front() + 1;
+    selection == Raw ? popup.setRawSelection(item) : popup.setSelection(item);
+}
+
+void CSearchablePopup::assignItem(int item) {
+    if (showing || !api) return;
+    const auto wanted = patches::destination(*api, runs, item - 1);
+    if (item != 0 && !wanted) return show();
+
+    struct Change {
+        IMemAPI::TSingleBaseAddress at;
+        int value;
+    };
+    std::vector<Change> changes;
+    {
+        const MemLocker lock(*api);
+        index->refresh();
+        for (const int number : index->fedBy(source + offset, runs))
+            if (number != item - 1) changes.push_back({*patches::destination(*api, runs, number), 0});
+        if (wanted) changes.push_back({*wanted, source + offset});
+
+        std::unique_ptr<QBuffer> step(api->MAPI_createUndoObject());
+        step->open(QIODevice::WriteOnly);
+        QDataStream stream(step.get());
+        for (const auto& [at, value] : changes) {
+            const int before = api->MAPI_getValue(at.element, at.parameter, at.channel, 0, nullptr);
+            if (before != value) TParamInfoWriter({at.element, at.channel, at.parameter, before}, &stream);
+        }
+        if (!step->buffer().isEmpty()) api->MAPI_pushUndoObject(step.release());
+        for (const auto& [at, value] : changes)
+            api->MAPI_setValue(at.element, at.parameter, at.channel, value, api->MAPI_allChangeKinds(nullptr),
+                               1);
+        index->refresh();
+    }
+    show();
+}
+
+#include "moc_searchablepopup.cpp"
