@@ -36,12 +36,12 @@ Recipe pairLetters(const std::vector<qreal>& lefts, qreal toRight) {
 Recipe heading(const std::vector<QString>& texts) {
     return [texts](QPainter& painter, const Cell& cell) {
         const QString text = cell.row < int(texts.size()) ? texts[cell.row] : QString();
+        if (text.isEmpty()) return;
         const QRectF box = cell.box.adjusted(5, 0, -3, 0);
         const qreal width =
             theme::drawText(painter, box, text, theme::legend, theme::legendSize, Qt::AlignLeft);
         const qreal middle = std::floor(box.center().y());
-        drawGroove(painter, {std::ceil(box.left() + width + (text.isEmpty() ? 0 : 6)), middle},
-                   {box.right(), middle});
+        drawGroove(painter, {std::ceil(box.left() + width + 6), middle}, {box.right(), middle});
     };
 }
 

@@ -122,7 +122,9 @@ void CLabelDisplay::paintEvent(QPaintEvent*) {
     if (const QPixmap picture = pixmap(); !picture.isNull())
         return style()->drawItemPixmap(&painter, rect(), int(alignment()), picture);
     const QColor colour = isEnabled() ? palette().color(foregroundRole()) : theme::disabledValue;
-    theme::drawText(painter, contentsRect(), text(), colour, plain::textSize(*this), alignment());
+    // The well's last line is its edge.
+    theme::drawText(painter, contentsRect().adjusted(0, 0, 0, -1), text(), colour, plain::textSize(*this),
+                    alignment());
 }
 
 // Hot spot
