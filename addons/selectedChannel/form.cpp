@@ -15,7 +15,7 @@ forms::Ui buildForm(forms::Panel& window) {
     window.setFixedSize(formSize);
     window.setWindowTitle("Selected Channel");
     window.setBackground(art::pixmap("talvo_slch_bak_main"));
-    forms::Ui ui = forms::buildForm(window, formRows());
+    forms::Ui ui = forms::buildForm(window, forms::joined({formRows(), sendRows()}));
 
     using enum forms::Joint;
     for (const char* dial :
@@ -31,6 +31,11 @@ forms::Ui buildForm(forms::Panel& window) {
     for (const char* family : {"eqQ_%1", "eqF_%1", "eqG_%1"})
         for (int band = 1; band <= 4; ++band)
             ui.showValue(QString(family).arg(band), QString(family).arg(band) + "Display", textAndNumber);
+    for (const auto& [family, count] :
+         {std::pair("mixDial_%1", 16), {"matrixDial_%1", 8}, {"stereoDial_%1", 3}})
+        for (int bus = 1; bus <= count; ++bus)
+            ui.showValue(QString(family).arg(bus), QString(family).replace('_', "Display_").arg(bus),
+                         textAndNumber);
     ui.showValue("gateFIlterQ", "gateFilterQDisplay", textAndNumber);
     ui.showValue("gateFIlterFreq", "gateFilterFreqDisplay", textAndNumber);
     ui.showValue("stereoFader", "faderFaderDisplay", textAndNumber);

@@ -11,6 +11,12 @@ inline constexpr QSize formSize{825, 615};
 
 const std::vector<forms::Row>& formRows();
 
+// The sends to the 16 mixes and 8 matrices, and those of the stereo and mono buses to a matrix. They stand in
+// the form in three groups, of which the window shows what the channel has.
+std::vector<forms::Row> sendRows();
+// The picture of a send's dial: buses have their colours by fours, and pans begin at twelve o'clock.
+QString sendKnob(int bus, bool pan = false);
+
 // The pictures of the form, of its send grids and those that the window exchanges.
 void addPictures();
 

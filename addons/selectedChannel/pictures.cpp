@@ -60,7 +60,7 @@ std::vector<Picture> knobsAndFaders() {
     const auto knobOf = [](const QString& name, const QColor& ring, RingFrom from = left, QSize size = dial) {
         return Picture{"talvo_slch_knob_" + name + "_61", knob(ring, from), size, 61};
     };
-    return {
+    std::vector<Picture> all = {
         knobOf("ha", theme::mute),
         knobOf("hpf", theme::processing),
         // These serve values with and without a middle.
@@ -68,16 +68,17 @@ std::vector<Picture> knobsAndFaders() {
         knobOf("dyna_att", theme::processing, pointer),
         knobOf("dyna_filter", theme::processing, left, {21, 21}),
         knobOf("pan", theme::neutral, centre),
-        knobOf("mix1_4", theme::bus(1)),
-        knobOf("mix5_8", theme::bus(5)),
-        knobOf("mix9_12", theme::bus(9)),
-        knobOf("mix13_16", theme::bus(13)),
+        knobOf("stereo", theme::neutral),
         knobOf("mono_yellow", theme::cue),
         {"talvo_slch_knob_fader", faderCap(), {12, 19}},
         {"talvo_slch_fdr_st_knob", faderCap(theme::mute), {12, 19}},
         {"talvo_slch_fdr_mono_knob", faderCap(theme::cue), {12, 19}},
         {"talvo_slch_bak_slider", faderSlot({16, 138}, 19), {49, 147}},
     };
+    for (int bus = 1; bus <= 16; bus += 4)
+        for (const bool pan : {false, true})
+            all.push_back({sendKnob(bus, pan), knob(theme::bus(bus), pan ? centre : left), dial, 61});
+    return all;
 }
 
 std::vector<Picture> words() {
@@ -147,12 +148,13 @@ std::vector<Picture> metersAndGraphs() {
     };
 }
 
-std::vector<forms::Print> dynamicsPrints(const QString& section, const QString& title, const QString& graph) {
+std::vector<forms::Print> dynamicsPrints(const QString& section, const QString& title, const QString& graph,
+                                         const QMarginsF& room) {
     using namespace forms::print;
     const auto of = [&](const char* object) { return section + object; };
     return {
         ground(),
-        plate({3, 2, 5, 3}),
+        plate(room),
         heading(title, {11, 9, 100, 11}),
         recess(graph),
         dynamicsScale(graph),
@@ -167,12 +169,12 @@ std::vector<Picture> panels() {
     const auto panelOf = [](const QString& panel, std::vector<forms::Print> prints) {
         return forms::panelGround(formRows(), panel, prints);
     };
-    auto gate = dynamicsPrints("gate", "DYNAMICS 1", "gateCurve");
+    auto gate = dynamicsPrints("gate", "DYNAMICS 1", "gateCurve", {3, 2, 5, 3});
     gate.push_back(above("gateCompGRMeterR", "GR", 1, -3));
     gate.push_back(
         meterScale("gateCompGRMeterR", meterlevels::selectedChannelReduction, {0, -6, -12, -18, -24}, 2));
     gate.push_back(above("gateSourcePopup", "KEY IN"));
-    auto comp = dynamicsPrints("comp", "DYNAMICS 2", "CompCurve");
+    auto comp = dynamicsPrints("comp", "DYNAMICS 2", "CompCurve", {3, 2, 10, 0});
     comp.push_back(above("compGRMeterR", "GR", 1, -3));
     comp.push_back(
         meterScale("compGRMeterR", meterlevels::selectedChannelReduction, {0, -6, -12, -18, -24}, 2));
@@ -192,7 +194,7 @@ std::vector<Picture> panels() {
                      groove({246, 4}, {246, 611}),
                      groove({478, 4}, {478, 611}),
                      heading("CHANNEL", {0, 9, 174, 11}),
-                     above("csOutPatchPopup", "PATCH"),
+                     below("csOutPatchPopup", "PATCH", -1),
                      heading("EQUALIZER", {247, 223, 126, 11}),
                      recess("Equalizer"),
                      equalizerScale("Equalizer"),

@@ -33,6 +33,7 @@ int save(const QDir& folder) {
             gallery::sheet(art::names(), ratio).save(folder.filePath(QString("pictures@%1x.png").arg(ratio)));
     for (const gallery::Page& page : gallery::pages()) {
         const std::unique_ptr<QWidget> widget(page.make());
+        QCoreApplication::processEvents();
         saved &= widget->grab().save(folder.filePath(page.name.toLower().replace(' ', '-') + ".png"));
     }
     return saved ? 0 : 1;

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <array>
+#include <QHash>
+#include <QString>
+#include <vector>
+
+namespace selected {
+
+// Everything on the console that decides how the window looks, besides the values that its controls show.
+struct ChannelState {
+    int channel = 0;
+    bool locked = false;
+    bool model48 = true;
+
+    bool headAmp = false; // connected
+    bool lcr = false;     // routed to left, centre and right
+    bool paired = false;
+    bool verticalPairs = false;
+    int highBand = 0; // types of the equalizer's outer bands
+    int lowBand = 0;
+    struct Dynamics {
+        int type = 0;
+        bool on = false;
+    };
+    Dynamics dynamics1, dynamics2;
+    bool bandPass = false; // the key-in filter of dynamics 1
+    int meterPoint = 0;
+
+    std::array<bool, 8> mixPairs{};
+    std::array<bool, 8> fixedMixes{}; // pairs of buses that take their sends at a fixed level
+    std::array<bool, 4> matrixPairs{};
+};
+
+// What a popup offers: labels, or the value table that it was made with, without some raw values.
+struct Choices {
+    QString labels;
+    std::vector<std::pair<int, int>> removed;
+    QString groups;
+    int width = 0; // of a cell, when it depends on the labels
+    bool operator==(const Choices&) const = default;
+};
+
+// How the window looks, by the names of its widgets. What isn't named stays as the form made it.
+struct View {
+    QHash<QString, bool> shown;
+    QHash<QString, bool> enabled;
+    QHash<QString, QString> addresses;
+    QHash<QString, int> tables;      // the texts of dials' values
+    QHash<QString, bool> onOffTexts; // dials that stand for a filter's switch
+    QHash<QString, int> words;       // which of its printed words a caption shows
+    QHash<QString, QString> pictures;
+    QHash<QString, Choices> choices;
+    QHash<QString, int> selections; // raw values of popups that have no parameter of their own
+};
+
+View derive(const ChannelState& state);
+
+// Its parts
+void addSections(View& view, const ChannelState& state);
+void addSends(View& view, const ChannelState& state);
+void addEqualizer(View& view, const ChannelState& state);
+void addDynamics(View& view, const ChannelState& state);
+void addMeters(View& view, const ChannelState& state);
+
+} // namespace selected

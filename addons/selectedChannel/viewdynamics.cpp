@@ -1,0 +1,158 @@
+#include "addons/common/channels.h"
+#include "addons/selectedChannel/view.h"
+#include "widgets/forms/addresses.h"
+
+namespace selected {
+
+using namespace channels;
+
+namespace {
+
+enum Type { Gate, Ducking, Compressor, Expander, CompanderH, CompanderS, DeEsser };
+
+const QString typeNames = "GATE;DUCKING;COMPRESSOR;EXPANDER;COMPANDER-H;COMPANDER-S;DE-ESSER";
+
+bool isCompander(int type) { return type == CompanderH || type == CompanderS; }
+
+struct Value {
+    const char* dial;
+    const char* parameter;
+    int table;
+};
+
+void addValues(View& view, std::initializer_list<Value> values, const auto& addressOf) {
+    for (const auto& [dial, parameter, table] : values) {
+        view.addresses[dial] = addressOf(parameter);
+        view.tables[dial] = table;
+    }
+}
+
+void addInputDynamics1(View& view, int type) {
+    const auto address = [](const char* parameter) { return QString("FEkInputDynamics1/") + parameter; };
+    if (type == Compressor || type == Expander) {
+        addValues(view,
+                  {{"gateRangeDial", "kDynaRatio", 6},
+                   {"gateDecayDial", "kDynaKnee", 8},
+                   {"gateHoldDial", "kDynaDecay", 5},
+                   {"gateGainDial", "kDynaGain", 1000}},
+                  address);
+    } else {
+        addValues(view,
+                  {{"gateRangeDial", "kDynaRange", type == Ducking ? -1 : -9},
+                   {"gateDecayDial", "kDynaDecay", 5},
+                   {"gateHoldDial", "kDynaHold", 4}},
+                  address);
+    }
+}
+
+void addOutputDynamics(View& view, int type) {
+    addValues(view,
+              {{"gateRangeDial", "kDynaRatio", 6},
+               {"gateDecayDial", "kDynaKnee", isCompander(type) ? 1001 : 8},
+               {"gateHoldDial", "kDynaRelease", 5},
+               {"gateGainDial", "kDynaGain", isCompander(type) ? 7 : 1000}},
+              [](const char* parameter) {
+                  // Inputs have no release here, but the text must name something that they have.
+                  return forms::eachKind("kInputDynamics1/kDynaHold", QString("kMixDynamics/") + parameter,
+                                         QString("kMatrixDynamics/") + parameter,
+                                         QString("kStereoDynamics/") + parameter);
+              });
+}
+
+void addDynamics1(View& view, const ChannelState& state) {
+    const bool input = kindOf(state.channel) & Inputs;
+    const int type = state.dynamics1.type;
+    const bool gates = input && type != Compressor && type != Expander;
+    input ? addInputDynamics1(view, type) : addOutputDynamics(view, type);
+    for (const auto& [dial, parameter] :
+         {std::pair("gateThresholdDial", "kDynaThreshold"), {"gateAttackDial", "kDynaAttack"}})
+        view.addresses[dial] =
+            forms::eachKind("kInputDynamics1", "kMixDynamics", "kMatrixDynamics", "kStereoDynamics")
+                .replace(";", QString("/%1;").arg(parameter)) +
+            "/" + parameter;
+
+    view.shown["gateCurve"] = gates;
+    view.shown["gateCompCurve"] = !gates;
+    view.shown["gateGainGroup"] = !gates;
+    view.shown["gateFilterGroup"] = gates;
+    view.shown["filterQGroup"] = state.bandPass;
+    view.shown["gateCue"] = gates && !state.locked;
+    view.words["gateRangeRatioLabel"] = view.words["gateHoldReleaseLabel"] = !gates;
+    view.words["gateDecayKneeWidthLabel"] = gates ? 0 : !input && isCompander(type) ? 2 : 1;
+    view.choices["gateTypePopup"] = {typeNames, input ? std::vector<std::pair<int, int>>{{4, 6}}
+                                                      : std::vector<std::pair<int, int>>{{6, 6}, {0, 1}}};
+    view.selections["gateTypePopup"] = type;
+}
+
+// Inputs only; the section is hidden for other channels.
+void addDynamics2(View& view, const ChannelState& state) {
+    const int type = state.dynamics2.type;
+    const bool deEsser = type == DeEsser;
+    const bool compander = isCompander(type);
+    addValues(view,
+              {{"compThreshold", "kDynaThreshold", -8},
+               {"compRatio", deEsser ? "kDynaRelease" : "kDynaRatio", deEsser ? 10 : 6},
+               {"compAttack", "kDynaAttack", -2},
+               {"compKnee", "kDynaKnee", compander ? 1001 : 8},
+               {"compRelease", "kDynaRelease", 5},
+               {"compGain", "kDynaGain", compander ? 7 : 1000}},
+              [](const char* parameter) { return QString("FEkInputDynamics2/") + parameter; });
+    for (const char* group : {"compAttackGroup", "compReleaseGroup", "compGainGroup", "compKneeGroup"})
+        view.shown[group] = !deEsser;
+    view.words["compRatioFreqLabel"] = deEsser;
+    view.words["compKneeWidthLabel"] = compander;
+    view.shown["compKeyInPopup"] = view.enabled["compKeyInPopup"] = !deEsser;
+    view.shown["compKeyInDeEsser"] = deEsser;
+    view.choices["compTypePopup"] = {typeNames, {{3, 3}, {0, 1}}};
+    view.selections["compTypePopup"] = type;
+}
+
+// The other channels of the block that can open a channel's dynamics.
+QStringList keyInChannels(const ChannelState& state) {
+    const Kind kind = kindOf(state.channel);
+    const int block = moduleChannel(state.channel) / 8;
+    const auto eight = [](const QString& name, int first) {
+        QStringList names;
+        for (int n = first; n < first + 8; ++n) names << name.arg(n);
+        return names;
+    };
+    switch (kind) {
+    case Input:
+        if (state.paired && state.verticalPairs) {
+            QStringList names;
+            for (int n = 4 * block + 1; n <= 4 * block + 4; ++n)
+                names << QString("CH%1").arg(n) << QString("CH%1").arg(n + 24);
+            return names;
+        }
+        return eight("CH%1", 8 * block + 1);
+    case StereoInput: {
+        QStringList names;
+        for (int n = 1; n <= 4; ++n) names << QString("STIN%1L").arg(n) << QString("STIN%1R").arg(n);
+        return names;
+    }
+    case Mix:
+        return eight("MIX%1", 8 * block + 1);
+    case Matrix:
+        return eight("MTRX%1", 1);
+    default:
+        return {"STEREO L", "STEREO R", "MONO(C)"};
+    }
+}
+
+void addKeyIn(View& view, const ChannelState& state) {
+    QString labels = "SELF PRE EQ;SELF POST EQ;MIX OUT 13;MIX OUT 14;MIX OUT 15;MIX OUT 16";
+    for (const QString& name : keyInChannels(state)) labels += ";" + name + " POST EQ";
+    const bool wide = kindOf(state.channel) & (Stereo | Mono);
+    view.choices["gateSourcePopup"] = {labels, {}, wide ? "2;4;3" : "2;4;4;4", wide ? 100 : 76};
+    view.choices["compKeyInPopup"] = {.labels = labels, .groups = "2;4;4;4"};
+}
+
+} // namespace
+
+void addDynamics(View& view, const ChannelState& state) {
+    addDynamics1(view, state);
+    addDynamics2(view, state);
+    addKeyIn(view, state);
+}
+
+} // namespace selected

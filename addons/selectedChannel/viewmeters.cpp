@@ -1,0 +1,89 @@
+#include "addons/common/channels.h"
+#include "addons/selectedChannel/view.h"
+#include "widgets/forms/addresses.h"
+
+namespace selected {
+
+using namespace channels;
+
+namespace {
+
+QString ofEachKind(const QString& module, const char* input, const char* output) {
+    const auto of = [&](const char* kind, const char* point) { return module.arg(kind) + "/" + point; };
+    return forms::eachKind(of("Input", input), of("Mix", output), of("Matrix", output), of("Stereo", output));
+}
+
+// Left and right meter of one point. A single channel has one meter, of the given side.
+class Meters {
+public:
+    Meters(View& view, const ChannelState& state)
+        : view(view)
+        , channel(state.channel) {
+        const Kind kind = kindOf(channel);
+        pair = kind & (StereoInput | Stereo) || (kind & (Mix | Matrix) && state.paired);
+    }
+
+    void add(const QString& left, const QString& right, const QString& single, const char* input,
+             const char* output, bool on = true) const {
+        for (const QString& meter : {left, right}) view.shown[meter] = on && (pair || meter == single);
+        if (!pair) {
+            view.addresses[single] = ofEachKind("kMeter%1", input, output);
+            return;
+        }
+        const Kind kind = kindOf(channel);
+        const QString module = kind & Inputs    ? "kMeterInput/"
+                               : kind == Mix    ? "kMeterMix/"
+                               : kind == Matrix ? "kMeterMatrix/"
+                                                : "kMeterStereo/";
+        const QString point = module + (kind & Inputs ? input : output);
+        view.addresses[left] = code(moduleChannel(channel) & ~1) + point;
+        view.addresses[right] = code(moduleChannel(channel) | 1) + point;
+    }
+
+    bool pair = false;
+
+private:
+    View& view;
+    const int channel;
+};
+
+void addFaderMeters(View& view, int point) {
+    static constexpr struct {
+        const char* input;
+        const char* output;
+    } points[] = {{"kMeterInPreHpf", "kMeterOutPreAtt"},
+                  {"kMeterInPreFader", "kMeterOutPreFader"},
+                  {"kMeterInPostOn", "kMeterOutPostOn"}};
+    if (point < 0 || point >= int(std::size(points))) return;
+    const auto& [input, output] = points[point];
+    view.addresses["faderMeter"] = ofEachKind("kMeter%1", input, output);
+    view.addresses["faderMeterSigma"] = ofEachKind("kMeter%1Sigma", input, output);
+}
+
+} // namespace
+
+void addMeters(View& view, const ChannelState& state) {
+    const Meters meters(view, state);
+    meters.add("gateLevelInMeterL", "gateLevelInMeterR", "gateLevelInMeterR", "kMeterInPostEQ",
+               "kMeterOutPostEQ");
+    meters.add("gateLevelOutMeterL", "gateLevelOutMeterR", "gateLevelOutMeterL", "kMeterInPostDYN1",
+               "kMeterOutPostDYN");
+    meters.add("gateCompGRMeterL", "gateCompGRMeterR", "gateCompGRMeterR", "kMeterInDYN1GR", "kMeterOutDYNGR",
+               state.dynamics1.on);
+    const bool input = kindOf(state.channel) & Inputs;
+    if (input) {
+        meters.add("compLevelInMeterL", "compLevelInMeterR", "compLevelInMeterR", "kMeterInPostDYN1",
+                   "kMeterOutPostDYN");
+        meters.add("compLevelOutMeterL", "compLevelOutMeterR", "compLevelOutMeterL", "kMeterInPostDYN2",
+                   "kMeterOutPostDYN");
+        meters.add("compGRMeterL", "compGRMeterR", "compGRMeterR", "kMeterInDYN2GR", "kMeterOutDYNGR",
+                   state.dynamics2.on);
+    }
+    view.words["gateLRLabel"] = view.words["compLRLabel"] = meters.pair;
+    view.pictures["gateCompGRMeterL"] = view.pictures["gateCompGRMeterR"] =
+        input && state.dynamics1.type == 0 ? "talvo_slch_lmt_dyna_gr_on_gate"
+                                           : "talvo_slch_lmt_dyna_gr_on_comp";
+    addFaderMeters(view, state.meterPoint);
+}
+
+} // namespace selected
