@@ -75,7 +75,6 @@ Result CompIMPInitialise::QueryInterface(const IID& id, void** out) {
 }
 
 // ---- A session with the host
-// --------------------------------------------------------------------------------
 
 Result CompIMPInitialise::Initialise(IUnknown* newHost, IHostMidi* newMidi, void*, void*, quint32* flags) {
     if (!newHost || !flags) return E_INVALIDARG;
@@ -158,7 +157,6 @@ Result CompIMPInitialise::refreshPorts() {
 }
 
 // ---- The end
-// ------------------------------------------------------------------------------------------------
 
 std::int32_t CompIMPInitialise::AddRef() { return references.add(); }
 
@@ -199,7 +197,7 @@ void CompIMPInitialise::end() {
 namespace {
 
 // A dialog's event loop must be left before the windows go whose code started it.
-void tryUndisturbed(const CUserInterfaceServer& windows, std::function<void()> call, int outermostLoop) {
+void tryUndisturbed(const EditorWindows& windows, std::function<void()> call, int outermostLoop) {
     const int loop = QThread::currentThread()->loopLevel();
     QWidget* dialog = QApplication::activeModalWidget();
     NS_Utilities::cancelPopupWidgets();
@@ -216,5 +214,5 @@ void tryUndisturbed(const CUserInterfaceServer& windows, std::function<void()> c
 } // namespace
 
 void CompIMPInitialise::whenUndisturbed(std::function<void()> call) {
-    tryUndisturbed(*server, std::move(call), std::numeric_limits<int>::max());
+    tryUndisturbed(server->windows, std::move(call), std::numeric_limits<int>::max());
 }

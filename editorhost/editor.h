@@ -41,7 +41,7 @@ public:
 
     IMemAPI* memory() const; // null until the first Initialise
     PluginList& plugins() { return addOns; }
-    CUserInterfaceServer& windows() { return *server; }
+    CUserInterfaceServer& userInterface() { return *server; }
     const QString& folder() const { return moduleFolder; }
 
     // Lists the host's ports anew and opens or closes what came or went; S_FALSE without a port object.

@@ -31,7 +31,6 @@ using RegisterServerFunction = Result (*)();
 using GetClassObjectFunction = Result (*)(const GUID& classId, const IID& id, void** out);
 
 // ---- What travels
-// -------------------------------------------------------------------------------------------
 
 // One System Exclusive message on its way between host and editor.
 struct HostEvent {
@@ -61,8 +60,7 @@ struct tagMPMSG {
 inline constexpr QUuid kPortsChanged = uuid(0x9DD48DE6, 0x9F3F, 0x4E80, 0xBCB5, 0x4482A5B5240A);
 
 // ---- What the host offers, by QueryInterface of the object that it hands to Initialise
-// ---------------------- IConnectionPointContainer belongs here too: its point IID_IMPNotificationSink takes
-// the editor as sink.
+// IConnectionPointContainer belongs here too: its point IID_IMPNotificationSink takes the editor as sink.
 
 class IHostPortList : public IUnknown {
 public:
@@ -84,7 +82,6 @@ public:
 };
 
 // ---- What the editor offers, by QueryInterface of the object made by CLSID_EditorHost
-// -----------------------
 
 class IMPInitialise : public IUnknown {
 public:

@@ -78,5 +78,5 @@ quint32 EditorState::online() { return editor.memory() ? editor.memory()->MAPI_o
 quint32 EditorState::droppedMessages() { return editor.droppedEvents(); }
 
 Result EditorState::openWindow(const GUID& addOn, int entry) {
-    return editor.windows().CS_openEditor(addOn, entry, nullptr, nullptr, true);
+    return editor.userInterface().CS_openEditor(addOn, entry, nullptr, nullptr, true);
 }

@@ -78,7 +78,9 @@ Result CompIPersistStream::Save(IStream* stream, bool clearDirty) {
     if (const Result own = memory->MAPI_saveIStream(stream); own != E_NOTIMPL) return own;
 
     // The windows can only be asked on their own thread, and not once the memory is locked for saving.
-    const auto capture = [this, self = ComPtr<IUnknown>::share(this)] { editor.windows().captureWindows(); };
+    const auto capture = [this, self = ComPtr<IUnknown>::share(this)] {
+        editor.userInterface().captureWindows();
+    };
     if (!callOnGui(capture)) return E_FAIL;
 
     QByteArray content;

@@ -6,11 +6,8 @@
 #include "editorhost/windows/userinterfaceserver.h"
 #include "memapi/imemapi.h"
 #include "platform/appserver.h"
-#include "platform/workspace.h"
 
 #include <optional>
-
-#include <QMenuBar>
 
 CompIPropertyPage::CompIPropertyPage() { module::addObject(); }
 
@@ -53,9 +50,7 @@ Result CompIPropertyPage::Activate(WId parent, const QRect* place, bool modal) {
     }
     if (!editor || main) return S_OK;
     main = new CForeignWindowWrapper(parent, *place);
-    QWorkspace& workspace = editor->windows().workspaceIn(*main);
-    editor->windows().showIn(*main->menuBar());
-    workspace.show();
+    editor->userInterface().showIn(*main);
     return S_OK;
 }
 
@@ -68,7 +63,7 @@ Result CompIPropertyPage::Show(quint32 command) {
     if (!main) return E_UNEXPECTED;
     if (command != SW_HIDE && command != SW_SHOWNORMAL && command != SW_SHOW) return E_INVALIDARG;
     main->setVisible(command != SW_HIDE);
-    if (command != SW_HIDE) editor->windows().CS_restoreEditorWindows(true);
+    if (command != SW_HIDE) editor->userInterface().CS_restoreEditorWindows(true);
     return S_OK;
 }
 
@@ -105,7 +100,7 @@ void CompIPropertyPage::removeUserInterface() {
         // Closing the windows would otherwise set off a flood of refreshes.
         IMemAPI* memory = leaving->memory();
         if (memory) memory->MAPI_setIgnoreIntermediateChanges(true);
-        leaving->windows().hidePage();
+        leaving->userInterface().hide();
         if (memory) memory->MAPI_setIgnoreIntermediateChanges(false);
         delete main;
     });

@@ -105,7 +105,7 @@ public:
         return result;
     }
 
-    CUserInterfaceServer& windows() { return editor->windows(); }
+    CUserInterfaceServer& windows() { return editor->userInterface(); }
     QWorkspace* workspace() {
         QWidget* area = nullptr;
         windows().CS_workspace(&area);

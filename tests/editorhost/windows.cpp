@@ -144,9 +144,9 @@ TEST_F(Windows, TooManyHandlesStopNewWindows) {
     } dialogs;
     const DialogsReplaced replaced(dialogs);
     editor.show();
-    editor.windows().guiResources = [] { return GuiResources{3999, 0}; };
+    editor.windows().windows.guiResources = [] { return GuiResources{3999, 0}; };
     EXPECT_TRUE(editor.open(Single));
-    editor.windows().guiResources = [] { return GuiResources{0, 4001}; };
+    editor.windows().windows.guiResources = [] { return GuiResources{0, 4001}; };
     EXPECT_FALSE(editor.open(Many));
     EXPECT_EQ(dialogs.warnings,
               QStringList("No more editor windows can be opened at this time.\n\nPlease try "
@@ -200,7 +200,6 @@ TEST_F(Windows, ALabelOpensTheWindowOfItsChannel) {
 }
 
 // ---- Across pages, projects and program starts
-// --------------------------------------------------------------
 
 TEST_F(Windows, TheListHoldsFourValuesAWindow) {
     editor.show();

@@ -1,0 +1,285 @@
+#include "editorhost/windows/editorwindows.h"
+
+#include "editorhost/editor.h"
+#include "editorhost/windows/editorframe.h"
+#include "memapi/imemapi.h"
+#include "platform/appserver.h"
+#include "platform/variantstream.h"
+#include "platform/workspace.h"
+#include "utilities/userdialogs.h"
+#include "widgets/artwork/theme.h"
+
+#include <algorithm>
+
+#include <QEvent>
+
+namespace {
+
+constexpr char kProduct[] = "TALVO V2";
+constexpr int kHandleQuota = 5000;
+constexpr int kHandlesOfWindow = 1000;
+
+class CountScope {
+public:
+    explicit CountScope(int& count)
+        : count(count) {
+        ++count;
+    }
+    ~CountScope() { --count; }
+    CountScope(const CountScope&) = delete;
+    CountScope& operator=(const CountScope&) = delete;
+
+private:
+    int& count;
+};
+
+bool has(quint16 flags, TEditorMenuEntry::Flags flag) { return flags & flag; }
+
+} // namespace
+
+EditorWindows::EditorWindows(CompIMPInitialise& editor)
+    : editor(editor) {}
+
+EditorWindows::~EditorWindows() {
+    while (!windows.empty()) destroy(windows.back().window);
+    delete area;
+}
+
+QWorkspace* EditorWindows::workspace() const { return area; }
+
+QWorkspace& EditorWindows::makeWorkspace() {
+    if (!area) {
+        area = new QWorkspace;
+        area->setObjectName(kProduct);
+        area->setBackground(theme::shadow);
+        area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+        area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+        if (editor.memory()) editor.memory()->MAPI_setWorkspace(area);
+    }
+    return *area;
+}
+
+QWidget* EditorWindows::open(TAddOnDescriptor& addOn, int index, const OpenRequest& request) {
+    if (!editor.memory() || !area) return nullptr;
+    const MenuEntry entry = menuEntry(*addOn.plugin, index, request.alternative);
+    if (!entry) return nullptr;
+    const CountScope working(depth);
+
+    IGenericEditorPluginInterface& maker = entry->entryInterface ? *entry->entryInterface : *addOn.plugin;
+    const EditorKey key{windowIdOf(*entry, index), entry->classId};
+    const quint16 flags = entry->flags;
+    const bool modal = has(flags, TEditorMenuEntry::NoWorkspaceWindow);
+
+    if (has(flags, TEditorMenuEntry::Exclusive)) closeOtherEntries(maker, index, key);
+    if (!modal && !has(flags, TEditorMenuEntry::NoMemoryLock)) CAppServer::PrepareForBusyAction();
+
+    QPointer<QWidget> window = has(flags, TEditorMenuEntry::SingleWindow) ? find(key) : nullptr;
+    if (window && frameOf(window) && frameOf(window)->isMinimized()) frameOf(window)->showNormal();
+    if (!window) {
+        window = create(maker, *entry, key);
+        if (!window) return nullptr;
+        attach(maker, *window, flags);
+        if (modal && !(request.handOver && has(flags, TEditorMenuEntry::HandToCaller))) {
+            if (IEditorExtensions* face = maker.editorExtensionsOf(window, nullptr)) face->runModal();
+            if (window) window->deleteLater();
+            return nullptr;
+        }
+        if (!modal) {
+            putIntoWorkspace(*window, flags);
+            if (request.place) frameOf(window)->setPlace(*request.place);
+        }
+    }
+    maker.initializeEditor(window, entry->initId ? entry->initId : index);
+    if (window && request.show && !modal) show(*window, request.place ? nullptr : &key);
+    return window;
+}
+
+QWidget* EditorWindows::create(IGenericEditorPluginInterface& maker, const TEditorMenuEntry& entry,
+                               const EditorKey& key) {
+    if (!roomForWindow(entry.caption ? *entry.caption : kProduct)) return nullptr;
+    QWidget* window = maker.createEditor(key.windowId, nullptr);
+    if (!window) return nullptr;
+
+    QFont font = window->font();
+    font.setPointSize(8);
+    window->setFont(font);
+    window->setAttribute(Qt::WA_DeleteOnClose, !has(entry.flags, TEditorMenuEntry::HideOnClose));
+    windows.push_back({window, key});
+    window->installEventFilter(this);
+    connect(window, &QObject::destroyed, this, &EditorWindows::forget);
+    return window;
+}
+
+void EditorWindows::attach(IGenericEditorPluginInterface& maker, QWidget& window, quint16 flags) {
+    IEditorExtensions* face = maker.editorExtensionsOf(&window, nullptr);
+    if (!face) return;
+    // The controls of one window all show the same moment.
+    std::optional<MemLocker> lock;
+    if (!has(flags, TEditorMenuEntry::NoMemoryLock)) lock.emplace(*editor.memory());
+    face->attachMemAPI(editor.memory());
+}
+
+void EditorWindows::putIntoWorkspace(QWidget& window, quint16 flags) {
+    Qt::WindowFlags frameFlags = Qt::SubWindow;
+    if (window.minimumSize() == window.maximumSize())
+        frameFlags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
+                      Qt::WindowMinimizeButtonHint | Qt::WindowCloseButtonHint;
+    if (has(flags, TEditorMenuEntry::StaysOnTop)) frameFlags |= Qt::WindowStaysOnTopHint;
+    new EditorFrame(window, *area, frameFlags);
+}
+
+void EditorWindows::closeOtherEntries(IGenericEditorPluginInterface& maker, int entry, const EditorKey& key) {
+    const int count = maker.menuEntryCount(nullptr);
+    for (int i = 1; i <= count; ++i) {
+        if (i == entry) continue;
+        const MenuEntry other = menuEntry(maker, i, false);
+        if (!other) continue;
+        const EditorKey otherKey{windowIdOf(*other, i), other->classId};
+        QWidget* window = otherKey == key ? nullptr : find(otherKey);
+        if (window) close(window);
+    }
+}
+
+void EditorWindows::show(QWidget& window, const EditorKey* lastPlaceOf) {
+    EditorFrame* frame = frameOf(&window);
+    if (frame && frame->isHidden() && lastPlaceOf) {
+        const auto place = lastPlaces.constFind(lastPlaceOf->text());
+        const bool taken = std::any_of(windows.begin(), windows.end(), [&](const OpenWindow& each) {
+            return each.key == *lastPlaceOf && each.window != &window && !isHidden(each.window);
+        });
+        if (place != lastPlaces.constEnd() && !taken) frame->setPlace(*place);
+    }
+    window.show();
+    if (!frame) return;
+    frame->show();
+    area->setActiveSubWindow(frame);
+}
+
+bool EditorWindows::roomForWindow(const QString& caption) {
+    const GuiResources used = guiResources();
+    if (std::max(used.pictures, used.windows) + kHandlesOfWindow < kHandleQuota) return true;
+    destroyHidden();
+    UserDialogs::current().warn(
+        area->parentWidget(), caption,
+        "No more editor windows can be opened at this time.\n\nPlease try closing other "
+        "windows, and try again.");
+    return false;
+}
+
+QWidget* EditorWindows::find(const EditorKey& key) const {
+    const auto found =
+        std::find_if(windows.begin(), windows.end(), [&](const OpenWindow& each) { return each.key == key; });
+    return found != windows.end() ? found->window : nullptr;
+}
+
+EditorFrame* EditorWindows::frameOf(const QWidget* window) const {
+    return qobject_cast<EditorFrame*>(window->parentWidget());
+}
+
+// Pages of a tab window are hidden while another one shows, but they live on with it.
+bool EditorWindows::isHidden(const QWidget* window) const {
+    const EditorFrame* frame = frameOf(window);
+    return frame && frame->isHidden();
+}
+
+bool EditorWindows::anyVisible() const {
+    return std::any_of(windows.begin(), windows.end(), [this](const OpenWindow& each) {
+        return frameOf(each.window) && !isHidden(each.window);
+    });
+}
+
+bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::DeferredDelete) {
+        destroy(static_cast<QWidget*>(watched));
+        return true;
+    }
+    if (event->type() == QEvent::Close) {
+        const auto* window = static_cast<QWidget*>(watched);
+        for (const OpenWindow& each : windows)
+            if (each.window == window && frameOf(window))
+                lastPlaces[each.key.text()] = frameOf(window)->place();
+    }
+    return false;
+}
+
+void EditorWindows::forget(QObject* window) {
+    std::erase_if(windows, [window](const OpenWindow& each) { return each.window == window; });
+    if (area && area->isVisible() && !area->activeWindow()) area->setFocus();
+}
+
+// All controls of the window leave the memory in one go.
+void EditorWindows::destroy(QWidget* window) {
+    IMemAPI* memory = editor.memory();
+    if (!memory) {
+        delete window;
+        return;
+    }
+    const MemLocker lock(*memory);
+    memory->MAPI_suspendNotifications(true);
+    delete window;
+    memory->MAPI_suspendNotifications(false);
+}
+
+void EditorWindows::destroyHidden() {
+    const std::vector<OpenWindow> before = windows;
+    for (const OpenWindow& each : before) {
+        // One may have gone with another.
+        const bool there = std::any_of(windows.begin(), windows.end(),
+                                       [&](const OpenWindow& now) { return now.window == each.window; });
+        if (there && isHidden(each.window)) destroy(each.window);
+    }
+}
+
+WindowList EditorWindows::list() const {
+    WindowList found;
+    if (!area) return found;
+    for (QMdiSubWindow* each : area->subWindowList(QMdiArea::StackingOrder)) {
+        auto* frame = qobject_cast<EditorFrame*>(each);
+        QWidget* window = frame && !frame->isHidden() ? frame->widget() : nullptr;
+        const auto known = std::find_if(windows.begin(), windows.end(),
+                                        [&](const OpenWindow& other) { return other.window == window; });
+        auto* face = dynamic_cast<IEditorExtensions*>(window);
+        IGenericEditorPluginInterface* addOn = nullptr;
+        if (known == windows.end() || !face || failed(face->getAddOn(&addOn))) continue;
+
+        SavedWindow saved{known->key, frame->place(), {}, quint32(frame->windowState())};
+        if (failed(face->getPrivateData(&saved.privateData)) || !variantstream::hasForm(saved.privateData))
+            saved.privateData = {};
+        found.push_back(std::move(saved));
+    }
+    return found;
+}
+
+void EditorWindows::openDefaults() {
+    for (TAddOnDescriptor& addOn : editor.plugins()) {
+        const int count = addOn.plugin->menuEntryCount(nullptr);
+        for (int i = 1; i <= count; ++i)
+            if (const MenuEntry entry = menuEntry(*addOn.plugin, i, false);
+                entry && has(entry->flags, TEditorMenuEntry::OpenByDefault))
+                open(addOn, i, {});
+    }
+}
+
+Result EditorWindows::adopt(QWidget* window, QWidget* parent, const QPoint& position, bool show) {
+    if (!window || (!parent && !area)) return E_FAIL;
+    if (EditorFrame* frame = frameOf(window)) frame->releaseWindow();
+    if (parent)
+        window->setParent(parent);
+    else
+        putIntoWorkspace(*window, 0);
+    QWidget* moved = parent ? window : window->parentWidget();
+    moved->move(position);
+    if (show) window->show();
+    return S_OK;
+}
+
+void EditorWindows::close(QWidget* window) {
+    EditorFrame* frame = frameOf(window);
+    (frame ? frame : window)->close();
+}
+
+void EditorWindows::closeAll() {
+    if (area) area->closeAllSubWindows();
+}
+
+#include "moc_editorwindows.cpp"

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "editorhost/plugins/pluginlist.h"
+#include "editorhost/windows/windowlist.h"
+
+#include <functional>
+
+#include <QMap>
+#include <QPointer>
+
+class CompIMPInitialise;
+class EditorFrame;
+class QMdiArea;
+class QWorkspace;
+
+// How many of the system's window and picture handles the process has in use. Platforms without such a limit
+// leave both at 0.
+struct GuiResources {
+    int pictures = 0;
+    int windows = 0;
+};
+
+struct OpenRequest {
+    bool show = true;
+    bool alternative = false; // the entry's alternative form
+    bool handOver = false;    // the caller runs a modal window itself
+    const QRect* place = nullptr;
+};
+
+// Opens the plug-ins' windows in the workspace and knows them by key. GUI thread.
+class EditorWindows : public QObject {
+    Q_OBJECT
+
+public:
+    explicit EditorWindows(CompIMPInitialise& editor);
+    ~EditorWindows() override;
+
+    // Null until it was first needed; it outlives the page that shows it.
+    QWorkspace* workspace() const;
+    QWorkspace& makeWorkspace();
+
+    QWidget* open(TAddOnDescriptor& addOn, int entry, const OpenRequest& request);
+    // Those that plug-ins want open when nothing else is known.
+    void openDefaults();
+    // Makes a window a page of another one, or gives it back to the workspace for a null parent.
+    Result adopt(QWidget* window, QWidget* parent, const QPoint& position, bool show);
+    void close(QWidget* window);
+    void closeAll();
+    void destroyHidden();
+
+    QWidget* find(const EditorKey& key) const;
+    bool anyVisible() const;
+    WindowList list() const;
+
+    // A window is being opened or runs modally: plug-in code is at work further up the stack.
+    bool busy() const { return depth > 0; }
+
+    std::function<GuiResources()> guiResources = [] { return GuiResources(); };
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    struct OpenWindow {
+        QWidget* window;
+        EditorKey key;
+    };
+
+    QWidget* create(IGenericEditorPluginInterface& maker, const TEditorMenuEntry& entry,
+                    const EditorKey& key);
+    void attach(IGenericEditorPluginInterface& maker, QWidget& window, quint16 flags);
+    void putIntoWorkspace(QWidget& window, quint16 flags);
+    void closeOtherEntries(IGenericEditorPluginInterface& maker, int entry, const EditorKey& key);
+    // A hidden window returns to where the last one of the key was.
+    void show(QWidget& window, const EditorKey* lastPlaceOf);
+    bool roomForWindow(const QString& caption);
+
+    EditorFrame* frameOf(const QWidget* window) const;
+    bool isHidden(const QWidget* window) const;
+    void forget(QObject* window);
+    void destroy(QWidget* window);
+
+    CompIMPInitialise& editor;
+    QPointer<QWorkspace> area;
+    std::vector<OpenWindow> windows;
+    QMap<QString, QRect> lastPlaces;
+    int depth = 0;
+};

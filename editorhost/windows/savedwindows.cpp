@@ -1,0 +1,129 @@
+#include "editorhost/windows/savedwindows.h"
+
+#include "editorhost/plugins/pluginlist.h"
+#include "editorhost/windows/editorwindows.h"
+#include "platform/appserver.h"
+#include "platform/persistentstream.h"
+#include "platform/settings.h"
+
+#include <QWidget>
+
+namespace {
+
+constexpr char kLastWindows[] = "/windows/last";
+
+WindowList windowsOfLastStart() {
+    const QByteArray bytes = userSettings().value(kLastWindows).toByteArray();
+    PersistentStream stream(bytes);
+    return readWindows(stream).value_or(WindowList());
+}
+
+void rememberForNextStart(const WindowList& windows) {
+    QByteArray bytes;
+    PersistentStream stream(&bytes, QIODevice::WriteOnly);
+    writeWindows(stream, windows);
+    userSettings().setValue(kLastWindows, bytes);
+}
+
+// The list names windows by window id, which several entries may share.
+int entryOfWindow(IGenericEditorPluginInterface& plugin, int windowId) {
+    const int count = plugin.menuEntryCount(nullptr);
+    for (int i = 1; i <= count; ++i)
+        if (const MenuEntry entry = menuEntry(plugin, i, true); entry && windowIdOf(*entry, i) == windowId)
+            return i;
+    return windowId;
+}
+
+} // namespace
+
+SavedWindows::SavedWindows(EditorWindows& windows, PluginList& plugins)
+    : windows(windows)
+    , plugins(plugins) {}
+
+void SavedWindows::capture() {
+    WindowList list = windows.list();
+    const std::lock_guard lock(guard);
+    // Those that are still to be opened belong to the project as well.
+    list.insert(list.end(), waiting.begin(), waiting.end());
+    captured = std::move(list);
+}
+
+void SavedWindows::save(QDataStream& stream) {
+    if (onGuiThread()) capture();
+    const std::lock_guard lock(guard);
+    writeWindows(stream, captured);
+}
+
+Result SavedWindows::load(QDataStream& stream) {
+    std::optional<WindowList> list = readWindows(stream);
+    if (!list) return E_FAIL;
+    const std::lock_guard lock(guard);
+    waiting = std::move(*list);
+    projectLoaded = true;
+    return S_OK;
+}
+
+void SavedWindows::keep() {
+    capture();
+    const std::lock_guard lock(guard);
+    waiting = captured;
+}
+
+void SavedWindows::pageHides() {
+    shown = false;
+    if (firstTime) return;
+    keep();
+    rememberForNextStart(captured);
+}
+
+void SavedWindows::reopen(bool defaultsWanted) {
+    {
+        const std::lock_guard lock(guard);
+        if (waiting.empty() && !defaultsWanted && !firstTime) return;
+    }
+    if (!reopening.exchange(true)) postToGui(this, [this] { begin(); });
+}
+
+void SavedWindows::begin() {
+    if (!shown) {
+        reopening = false; // asked again when the page shows
+        return;
+    }
+    CAppServer::PrepareForBusyAction();
+    if (firstTime.exchange(false) && !projectLoaded) {
+        const std::lock_guard lock(guard);
+        waiting = windowsOfLastStart();
+    }
+    const std::optional<SavedWindow> first = takeWaiting();
+    first ? openWindow(*first) : windows.openDefaults();
+    postToGui(this, [this] { openNext(); });
+}
+
+void SavedWindows::openNext() {
+    if (const std::optional<SavedWindow> next = takeWaiting()) {
+        openWindow(*next);
+        postToGui(this, [this] { openNext(); });
+        return;
+    }
+    reopening = false;
+    windows.destroyHidden();
+    plugins.notify(IGenericEditorPluginInterface::WindowsReopened);
+}
+
+std::optional<SavedWindow> SavedWindows::takeWaiting() {
+    const std::lock_guard lock(guard);
+    if (!shown || waiting.empty()) return {};
+    SavedWindow next = std::move(waiting.front());
+    waiting.erase(waiting.begin());
+    return next;
+}
+
+void SavedWindows::openWindow(const SavedWindow& saved) {
+    TAddOnDescriptor* addOn = plugins.find(saved.key.classId);
+    if (!addOn) return;
+    const int entry = entryOfWindow(*addOn->plugin, saved.key.windowId);
+    QWidget* window = windows.open(*addOn, entry, {.alternative = true, .place = &saved.place});
+    if (auto* data = dynamic_cast<IPersistPrivateData*>(window)) data->setPrivateData(saved.privateData);
+}
+
+#include "moc_savedwindows.cpp"
