@@ -62,6 +62,19 @@ void incoming_change(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations());
 }
 
+// The road of a user's edit: rules, marks, the message in the outbox, and one observer waiting for its
+// refresh.
+void set_and_distribute(benchmark::State& state) {
+    Running memory;
+    int i = 0;
+    for (auto _ : state) {
+        memory.api->MAPI_setValue(kInputFader, kFader, short(i % 56), i / 56 % 1024, Change::All, 1);
+        if (++i % 1000 == 0) QCoreApplication::processEvents();
+    }
+    state.SetItemsProcessed(state.iterations());
+}
+
 } // namespace
 
 BENCHMARK(incoming_change);
+BENCHMARK(set_and_distribute);

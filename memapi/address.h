@@ -8,8 +8,7 @@ constexpr std::uint32_t observerKey(int element, int parameter, int channel) {
     return std::uint32_t(element) << 22 | std::uint32_t(parameter) << 11 | std::uint32_t(channel);
 }
 
-// Two relays that carry data of the console instead of a parameter.
-inline constexpr std::uint32_t kMeterRelayKey = 0xBEAFDEAD;
+// A relay that carries data of the console instead of a parameter.
 inline constexpr std::uint32_t kTimeCodeRelayKey = 0xDEADBEEF;
 
 // One alternative of a named address: which parameter a control shows on a range of channels.

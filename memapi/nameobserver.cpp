@@ -1,10 +1,10 @@
 #include "memapi/nameobserver.h"
 
+#include "memapi/paramtext.h"
+
 #include <QLineEdit>
 
 namespace {
-constexpr int CharactersPerParameter = 4;
-
 void connectIfThere(QObject* sender, const char* signal, QObject* receiver, const char* member) {
     // An ordinary line edit has no acceptEdit() and abortEdit().
     if (sender->metaObject()->indexOfSignal(signal + 1) >= 0)
@@ -23,7 +23,7 @@ TNameObserver* TNameObserver::CreateAndConnect(QObject* lineEdit, const QString&
                                                int parameters, bool fill) {
     if (!lineEdit) return nullptr;
     const int count = !longName ? 1 : parameters < 1 ? 4 : parameters;
-    auto* observer = new TNameObserver(lineEdit, namedAddress, count * CharactersPerParameter);
+    auto* observer = new TNameObserver(lineEdit, namedAddress, count * kCharactersPerParameter);
     observer->fillSpace(fill);
     const char* store = longName ? SLOT(setLongNameFromParent()) : SLOT(setShortNameFromParent());
     connectIfThere(lineEdit, SIGNAL(returnPressed()), observer, store);
@@ -35,7 +35,7 @@ TNameObserver* TNameObserver::CreateAndConnect(QObject* lineEdit, const QString&
 
 TNameObserver::TNameObserver(QObject* parent, const QString& namedAddress, int characters)
     : QObject(parent)
-    , parameters(characters / CharactersPerParameter) {
+    , parameters(characters / kCharactersPerParameter) {
     TMemProxy::setNamedAddress(namedAddress);
 }
 
@@ -84,8 +84,8 @@ void TNameObserver::setLongNameFromParent() {
 
 void TNameObserver::setName(bool shortName, const QString& text) {
     if ((shortName && parameters > 1) || text == name) return;
-    name = storable(text, parameters * CharactersPerParameter);
-    if (memAPI && memAPIReady()) write();
+    name = storable(text, parameters * kCharactersPerParameter);
+    if (memAPI && memAPIReady() && !write()) read();
     emitChanges(shortName);
 }
 
@@ -99,28 +99,22 @@ void TNameObserver::read() {
     if (!memAPI || !memAPIReady()) return;
     const MemLocker lock(*memAPI);
     name.clear();
-    for (int n = 0; n < parameters; ++n) {
-        const unsigned four = unsigned(memAPI->MAPI_getValue(element, parameter + n, channel, 0, nullptr));
-        for (int shift = 24; shift >= 0 && (four >> shift & 0xFF); shift -= 8)
-            name += QLatin1Char(char(four >> shift));
-    }
+    for (int n = 0; n < parameters; ++n)
+        appendCharacters(name, quint32(memAPI->MAPI_getValue(element, parameter + n, channel, 0, nullptr)));
 }
 
-// Observers see the whole new name or the whole old one.
-void TNameObserver::write() {
+// Observers see the whole new name or the whole old one. False when the memory refused a part.
+bool TNameObserver::write() {
     const MemLocker lock(*memAPI);
     memAPI->MAPI_suspendNotifications(true);
     const unsigned kinds = memAPI->MAPI_allChangeKinds(nullptr);
-    const char16_t padding = fill ? u' ' : u'\0';
+    bool stored = true;
     for (int n = 0; n < parameters; ++n) {
-        unsigned four = 0;
-        for (int i = 0; i < CharactersPerParameter; ++i) {
-            const int at = n * CharactersPerParameter + i;
-            four = four << 8 | (at < name.size() ? name[at].unicode() : padding);
-        }
-        memAPI->MAPI_setValue(element, parameter + n, channel, int(four), kinds, 1);
+        const quint32 characters = packCharacters(name, n, fill ? u' ' : u'\0');
+        stored &= memAPI->MAPI_setValue(element, parameter + n, channel, int(characters), kinds, 1) == S_OK;
     }
     memAPI->MAPI_suspendNotifications(false);
+    return stored;
 }
 
 #include "moc_nameobserver.cpp"

@@ -39,7 +39,7 @@ signals:
 
 private:
     void read();
-    void write();
+    bool write();
     void emitChanges(bool shortName);
 
     const int parameters;

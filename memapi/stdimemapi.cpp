@@ -61,19 +61,8 @@ Result StdIMemAPI::MAPI_closingDown(bool set) const {
     return closing ? S_OK : E_FAIL;
 }
 
-Result StdIMemAPI::MAPI_setIgnoreIntermediateChanges(bool ignore) const {
-    const bool before = ignoreIntermediate.exchange(ignore);
-    if (before && !ignore) {
-        // What was stored meanwhile is marked but nobody has been woken for it.
-        const ApiLocker lock(apiLock);
-        if (task) task->alert();
-    }
-    return S_OK;
-}
-
 Result StdIMemAPI::MAPI_setOnline(unsigned bits) {
-    online = bits;
-    messages.allowRetries(bits & 1);
+    changeOnline(bits, ~bits);
     return S_OK;
 }
 
@@ -136,6 +125,11 @@ bool StdIMemAPI::alertObservers(unsigned key) {
     return true;
 }
 
+void StdIMemAPI::alertAllObservers() {
+    const ApiLocker lock(apiLock);
+    for (const auto& entry : registry) alertObservers(entry.first);
+}
+
 Result StdIMemAPI::MAPI_suspendNotifications(bool suspend) const {
     const ApiLocker lock(apiLock);
     suspended += suspend ? 1 : -1;
@@ -150,6 +144,10 @@ MemAPITask* StdIMemAPI::MAPI_memTask(Result* err) {
     if (!task && !closing) task = std::make_unique<MemAPITask>(*this);
     report(err, task ? S_OK : E_FAIL);
     return task.get();
+}
+
+void StdIMemAPI::distributeSoon() {
+    if (MemAPITask* const distribution = MAPI_memTask(nullptr)) distribution->alert();
 }
 
 // ---- The console
@@ -181,11 +179,18 @@ Result StdIMemAPI::MAPI_associate(TMIDIProxyInOut* newPort, IPrefsQuery* newPref
             return newPort->send(int(message.size()), message.data());
         };
     messages.setPort(std::move(send));
+    // The thread that reads the port asks the preferences under the lock: once this returns, it is done with
+    // the old ones.
+    const ApiLocker lock(apiLock);
     prefs = newPrefs;
     services = newServices;
+    readMidiChannel();
+    return S_OK;
+}
+
+void StdIMemAPI::readMidiChannel() {
     const unsigned char channel = prefs ? prefs->PQ_get(0).toInt() & 0xFF : 0;
     midiChannel = channel > 7 ? 0 : channel;
-    return S_OK;
 }
 
 Result StdIMemAPI::MAPI_setWorkspace(QWorkspace* newWorkspace) {

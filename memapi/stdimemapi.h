@@ -50,7 +50,10 @@ public:
     void MAPI_cancelRecall() override {}
 
     Result MAPI_ignoreIntermediateChanges() const override { return ignoreIntermediate ? S_OK : E_FAIL; }
-    Result MAPI_setIgnoreIntermediateChanges(bool ignore) const override;
+    Result MAPI_setIgnoreIntermediateChanges(bool ignore) const override {
+        ignoreIntermediate = ignore;
+        return S_OK;
+    }
     Result MAPI_closingDown(bool set) const override;
     QObject* MAPI_qself() const override { return companion; }
     unsigned MAPI_online() const override { return online; }
@@ -122,6 +125,12 @@ public:
     RequestBroker& requests() { return broker; }
 
 protected:
+    // Tells the observers of every key, after more has changed than marks can say.
+    void alertAllObservers();
+    // Has all marked changes sent and shown soon. From any thread.
+    void distributeSoon();
+    // Takes the device number that the preferences keep for the console.
+    void readMidiChannel();
     // Changes single online bits; other threads may change others at the same time. Answers the new bits.
     unsigned changeOnline(unsigned set, unsigned clear);
 

@@ -18,8 +18,8 @@ namespace NS_Utilities {
 // A document may have several file formats, numbered as they were registered. Format 0 is its own: only
 // saving or loading that gives the document its name and makes it clean, the others are exports and imports.
 //
-// Results: 0 done, E_ABORT called off by the user, else a failure that the user has been told of. A file that
-// can't be written whole is left as it was.
+// Results: 0 done, E_ABORT called off by the user, else a failure. The user has been told of it, unless it is
+// the content of a file that was refused. A file that can't be written whole is left as it was.
 class TDocuSaveLoad {
 public:
     virtual ~TDocuSaveLoad() = default;

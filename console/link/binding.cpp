@@ -120,6 +120,7 @@ void CorvanIMemAPI::refreshPending() {
                     roots.emplace_back(window);
         }
     }
+    if (MAPI_closingDown(false) == S_OK) return;
     const ApiLocker lock(mutex());
     for (const QPointer<QWidget>& root : roots)
         if (root) forEachProxy(root, [](QObject&, TMemProxy& proxy) { refresh(proxy); });

@@ -145,5 +145,5 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
     if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
     keepEditedFlagHere();
-    if (MemAPITask* const task = MAPI_memTask(nullptr)) task->alert();
+    distributeSoon();
 }

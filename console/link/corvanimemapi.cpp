@@ -25,7 +25,10 @@ CorvanIMemAPI::CorvanIMemAPI() {
 
 CorvanIMemAPI::~CorvanIMemAPI() {
     MAPI_closingDown(true);
-    meterRelay.reset();
+    {
+        const ApiLocker lock(mutex());
+        meterRelay.reset();
+    }
     terminate();
 }
 
@@ -52,11 +55,11 @@ void CorvanIMemAPI::rebuild() {
         const ApiLocker lock(mutex());
         memory.swap(fresh);
         undo.clear();
+        readMidiChannel();
     }
     MAPI_fsNotifier(nullptr);
-    watchModel();
-    applyModelPreference();
-    MAPI_forceRecursiveUpdate(nullptr);
+    if (applyModelPreference() != S_OK) watchModel();
+    alertAllObservers();
 }
 
 bool CorvanIMemAPI::preference(Preference which) const {

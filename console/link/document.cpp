@@ -18,6 +18,8 @@ CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
     DSL_registerExtension(".TVC", "Console File");
     connect(&watch, &QTimer::timeout, this, &CorvanIMemAPIQObject::consoleNotResponding);
     watch.start(linkTimes.consoleSilence);
+    modelUpdate.setSingleShot(true);
+    connect(&modelUpdate, &QTimer::timeout, this, &CorvanIMemAPIQObject::doUpdateModel);
 }
 
 template <class Action> void CorvanIMemAPIQObject::onGui(Action action) {
@@ -76,17 +78,17 @@ void CorvanIMemAPIQObject::doFrequencyChangedNotifications(int) { api.MAPI_force
 
 void CorvanIMemAPIQObject::doReleaseSelf() { api.Release(); }
 
-// The console has said which model it is.
+// The console has said which model it is. This is told under the API lock, where no window may be opened.
 void CorvanIMemAPIQObject::doModelNameChange(int) {
     api.modelChanged();
-    doUpdateModel();
+    modelUpdate.start(0);
 }
 
 // The windows are built for one model, so they are opened anew.
 void CorvanIMemAPIQObject::doUpdateModel() {
     if (!api.MAPI_workspace(nullptr)) return;
     if (QApplication::activeModalWidget()) {
-        QTimer::singleShot(linkTimes.modelRetry, this, &CorvanIMemAPIQObject::doUpdateModel);
+        modelUpdate.start(linkTimes.modelRetry);
         return;
     }
     IClientServices* const services = api.MAPI_cs();
@@ -111,8 +113,14 @@ void CorvanIMemAPIQObject::DSL_newDocument() {
 }
 
 void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
-    if (!on) onGui([this] { api.applyModelPreference(); });
     changed = on;
+    if (on) return;
+    onGui([this] {
+        const ApiLocker lock(api.mutex());
+        const bool edited = changed;
+        api.applyModelPreference(); // no edit of the user
+        changed = edited;
+    });
 }
 
 // Editor and console files hold whole records, which this memory can't read or write yet.

@@ -67,5 +67,6 @@ private:
 
     CorvanIMemAPI& api;
     QTimer watch;
+    QTimer modelUpdate;
     std::atomic<bool> changed = false;
 };

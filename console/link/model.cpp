@@ -1,6 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "memapi/paramtext.h"
 #include "memapi/simplenotifier.h"
 #include "platform/services.h"
 
@@ -36,7 +37,6 @@ void CorvanIMemAPI::reselectChannel() {
 }
 
 void CorvanIMemAPI::modelChanged() {
-    resolutions.clear(); // how many channels can be selected depends on the model
     reselectChannel();
     if (MAPI_prefs()) MAPI_prefs()->PQ_set(kWith48Channels, int(MAPI_isModel48(nullptr)));
 }
@@ -64,15 +64,9 @@ Result CorvanIMemAPI::MAPI_setParameterText(short element, short first, short la
                                             QString text, unsigned changeKinds, int transmit) {
     const ApiLocker lock(mutex());
     MAPI_suspendNotifications(true);
-    qsizetype at = 0;
-    for (short parameter = first; parameter <= last; ++parameter) {
-        quint32 value = 0;
-        for (int i = 0; i < 4; ++i, ++at) {
-            const char16_t character = at < text.size() ? text[at].unicode() : u'\0';
-            value = value << 8 | (character > 0xFF ? 0 : character);
-        }
-        MAPI_setValue(element, parameter, channel, int(value), changeKinds, transmit);
-    }
+    for (short parameter = first; parameter <= last; ++parameter)
+        MAPI_setValue(element, parameter, channel, int(packCharacters(text, parameter - first)), changeKinds,
+                      transmit);
     MAPI_suspendNotifications(false);
     return S_OK;
 }
@@ -82,11 +76,8 @@ Result CorvanIMemAPI::MAPI_parameterText(QString* text, short element, short fir
     report(err, S_OK);
     text->clear();
     const ApiLocker lock(mutex());
-    for (short parameter = first; parameter <= last; ++parameter) {
-        const auto value = quint32(MAPI_getValue(element, parameter, channel, 0, nullptr));
-        for (int shift = 24; shift >= 0 && (value >> shift & 0xFF); shift -= 8)
-            text->append(QLatin1Char(char(value >> shift)));
-    }
+    for (short parameter = first; parameter <= last; ++parameter)
+        appendCharacters(*text, quint32(MAPI_getValue(element, parameter, channel, 0, nullptr)));
     return S_OK;
 }
 

@@ -19,7 +19,9 @@ Result CorvanIMemAPI::MAPI_setPassword(short element, const QString& text, int s
         return S_OK;
     }
     if (element == kUK_Password_Admin && source != FromMemory) return E_FAIL;
-    return setPackedPassword(*memory, element, characters, Change::FromConsole) == Mem::Done ? S_OK : E_FAIL;
+    if (setPackedPassword(*memory, element, characters, Change::FromConsole) != Mem::Done) return E_FAIL;
+    distributeSoon();
+    return S_OK;
 }
 
 Result CorvanIMemAPI::MAPI_password(QString* text, short element, int source, Result* err) {

@@ -56,7 +56,7 @@ Result CorvanIMemAPI::loadSession(QDataStream& stream) {
         const ApiLocker lock(mutex());
         undo.clear();
         values->apply(*memory);
-        if (MemAPITask* const task = MAPI_memTask(nullptr)) task->alert();
+        distributeSoon();
     }
     Result result = S_OK;
     if (MAPI_prefs()) {
@@ -64,7 +64,10 @@ Result CorvanIMemAPI::loadSession(QDataStream& stream) {
         result = MAPI_prefs()->PQ_load(stream, kWithPorts);
         // A console that is there knows better which model it is.
         if (fullyOnline()) MAPI_setConsoleModel(model48);
-        if (result == S_OK) MAPI_associate(MAPI_ioProxy(0), MAPI_prefs(), 0, MAPI_cs());
+        if (TMIDIProxyInOut* const port = MAPI_ioProxy(0); port && result == S_OK) {
+            const QUuid chosen[] = {MAPI_prefs()->PQ_getUuid(false), MAPI_prefs()->PQ_getUuid(true)};
+            port->setPorts(chosen, 0);
+        }
         applyModelPreference();
     }
     if (result == S_OK && MAPI_cs()) result = MAPI_cs()->CS_loadEditorWindows(stream);

@@ -95,10 +95,10 @@ bool CorvanIMemAPI::captureForUndo(QObject* watched, QEvent* event) {
 void CorvanIMemAPI::captureAround(QObject& watched, TMemProxy& proxy) {
     if (lastCaptured == &watched || proxy.disabledUI() || !proxy.isUndoEnable() || proxy.autoUndoDisabled())
         return;
-    postToGui(&watched, [this, &watched, &proxy, before = capture(proxy)] {
-        if (lastCaptured == &watched || capture(proxy) == before) return;
+    postToGui(documentObject, [this, control = QPointer(&watched), &proxy, before = capture(proxy)] {
+        if (!control || lastCaptured == control || capture(proxy) == before) return;
         const ApiLocker lock(mutex());
         undo.push(UndoHistory::Undo, before);
-        lastCaptured = &watched;
+        lastCaptured = control;
     });
 }

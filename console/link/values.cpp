@@ -178,16 +178,19 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
     value = selectionOnThisModel(element, parameter, value);
     if (value == target->GetValue(channel, parameter)) return S_OK;
-    if (belongsToDocument(element)) documentObject->markChanged();
 
     // The console works out for itself what depends on a change, so only the change itself is sent.
     const ChangeKinds kinds = changeKinds & ~Change::Console;
     const bool momentary =
         element == kBackupEffect && (parameter == kEffectPlayFlag || parameter == kEffectRecFlag);
     const Result result = momentary ? S_OK : store(*target, parameter, channel, value, kinds, kFromApi);
+    if (result == S_OK && belongsToDocument(element)) documentObject->markChanged();
     const bool send = !isSelection(element, parameter) || preference(Preference::SendSelection);
     if (send && transmit == 1 && !momentary) target->MarkChanged(channel, parameter, kinds | Change::Console);
-    if (MAPI_ignoreIntermediateChanges() != S_OK) distribute(element, parameter, channel);
+    if (MAPI_ignoreIntermediateChanges() == S_OK)
+        distributeSoon();
+    else
+        distribute(element, parameter, channel);
     return result;
 }
 
@@ -231,7 +234,7 @@ Result CorvanIMemAPI::MAPI_pairChannels(short element, int channel1, int channel
     if (!target) return E_FAIL;
     const auto pairMode = mode ? CElement::PairMode::Reset : CElement::PairMode::Copy;
     const Result result = target->SetPairOn(channel1, channel2, pairMode, Change::All);
-    if (MemAPITask* const task = MAPI_memTask(nullptr)) task->alert();
+    distributeSoon();
     return result;
 }
 
@@ -240,7 +243,7 @@ Result CorvanIMemAPI::MAPI_unpairChannels(short element, int channel1, int chann
     CElement* const target = elementAt(element);
     if (!target) return E_FAIL;
     const Result result = target->SetPairOff(channel1, channel2, Change::All);
-    if (MemAPITask* const task = MAPI_memTask(nullptr)) task->alert();
+    distributeSoon();
     return result;
 }
 

@@ -20,6 +20,15 @@ TEST(Live, AUsersChangeIsSentOnce) {
     EXPECT_EQ(link.console.messages(), QList{bytes("F07D103E1101 003C 0016 0005 0000000078 F7")});
 }
 
+TEST(Live, ChangesMadeWhileIntermediateOnesAreIgnoredAreSentAsWell) {
+    Link link;
+    link.goOnline();
+    link.api->MAPI_setIgnoreIntermediateChanges(true);
+    link.set(kInputEQ, kEQ4G, 5, 120);
+    link.api->MAPI_setIgnoreIntermediateChanges(false);
+    EXPECT_TRUE(link.console.waitForMessages(1));
+}
+
 TEST(Live, AChangeOfTheConsoleIsShownAndNotSentBack) {
     Link link;
     link.goOnline();

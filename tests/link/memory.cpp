@@ -164,6 +164,15 @@ TEST(Values, AnEqualValueChangesNothing) {
     EXPECT_FALSE(document.DSL_documentDirty());
 }
 
+TEST(Values, WhatIsRefusedLeavesTheDocumentClean) {
+    Link link;
+    link.set(kUK_UserLevel, kUserLevel, 0, 1); // a guest
+    auto& document = link.api->document();
+    document.DSL_setDocumentDirty(false);
+    EXPECT_LT(link.set(kInputFader, kFader, 3, 500), 0);
+    EXPECT_FALSE(document.DSL_documentDirty());
+}
+
 TEST(Undo, TakesBackWhatTheMouseBegan) {
     Link link;
     Dial fader;

@@ -1,3 +1,4 @@
+#include "memapi/simplenotifier.h"
 #include "platform/workspace.h"
 #include "tests/link/fixture.h"
 
@@ -29,6 +30,7 @@ public:
         return S_OK;
     }
     Result CS_closeEditors(QWidget*) override {
+        EXPECT_EQ(ApiLock::depthOfThisThread(), 0);
         ++closed;
         return S_OK;
     }
@@ -101,10 +103,30 @@ TEST(Windows, FollowTheConsolesModel) {
 TEST(Windows, ANewDocumentStartsFromScratch) {
     WindowLink link;
     link.set(kInputEQ, kEQ4G, 5, 120);
+    QObject elsewhere;
+    const auto* const follower =
+        CSimpleNotifier::Create(*link.api, &elsewhere, "FEkInputEQ/kEQ4G", 5, nullptr);
+    int shown = follower->getValue();
+    QObject::connect(follower, &CSimpleNotifier::valueChanged, [&](int value) { shown = value; });
+    link.preferences.values[0] = 5; // another device number
     link.api->document().DSL_clearDocument(CorvanIMemAPIQObject::ConsoleFile);
     EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 0);
     EXPECT_FALSE(link.api->document().DSL_documentDirty());
     EXPECT_EQ(link.api->MAPI_performUndoRedo(true), E_FAIL);
     EXPECT_EQ(link.services.closed, 1);
     EXPECT_EQ(link.services.restored, 1);
+    EXPECT_EQ(link.api->midiCommunicationChannel(), 5);
+    EXPECT_EQ(shown, 120);
+    EXPECT_TRUE(eventually([&] { return shown == 0; }));
+}
+
+// The host saves on a thread of its own.
+TEST(Windows, ASavedDocumentStaysClean) {
+    WindowLink link;
+    link.set(kInputEQ, kEQ4G, 5, 120);
+    link.preferences.values[514] = !link.api->MAPI_isModel48(nullptr); // applied once the document is clean
+    const bool model48 = link.api->MAPI_isModel48(nullptr);
+    std::thread([&] { link.api->document().DSL_setDocumentDirty(false); }).join();
+    EXPECT_TRUE(eventually([&] { return link.api->MAPI_isModel48(nullptr) != model48; }));
+    EXPECT_FALSE(link.api->document().DSL_documentDirty());
 }

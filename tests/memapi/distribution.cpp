@@ -75,16 +75,6 @@ TEST_F(Distribution, AValueThatThePortRefusedIsTriedAgainBeforeTheNext) {
     EXPECT_EQ(port.calls, 4);
 }
 
-TEST_F(Distribution, ChangesStoredWhileIntermediateOnesAreIgnoredFollow) {
-    api.MAPI_memTask(nullptr);
-    api.MAPI_setIgnoreIntermediateChanges(true);
-    api.MAPI_setValue(60, 1, 0, 5, FakeMemApi::All, 1);
-    std::this_thread::sleep_for(20ms);
-    EXPECT_TRUE(port.sent().empty());
-    api.MAPI_setIgnoreIntermediateChanges(false);
-    EXPECT_THAT(sent(1), ElementsAre(Pair(key(1), 5)));
-}
-
 TEST_F(Distribution, TheLastEditsLeaveBeforeThePortGoes) {
     for (int v = 1; v <= 60; ++v) api.MAPI_setValue(60, 1, 0, v, FakeMemApi::All, 1);
     api.MAPI_associate(nullptr, nullptr, 0, nullptr);

@@ -35,12 +35,11 @@ public:
 
     Result MAPI_setValue(short element, short parameter, short channel, int value, unsigned kinds,
                          int transmit) override {
-        if (element < 1 || parameter < 0 || channel < 0) return E_FAIL;
+        if (element < 1 || parameter < 0 || channel < 0 || readOnly) return E_FAIL;
         const ApiLocker lock(mutex());
         if (values[observerKey(element, parameter, channel)] == value) return S_OK;
         store(element, parameter, channel, value, transmit ? kinds | ToConsole : kinds & ~ToConsole);
-        if (MAPI_ignoreIntermediateChanges() != S_OK)
-            if (MemAPITask* task = MAPI_memTask(nullptr)) task->processSingleElement(element);
+        if (MemAPITask* task = MAPI_memTask(nullptr)) task->processSingleElement(element);
         return S_OK;
     }
     int MAPI_getValue(short element, short parameter, short channel, int, Result* err) override {
@@ -118,6 +117,7 @@ public:
     IMemAPIxtnd* MAPI_xtnd(Result*) override { return nullptr; }
     Result MAPI_resolveAddressTable(TAddressTableRecord*) override { return E_NOTIMPL; }
 
+    bool readOnly = false;
     int defaultValue = 0;
     int minimum = 0;
     int maximum = 1023;

@@ -169,6 +169,10 @@ TEST_F(Notifiers, ANameFollowsTheMemoryAndAnEditThatIsGivenUp) {
     edit.setText("Drums");
     emit edit.returnPressed();
     EXPECT_EQ(stored(7), 0x4472756D);
+    api.readOnly = true;
+    edit.setText("Refused");
+    emit edit.returnPressed();
+    EXPECT_EQ(edit.text(), "Drums   ");
 }
 
 TEST(ParamInfo, TheWritersParameterMayDifferFromTheProxys) {

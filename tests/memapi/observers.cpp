@@ -140,11 +140,11 @@ TEST(Observers, ARelayThatWasPassedInGoesBackToItsOwner) {
     TObserverProxy relay(api.observerQueue());
     TObserverProxy other(api.observerQueue());
     Listener listener;
-    api.MAPI_registerObserver(&listener, kMeterRelayKey, &relay);
-    api.MAPI_registerObserver(nullptr, kMeterRelayKey, &other);
-    EXPECT_EQ(api.MAPI_findObserver(kMeterRelayKey, nullptr), &relay);
-    api.MAPI_unregisterObserver(&listener, kMeterRelayKey);
-    EXPECT_EQ(api.MAPI_findObserver(kMeterRelayKey, nullptr), nullptr);
+    api.MAPI_registerObserver(&listener, Key, &relay);
+    api.MAPI_registerObserver(nullptr, Key, &other);
+    EXPECT_EQ(api.MAPI_findObserver(Key, nullptr), &relay);
+    api.MAPI_unregisterObserver(&listener, Key);
+    EXPECT_EQ(api.MAPI_findObserver(Key, nullptr), nullptr);
 }
 
 TEST(Observers, WindowsComeAndGoWhileValuesChange) {
