@@ -1,6 +1,7 @@
 #include "console/link/undohistory.h"
 
 bool UndoHistory::push(List list, const QByteArray& step) {
+    if (step.isEmpty()) return false; // from a control without a parameter
     std::deque<QByteArray>& steps = lists[list];
     if (list == Undo && !steps.empty() && steps.back() == step) return false;
     steps.push_back(step);

@@ -12,8 +12,8 @@ public:
 
     enum List { Undo, Redo };
 
-    // False when the step says the same as the newest one of the undo list. The other list stays as it is, so
-    // that redo remains possible after a new change.
+    // False when the step says nothing, or the same as the newest one of the undo list. The other list stays
+    // as it is, so that redo remains possible after a new change.
     bool push(List list, const QByteArray& step);
     std::optional<QByteArray> takeNewest(List list);
     void clear();

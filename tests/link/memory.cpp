@@ -222,6 +222,7 @@ TEST(Undo, KeepsTheNewestSteps) {
     UndoHistory history;
     for (int i = 0; i < 1025; ++i) EXPECT_TRUE(history.push(UndoHistory::Undo, QByteArray::number(i)));
     EXPECT_FALSE(history.push(UndoHistory::Undo, "1024"));
+    EXPECT_FALSE(history.push(UndoHistory::Undo, {}));
     int steps = 0;
     std::optional<QByteArray> oldest;
     while (const auto step = history.takeNewest(UndoHistory::Undo)) {
