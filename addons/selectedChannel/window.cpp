@@ -39,6 +39,7 @@ selectedChannel::selectedChannel(AddOn& addOn, bool locked)
     , locked(locked)
     , ui(buildForm(*this)) {
     setObjectName("selectedChannel");
+    setFocusPolicy(Qt::ClickFocus); // or a new window would give the keys to its first dial
     if (locked) setWindowTitle(tr("%1 [Locked]").arg(windowTitle()));
     joinControls();
     addLibraryButtons();

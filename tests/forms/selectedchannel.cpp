@@ -13,7 +13,9 @@ TEST(SelectedChannelForm, isSound) {
     const auto& rows = selected::formRows();
     EXPECT_EQ(forms::expanded(rows).size(), 205);
     expectNone(formchecks::badAddresses(rows));
+    expectNone(formchecks::badAddresses(selected::sendRows()));
     expectNone(formchecks::misfittingPictures(rows));
+    expectNone(formchecks::misfittingPictures(selected::sendRows()));
     expectNone(formchecks::outsideTheirParents(rows, selected::formSize, {"compGroup"}));
     expectNone(formchecks::looksTooMuchAlike(art::names().filter("talvo_slch_")));
 }

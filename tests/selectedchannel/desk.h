@@ -1,0 +1,31 @@
+#pragma once
+
+#include "tests/addons/loadedaddon.h"
+#include "tests/link/fixture.h"
+
+// The selected-channel plug-in with a memory and preferences.
+class Desk : public LoadedAddOn {
+public:
+    enum Entry { MainView = 1, AdditionalView };
+    static constexpr char selection[] = "kBackupKeySelect/kKeySelectSelCh";
+
+    Desk()
+        : LoadedAddOn("talvo2_selectedChannel_addon") {
+        preferences.values = {{0, 0}, {5, 0}, {13, 1}};
+        memory().MAPI_associate(nullptr, &preferences, 0, nullptr);
+    }
+
+    void select(int channel) { set(selection, 0, channel); }
+
+    TestPreferences preferences;
+};
+
+template <class Widget = QWidget> Widget& in(const std::unique_ptr<QWidget>& window, const char* object) {
+    auto* widget = window->findChild<Widget*>(object);
+    if (!widget) throw std::runtime_error(std::string("the window lacks ") + object);
+    return *widget;
+}
+inline bool shows(const std::unique_ptr<QWidget>& window, const char* object) {
+    return !in(window, object).isHidden();
+}
+inline int channelOf(const std::unique_ptr<QWidget>& window) { return window->property("channel").toInt(); }

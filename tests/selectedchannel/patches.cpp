@@ -1,0 +1,118 @@
+#include "tests/selectedchannel/desk.h"
+#include "widgets/controls/popup.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QTimer>
+
+namespace {
+
+constexpr char omni[] = "kPatchOutOmniOutSrc/kOmniOut";
+constexpr char slot5[] = "kPatchOutSlotOutSrc/kSlotOut5";
+constexpr int Mix1 = 56;
+
+// What the user or the console does while a question is open; answers the question's text, or nothing when
+// none came.
+template <class Choice>
+QString questionDuring(const Choice& choice, const std::function<void(QMessageBox&)>& answer) {
+    QString text;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        if (!box || !text.isEmpty()) return;
+        text = box->text();
+        answer(*box);
+    });
+    watch.start(5);
+    choice();
+    return text;
+}
+
+void yes(QMessageBox& box) { box.button(QMessageBox::Yes)->click(); }
+void no(QMessageBox& box) { box.button(QMessageBox::No)->click(); }
+
+TEST(Patches, areShownAndMovedByTheirSource) {
+    Desk desk;
+    desk.select(4);
+    const auto window = desk.open(Desk::MainView);
+    auto& direct = in<CPopup>(window, "DirectPopup");
+    desk.set(slot5, 1, 35);
+    ASSERT_TRUE(eventually([&] { return direct.text() == "SLOT2-5"; }));
+    EXPECT_EQ(direct.currentSelection(), 37);
+
+    // All destinations of the source are given up for the new one, and undo takes it back as one step.
+    desk.set(omni, 7, 35);
+    desk.preferences.values[13] = 0;
+    direct.setSelectionConfirm(3);
+    EXPECT_EQ(desk.get(omni, 2), 35);
+    EXPECT_EQ(desk.get(slot5, 1), 0);
+    EXPECT_EQ(desk.get(omni, 7), 0);
+    desk.memory().MAPI_performUndoRedo(true);
+    EXPECT_EQ(desk.get(omni, 2), 0);
+    EXPECT_EQ(desk.get(slot5, 1), 35);
+    EXPECT_EQ(desk.get(omni, 7), 35);
+}
+
+TEST(Patches, areAskedForBeforeOneIsLost) {
+    Desk desk;
+    desk.select(Mix1);
+    desk.set(omni, 0, 1);
+    desk.set(omni, 1, 2);
+    const auto window = desk.open(Desk::MainView);
+    auto& port = in<CPopup>(window, "csOutPatchPopup");
+    const auto choose = [&](int item) { return [&port, item] { port.setSelectionConfirm(item); }; };
+    EXPECT_EQ(port.text(), "OMNI 1");
+
+    EXPECT_EQ(questionDuring(choose(2), no), "Change patch?\n[MIX 1] : OMNI 1 -> OMNI 2\n\n"
+                                             "MIX2 is already patched to OMNI 2.\n\n"
+                                             "Yes to cancel the current MIX 1 output patches.");
+    EXPECT_EQ(desk.get(omni, 0), 1);
+    EXPECT_EQ(port.text(), "OMNI 1");
+
+    EXPECT_EQ(questionDuring(choose(3), yes), "Change patch?\n[MIX 1] : OMNI 1 -> OMNI 3\n\n"
+                                              "Yes to cancel the current MIX 1 output patches.");
+    EXPECT_EQ(desk.get(omni, 0), 0);
+    EXPECT_EQ(desk.get(omni, 2), 1);
+
+    desk.select(Mix1 + 5); // goes nowhere yet
+    ASSERT_TRUE(eventually([&] { return port.text() == "NONE"; }));
+    EXPECT_EQ(questionDuring(choose(5), no), "");
+    EXPECT_EQ(desk.get(omni, 4), 6);
+    desk.preferences.values[5] = 1;
+    EXPECT_NE(questionDuring(choose(6), no), "");
+}
+
+TEST(Patches, stayWhenTheChannelChangesUnderTheQuestion) {
+    Desk desk;
+    desk.select(0);
+    desk.set("kPatchInInput/kPatchIn", 0, 1);
+    desk.set("kPatchInInput/kPatchIn", 1, 2);
+    desk.set(omni, 0, 31);
+    const auto window = desk.open(Desk::MainView);
+    const auto console = [&](QMessageBox&) { desk.select(1); };
+    for (const auto& [popup, item] : {std::pair("csInPatchPopup", 9), {"DirectPopup", 9}}) {
+        desk.select(0);
+        ASSERT_TRUE(eventually([&] { return channelOf(window) == 0; }));
+        QCoreApplication::processEvents();
+        EXPECT_NE(questionDuring([&] { in<CPopup>(window, popup).setSelectionConfirm(item); }, console), "")
+            << popup;
+        EXPECT_EQ(channelOf(window), 1);
+    }
+    EXPECT_EQ(desk.get("kPatchInInput/kPatchIn", 0), 1);
+    EXPECT_EQ(desk.get("kPatchInInput/kPatchIn", 1), 2);
+    EXPECT_EQ(desk.get(omni, 0), 31);
+    EXPECT_EQ(desk.get(omni, 8), 0);
+}
+
+TEST(Patches, surviveTheEndOfTheWindowUnderTheQuestion) {
+    Desk desk;
+    desk.set(omni, 0, 31);
+    auto window = desk.open(Desk::MainView);
+    questionDuring([&] { in<CPopup>(window, "DirectPopup").setSelectionConfirm(2); },
+                   [&](QMessageBox&) { window.reset(); });
+    EXPECT_EQ(desk.get(omni, 0), 31);
+}
+
+} // namespace

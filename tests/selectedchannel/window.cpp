@@ -1,0 +1,137 @@
+#include "memapi/imemapixtnd.h"
+#include "tests/selectedchannel/desk.h"
+#include "widgets/controls/dial.h"
+#include "widgets/controls/popup.h"
+
+#include <gtest/gtest.h>
+
+#include <QLabel>
+
+namespace {
+
+QString nameIn(const std::unique_ptr<QWidget>& window) { return in<QLabel>(window, "channel_label").text(); }
+
+TEST(SelectedChannel, mainViewFollowsTheConsoleAndLockedViewsDont) {
+    Desk desk;
+    desk.select(4);
+    const auto main = desk.open(Desk::MainView);
+    const auto locked = desk.open(Desk::AdditionalView);
+    EXPECT_EQ(nameIn(main), "CH 5");
+    EXPECT_EQ(main->windowTitle(), "Selected Channel");
+    EXPECT_EQ(locked->windowTitle(), "Selected Channel [Locked]");
+    EXPECT_TRUE(shows(main, "gateCue"));
+    EXPECT_FALSE(shows(locked, "gateCue"));
+    EXPECT_FALSE(in(locked, "csLibraryButton").isEnabled());
+
+    desk.select(58);
+    ASSERT_TRUE(eventually([&] { return nameIn(main) == "MIX 3"; }));
+    EXPECT_FALSE(shows(main, "mixSends"));
+    EXPECT_TRUE(shows(main, "csOutPatchPopup"));
+    EXPECT_FALSE(shows(main, "HPFDial"));
+    EXPECT_EQ(nameIn(locked), "CH 5");
+
+    // Each view steps its own way.
+    in<QAbstractButton>(main, "ChannelNext").animateClick();
+    ASSERT_TRUE(eventually([&] { return nameIn(main) == "MIX 4"; }));
+    EXPECT_EQ(desk.get(Desk::selection, 0), 59);
+    in<QAbstractButton>(locked, "ChannelPrev").animateClick();
+    ASSERT_TRUE(eventually([&] { return nameIn(locked) == "CH 4"; }));
+    EXPECT_EQ(desk.get(Desk::selection, 0), 59);
+    in<CPopup>(main, "channelSelectPopup").setSelectionConfirm(82);
+    ASSERT_TRUE(eventually([&] { return nameIn(main) == "MONO(C)"; }));
+    EXPECT_EQ(desk.get(Desk::selection, 0), 82);
+}
+
+TEST(SelectedChannel, lockedViewsKeepTheirChannelInTheProject) {
+    Desk desk;
+    desk.select(2);
+    const auto face = [&](const auto& window) {
+        return desk.addOn().editorExtensionsOf(window.get(), nullptr);
+    };
+    const auto main = desk.open(Desk::MainView);
+    const auto locked = desk.open(Desk::AdditionalView);
+    locked->setProperty("channel", 57);
+    QVariant kept;
+    face(main)->getPrivateData(&kept);
+    EXPECT_FALSE(kept.isValid());
+    face(locked)->getPrivateData(&kept);
+    EXPECT_EQ(kept, 57);
+
+    const auto again = desk.open(Desk::AdditionalView);
+    for (const auto& [data, channel] : {std::pair(QVariant(57), 57), {-1, 57}, {500, 57}, {QVariant(), 57}}) {
+        face(again)->setPrivateData(data);
+        EXPECT_TRUE(eventually([&] { return channelOf(again) == channel; }));
+    }
+    EXPECT_EQ(face(main)->setPrivateData(60), S_OK);
+    EXPECT_EQ(channelOf(main), 2);
+}
+
+TEST(SelectedChannel, leavesOutWhatA32ChannelConsoleLacks) {
+    Desk desk;
+    desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
+    const auto locked = desk.open(Desk::AdditionalView);
+    locked->setProperty("channel", 31);
+    in<QAbstractButton>(locked, "ChannelNext").animateClick();
+    EXPECT_TRUE(eventually([&] { return channelOf(locked) == 48; }));
+    EXPECT_FALSE(in<CPopup>(locked, "channelSelectPopup").labels().contains("CH33"));
+    EXPECT_FALSE(in<CPopup>(locked, "csInPatchPopup").labels().contains("IN33"));
+    locked->setProperty("channel", 40);
+    EXPECT_EQ(channelOf(locked), 48);
+}
+
+TEST(SelectedChannel, pairsPanTheirSendsTogether) {
+    Desk desk;
+    const auto window = desk.open(Desk::MainView);
+    auto& send = in<CDial>(window, "mixDial_1");
+    const auto [level, pan] = std::pair(send.element, short(send.element + 1)); // kInputToMix, kInputToMixPan
+    desk.set("kMixPair/kPair", 0, 1);
+    EXPECT_TRUE(eventually([&] { return send.element == pan; }));
+    EXPECT_EQ(send.tableId(), 2);
+    EXPECT_TRUE(shows(window, "mixPair_1"));
+    desk.set("kMixPair/kPair", 0, 0);
+    EXPECT_TRUE(eventually([&] { return send.element == level; }));
+    EXPECT_FALSE(shows(window, "mixPair_1"));
+}
+
+TEST(SelectedChannel, showsManyChangesAtOnce) {
+    Desk desk;
+    const auto window = desk.open(Desk::MainView);
+    window->show();
+    ASSERT_TRUE(eventually([&] { return window->isVisible(); }));
+    struct Paints : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            count += event->type() == QEvent::Paint;
+            return false;
+        }
+        int count = 0;
+    } paints;
+    QCoreApplication::processEvents();
+    in(window, "eqG_4").installEventFilter(&paints);
+    for (int gain = 1; gain <= 50; ++gain)
+        for (const char* band : {"kInputEQ/kEQ1G", "kInputEQ/kEQ2G", "kInputEQ/kEQ3G", "kInputEQ/kEQ4G"})
+            desk.set(band, 0, gain);
+    ASSERT_TRUE(eventually([&] { return in<CDial>(window, "eqG_4").value() == 50; }));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(paints.count, 1);
+}
+
+TEST(SelectedChannel, canBeOpenedWhileItsParametersChange) {
+    Desk desk;
+    std::atomic<bool> done = false;
+    std::thread worker([&] {
+        for (int value = 0; !done; ++value) {
+            desk.memory().MAPI_setValue(60, 22, 0, value % 100, 0x7FF, 1);
+            desk.memory().MAPI_setValue(54, 1, 0, value / 7 % 4, 0x7FF, 1);
+            if (value % 50 == 0) desk.memory().MAPI_setValue(305, 18, 0, value / 50 % 83, 0x7FF, 1);
+        }
+    });
+    for (int i = 0; i < 100; ++i) {
+        const auto window = desk.open(i % 2 ? Desk::MainView : Desk::AdditionalView);
+        window->show();
+        QCoreApplication::processEvents();
+    }
+    done = true;
+    worker.join();
+}
+
+} // namespace
