@@ -135,7 +135,7 @@ Result selectedChannel::setPrivateData(const QVariant& data) {
 }
 
 void selectedChannel::setchannel(int channel) {
-    if (!memory() || !channels::exists(channel, model48())) return;
+    if (!memory() || !channels::exists(channel, isModel48(*memory()))) return;
     locked ? follow(channel) : selection.setValue(channel);
 }
 
@@ -145,11 +145,8 @@ void selectedChannel::follow(int channel) {
     arrange.request();
 }
 
-void selectedChannel::step(int by) { setchannel(channels::stepped(current, by, model48())); }
-
-bool selectedChannel::model48() const {
-    IMemAPIxtnd* const extended = memory() ? memory()->MAPI_xtnd(nullptr) : nullptr;
-    return extended && extended->MAPI_isModel48(nullptr);
+void selectedChannel::step(int by) {
+    if (memory()) setchannel(channels::stepped(current, by, isModel48(*memory())));
 }
 
 void selectedChannel::recallDynamics(int type, int processor) {
@@ -161,64 +158,23 @@ void selectedChannel::recallDynamics(int type, int processor) {
     shownView.selections.clear();
     arrange.request();
     postToGui(this, [this] {
-        UserDialogs::current().warn(this, windowTitle(), tr("The dynamics library can't be recalled."));
+        UserDialogs::current().warn(
+            this, {}, tr("The type can't be changed, as the dynamics library isn't available."));
     });
 }
 
 // ---- The view
 
-ChannelState selectedChannel::readState() {
-    using namespace channels;
-    const Kind kind = kindOf(current);
-    const int module = moduleChannel(current);
-    // A parameter that each kind of channel has in a module of its own; null where a kind lacks it.
-    struct OfKind {
-        const char *input, *mix, *matrix, *stereo;
-    };
-    const auto value = [&](const OfKind& names) {
-        const char* const name = kind & Inputs    ? names.input
-                                 : kind == Mix    ? names.mix
-                                 : kind == Matrix ? names.matrix
-                                                  : names.stereo;
-        return name ? values.value(name, module) : 0;
-    };
-    return values.follow(*memory(), [&] {
-        ChannelState state{.channel = current, .locked = locked, .model48 = model48()};
-        state.headAmp = value({"kBackupInputHA/kHAConnected"});
-        state.lcr = value({"kInputStMonoLCR/kStMonoLCR", "kMixStMonoLCR/kStMonoLCR"});
-        state.paired =
-            value({"kInputPair/kPair", "kMixPair/kPair", "kMatrixPair/kPair", "kStereoPair/kPair"}) == 1;
-        state.verticalPairs = values.value("kSetupPairMode/kPairMode", 0) == 1;
-        state.highBand =
-            value({"kInputEQ/kEQ4Type", "kMixEQ/kEQ4Type", "kMatrixEQ/kEQ4Type", "kStereoEQ/kEQ4Type"});
-        state.lowBand =
-            value({"kInputEQ/kEQ1Type", "kMixEQ/kEQ1Type", "kMatrixEQ/kEQ1Type", "kStereoEQ/kEQ1Type"});
-        state.dynamics1.type = value({"kInputDynamics1/kDynaType", "kMixDynamics/kDynaType",
-                                      "kMatrixDynamics/kDynaType", "kStereoDynamics/kDynaType"});
-        state.dynamics1.on = value({"kInputDynamics1/kDynaOn", "kMixDynamics/kDynaOn",
-                                    "kMatrixDynamics/kDynaOn", "kStereoDynamics/kDynaOn"});
-        state.dynamics2 = {value({"kInputDynamics2/kDynaType"}), value({"kInputDynamics2/kDynaOn"}) != 0};
-        state.bandPass = value({"kInputDynamics1/kDynaFilterType"}) == 2;
-        const char* const point =
-            kind & Inputs ? "kSetupMeterSetup/kMeterSetupInpPoint" : "kSetupMeterSetup/kMeterSetupOutPoint";
-        state.meterPoint = values.value(point, 0);
-        for (int k = 0; k < int(state.mixPairs.size()); ++k) {
-            state.mixPairs[k] = values.value("kMixPair/kPair", 2 * k) == 1;
-            state.fixedMixes[k] = values.value("kMixBusType/kBusType", 2 * k) == 2;
-        }
-        for (int k = 0; k < int(state.matrixPairs.size()); ++k)
-            state.matrixPairs[k] = values.value("kMatrixPair/kPair", 2 * k) == 1;
-        return state;
-    });
-}
-
 void selectedChannel::refresh() {
+    // Another console may have fewer channels.
+    if (const bool model48 = isModel48(*memory()); !channels::exists(current, model48))
+        current = channels::stepped(current, 1, model48);
     const bool moved = current != shownChannel;
     if (moved) Q_EMIT closePatchConfirmDialog();
     const MemLocker lock(*memory());
     const QScopedValueRollback quiet(arranging, true);
     if (moved) showChannel();
-    apply(derive(readState()), moved);
+    apply(derive(readState(*memory(), values, current, locked)), moved);
     showIcon();
 }
 

@@ -44,9 +44,7 @@ private:
     void addPatches(IMemAPI& api);
     void follow(int channel);
     void step(int by);
-    bool model48() const;
 
-    selected::ChannelState readState();
     void refresh();
     void showChannel();
     void showIcon();

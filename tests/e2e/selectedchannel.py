@@ -14,6 +14,7 @@ GAIN_4 = (446, 387)
 GAIN_4_DIAL = (434, 375, 25, 25)
 NEXT = (144, 76)
 NAME = (50, 66, 70, 20)
+NAME_FIELD = (80, 93)
 SELECT = (90, 38)
 MIX_1 = (62, 176)  # among the channels to select
 PATCH = (205, 56)
@@ -28,6 +29,7 @@ EQ_GAIN = '60 22 5'  # band 4 of input channel 6
 SELECTED = '305 18 0'
 BAND_2_GAIN = 60, 14, 5
 BAND_2_FREQUENCY = 60, 13, 5
+NAME_OF_1 = 147, 0, 0
 SOURCE_OF_OMNI_3 = 149, 0, 2
 MATRIX_PAIR = 36, 0
 
@@ -85,6 +87,12 @@ class SelectedChannel(stage.Test):
         self.click(GAIN_4, 5)
         until(lambda: len(self.changes()) > 1, what='the message')
         self.assertEqual(self.changes()[1:], ['f0 7d 10 3e 11 01 00 3c 00 16 00 05 00 00 00 01 2f f7'])
+
+    def test_a_name_is_typed_in_its_place(self):
+        self.click(NAME_FIELD)
+        time.sleep(0.2)
+        self.program.press('ctrl+a', 'S', 'o', 'l', 'o', 'Return')
+        until(lambda: self.desk.value(*NAME_OF_1).to_bytes(4) == b'Solo', what='the name on the console')
 
     def test_an_hour_at_the_desk_and_back(self):
         self.sees_a_change(NAME, f'set {SELECTED} 5')

@@ -104,6 +104,11 @@ TEST(SelectedChannelView, bindsControlsToWhatTheyStandFor) {
     state.highBand = 2;
     EXPECT_TRUE(address("eqG_4").starts_with("FEkInputEQ/kEQ4LPFOn;"));
     EXPECT_EQ(address("BalanceDial"), "");
+    for (const auto& [point, parameter] :
+         {std::pair(0, "kMeterInPreHpf"), {1, "kMeterInPreFader"}, {2, "kMeterInPostOn"}}) {
+        state.meterPoint = point;
+        EXPECT_TRUE(address("faderMeter").starts_with(std::string("FEkMeterInput/") + parameter + ";"));
+    }
 
     state = {.channel = Mix, .paired = true}; // MIX 3
     EXPECT_EQ(address("BalanceDial"), "03kMixBalance/kBalance");

@@ -68,8 +68,11 @@ TEST(SelectedChannel, lockedViewsKeepTheirChannelInTheProject) {
 
 TEST(SelectedChannel, leavesOutWhatA32ChannelConsoleLacks) {
     Desk desk;
-    desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
     const auto locked = desk.open(Desk::AdditionalView);
+    locked->setProperty("channel", 40);
+    ASSERT_TRUE(eventually([&] { return nameIn(locked) == "CH41"; }));
+    desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
+    ASSERT_TRUE(eventually([&] { return nameIn(locked) == "STIN1L"; }));
     locked->setProperty("channel", 31);
     in<QAbstractButton>(locked, "ChannelNext").animateClick();
     EXPECT_TRUE(eventually([&] { return channelOf(locked) == 48; }));
