@@ -113,8 +113,9 @@ int CElement::WriteParamBlock(int index, int first, int last, std::span<const st
     const int size = blockSize(index, first, last);
     if (size == 0) return Mem::OutOfRange;
     if (buffer.size() < static_cast<std::size_t>(size)) return Mem::BufferTooSmall;
+    constexpr int anyValue = -1; // 0 would be a patch taken away, which fewer rights allow
     for (int p = first; p <= last; ++p)
-        if (IsLockedForUserLevel(origin, index, p, 0)) return Mem::Locked;
+        if (IsLockedForUserLevel(origin, index, p, anyValue)) return Mem::Locked;
     for (int p = first; p <= last && memory.client().applyRules; ++p)
         if (const RequestFilter filter = hookAt(RequestFilterTable, typeOf(p).requestFilter)) {
             ParamRecord record{number, index, p, 0};

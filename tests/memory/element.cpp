@@ -25,6 +25,7 @@ TEST_F(ElementTest, ValuesKeepTheirSignAndStayInRange) {
              {kInputFader, kFader, 1024, 1023, Mem::Unchanged},
              {kInputFader, kFader, -1, 0, Mem::Done},
              {kInputPan, kChannelPan, -70, -63, Mem::Done},
+             {kInputSurround, kSurroundX, -20, -20, Mem::Done},
              {kMatrixAttenuator, kAtt, -20, -20, Mem::Done},
              {kInputPhase, kPhase, 7, 1, Mem::Done},
              {kBackupLCD, kLCDLastPage, static_cast<std::int32_t>(0x80000000),

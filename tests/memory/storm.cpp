@@ -1,3 +1,4 @@
+#include "console/link/display/faderlaw.h"
 #include "console/SourceFiles/dictionary.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "tests/memory/fixture.h"
@@ -8,6 +9,15 @@
 // sanitizers.
 class Storm : public MemoryTest {
 protected:
+    Storm() { memory.clients().linkTable = faderLevels(); }
+
+    void TearDown() override {
+        const ClientRecord& client = memory.client();
+        EXPECT_TRUE(client.applyRules && memory.contextIsLive());
+        EXPECT_FALSE(client.suppressNotify || client.libraryAccess || client.internalChange);
+        EXPECT_FALSE(memory.cueUpdateInProgress);
+    }
+
     // Mostly near the edges of what exists, sometimes far off.
     int number(int count) {
         switch (random() % 8) {
@@ -33,7 +43,8 @@ protected:
         }
     }
 
-    std::mt19937 random{12345};
+    // Another storm in every round of --gtest_shuffle --gtest_repeat=N.
+    std::mt19937 random{12345u + testing::UnitTest::GetInstance()->random_seed()};
 };
 
 TEST_F(Storm, ChangesOfAnyAddress) {
@@ -121,6 +132,30 @@ TEST_F(Storm, RulesOverAnyStoredValues) {
         }
         memory.inputPatcher().SyncFromMemory(memory);
         memory.outputPatcher().SyncFromMemory(memory);
+    }
+}
+
+// The console applies the same rules: what follows from a change of its own must not come back to it, late
+// and over what it has moved since. Commands are the link's to answer for.
+TEST_F(Storm, NothingReturnsToTheConsole) {
+    constexpr int command = 11; // the read redirection
+    for (int i = 0; i < 20000; ++i) {
+        CElement& element = memory[static_cast<int>(random() % kBackupBattery)];
+        const int parameter = static_cast<int>(random() % element.parameters());
+        const int instance = static_cast<int>(random() % element.instances());
+        std::int32_t minimum;
+        const std::uint32_t range = element.GetValueRange(minimum, parameter, instance) - minimum;
+        const auto wanted = static_cast<std::int32_t>(minimum + random() % std::max(1u, range + 1));
+        element.SetValueInternal(instance, parameter, wanted, Change::FromConsole, kFromApi);
+        for (const ParamAddress& at : changed()) {
+            const auto& type = ValueTypeTable[ElementDesc[at.module].parameters[at.parameter].valueType];
+            const bool marked = memory[at.module].IsChanged(at.instance, at.parameter, Change::Console);
+            memory[at.module].ClearChanged(at.instance, at.parameter, Change::All);
+            if (type.readRedirect == command || at == ParamAddress{kBackupLibrary, kLibEditFlag, 0}) continue;
+            ASSERT_FALSE(marked) << moduleName(at.module) << '/' << parameterName(at.module, at.parameter)
+                                 << " after " << moduleName(element.module()) << '/'
+                                 << parameterName(element.module(), parameter);
+        }
     }
 }
 

@@ -30,6 +30,18 @@ TEST(Defaults, DependOnTheInstance) {
              {{kBackupUserDefineGuest, 9, kUdefParam1}, 1},
              {{kSetupBrightness, 1, kLampBrightness}, 7},
              {{kBackupLibrary, 5, kLibNow}, 1},
+             // sound passes, and one fader moves both sides of the main output
+             {{kPatchInInput, 9}, 10},
+             {{kPatchInInput, 48}, 113},
+             {{kPatchOutRackSrc, 7}, 16},
+             {{kPatchOutOmniOutSrc, 15}, 26},
+             {{kBackupActiveInputOn, 5}, 1},
+             {{kBackupInputHA, 9, kHAConnected}, 1},
+             {{kBackupInputHA, 48, kHAConnected}, 0},
+             {{kStereoPair, 1}, 1},
+             {{kStereoPair, 2}, 0},
+             // whoever makes a channel safe means all of it
+             {{kSetupRecallSafeMix, 3, kRecallSafeMode}, 1},
              {{kBackupLibraryExtra, 0, kCompressStartOffset}, 523},
              {{kBackupLibraryExtra, 7, kCompressStartOffset}, 28},
          })

@@ -123,9 +123,7 @@ TEST(LinkGroups, ChannelsJoin) {
         {"what becomes shared comes from the first member",
          {group(3, 3), group(4, 3), {kInputOn, 3, 0, 0}},
          shares(LinkMasks::On),
-         {{kInputOn, 4, 0, 0}, shares(LinkMasks::On)},
-         Mem::Done,
-         {{kInputOn, 4}}},
+         {{kInputOn, 4, 0, 0}, shares(LinkMasks::On)}}, // the console does the same: nothing goes back to it
         {"paired buses are shared together",
          {{kMixPair, 2, 0, 1}, {kMixPair, 3, 0, 1}},
          sharesSends(LinkMasks::mixBus(2)),

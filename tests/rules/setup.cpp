@@ -199,6 +199,10 @@ TEST(Monitor, SourcesAndSpeakers) {
          {surround(kBassManagePattern, 1)},
          surround(kBassManagePattern, 4),
          {surround(kBassManageLPF2, 3), surround(kBassManageAMP, 0)}},
+        {"which may turn down",
+         {},
+         surround(kBassManagePattern, 2),
+         {surround(kBassManageLPF2, 1), surround(kBassManageATT, -3)}},
         {"no reference level from silence",
          {},
          surround(kSurrMonitorSPL85, 1),
@@ -264,12 +268,16 @@ TEST(Setup, ValuesThatFollow) {
          {focus(kSceneFocusRecallMaster, 0x3F), {kSceneFocusRecallHA, 0, 0, 1}},
          focus(kSceneFocusRecallMaster, 0x3E),
          {{kSceneFocusRecallHA, 0, 0, 0}}},
+        {"a scene's first focus leaves that item alone",
+         {},
+         focus(kSceneFocusRecallMaster, 0x10),
+         {{kSceneFocusRecallHA, 0, 0, 0}, {kSceneFocusRecallIn, 7, 0, 1}, focus(kSceneFocusRecallIn, 1)}},
         {"mix sends need the mixes",
          {focus(kSceneFocusRecallMaster, 0x3F)},
          focus(kSceneFocusRecallMaster, 0x50),
          {focus(kSceneFocusRecallMaster, 0x10)}},
         {"all DCA parts or the levels",
-         {{kSceneFocusRecallDCA, 3, 0, 1}},
+         {{kSceneFocusRecallDCA, 3, 0, 1}, {kSceneFocusRecallDCAAll, 3, 0, 0}},
          {kSceneFocusRecallDCAAll, 3, 0, 1},
          {{kSceneFocusRecallDCA, 3, 0, 0}}},
         {"the present user's preferences are kept",
@@ -304,9 +312,9 @@ TEST(Setup, ValuesThatFollow) {
 
 TEST(Setup, DerivedValuesAfterAReset) {
     Console& console = Console::fresh();
-    for (const Value& value : std::initializer_list<Value>{{kPatchInInput, 0, 0, 120},
-                                                           {kPatchInInput, 1, 0, 120},
-                                                           {kPatchInInsertInput, 5, 0, 120},
+    for (const Value& value : std::initializer_list<Value>{{kPatchInInput, 0, 0, 100},
+                                                           {kPatchInInput, 1, 0, 100},
+                                                           {kPatchInInsertInput, 5, 0, 100},
                                                            {kMixLCR, 3, kLCROn, 1},
                                                            {kMixFader, 2, 0, 17},
                                                            {kBackupLibrary, 0, kLibEditFlag, 0},
@@ -315,7 +323,7 @@ TEST(Setup, DerivedValuesAfterAReset) {
         console.put(value);
     console.put({kBackupLibrary, 0, kLibEditFlag, 0});
     runDefaultProcedures2(console.memory);
-    EXPECT_EQ(console.get({kBackupPatchAssignIn, 120}), 3);
+    EXPECT_EQ(console.get({kBackupPatchAssignIn, 100}), 3);
     EXPECT_EQ(console.get({kBackupIndicator, 0}), 0);
     EXPECT_EQ(console.get({kBackupIndicator, 1}), 1);
     EXPECT_EQ(console.get({kBackupMixFader, 2}), 17);

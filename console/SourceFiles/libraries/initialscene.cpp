@@ -1,12 +1,51 @@
 #include "console/SourceFiles/libraries/initialscene.h"
+
 #include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/racktype.h"
+
+namespace {
+constexpr int kFirstEffectMix = 12;   // the last four mixes feed the effects ...
+constexpr int kFirstEffectPort = 113; // ... whose outputs come back in the stereo inputs
+constexpr int kFirstMixSource = 1, kLeftSource = 25, kLeftMonitorSource = 28;
+
+int omniSource(int output) {
+    if (output < kFirstEffectMix) return kFirstMixSource + output;
+    constexpr int last[] = {kLeftMonitorSource, kLeftMonitorSource + 1, kLeftSource, kLeftSource + 1};
+    return last[output - kFirstEffectMix];
+}
+
+int rackSource(int rack, int side) {
+    return rack < kFirstEffectRack || side ? 0 : kFirstMixSource + kFirstEffectMix + rack - kFirstEffectRack;
+}
+
+// Where the scene differs from the defaults.
+std::optional<std::int32_t> ownValue(int module, int index, int parameter) {
+    constexpr int panModeOfStereoInputs = 3;
+    const bool stereo = isStereoInput(index);
+    switch (module) {
+    case kInputPair:
+        return stereo;
+    case kStereoPair:
+        return partnerOf(kStereoOuts, index).has_value();
+    case kGroupID_Input:
+        return stereo ? ownGroupOf(index) : 0;
+    case kInputPan:
+        if (parameter != kPanMode) return {};
+        return stereo ? panModeOfStereoInputs : 0;
+    case kPatchInInput:
+        return stereo ? kFirstEffectPort + index - kFirstStereoInput : index + 1;
+    case kPatchOutOmniOutSrc:
+        return omniSource(index);
+    case kPatchOutRackSrc:
+        return rackSource(index, parameter);
+    case kPatchOutD2trSrc:
+        return kLeftSource + index;
+    }
+    return {};
+}
+} // namespace
 
 std::int32_t initialSceneValue(const CElement& element, int index, int parameter) {
-    constexpr int panModeOfStereoInputs = 3;
-    if (isStereoInput(index)) {
-        if (element.module() == kInputPair) return 1;
-        if (element.module() == kGroupID_Input) return ownGroupOf(index);
-        if (element.module() == kInputPan && parameter == kPanMode) return panModeOfStereoInputs;
-    }
-    return element.GetInstanceDefault(index, parameter);
+    return ownValue(element.module(), index, parameter)
+        .value_or(element.GetInstanceDefault(index, parameter));
 }

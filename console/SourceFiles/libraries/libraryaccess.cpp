@@ -1,7 +1,8 @@
 #include "console/SourceFiles/libraries/libraryaccess.h"
 
 #include "console/SourceFiles/libraries/initialscene.h"
-#include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/rules/activity.h"
+#include "console/SourceFiles/rules/headamps.h"
 
 int LibraryAccess::GetFirstNumber() const { return LibraryDesc[libraryNumber].firstEntry; }
 int LibraryAccess::GetMaxNumber() const { return LibraryDesc[libraryNumber].lastEntry; }
@@ -19,5 +20,8 @@ int LibraryAccess::Recall(int, int, int entry, ChangeKinds kinds, bool, int) {
             for (int i = 0; i < element.instances(); ++i)
                 memory.SetValueOf(m, i, p, initialSceneValue(element, i, p), kinds);
     }
+    const Values v(memory, kinds);
+    updateAllActiveOnMirrors(v);
+    updateVESKAFromPatch(v);
     return Mem::Done;
 }

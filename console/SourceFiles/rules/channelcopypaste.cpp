@@ -312,7 +312,7 @@ int CChannelCopyPaste::Move(int kind, int from, int to, ChangeKinds kinds, bool 
     updateAllActiveOnMirrors(v);
 
     if (kind == kInputs) renumberPatches(v, range);
-    copyNewlyLinkedFromLeaders(readSelectorMasks());
+    copyNewlyLinkedFromLeaders(v, readSelectorMasks());
     if (kind == kInputs) {
         if (pair) returnStereoGroups(v);
         repairKeyIns(v, range);

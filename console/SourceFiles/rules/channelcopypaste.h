@@ -76,7 +76,7 @@ public:
     // Distances are measured anew from the present faders: of one group, or with 0 of all.
     void resetRelativeBaselines(const Values&, int group, int alsoChannel = -1);
     // In every group the member with the lowest number gives the others what the masks name.
-    void copyNewlyLinkedFromLeaders(const LinkMasks&);
+    void copyNewlyLinkedFromLeaders(const Values&, const LinkMasks&);
     LinkMasks readSelectorMasks() const;
 
     // -- channels, by ChannelKind; they answer 0 or one of these codes --

@@ -19,6 +19,17 @@ std::int32_t minimum(const RuleContext& context) {
 
 // -- presets --
 
+// What the parameters from kDynaAttack on begin with in each type, unless a preset says it.
+constexpr std::int32_t kPlainDynamics[][8] = {
+    // attack, range, hold, decay or release, ratio, gain, knee or width, threshold
+    {0, -56, 116, 71, 6, 0, 2, -260},   // gate: 10 ms and 300 ms
+    {30, -20, 189, 93, 6, 0, 2, -260},  // ducking: 500 ms and 1 s
+    {30, -56, 116, 64, 6, 0, 2, -100},  // compressor: 200 ms
+    {1, -56, 116, 52, 6, 0, 2, -260},   // expander: 100 ms
+    {1, -56, 116, 64, 6, 180, 5, -100}, // compander, hard: 0 dB is the most, 6 dB wide
+    {30, -56, 116, 64, 6, 180, 5, -100}, {1, -56, 116, 96, 6, 0, 2, -100}, // de-esser: from 4 kHz on
+};
+
 std::int32_t dynamics(const RuleContext& context) {
     const ParamRecord& of = context.record;
     if (of.parameter < kDynaAttack) return of.value;
@@ -108,8 +119,11 @@ constexpr std::array<DefaultHook, 19> DefaultHookTable = defaults();
 std::optional<std::int32_t> presetOfDynamics(const CMixerMemory& memory, int type, int module,
                                              int parameter) {
     constexpr int presets[] = {1, 2, 6, 7, 8, 9, 5};
-    const LibraryAccess* library = memory.library(kDynamicsLibrary);
-    if (!library) return {};
-    return library->GetEntryField(lookUp(presets, type, 1), {static_cast<std::uint16_t>(module),
-                                                             static_cast<std::uint16_t>(parameter)});
+    const ParamAddress address{static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(parameter)};
+    if (const LibraryAccess* library = memory.library(kDynamicsLibrary))
+        if (const auto preset = library->GetEntryField(lookUp(presets, type, 1), address)) return preset;
+    if (type < 0 || type >= static_cast<int>(std::size(kPlainDynamics)) || parameter < kDynaAttack ||
+        parameter > kDynaThreshold)
+        return {};
+    return kPlainDynamics[type][parameter - kDynaAttack];
 }

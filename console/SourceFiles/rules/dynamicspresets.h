@@ -6,5 +6,6 @@
 
 class CMixerMemory;
 
-// What the library's preset for a type of dynamics has for one of its parameters.
+// What a type of dynamics begins with: the library's preset, or plain settings where there is none. Nothing
+// for parameters that don't depend on the type.
 std::optional<std::int32_t> presetOfDynamics(const CMixerMemory&, int type, int module, int parameter);

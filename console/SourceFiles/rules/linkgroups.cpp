@@ -232,8 +232,7 @@ void CChannelCopyPaste::resetRelativeBaselines(const Values& v, int group, int a
     }
 }
 
-void CChannelCopyPaste::copyNewlyLinkedFromLeaders(const LinkMasks& masks) {
-    const Values v(memory, Change::All);
+void CChannelCopyPaste::copyNewlyLinkedFromLeaders(const Values& v, const LinkMasks& masks) {
     std::array<int, kGroupCount + 1> leaders;
     leaders.fill(-1);
     for (int i = 0; i < modulesOf(kInputs).count; ++i) {
@@ -309,6 +308,6 @@ bool rules::linkSelectorChanges(Rule& rule) {
     CChannelCopyPaste& groups = rule.memory.channelCopyPaste();
     if (added.selector & LinkMasks::Fader) groups.resetRelativeBaselines(rule, 0);
     rule.store();
-    groups.copyNewlyLinkedFromLeaders(added);
+    groups.copyNewlyLinkedFromLeaders(rule, added);
     return true;
 }
