@@ -7,7 +7,7 @@ import stage
 from stage import EQ_GAIN, until
 
 CHANGE = 'f0 7d 10 3e 11 01 00 3c 00 16 00 05'  # of the dial's parameter, up to its value
-DIAL = 40, 102  # in the main window
+DIAL = 40, 108  # in the main window
 
 
 class Road(stage.Test):

@@ -9,7 +9,7 @@ import stage
 from stage import EQ_GAIN, until
 
 MOVE = (60, 64), (360, 264)  # drags the dial's window by its title bar
-MOVED_DIAL = 340, 302
+MOVED_DIAL = 340, 308
 
 
 

@@ -48,7 +48,7 @@ class Screen(Process):
 
     def __init__(self):
         reader, writer = os.pipe()
-        super().__init__(['Xvfb', '-displayfd', writer, '-screen', '0', '1400x1000x24', '-nolisten', 'tcp'],
+        super().__init__(['Xvfb', '-displayfd', writer, '-screen', '0', '1400x1000x24', '-nolisten', 'tcp', '-noreset'],
                          pass_fds=[writer], stderr=subprocess.DEVNULL)
         os.close(writer)
         with os.fdopen(reader) as pipe:

@@ -29,11 +29,10 @@ public:
     }
 
     Result attachMemAPI(IMemAPI* api) override {
-        const Result bound = api->MAPI_bindChannel(this, kChannel);
         connect(&dial, &CDial::valueChanged, this, [api](int shown) {
             api->MAPI_setValue(kInputEQ, kEQ1G, kChannel, shown, api->MAPI_allChangeKinds(nullptr), 1);
         });
-        return bound;
+        return api->MAPI_bindChannel(this, kChannel);
     }
     Result getPrivateData(QVariant*) override { return E_NOTIMPL; }
     Result setPrivateData(const QVariant&) override { return E_NOTIMPL; }
