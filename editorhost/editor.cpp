@@ -9,6 +9,7 @@
 #include "editorhost/preferences.h"
 #include "editorhost/windows/userinterfaceserver.h"
 #include "memapi/imemapi.h"
+#include "memapi/imemapixtnd.h"
 #include "platform/appserver.h"
 #include "platform/settings.h"
 #include "utilities/input.h"
@@ -114,6 +115,9 @@ void CompIMPInitialise::startSession() {
     }
     openPreferredPorts();
     facets->events.start(*memAPI, ports);
+    // The first meter asks by itself; those that are already shown don't.
+    if (IMemAPIxtnd* more = memAPI->MAPI_xtnd(nullptr))
+        more->MAPI_enableMeters(preferences->PQ_get(22).toInt() != 0);
 }
 
 void CompIMPInitialise::advise() {
