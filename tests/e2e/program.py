@@ -8,6 +8,8 @@ import unittest
 import stage
 from stage import EQ_GAIN, until
 
+SELECTED_CHANNEL = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
+METERS = '3e 11 21'
 MOVE = (60, 64), (360, 264)  # drags the dial's window by its title bar
 MOVED_DIAL = 340, 308
 
@@ -83,6 +85,19 @@ class SetUp(stage.Test):
         self.assertEqual(again.end(), (0, ''))
 
 
+    def test_preferences_take_effect_at_once(self):
+        console = self.console()
+        editor = self.connected('--open', SELECTED_CHANNEL)
+        main = editor.window('New Project')
+        until(lambda: any(METERS in m for m in console.heard()), what='the request for meters')
+        console.ask('forget')
+        editor.press('ctrl+shift+p', window=main)
+        # From the device number four boxes down, to "Show level meters".
+        editor.press('alt+d', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('Set-up'))
+        until(lambda: any(METERS + ' 7f' in m for m in console.heard()), what='the end of the meters')
+        self.assertEqual(editor.end(), (0, ''))
+
+
 class Projects(stage.Test):
     def choose_file(self, editor, title, path):
         dialog = editor.window(title)
@@ -147,7 +162,11 @@ class Ending(stage.Test):
             editor.press('ctrl+shift+q', window=editor.window(r'New Project\*'))
             editor.window('^TALVO V2 Editor$')
 
-        for moment in (during_traffic, with_a_dialog, with_a_menu, with_a_question):
+        def with_a_dialog_of_the_editor(editor, main):
+            editor.press('alt+h', 'a', window=main)
+            editor.window('About')
+
+        for moment in (during_traffic, with_a_dialog, with_a_menu, with_a_question, with_a_dialog_of_the_editor):
             with self.subTest(moment.__name__):
                 console = self.console()
                 editor = self.connected()
