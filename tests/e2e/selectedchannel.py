@@ -30,6 +30,7 @@ SELECTED = '305 18 0'
 BAND_2_GAIN = 60, 14, 5
 BAND_2_FREQUENCY = 60, 13, 5
 NAME_OF_1 = 147, 0, 0
+SOURCE_OF_OMNI_1 = 149, 0, 0
 SOURCE_OF_OMNI_3 = 149, 0, 2
 MATRIX_PAIR = 36, 0
 
@@ -96,7 +97,8 @@ class SelectedChannel(stage.Test):
 
     def test_an_hour_at_the_desk_and_back(self):
         self.sees_a_change(NAME, f'set {SELECTED} 5')
-        for parameter, value in ((BAND_2_GAIN, 0), (BAND_2_FREQUENCY, 61)):
+        for parameter, value in ((BAND_2_GAIN, 0), (BAND_2_FREQUENCY, 61), (SOURCE_OF_OMNI_1, 0),
+                                 (SOURCE_OF_OMNI_3, 0)):
             self.desk.ask('set ' + ' '.join(map(str, (*parameter, value))))
         self.click(NEXT)
         until(lambda: self.desk.value(*map(int, SELECTED.split())) == 6, what='the next channel')

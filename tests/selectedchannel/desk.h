@@ -15,6 +15,14 @@ public:
         memory().MAPI_associate(nullptr, &preferences, 0, nullptr);
     }
 
+    // A new console has its outputs patched.
+    void unpatchOutputs() {
+        for (int n = 0; n < 16; ++n) {
+            set("kPatchOutOmniOutSrc/kOmniOut", n, 0);
+            for (int slot = 0; slot < 3; ++slot)
+                set(QString("kPatchOutSlotOutSrc/kSlotOut%1").arg(n + 1).toLatin1(), slot, 0);
+        }
+    }
     void select(int channel) { set(selection, 0, channel); }
 
     TestPreferences preferences;

@@ -35,6 +35,7 @@ void no(QMessageBox& box) { box.button(QMessageBox::No)->click(); }
 
 TEST(Patches, areShownAndMovedByTheirSource) {
     Desk desk;
+    desk.unpatchOutputs();
     desk.select(4);
     const auto window = desk.open(Desk::MainView);
     auto& direct = in<CPopup>(window, "DirectPopup");
@@ -57,6 +58,7 @@ TEST(Patches, areShownAndMovedByTheirSource) {
 
 TEST(Patches, areAskedForBeforeOneIsLost) {
     Desk desk;
+    desk.unpatchOutputs();
     desk.select(Mix1);
     desk.set(omni, 0, 1);
     desk.set(omni, 1, 2);
@@ -86,6 +88,7 @@ TEST(Patches, areAskedForBeforeOneIsLost) {
 
 TEST(Patches, stayWhenTheChannelChangesUnderTheQuestion) {
     Desk desk;
+    desk.unpatchOutputs();
     desk.select(0);
     desk.set("kPatchInInput/kPatchIn", 0, 1);
     desk.set("kPatchInInput/kPatchIn", 1, 2);
@@ -108,6 +111,7 @@ TEST(Patches, stayWhenTheChannelChangesUnderTheQuestion) {
 
 TEST(Patches, surviveTheEndOfTheWindowUnderTheQuestion) {
     Desk desk;
+    desk.unpatchOutputs();
     desk.set(omni, 0, 31);
     auto window = desk.open(Desk::MainView);
     questionDuring([&] { in<CPopup>(window, "DirectPopup").setSelectionConfirm(2); },
