@@ -155,7 +155,6 @@ void selectedChannel::recallDynamics(int type, int processor) {
     if (extended && succeeded(extended->MAPI_recallDynamicsLibrary(type, short(current), short(processor))))
         return;
     // The type is still the old one: show it again, once the popup has closed.
-    shownView.selections.clear();
     arrange.request();
     postToGui(this, [this] {
         UserDialogs::current().warn(
