@@ -15,7 +15,8 @@ public:
     virtual ~TResponseHandler() = default;
 
     // Sends the message, unless its length is below 1, and waits. Answers what msgReceived() was told, or
-    // kTimedOut. For an answer that could come before this, call api.MAPI_setResponseHandler(this) first.
+    // kTimedOut. For an answer that could come before this, call api.MAPI_setResponseHandler(this) first; the
+    // object must then live until this has returned.
     virtual Result wait(const void* data, int length, int timeoutMs);
 
     // On the thread that reads the port, under the API lock.

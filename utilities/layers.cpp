@@ -1,5 +1,7 @@
 #include "utilities/layers.h"
 
+#include "platform/settings.h"
+
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QSettings>
@@ -8,7 +10,7 @@
 namespace {
 // The user's own settings; reading falls back to those of the whole machine.
 QSettings layerSettings() {
-    return QSettings(QSettings::UserScope, "talvo-editor", "Corvan Editor Component");
+    return QSettings(QSettings::UserScope, kSettingsOrganisation, "Corvan Editor Component");
 }
 
 QString defaultKey(const layerBase& layer) { return layer.name + "/Preferences/LayerDefault"; }

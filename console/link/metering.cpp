@@ -49,6 +49,8 @@ Result CorvanIMemAPI::MAPI_reqTimeCodeCounter(bool on, TMemProxyBasic* display) 
     auto& self = const_cast<CorvanIMemAPI&>(*this);
     self.MAPI_unregisterObserver(display, kTimeCodeRelayKey);
     if (on) self.MAPI_registerObserver(display, kTimeCodeRelayKey, nullptr);
+    const TObserverProxy* const relay = MAPI_findObserver(kTimeCodeRelayKey, nullptr);
+    if (!on && relay && relay->observed()) return S_OK; // another display still runs
     const SysExMessage message = timeCodeRequest(midiCommunicationChannel(), on);
     return self.MAPI_sendMIDI(message.data(), int(message.size()));
 }

@@ -1,7 +1,6 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
-#include "memapi/paramtext.h"
 #include "memapi/simplenotifier.h"
 #include "platform/services.h"
 
@@ -56,29 +55,6 @@ void CorvanIMemAPI::watchModel() {
     // Only now, so that the present model doesn't count as a change.
     QObject::connect(modelNotifier, &CSimpleNotifier::valueChanged, documentObject,
                      &CorvanIMemAPIQObject::doModelNameChange);
-}
-
-// ---- Texts, four characters to a parameter
-
-Result CorvanIMemAPI::MAPI_setParameterText(short element, short first, short last, short channel,
-                                            QString text, unsigned changeKinds, int transmit) {
-    const ApiLocker lock(mutex());
-    MAPI_suspendNotifications(true);
-    for (short parameter = first; parameter <= last; ++parameter)
-        MAPI_setValue(element, parameter, channel, int(packCharacters(text, parameter - first)), changeKinds,
-                      transmit);
-    MAPI_suspendNotifications(false);
-    return S_OK;
-}
-
-Result CorvanIMemAPI::MAPI_parameterText(QString* text, short element, short first, short last, short channel,
-                                         Result* err) {
-    report(err, S_OK);
-    text->clear();
-    const ApiLocker lock(mutex());
-    for (short parameter = first; parameter <= last; ++parameter)
-        appendCharacters(*text, quint32(MAPI_getValue(element, parameter, channel, 0, nullptr)));
-    return S_OK;
 }
 
 // ---- Small questions

@@ -27,3 +27,24 @@ void CorvanIMemAPI::handlePairing(const MemEventRecord& event) {
     message.append(kSysExEnd);
     MAPI_sendMIDI(message.data(), int(message.size()));
 }
+
+Result CorvanIMemAPI::MAPI_pairChannels(short element, int channel1, int channel2, int mode) {
+    const ApiLocker lock(mutex());
+    CElement* const target = elementAt(element);
+    if (!target) return E_FAIL;
+    const auto pairMode = mode ? CElement::PairMode::Reset : CElement::PairMode::Copy;
+    const Result result = target->SetPairOn(channel1, channel2, pairMode, Change::All);
+    keepEditedFlagHere();
+    distributeSoon();
+    return result;
+}
+
+Result CorvanIMemAPI::MAPI_unpairChannels(short element, int channel1, int channel2) {
+    const ApiLocker lock(mutex());
+    CElement* const target = elementAt(element);
+    if (!target) return E_FAIL;
+    const Result result = target->SetPairOff(channel1, channel2, Change::All);
+    keepEditedFlagHere();
+    distributeSoon();
+    return result;
+}

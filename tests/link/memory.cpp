@@ -341,4 +341,10 @@ TEST(Pairing, IsToldToTheConsole) {
     };
     EXPECT_EQ(link.console.messages(),
               (QList{said("PAIRONCP", 3), said("PAIRONRS", 256 + 3), said("PAIROFF_", 512 + 3)}));
+
+    link.console.forget();
+    EXPECT_EQ(link.api->MAPI_pairChannels(kInputPair, 4, 5, 0), S_OK);
+    link.quiet();
+    EXPECT_EQ(link.console.messages(), (QList{wire::command(0, "ChlPirCp", "PAIRONCP").word(4).word(5).end(),
+                                              wire::parameterChange(0, {kInputPair, kPair, 4}, 1)}));
 }

@@ -111,8 +111,10 @@ TEST(Meters, ShowTheHighestLevelOfACycle) {
 TEST(Meters, TimeCodeGoesToItsDisplays) {
     Link link;
     link.goOnline();
-    Meter display;
+    Meter display, other;
+    EXPECT_EQ(link.api->MAPI_reqTimeCodeCounter(true, &other), S_OK);
     EXPECT_EQ(link.api->MAPI_reqTimeCodeCounter(true, &display), S_OK);
+    EXPECT_EQ(link.api->MAPI_reqTimeCodeCounter(false, &other), S_OK);
     EXPECT_TRUE(eventually([&] { return display.updates > 2; }));
     EXPECT_EQ(link.api->MAPI_reqTimeCodeCounter(false, &display), S_OK);
     link.quiet();

@@ -1,0 +1,140 @@
+#include "console/link/corvanimemapi.h"
+
+#include "console/link/document.h"
+#include "console/link/selections.h"
+
+namespace {
+
+constexpr bool isEqualizerFlat(int element, int parameter) {
+    return parameter == kEQFlat &&
+           (element == kInputEQ || element == kMixEQ || element == kMatrixEQ || element == kStereoEQ);
+}
+
+// Parameters that start something as soon as they are set.
+constexpr bool isTrigger(int element, int parameter) {
+    const auto is = [&](int e, int p) { return element == e && parameter == p; };
+    return isEqualizerFlat(element, parameter) || is(kGEQ, kGEQFlatL) || is(kGEQ, kGEQFlatR) ||
+           is(kPEQ, kPEQLFlat) || is(kPEQ, kPEQRFlat) || is(kSetupCue, kClearCue) ||
+           is(kBackupMixMinus, kDoMixMinus) || is(kBackupOutTrimParam, kOutPortTrimInit);
+}
+
+// The state of the link itself isn't part of the document.
+constexpr bool belongsToDocument(int element) {
+    return element != kBackupKeySelect && element != kCodec && element != kConsoleInfo;
+}
+
+} // namespace
+
+// A 32-channel console has no channels 33 to 48: what selects the outputs behind them moves up.
+int CorvanIMemAPI::selectionOnThisModel(int element, int parameter, int value) {
+    if (element != kBackupKeySelect || parameter != kKeySelectSelCh || MAPI_isModel48(nullptr)) return value;
+    if (value >= 32 && value < 40) return 48;
+    if (value >= 40 && value < 48) return 31;
+    return value;
+}
+
+Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds,
+                            Origin origin) {
+    const Result result = element.SetValueInternal(channel, parameter, value, kinds, origin);
+    if (element.module() != kBackupLibrary) keepEditedFlagHere();
+    return result;
+}
+
+// The first change of a scene raises its edited flag, and the console's scene has one of its own.
+void CorvanIMemAPI::keepEditedFlagHere() {
+    (*memory)[kBackupLibrary].ClearChanged(0, kLibEditFlag, Change::Console);
+}
+
+Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channel, int value,
+                                    unsigned changeKinds, int transmit) {
+    const ApiLocker lock(mutex());
+    CElement* const target = elementAt(element, parameter, channel);
+    if (!target) return E_FAIL;
+    if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
+    value = selectionOnThisModel(element, parameter, value);
+    if (value == target->GetValue(channel, parameter)) return S_OK;
+
+    // The console works out for itself what depends on a change, so only the change itself is sent.
+    const ChangeKinds kinds = changeKinds & ~Change::Console;
+    const bool momentary =
+        element == kBackupEffect && (parameter == kEffectPlayFlag || parameter == kEffectRecFlag);
+    const Result result = momentary ? S_OK : store(*target, parameter, channel, value, kinds, kFromApi);
+    if (result == S_OK && belongsToDocument(element)) documentObject->markChanged();
+    const bool send = !isSelection(element, parameter) || preference(Preference::SendSelection);
+    if (send && transmit == 1 && !momentary) target->MarkChanged(channel, parameter, kinds | Change::Console);
+    if (MAPI_ignoreIntermediateChanges() == S_OK)
+        distributeSoon();
+    else
+        distribute(element, parameter, channel);
+    return result;
+}
+
+Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
+                                             unsigned changeKinds) {
+    // What the console lets its user do isn't questioned here.
+    const Origin origin = channel < 0 ? kFromRule : kFromApi;
+    if (channel < 0) channel = short(~channel);
+    const ApiLocker lock(mutex());
+    CElement* const target = elementAt(element, parameter, channel);
+    if (!target) return E_FAIL;
+    if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
+    if (belongsToDocument(element)) documentObject->markChanged();
+
+    value = selectionOnThisModel(element, parameter, value);
+    const Result result = store(*target, parameter, channel, value, changeKinds, origin);
+    if (result != Mem::Done && result != Mem::Unchanged) return result;
+    if (isTrigger(element, parameter) && !(changeKinds & Change::Console))
+        target->ClearChanged(channel, parameter, Change::Console);
+
+    if (memory->client().applyRules) {
+        distribute(element, parameter, channel);
+    } else {
+        // Someone stores much at once and has it distributed afterwards.
+        CElement& library = (*memory)[kBackupLibrary];
+        if (library.IsChanged(0, kLibEditFlag, Change::Observers, true))
+            alertObservers(observerKey(kBackupLibrary, kLibEditFlag, 0));
+        alertObservers(observerKey(element, parameter, channel));
+    }
+    return S_OK;
+}
+
+void CorvanIMemAPI::distribute(int element, int parameter, int channel) {
+    if (MemAPITask* const task = MAPI_memTask(nullptr)) task->processSingleElement(element);
+    alertObservers(observerKey(element, parameter, channel));
+}
+
+// ---- Change marks
+
+namespace {
+unsigned kinds(Result* err, unsigned mask) {
+    report(err, S_OK);
+    return mask;
+}
+} // namespace
+
+unsigned CorvanIMemAPI::MAPI_allChangeKinds(Result* err) { return kinds(err, Change::All); }
+unsigned CorvanIMemAPI::MAPI_observerChangeKind(Result* err) { return kinds(err, Change::Observers); }
+unsigned CorvanIMemAPI::MAPI_consoleChangeKind(Result* err) { return kinds(err, Change::Console); }
+unsigned CorvanIMemAPI::MAPI_extraChangeKinds(Result* err) { return kinds(err, 0x54); }
+
+Result CorvanIMemAPI::MAPI_elementHasChanges(short element, unsigned changeKinds) {
+    const ApiLocker lock(mutex());
+    const CElement* const found = elementAt(element);
+    return found && found->HasChangeKinds(changeKinds) ? S_OK : E_FAIL;
+}
+
+Result CorvanIMemAPI::MAPI_testChangeKinds(short element, short parameter, short channel,
+                                           unsigned changeKinds, bool clear) {
+    if (channel < 0) channel = short(~channel);
+    const ApiLocker lock(mutex());
+    CElement* const found = elementAt(element, parameter, channel);
+    if (!found) return E_FAIL;
+    return found->IsChanged(channel, parameter, changeKinds, clear) ? S_OK : S_FALSE;
+}
+
+void CorvanIMemAPI::takeChangedAddresses(std::vector<unsigned>& keys) {
+    changed.clear();
+    memory->takeChanged(changed);
+    for (const ParamAddress& address : changed)
+        keys.push_back(observerKey(address.module, address.parameter, address.instance));
+}
