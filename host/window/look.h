@@ -1,7 +1,6 @@
 #pragma once
 
 class QApplication;
-class QString;
 
 // The program's dark look. The editor's own windows bring theirs; ordinary dialogs follow the palette.
 void applyLook(QApplication& application);
