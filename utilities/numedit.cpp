@@ -5,6 +5,7 @@
 #include <QContextMenuEvent>
 #include <QDoubleValidator>
 #include <QFocusEvent>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
@@ -33,6 +34,9 @@ protected:
         menu = createStandardContextMenu();
         menu->setAttribute(Qt::WA_DeleteOnClose);
         menu->popup(event->globalPos());
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        event->key() == Qt::Key_Escape ? emit lostFocus() : QLineEdit::keyPressEvent(event);
     }
     void focusOutEvent(QFocusEvent* event) override {
         QLineEdit::focusOutEvent(event);
@@ -104,8 +108,11 @@ void CNumEdit::acceptInput() {
 void CNumEdit::abortInput() {
     QLineEdit* edit = editBox();
     if (!edit || edit->isHidden()) return;
+    QWidget* control = edit->parentWidget();
+    // What the user went on to keeps the focus.
+    const bool focused = control->window()->focusWidget() == edit;
     edit->hide();
-    if (QWidget* control = edit->parentWidget(); !minimized(control)) control->setFocus();
+    if (focused && !minimized(control)) control->setFocus();
 }
 
 } // namespace NS_Utilities

@@ -1,7 +1,10 @@
 #include "host/window/look.h"
 
+#include "platform/menustyle.h"
+
 #include <QApplication>
 #include <QFontDatabase>
+#include <QMenu>
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
@@ -22,6 +25,12 @@ public:
         if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
         return QProxyStyle::styleHint(hint, option, widget, returned);
     }
+    // Menus that belong to no menu bar look like the others.
+    void polish(QWidget* widget) override {
+        QProxyStyle::polish(widget);
+        if (qobject_cast<QMenu*>(widget) && widget->styleSheet().isEmpty()) widget->setStyleSheet(kMenuStyle);
+    }
+    using QProxyStyle::polish;
 };
 
 // Three faders.

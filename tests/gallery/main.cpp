@@ -3,7 +3,7 @@
 #include "tests/gallery/sheets.h"
 
 #include "addons/selectedChannel/form.h"
-#include "widgets/artwork/theme.h"
+#include "host/window/look.h"
 
 #include <memory>
 #include <QApplication>
@@ -48,14 +48,19 @@ int main(int argc, char** argv) {
     options.addOption({"save", "Write all sheets and pages as pictures.", "folder"});
     options.process(app);
 
-    theme::install();
+    applyLook(app);
     selected::addPictures();
     gallery::addSamples();
     if (options.isSet("save")) return save(QDir(options.value("save")));
 
     QTabWidget tabs;
-    for (const gallery::Page& page : gallery::pages()) tabs.addTab(page.make(), page.name);
+    for (const gallery::Page& page : gallery::pages()) {
+        auto* area = new QScrollArea;
+        area->setWidget(page.make());
+        tabs.addTab(area, page.name);
+    }
     tabs.addTab(pictures(), "Pictures");
+    tabs.resize(860, 1100);
     tabs.show();
     return app.exec();
 }

@@ -75,6 +75,8 @@ TEST(NumEdit, ReturnProposesTheNumberAndLeavingDoesNot) {
     QWidget control(&window);
     control.resize(60, 20);
     window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     CNumEdit entry(&control);
     std::vector<double> proposed;
     QObject::connect(&entry, &CNumEdit::numberProposed, [&](double v) { proposed.push_back(v); });
@@ -97,6 +99,19 @@ TEST(NumEdit, ReturnProposesTheNumberAndLeavingDoesNot) {
     QFocusEvent leave(QEvent::FocusOut, Qt::MouseFocusReason);
     QCoreApplication::sendEvent(edit, &leave);
     EXPECT_FALSE(edit->isVisible());
+
+    // The next control keeps the focus that the user gave it.
+    QLineEdit next(&window);
+    next.show();
+    entry.doEdit("100", "%0.0f");
+    next.setFocus();
+    EXPECT_FALSE(edit->isVisible());
+    EXPECT_EQ(window.focusWidget(), &next);
+    entry.doEdit("100", "%0.0f");
+    QTest::keyClick(edit, Qt::Key_Escape);
+    EXPECT_FALSE(edit->isVisible());
+    EXPECT_EQ(window.focusWidget(), &control);
+    EXPECT_EQ(proposed.size(), 1u);
 
     // Minus infinity is no number to go back to by accident.
     entry.doEdit(QString("-") + QChar(0x20AC) + "dB", "%0.1f");

@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <QApplication>
+#include <QCoreApplication>
 #include <QFontMetricsF>
 #include <QPainter>
-#include <QPalette>
-#include <QStyleFactory>
 
 namespace theme {
 
@@ -81,23 +79,6 @@ qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const 
     }
     painter.restore();
     return width * squeeze;
-}
-
-void install() {
-    for (const char* family : {"Merrow Dot Font 1", "Merrow Dot Font 3", "Merrow Big Font"})
-        QFont::insertSubstitution(family, "DejaVu Sans Condensed");
-    QPalette colours(value, ground, hairline.lighter(), shadow, hairline, value, Qt::white, well, ground);
-    colours.setColor(QPalette::Button, keyFoot);
-    colours.setColor(QPalette::Highlight, select);
-    colours.setColor(QPalette::HighlightedText, darkLegend);
-    colours.setColor(QPalette::ToolTipBase, well);
-    colours.setColor(QPalette::ToolTipText, value);
-    colours.setColor(QPalette::PlaceholderText, dim);
-    colours.setColor(QPalette::Link, select);
-    for (const auto role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
-        colours.setColor(QPalette::Disabled, role, dim);
-    QApplication::setStyle(QStyleFactory::create("Fusion"));
-    QApplication::setPalette(colours);
 }
 
 } // namespace theme

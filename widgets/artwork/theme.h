@@ -78,7 +78,4 @@ QFont font(qreal pixels = legendSize);
 qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const QColor& colour,
                qreal pixels = legendSize, Qt::Alignment alignment = Qt::AlignCenter);
 
-// Gives ordinary widgets, dialogs and menus the same colours and face. Call once, before the first window.
-void install();
-
 } // namespace theme

@@ -117,6 +117,7 @@ std::vector<Row> expanded(const std::vector<Row>& rows) {
 Ui buildForm(QWidget& window, const std::vector<Row>& rows) {
     Ui ui;
     window.setFont(theme::font());
+    window.setFocusPolicy(Qt::ClickFocus); // or its first control would have the keys when it opens
     for (const Row& row : expanded(rows)) {
         const auto fail = [&](const QString& error) { ui.m_errors << row.object + ": " + error; };
         QWidget* parent = row.parent.isEmpty() ? &window : ui.m_widgets.value(row.parent);
