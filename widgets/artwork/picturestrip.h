@@ -11,6 +11,10 @@ public:
     PictureStrip() = default;
     explicit PictureStrip(const QPixmap& picture, int rows = 1, int columns = 1);
 
+    void setPicture(const QPixmap& picture) { *this = PictureStrip(picture, m_rows, m_columns); }
+    void setRows(int rows) { *this = PictureStrip(m_picture, rows, m_columns); }
+    void setColumns(int columns) { *this = PictureStrip(m_picture, m_rows, columns); }
+
     bool isNull() const { return m_cell.isEmpty(); }
     int rows() const { return m_rows; }
     int columns() const { return m_columns; }
@@ -27,7 +31,7 @@ private:
     bool holds(int row, int column) const;
 
     QPixmap m_picture;
-    int m_rows = 0;
-    int m_columns = 0;
+    int m_rows = 1;
+    int m_columns = 1;
     QSize m_cell;
 };

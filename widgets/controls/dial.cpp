@@ -39,22 +39,22 @@ CDial::CDial(QWidget* parent, const char* name)
 }
 
 void CDial::setCombinedImage(const QPixmap& picture) {
-    m_strip = PictureStrip(picture, m_rows, m_columns);
+    m_strip.setPicture(picture);
     update();
 }
 
 void CDial::setnSubImages(int rows) {
-    m_rows = rows;
-    setCombinedImage(combinedImage());
+    m_strip.setRows(rows);
+    update();
 }
 
 void CDial::setnImageCategories(int columns) {
-    m_columns = columns;
-    setCombinedImage(combinedImage());
+    m_strip.setColumns(columns);
+    update();
 }
 
 void CDial::setCurrentImage(int category) {
-    if (category < 0 || category >= m_columns) return;
+    if (category < 0 || category >= m_strip.columns()) return;
     m_category = category;
     update();
 }
@@ -67,10 +67,10 @@ bool CDial::event(QEvent* event) {
 QSize CDial::sizeHint() const { return m_strip.isNull() ? QSize(40, 30) : m_strip.cellSize(); }
 
 int CDial::currentIndex() const {
-    const int positions = m_disabledRow >= 0 ? m_rows - 1 : m_rows;
+    const int positions = m_disabledRow >= 0 ? m_strip.rows() - 1 : m_strip.rows();
     const int position = std::clamp(int(share(*this) * positions), 0, std::max(positions - 1, 0));
     const int row = m_disabledRow == 0 ? position + 1 : position;
-    return m_inverted ? m_rows - 1 - row : row;
+    return m_inverted ? m_strip.rows() - 1 - row : row;
 }
 
 void CDial::paintEvent(QPaintEvent*) {

@@ -37,8 +37,8 @@ public:
 
     const QPixmap& combinedImage() const { return m_strip.picture(); }
     int tableId() const { return m_tableId; }
-    int nSubImages() const { return m_rows; }
-    int nImageCategories() const { return m_columns; }
+    int nSubImages() const { return m_strip.rows(); }
+    int nImageCategories() const { return m_strip.columns(); }
     bool disableAutoHide() const override { return m_disableAutoHide; }
     bool numberToolTip() const { return m_tip; }
     int disabledImageIndex() const { return m_disabledRow; }
@@ -117,8 +117,6 @@ private:
     static inline bool s_VerticalMode = false;
 
     PictureStrip m_strip;
-    int m_rows = 1;
-    int m_columns = 1;
     int m_category = 0;
     int m_disabledRow = -1;
     int m_tableId = 0;

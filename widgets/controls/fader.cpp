@@ -24,13 +24,13 @@ CFader::CFader(QWidget* parent, const char* name)
 }
 
 void CFader::setThumbImage(const QPixmap& picture) {
-    m_thumb = PictureStrip(picture, m_rows);
+    m_thumb.setPicture(picture);
     rangeChange();
     update();
 }
 
 void CFader::setnSubImages(int rows) {
-    m_rows = rows & 31; // a count of five bits
+    m_thumb.setRows(rows & 31); // a count of five bits
     setThumbImage(thumbImage());
 }
 
@@ -139,7 +139,8 @@ void CFader::paintEvent(QPaintEvent*) {
     const bool enabled = isEnabled() && !m_looksDisabled;
     if (!m_background.isNull()) painter.drawPixmap(0, 0, m_background);
     if (!m_thumb.isNull()) {
-        m_thumb.draw(painter, sliderRect().topLeft(), enabled ? 0 : m_rows - 1, 0, !enabled && m_rows == 1);
+        m_thumb.draw(painter, sliderRect().topLeft(), enabled ? 0 : m_thumb.rows() - 1, 0,
+                     !enabled && m_thumb.rows() == 1);
     } else {
         if (m_background.isNull()) plain::faderSlot(painter, size(), getSlideLength(), isVertical());
         plain::faderCap(painter, sliderRect(), isVertical(), enabled);

@@ -20,7 +20,7 @@ class CFader : public CSlider, public MemoryControl {
 public:
     explicit CFader(QWidget* parent = nullptr, const char* name = nullptr);
 
-    int nSubImages() const { return m_rows; }
+    int nSubImages() const { return m_thumb.rows(); }
     const QPixmap& thumbImage() const { return m_thumb.picture(); }
     bool flipValues() const { return m_flip; }
     int tableId() const override { return m_tableId; }
@@ -65,7 +65,6 @@ protected:
 private:
     PictureStrip m_thumb;
     QPixmap m_background;
-    int m_rows = 1;
     int m_tableId = 5;
     bool m_flip = false;
     bool m_looksDisabled = false;

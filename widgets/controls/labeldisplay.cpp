@@ -91,13 +91,13 @@ void CLabelDisplay::acceptNum(double number) {
 // Look
 
 void CLabelDisplay::setcombinedImage(const QPixmap& picture) {
-    m_box = PictureStrip(picture, m_rows);
+    m_box.setPicture(picture);
     update();
 }
 
 void CLabelDisplay::setnSubImages(int rows) {
-    m_rows = rows;
-    setcombinedImage(combinedImage());
+    m_box.setRows(rows);
+    update();
 }
 
 void CLabelDisplay::setGreyOnDisable(bool on) {
@@ -112,8 +112,8 @@ void CLabelDisplay::setFocusColor(const QColor& colour) {
 
 void CLabelDisplay::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    if (!m_box.isNull() && (m_rows > 1 || isEnabled())) {
-        m_box.draw(painter, {}, isEnabled() ? 0 : m_rows - 1);
+    if (!m_box.isNull() && (m_box.rows() > 1 || isEnabled())) {
+        m_box.draw(painter, {}, isEnabled() ? 0 : m_box.rows() - 1);
     } else {
         art::drawWell(painter, rect(), isEnabled() ? palette().color(QPalette::Window) : theme::disabledWell);
     }

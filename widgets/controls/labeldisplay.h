@@ -32,7 +32,7 @@ public:
     ~CLabelDisplay() override;
 
     QColor focusColor() const { return m_focusColour; }
-    int nSubImages() const { return m_rows; }
+    int nSubImages() const { return m_box.rows(); }
     const QPixmap& combinedImage() const { return m_box.picture(); }
     bool inverseColorOnFocus() const { return m_inverseOnFocus; }
     bool editable() const { return m_editable; }
@@ -77,7 +77,6 @@ private:
     QString& currentText() { return m_altDepth ? m_altText : m_normalText; }
 
     PictureStrip m_box;
-    int m_rows = 1;
     QString m_normalText;
     QString m_altText;
     int m_altDepth = 0;

@@ -39,22 +39,22 @@ COnOffButton::COnOffButton(QWidget* parent, const char* name)
 }
 
 void COnOffButton::setCombinedImage(const QPixmap& picture) {
-    m_strip = PictureStrip(picture, m_rows, m_columns);
+    m_strip.setPicture(picture);
     update();
 }
 
 void COnOffButton::setnSubImages(int rows) {
-    m_rows = rows;
-    setCombinedImage(combinedImage());
+    m_strip.setRows(rows);
+    update();
 }
 
 void COnOffButton::setnImageCategories(int columns) {
-    m_columns = columns;
-    setCombinedImage(combinedImage());
+    m_strip.setColumns(columns);
+    update();
 }
 
 void COnOffButton::setCurrentImage(int category) {
-    if (category < 0 || category >= m_columns) return;
+    if (category < 0 || category >= m_strip.columns()) return;
     m_category = category;
     update();
 }
@@ -129,14 +129,14 @@ int COnOffButton::shownRow() const {
     bool on = isChecked();
     if (looksPressed()) {
         if (m_useTrackingImage) {
-            if (m_rows > PressedRow) return PressedRow;
+            if (m_strip.rows() > PressedRow) return PressedRow;
             on = true;
         }
     } else if (blinkingMode()) {
         on = false;
         if (memAPI) memAPI->MAPI_blinkingTimer(&on, nullptr);
     }
-    return on != m_swapped || m_rows == 1 ? OnRow : OffRow;
+    return on != m_swapped || m_strip.rows() == 1 ? OnRow : OffRow;
 }
 
 void COnOffButton::paintEvent(QPaintEvent*) {
@@ -146,8 +146,8 @@ void COnOffButton::paintEvent(QPaintEvent*) {
     const QPoint corner(free.width() / 2, free.height() / 2);
     if (m_strip.isNull()) {
         plain::key(painter, rect(), text(), {enabled, isChecked(), looksPressed()});
-    } else if (!enabled && m_hasDisableImage && m_rows > DisabledRow) {
-        m_strip.draw(painter, corner, m_rows - 1, m_category);
+    } else if (!enabled && m_hasDisableImage && m_strip.rows() > DisabledRow) {
+        m_strip.draw(painter, corner, m_strip.rows() - 1, m_category);
     } else {
         // A greyed key still tells whether it is on; a picture of its own for it must be asked for.
         m_strip.draw(painter, corner, shownRow(), m_category, !enabled);

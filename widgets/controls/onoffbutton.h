@@ -44,8 +44,8 @@ public:
     TOnOffStateTrigger onStateTrigger() const { return m_onTrigger; }
     TOnOffStateTrigger offStateTrigger() const { return m_offTrigger; }
     const QPixmap& combinedImage() const { return m_strip.picture(); }
-    int nSubImages() const { return m_rows; }
-    int nImageCategories() const { return m_columns; }
+    int nSubImages() const { return m_strip.rows(); }
+    int nImageCategories() const { return m_strip.columns(); }
     bool imagesSwapped() const { return m_swapped; }
     virtual QColor focusColor() const { return {}; } // all controls mark the focus alike
 
@@ -109,9 +109,7 @@ private:
     int shownRow() const;
     bool actsOnPress() const;
 
-    PictureStrip m_strip;
-    int m_rows = 0;
-    int m_columns = 1;
+    PictureStrip m_strip{{}, 0};
     int m_category = 0;
     int m_clipValue = 0;
     TOnOffStateTrigger m_onTrigger = buttonRelease;

@@ -13,23 +13,23 @@ CPixmapSwitcher::CPixmapSwitcher(QWidget* parent, const char* name)
 }
 
 void CPixmapSwitcher::setCombinedImage(const QPixmap& picture) {
-    m_strip = PictureStrip(picture, m_rows, m_columns);
+    m_strip.setPicture(picture);
     if (!m_strip.isNull()) setFixedSize(m_strip.cellSize());
     update();
 }
 
 void CPixmapSwitcher::setnSubImages(int rows) {
-    m_rows = rows;
+    m_strip.setRows(rows);
     setCombinedImage(combinedImage());
 }
 
 void CPixmapSwitcher::setnImageCategories(int columns) {
-    m_columns = columns;
+    m_strip.setColumns(columns);
     setCombinedImage(combinedImage());
 }
 
 void CPixmapSwitcher::setCurrentImage(int row) {
-    if (row < 0 || row >= m_rows || row == m_current) return;
+    if (row < 0 || row >= m_strip.rows() || row == m_current) return;
     m_current = row;
     update();
     Q_EMIT indexChanged(row);
@@ -38,7 +38,7 @@ void CPixmapSwitcher::setCurrentImage(int row) {
 void CPixmapSwitcher::mousePressEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
     if (m_tabbed && m_tabArea.contains(point, true)) {
-        const double tab = std::max(double(m_tabArea.width()) / std::max(m_rows, 1), 0.1);
+        const double tab = std::max(double(m_tabArea.width()) / std::max(m_strip.rows(), 1), 0.1);
         setCurrentImage(int((point.x() - m_tabArea.left()) / tab));
     }
     QLabel::mousePressEvent(event);

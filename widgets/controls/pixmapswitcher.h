@@ -18,8 +18,8 @@ public:
     explicit CPixmapSwitcher(QWidget* parent = nullptr, const char* name = nullptr);
 
     const QPixmap& combinedImage() const { return m_strip.picture(); }
-    int nSubImages() const { return m_rows; }
-    int nImageCategories() const { return m_columns; }
+    int nSubImages() const { return m_strip.rows(); }
+    int nImageCategories() const { return m_strip.columns(); }
     bool usesPalleteBitmap() const { return m_usesPalette; }
     bool tabbed() const { return m_tabbed; }
     QRect tabArea() const { return m_tabArea; }
@@ -33,7 +33,7 @@ public Q_SLOTS:
     void setTabbed(bool on) { m_tabbed = on; }
     void setTabArea(const QRect& area) { m_tabArea = area; }
     void setCurrentImage(int row);
-    void toggleImage() { setCurrentImage(m_current + 1 < m_rows ? m_current + 1 : 0); }
+    void toggleImage() { setCurrentImage(m_current + 1 < m_strip.rows() ? m_current + 1 : 0); }
     void toggleVisible() { setVisible(isHidden()); }
 
 Q_SIGNALS:
@@ -45,8 +45,6 @@ protected:
 
 private:
     PictureStrip m_strip;
-    int m_rows = 1;
-    int m_columns = 1;
     int m_current = 0;
     bool m_usesPalette = false;
     bool m_tabbed = false;

@@ -23,13 +23,13 @@ CPullDownMenu::CPullDownMenu(QWidget* parent, const char* name)
 }
 
 void CPullDownMenu::setCombinedImage(const QPixmap& picture) {
-    m_strip = PictureStrip(picture, m_rows);
+    m_strip.setPicture(picture);
     if (!m_strip.isNull()) setFixedSize(m_strip.cellSize());
     update();
 }
 
 void CPullDownMenu::setnSubImages(int rows) {
-    m_rows = std::max(rows, 1);
+    m_strip.setRows(std::max(rows, 1));
     setCombinedImage(combinedImage());
 }
 
@@ -95,7 +95,7 @@ void CPullDownMenu::stepTo(int position) {
 void CPullDownMenu::setCurrentImage(int position) {
     if (position < 0) return;
     const bool shown = position == m_current && (m_selected >= 0 || !m_strip.isNull());
-    if (shown || (!m_strip.isNull() && position >= m_rows)) return;
+    if (shown || (!m_strip.isNull() && position >= m_strip.rows())) return;
     m_current = position;
     if (m_strip.isNull()) m_selected = position;
     writeValue((listed(position) ? m_order[position] : position) + m_offset);

@@ -24,7 +24,7 @@ public:
 
     const QPixmap& combinedImage() const { return m_strip.picture(); }
     QString menuItemList() const { return m_items.join(';'); }
-    int nSubImages() const { return m_rows; }
+    int nSubImages() const { return m_strip.rows(); }
     bool enableFocusRect() const { return m_focusRect; }
     bool sorted() const { return m_sorted; }
     bool wantCheck() const { return m_checks; }
@@ -39,7 +39,7 @@ public Q_SLOTS:
     void setSorted(bool on) { m_sorted = on; }
     void setWantCheck(bool on);
     void setCurrentImage(int position);
-    void toggleImage() { setCurrentImage(m_current + 1 < m_rows ? m_current + 1 : 0); }
+    void toggleImage() { setCurrentImage(m_current + 1 < m_strip.rows() ? m_current + 1 : 0); }
     void indexChanged(int position);
     void incMenu() { stepTo(m_current + 1); }
     void decMenu() { stepTo(m_current - 1); }
@@ -55,7 +55,7 @@ protected:
 
 private:
     bool listed(int position) const { return position >= 0 && position < int(m_order.size()); }
-    int positions() const { return m_strip.isNull() ? int(m_order.size()) : m_rows; }
+    int positions() const { return m_strip.isNull() ? int(m_order.size()) : m_strip.rows(); }
     void changedTheMenu(int position);
     void stepTo(int position);
     void updateCheck(int position);
@@ -65,7 +65,6 @@ private:
     std::vector<int> m_order; // the item at each position
     QMenu m_menu;
     PictureStrip m_strip;
-    int m_rows = 1;
     int m_current = 0;
     int m_selected = -1;
     int m_offset = 0;

@@ -27,13 +27,13 @@ void CRadioButton::setOffState(const QPixmap& picture) {
 }
 
 void CRadioButton::setCombinedImage(const QPixmap& picture) {
-    m_strip = PictureStrip(picture, m_rows);
+    m_strip.setPicture(picture);
     if (!m_strip.isNull()) setFixedSize(m_strip.cellSize());
     update();
 }
 
 void CRadioButton::setnSubImages(int rows) {
-    m_rows = rows;
+    m_strip.setRows(rows);
     setCombinedImage(combinedImage());
 }
 
@@ -62,7 +62,7 @@ void CRadioButton::paintEvent(QPaintEvent* event) {
     if (m_strip.isNull() && single.isNull()) return QRadioButton::paintEvent(event);
     QPainter painter(this);
     if (!m_strip.isNull()) {
-        m_strip.draw(painter, {}, pressed && m_rows > 2 ? 2 : isChecked() ? 0 : 1, 0, !isEnabled());
+        m_strip.draw(painter, {}, pressed && m_strip.rows() > 2 ? 2 : isChecked() ? 0 : 1, 0, !isEnabled());
     } else {
         PictureStrip(single).draw(painter, {}, 0, 0, !isEnabled());
     }

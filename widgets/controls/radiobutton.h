@@ -28,7 +28,7 @@ public:
     int onValue() const { return m_onValue; }
     int clickDelay() const { return m_clickDelay; }
     const QPixmap& combinedImage() const { return m_strip.picture(); }
-    int nSubImages() const { return m_rows; }
+    int nSubImages() const { return m_strip.rows(); }
 
 public Q_SLOTS:
     void setOffState(const QPixmap& picture);
@@ -52,8 +52,7 @@ private:
     QPixmap m_off;
     QPixmap m_pressed;
     QPixmap m_on;
-    PictureStrip m_strip;
-    int m_rows = 0;
+    PictureStrip m_strip{{}, 0};
     int m_onValue = 0;
     int m_clickDelay = 100;
     bool m_afterglow = false;

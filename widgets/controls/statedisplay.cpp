@@ -17,13 +17,13 @@ StateDisplayWidget::StateDisplayWidget(QWidget* parent, const char* name)
 }
 
 void StateDisplayWidget::setCombinedImage(const QPixmap& picture) {
-    m_strip = PictureStrip(picture, m_rows);
+    m_strip.setPicture(picture);
     update();
 }
 
 void StateDisplayWidget::setnSubImages(int rows) {
-    m_rows = rows;
-    setCombinedImage(combinedImage());
+    m_strip.setRows(rows);
+    update();
 }
 
 void StateDisplayWidget::setValue(int value) {
@@ -36,7 +36,7 @@ void StateDisplayWidget::showValue(int value, bool) { setValue(value); }
 
 int StateDisplayWidget::shownRow() const {
     const int row = m_compares ? m_value == m_compared : m_value;
-    return std::clamp(row, 0, std::max(m_rows - 1, 0));
+    return std::clamp(row, 0, std::max(m_strip.rows() - 1, 0));
 }
 
 void StateDisplayWidget::paintEvent(QPaintEvent*) {
@@ -68,21 +68,20 @@ StateDisplayBit::StateDisplayBit(QWidget* parent, const char* name)
 }
 
 void StateDisplayBit::setCombinedOnImage(const QPixmap& picture) {
-    m_on = PictureStrip(picture, m_rows);
+    m_on.setPicture(picture);
     setFixedSize(picture.deviceIndependentSize().toSize());
     update();
 }
 
 void StateDisplayBit::setCombinedOffImage(const QPixmap& picture) {
-    m_off = PictureStrip(picture, m_rows);
+    m_off.setPicture(picture);
     setFixedSize(picture.deviceIndependentSize().toSize());
     update();
 }
 
 void StateDisplayBit::setnSubImages(int rows) {
-    m_rows = rows;
-    m_on = PictureStrip(combinedOnImage(), rows);
-    m_off = PictureStrip(combinedOffImage(), rows);
+    m_on.setRows(rows);
+    m_off.setRows(rows);
     update();
 }
 
@@ -92,7 +91,7 @@ void StateDisplayBit::setValue(int bits) {
 
 std::vector<unsigned> StateDisplayBit::observedKeys() const {
     std::vector<unsigned> keys;
-    for (int i = 0; i < (m_multi ? m_rows : 1); ++i)
+    for (int i = 0; i < (m_multi ? m_on.rows() : 1); ++i)
         keys.push_back(observerKey(element, parameter + i, channel));
     return keys;
 }
@@ -100,7 +99,7 @@ std::vector<unsigned> StateDisplayBit::observedKeys() const {
 void StateDisplayBit::showValue(int value, bool) {
     if (!m_multi) return setValue(value);
     unsigned bits = 0;
-    for (int i = std::min(m_rows, 32); i-- > 0;)
+    for (int i = std::min(m_on.rows(), 32); i-- > 0;)
         bits = bits << 1 | (memAPI->MAPI_getValue(element, short(parameter + i), channel, 0, nullptr) != 0);
     setValue(int(bits));
 }
@@ -108,7 +107,7 @@ void StateDisplayBit::showValue(int value, bool) {
 void StateDisplayBit::paintEvent(QPaintEvent*) {
     if (m_on.cellSize() != m_off.cellSize()) return;
     QPainter painter(this);
-    for (int row = 0; row < m_rows; ++row) {
+    for (int row = 0; row < m_on.rows(); ++row) {
         const bool lit = row < 32 && m_bits >> row & 1;
         (lit ? m_on : m_off).draw(painter, QPointF(0, row * m_on.cellSize().height()), row);
     }

@@ -20,7 +20,7 @@ public:
     bool booleanLogic() const { return m_compares; }
     int cmpValue() const { return m_compared; }
     const QPixmap& combinedImage() const { return m_strip.picture(); }
-    int nSubImages() const { return m_rows; }
+    int nSubImages() const { return m_strip.rows(); }
     int value() const { return m_value; }
 
 public Q_SLOTS:
@@ -48,7 +48,6 @@ private:
     int shownRow() const;
 
     PictureStrip m_strip;
-    int m_rows = 1;
     int m_value = 0;
     int m_compared = 0;
     bool m_compares = false;
@@ -69,7 +68,7 @@ public:
 
     const QPixmap& combinedOnImage() const { return m_on.picture(); }
     const QPixmap& combinedOffImage() const { return m_off.picture(); }
-    int nSubImages() const { return m_rows; }
+    int nSubImages() const { return m_on.rows(); }
     bool multiMode() const { return m_multi; }
 
 public Q_SLOTS:
@@ -88,7 +87,6 @@ protected:
 private:
     PictureStrip m_on;
     PictureStrip m_off;
-    int m_rows = 1;
     bool m_multi = false;
     unsigned m_bits = 0;
 };

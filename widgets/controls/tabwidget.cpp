@@ -185,5 +185,6 @@ void CMWTabWidget::placeContents() {
 }
 
 FORM_CLASS(CMWTabWidget)
+FORM_CLASS(CTabWidget)
 
 #include "moc_tabwidget.cpp"
