@@ -158,7 +158,7 @@ void selectedChannel::recallDynamics(int type, int processor) {
     arrange.request();
     postToGui(this, [this] {
         UserDialogs::current().warn(
-            this, {}, tr("The type can't be changed, as the dynamics library isn't available."));
+            this, {}, tr("The type of this processor can't be changed now."));
     });
 }
 

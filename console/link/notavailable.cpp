@@ -35,7 +35,6 @@ Result CorvanIMemAPI::MAPI_effectParameterInfo(int*, int*, QString*, short*, sho
 
 Result CorvanIMemAPI::MAPI_recallEffectLibrary(int, int) { return E_FAIL; }
 Result CorvanIMemAPI::MAPI_recallLibrary(int, int, short, short) { return E_FAIL; }
-Result CorvanIMemAPI::MAPI_recallDynamicsLibrary(int, short, short) { return E_FAIL; }
 Result CorvanIMemAPI::MAPI_setLibraryModified(int, bool) { return E_FAIL; }
 bool CorvanIMemAPI::MAPI_libraryModified(int, Result* err) { return nothing(err, false); }
 Result CorvanIMemAPI::MAPI_setLibraryFileName(int, const QString&) { return E_FAIL; }

@@ -348,3 +348,16 @@ TEST(Pairing, IsToldToTheConsole) {
     EXPECT_EQ(link.console.messages(), (QList{wire::command(0, "ChlPirCp", "PAIRONCP").word(4).word(5).end(),
                                               wire::parameterChange(0, {kInputPair, kPair, 4}, 1)}));
 }
+
+TEST(Dynamics, ATypeComesWithWhatItBeginsWith) {
+    Link link;
+    link.goOnline();
+    const int mix4 = 56 + 3, release = kDynaAttack + 3;
+    const int before = link.value(kMixDynamics, release, 3);
+    EXPECT_EQ(link.api->MAPI_recallDynamicsLibrary(3, mix4, 0), S_OK);
+    EXPECT_EQ(link.value(kMixDynamics, kDynaType, 3), 3);
+    EXPECT_NE(link.value(kMixDynamics, release, 3), before);
+    link.quiet();
+    EXPECT_EQ(link.console.value({kMixDynamics, kDynaType, 3}), 3);
+    EXPECT_EQ(link.api->MAPI_recallDynamicsLibrary(3, 83, 0), E_FAIL);
+}
