@@ -4,10 +4,25 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+#include <set>
 #include <thread>
 
 namespace {
+
 QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
+
+// Every parameter, of its first channel, with a value that it does not have.
+template <class Use> void forEachParameter(const Link& link, const Use& use) {
+    for (short element = 1; element < kModuleCount; ++element)
+        for (short p = 0; p < link.api->MAPI_numParameters(element, nullptr); ++p) {
+            const int lowest = link.api->MAPI_minValue(element, p, 0, nullptr);
+            const int highest = link.api->MAPI_maxValue(element, p, 0, nullptr);
+            const int present = link.api->MAPI_getValue(element, p, 0, 0, nullptr);
+            use(SimConsole::Address{element, p, 0}, present == highest ? lowest : highest);
+        }
+}
+
 } // namespace
 
 TEST(Live, AUsersChangeIsSentOnce) {
@@ -47,6 +62,35 @@ TEST(Live, AChangeOfTheConsoleIsShownAndNotSentBack) {
     dial->setValue(60);
     link.quiet();
     EXPECT_EQ(link.console.messages(), QList{bytes("F07D103E1101 003C 0016 0005 000000003C F7")});
+}
+
+// Also not by way of the rules that a change sets off.
+TEST(Live, NothingThatTheConsoleChangesIsSentBack) {
+    Link link;
+    link.goOnline();
+    forEachParameter(link, [&](const SimConsole::Address& address, int value) {
+        const QByteArray message = wire::parameterChange(0, address, value);
+        link.api->MAPI_processMIDI(message.data(), int(message.size()), false, false);
+    });
+    link.quiet();
+    EXPECT_TRUE(link.console.messages().isEmpty());
+}
+
+TEST(Live, WhateverTheUserChangesIsSentOnceAndNothingElse) {
+    Link link;
+    link.goOnline();
+    std::set<QByteArray> changed;
+    forEachParameter(link, [&](const SimConsole::Address& address, int value) {
+        link.set(address.element, address.parameter, address.channel, value);
+        changed.insert(wire::parameterChange(0, address, 0).first(12));
+    });
+    link.quiet();
+    std::set<QByteArray> sent;
+    for (const QByteArray& message : link.console.messages()) {
+        EXPECT_TRUE(changed.contains(message.first(12))) << message.toHex(' ').data();
+        EXPECT_TRUE(sent.insert(message.first(12)).second) << message.toHex(' ').data();
+    }
+    EXPECT_GT(sent.size(), 1500u);
 }
 
 TEST(Live, ComingOnlineAsksForTheConsolesState) {
@@ -159,4 +203,25 @@ TEST(Live, TruncatedMessagesChangeNothing) {
         }
     EXPECT_FALSE(link.api->document().DSL_documentDirty());
     EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 0);
+}
+
+// Nearly good messages, of which some get as far as the memory; sanitizers watch what they do there.
+TEST(Live, SurvivesNoise) {
+    Link link;
+    link.goOnline();
+    std::minstd_rand random(7);
+    const auto pick = [&](qsizetype below) { return int(random() % std::uint32_t(below)); };
+    for (int i = 0; i < 200'000; ++i) {
+        QByteArray message = i % 64
+                                 ? wire::parameterChange(0, {pick(540), pick(30), pick(130)}, int(random()))
+                                 : wire::command(0, "ChCPMvCl", i % 128 ? "CHMOVE__" : "CHPASTE_")
+                                       .word(pick(6))
+                                       .word(pick(60))
+                                       .word(pick(60))
+                                       .word(0)
+                                       .end();
+        if (pick(3) == 0) message[pick(message.size())] = char(random());
+        const std::vector<char> exact(message.begin(), message.end() - pick(2));
+        link.api->MAPI_processMIDI(exact.data(), int(exact.size()), false, false);
+    }
 }
