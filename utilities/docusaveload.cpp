@@ -1,12 +1,12 @@
 #include "utilities/docusaveload.h"
 
 #include "platform/persistentstream.h"
+#include "platform/savefile.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QVariant>
 #include <QWidget>
 
@@ -162,7 +162,7 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
     }
     PersistentStream stream(&file);
     Result result = DSL_saveToStream(stream, format);
-    if (result == S_OK && (stream.status() != QDataStream::Ok || !file.commit())) result = E_FAIL;
+    if (result == S_OK && (stream.status() != QDataStream::Ok || !commitWhole(file))) result = E_FAIL;
     if (result != S_OK && !aborted(result))
         user().fail(parent, captionFor(parent, DSL_caption()),
                     QStringLiteral("Document \"%1\" not saved.").arg(name));

@@ -1,7 +1,8 @@
 #include "host/project/projectfile.h"
 
+#include "platform/savefile.h"
+
 #include <QFile>
-#include <QSaveFile>
 #include <QtEndian>
 
 #include <algorithm>
@@ -108,7 +109,8 @@ std::optional<ProjectFile> ProjectFile::read(const QString& path, QString* error
 bool ProjectFile::write(const QString& path, QString* error) const {
     QSaveFile file(path);
     const QByteArray bytes = encode();
-    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit()) return true;
+    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && commitWhole(file))
+        return true;
     *error = QString("Can't save %1: %2").arg(path, file.errorString());
     return false;
 }

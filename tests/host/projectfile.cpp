@@ -1,6 +1,7 @@
 #include "host/project/projectfile.h"
 
 #include "platform/host.h"
+#include "tests/fulldisk.h"
 
 #include <gtest/gtest.h>
 
@@ -68,7 +69,23 @@ TEST(ProjectFile, FailedWriteLeavesTheOldFile) {
     QString error;
     EXPECT_FALSE(sample().write(folder.filePath("no/such/folder"), &error));
     EXPECT_FALSE(error.isEmpty());
-    EXPECT_FALSE(ProjectFile::read(path, &error));
+
+    ASSERT_TRUE(sample().write(path, &error));
+    ProjectFile larger = sample();
+    larger.setPart(CLSID_EditorHost, QByteArray(2000, 'x')); // less than a file buffers
+    {
+        const FullDisk full;
+        EXPECT_FALSE(larger.write(path, &error));
+    }
+    const auto kept = ProjectFile::read(path, &error);
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->encode(), sample().encode());
+}
+
+TEST(ProjectFile, AnythingMayBeGivenAsProject) {
+    const QTemporaryDir folder;
+    QString error;
+    EXPECT_FALSE(ProjectFile::read(folder.filePath("show.talvo2"), &error));
     EXPECT_FALSE(ProjectFile::read("/dev/zero", &error));
     EXPECT_FALSE(ProjectFile::read(folder.path(), &error));
 }

@@ -1,3 +1,4 @@
+#include "tests/fulldisk.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "utilities/docusaveload.h"
 
@@ -8,10 +9,6 @@
 #include <QFile>
 #include <QTemporaryDir>
 #include <QVariant>
-
-#include <sys/resource.h>
-
-#include <csignal>
 
 namespace {
 
@@ -65,21 +62,6 @@ protected:
     QTemporaryDir folder;
     ScriptedDialogs user;
     Document document;
-};
-
-// Makes writing fail as a full disk does.
-class FullDisk {
-public:
-    FullDisk() {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit full{1000, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &full);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
-
-private:
-    rlimit before{};
 };
 
 } // namespace
@@ -140,7 +122,7 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
         if (c.what == std::string_view("writer")) {
             failing.writerResult = -3;
         } else if (c.what == std::string_view("disk")) {
-            failing.text = QByteArray(100'000, 'x');
+            failing.text = QByteArray(2000, 'x'); // less than a file buffers
             full = std::make_unique<FullDisk>();
         } else {
             name = path("missing/show.KTD");
