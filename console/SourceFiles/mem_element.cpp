@@ -288,6 +288,8 @@ static bool editsScene(int module, int parameter) {
 
 void CElement::SetEditFlag(int parameter) {
     if (area() != StorageArea::Scene || memory.client().suppressEditFlag) return;
+    // It stays up from the first edit on: every later one ends here.
+    if (*memory[kBackupLibrary].liveStorage(kLibEditFlag) != std::byte{0}) return;
     if (!memory.contextIsLive() || !editsScene(number, parameter)) return;
     memory.SetValueOf(kBackupLibrary, 0, kLibEditFlag, 1, Change::All);
 }

@@ -115,7 +115,7 @@ void CMixerMemory::post(MemEvent event, ChangeKinds kinds, const std::array<std:
 }
 
 void CMixerMemory::postChange(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload) {
-    if (!client().suppressNotify) post(event, kinds, payload);
+    if (!lists[event].empty() && !client().suppressNotify) post(event, kinds, payload);
 }
 
 void CMixerMemory::SetApplyRules(bool on, bool allClients) {
