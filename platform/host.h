@@ -147,6 +147,6 @@ public:
     virtual quint32 online() = 0;
     // Messages from the console that were lost because too many came at once.
     virtual quint32 droppedMessages() = 0;
-    // Opens a plug-in's window; the page must be shown.
+    // Opens a plug-in's window or does its action; fails when there is no such entry. The page must be shown.
     virtual Result openWindow(const GUID&, int /*entry*/) { return E_NOTIMPL; }
 };

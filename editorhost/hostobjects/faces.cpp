@@ -78,5 +78,9 @@ quint32 EditorState::online() { return editor.memory() ? editor.memory()->MAPI_o
 quint32 EditorState::droppedMessages() { return editor.droppedEvents(); }
 
 Result EditorState::openWindow(const GUID& addOn, int entry) {
-    return editor.userInterface().CS_openEditor(addOn, entry, nullptr, nullptr, true);
+    const TAddOnDescriptor* found = editor.plugins().find(addOn);
+    if (!found || !menuEntry(*found->plugin, entry, false)) return E_FAIL;
+    // No window results from an entry that is an action, or a dialog that has been closed by now.
+    editor.userInterface().CS_openEditor(addOn, entry, nullptr, nullptr, true);
+    return S_OK;
 }

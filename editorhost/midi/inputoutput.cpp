@@ -22,6 +22,7 @@ TInputOutput::TInputOutput(IMemAPI& memory, int index)
     , index(index) {}
 
 void TInputOutput::attachHost(IUnknown* host, IHostMidi* hostMidi, IUnknown* hostContext) {
+    const std::lock_guard change(portChange);
     list = ask<IHostPortList>(host, IID_IHostPortList);
     control = ask<IHostPortControl>(host, IID_IHostPortControl);
     context = hostContext;
@@ -33,6 +34,7 @@ void TInputOutput::attachHost(IUnknown* host, IHostMidi* hostMidi, IUnknown* hos
 }
 
 void TInputOutput::detachHost() {
+    const std::lock_guard change(portChange);
     ComPtr<IHostMidi> released;
     std::array<OpenPort, 2> closing;
     {
@@ -52,6 +54,7 @@ void TInputOutput::detachHost() {
 }
 
 void TInputOutput::refresh() {
+    const std::lock_guard change(portChange);
     if (!list) return;
     for (const Row row : {Input, Output}) {
         std::vector<HostPort> ports;
@@ -62,6 +65,7 @@ void TInputOutput::refresh() {
 }
 
 void TInputOutput::reopen() {
+    const std::lock_guard change(portChange);
     const QUuid current[2] = {portIdentity(Input), portIdentity(Output)};
     setPorts(current, index);
 }
@@ -92,6 +96,7 @@ QUuid TInputOutput::portIdentity(int row) {
 }
 
 Result TInputOutput::setPorts(const QUuid ids[2], int) {
+    const std::lock_guard change(portChange);
     apply(Output, ids[Output]);
     apply(Input, ids[Input]);
     return S_OK;

@@ -59,7 +59,8 @@ private:
     std::array<OpenPort, 2> open;
     std::array<std::vector<HostPort>, 2> listed;
 
-    // Used by the thread that attaches, refreshes and sets ports.
+    // Held while the host lists, opens or closes ports for one thread; taken before the other.
+    std::recursive_mutex portChange;
     ComPtr<IHostPortList> list;
     ComPtr<IHostPortControl> control;
     IUnknown* context = nullptr; // the editor, which owns this port

@@ -11,11 +11,12 @@ EditorFrame::EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags f
     const QSize wanted = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
     setWidget(&window);
     setStyle(&FrameStyle::instance());
-    resize(wanted); // by which the workspace finds a free place
-    workspace.addSubWindow(this, flags);
+    // The frame has borders once it is in the workspace, which finds a free place by the frame's size.
+    setParent(workspace.viewport(), flags);
     const QMargins margins = contentsMargins();
     borders = {margins.left() + margins.right(), margins.top() + margins.bottom()};
     resize(wanted + borders);
+    workspace.addSubWindow(this);
     if (window.maximumWidth() < QWIDGETSIZE_MAX && window.maximumHeight() < QWIDGETSIZE_MAX)
         setMaximumSize(window.maximumSize() + borders);
     // Closing is up to the editor's own menu.

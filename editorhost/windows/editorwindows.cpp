@@ -61,6 +61,7 @@ QWorkspace& EditorWindows::makeWorkspace() {
 
 QWidget* EditorWindows::open(TAddOnDescriptor& addOn, int index, const OpenRequest& request) {
     if (!editor.memory() || !area) return nullptr;
+    if (index == 0) return openDefaultsOf(addOn, request);
     const MenuEntry entry = menuEntry(*addOn.plugin, index, request.alternative);
     if (!entry) return nullptr;
     const CountScope working(depth);
@@ -250,14 +251,21 @@ WindowList EditorWindows::list() const {
     return found;
 }
 
-void EditorWindows::openDefaults() {
-    for (TAddOnDescriptor& addOn : editor.plugins()) {
-        const int count = addOn.plugin->menuEntryCount(nullptr);
-        for (int i = 1; i <= count; ++i)
-            if (const MenuEntry entry = menuEntry(*addOn.plugin, i, false);
-                entry && has(entry->flags, TEditorMenuEntry::OpenByDefault))
-                open(addOn, i, {});
-    }
+QWidget* EditorWindows::openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request) {
+    QWidget* last = nullptr;
+    const int count = addOn.plugin->menuEntryCount(nullptr);
+    for (int i = 1; i <= count; ++i)
+        if (const MenuEntry entry = menuEntry(*addOn.plugin, i, request.alternative);
+            entry && has(entry->flags, TEditorMenuEntry::OpenByDefault))
+            if (QWidget* window = open(addOn, i, request)) last = window;
+    return last;
+}
+
+QWidget* EditorWindows::openDefaults() {
+    QWidget* last = nullptr;
+    for (TAddOnDescriptor& addOn : editor.plugins())
+        if (QWidget* window = openDefaultsOf(addOn, {})) last = window;
+    return last;
 }
 
 Result EditorWindows::adopt(QWidget* window, QWidget* parent, const QPoint& position, bool show) {

@@ -39,9 +39,10 @@ public:
     QWorkspace* workspace() const;
     QWorkspace& makeWorkspace();
 
+    // Entry 0 stands for those that the plug-in wants open when nothing else is known.
     QWidget* open(TAddOnDescriptor& addOn, int entry, const OpenRequest& request);
-    // Those that plug-ins want open when nothing else is known.
-    void openDefaults();
+    // Those of all plug-ins. Null when there are none.
+    QWidget* openDefaults();
     // Makes a window a page of another one, or gives it back to the workspace for a null parent.
     Result adopt(QWidget* window, QWidget* parent, const QPoint& position, bool show);
     void close(QWidget* window);
@@ -66,6 +67,7 @@ private:
         EditorKey key;
     };
 
+    QWidget* openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request);
     QWidget* create(IGenericEditorPluginInterface& maker, const TEditorMenuEntry& entry,
                     const EditorKey& key);
     void attach(IGenericEditorPluginInterface& maker, QWidget& window, quint16 flags);

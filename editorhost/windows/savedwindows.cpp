@@ -95,7 +95,10 @@ void SavedWindows::begin() {
         waiting = windowsOfLastStart();
     }
     const std::optional<SavedWindow> first = takeWaiting();
-    first ? openWindow(*first) : windows.openDefaults();
+    if (first)
+        openWindow(*first);
+    else
+        windows.openDefaults();
     postToGui(this, [this] { openNext(); });
 }
 

@@ -76,14 +76,12 @@ Result CUserInterfaceServer::CS_openEditor(const GUID& classId, int entryId, QWi
                                            const QRect* geometry, bool show) {
     if (window) *window = nullptr;
     if (!windows.workspace() || !windows.workspace()->isVisible()) return E_FAIL;
-    if (classId.isNull()) {
-        windows.openDefaults();
-        return S_OK;
-    }
-    TAddOnDescriptor* addOn = editor.plugins().find(classId);
-    if (!addOn) return E_FAIL;
-    QWidget* opened =
-        windows.open(*addOn, entryId, {.show = show, .handOver = window != nullptr, .place = geometry});
+    QWidget* opened = nullptr;
+    if (classId.isNull())
+        opened = windows.openDefaults();
+    else if (TAddOnDescriptor* addOn = editor.plugins().find(classId))
+        opened =
+            windows.open(*addOn, entryId, {.show = show, .handOver = window != nullptr, .place = geometry});
     if (window) *window = opened;
     return opened ? S_OK : E_FAIL;
 }

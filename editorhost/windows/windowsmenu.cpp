@@ -1,6 +1,7 @@
 #include "editorhost/windows/windowsmenu.h"
 
 #include "editorhost/windows/editorwindows.h"
+#include "platform/appserver.h"
 #include "platform/workspace.h"
 
 #include <QMdiSubWindow>
@@ -39,8 +40,10 @@ void addWindowCommands(QMenu& menu, EditorWindows& windows) {
         auto* action = new QAction(command.text, &menu);
         action->setShortcut(QKeySequence(command.shortcut));
         action->setData(command.id);
-        QObject::connect(action, &QAction::triggered, &windows,
-                         [&windows, &command] { command.run(windows); });
+        QObject::connect(action, &QAction::triggered, &windows, [&windows, &command] {
+            CAppServer::PrepareForBusyAction();
+            command.run(windows);
+        });
         menu.insertAction(pluginItems, action);
         actions << action;
     }

@@ -95,10 +95,22 @@ TEST_F(Windows, EntriesSayHowTheirWindowsBehave) {
     EXPECT_EQ(editor.windows().CS_openEditor(kTestAddOn, Modal, nullptr, nullptr, true), E_FAIL);
     EXPECT_EQ(modalRuns, 1);
 
+    constexpr int allDefaults = 0;
+    EXPECT_EQ(editor.open(allDefaults), editor.open(Default));
+
     QWidget* alone = editor.open(Exclusive);
     settle();
     EXPECT_FALSE(editor.shown().contains(single));
     EXPECT_TRUE(editor.shown().contains(alone));
+}
+
+TEST_F(Windows, ASecondWindowStaysInView) {
+    editor.show();
+    const QSize room = editor.workspace()->viewport()->size();
+    const QRect large({0, 0}, room - QSize(60, 60));
+    editor.open(Many, &large);
+    QWidget* second = editor.open(Many);
+    EXPECT_TRUE(QRect({0, 0}, room).contains(second->parentWidget()->geometry()));
 }
 
 TEST_F(Windows, AKeptWindowReturnsToItsPlace) {
