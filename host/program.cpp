@@ -163,9 +163,13 @@ void Program::newProject() {
     if (mayLeave()) replaceProject({});
 }
 
+QString Program::lastFolder() const {
+    const QString last = userSettings().value(kRecent).toStringList().value(0);
+    return QFileInfo(projectPath.isEmpty() ? last : projectPath).path();
+}
+
 void Program::chooseProject() {
-    const QString folder = QFileInfo(projectPath).path();
-    const QString path = QFileDialog::getOpenFileName(&window, "Open Project", folder, kFilter);
+    const QString path = QFileDialog::getOpenFileName(&window, "Open Project", lastFolder(), kFilter);
     if (!path.isEmpty()) openProject(path);
 }
 
@@ -179,7 +183,7 @@ void Program::openProject(const QString& path) {
 bool Program::save() { return projectPath.isEmpty() ? saveAs() : saveTo(projectPath); }
 
 bool Program::saveAs() {
-    QFileDialog dialog(&window, "Save Project", projectPath, kFilter);
+    QFileDialog dialog(&window, "Save Project", projectPath.isEmpty() ? lastFolder() : projectPath, kFilter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(kSuffix);
     return dialog.exec() == QDialog::Accepted && saveTo(dialog.selectedFiles().constFirst());

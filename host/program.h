@@ -45,6 +45,7 @@ private:
 
     void newProject();
     void chooseProject();
+    QString lastFolder() const;
     void openProject(const QString& path);
     bool save();
     bool saveAs();

@@ -4,6 +4,10 @@
 
 #include <jack/jack.h>
 
+#include <thread>
+
+using namespace std::chrono_literals;
+
 JackWatch::JackWatch(std::function<void()> onEnd)
     : onEnd(std::move(onEnd)) {
     // Without these, each look for a server writes several lines to the terminal.
@@ -13,7 +17,18 @@ JackWatch::JackWatch(std::function<void()> onEnd)
 
 bool JackWatch::running() {
     if (client) return !ended;
-    client = jack_client_open(kOwnClient, JackNoStartServer, nullptr);
+    if (!search.valid()) {
+        std::packaged_task<jack_client_t*()> look(
+            [] { return jack_client_open(kOwnClient, JackNoStartServer, nullptr); });
+        search = look.get_future();
+        std::thread(std::move(look)).detach();
+    }
+    if (search.wait_for(silence ? 0ms : 400ms) != std::future_status::ready) {
+        silence = true;
+        return false;
+    }
+    silence = false;
+    client = search.get();
     if (!client) return false;
     const auto notice = [](void* self) {
         auto* watch = static_cast<JackWatch*>(self);

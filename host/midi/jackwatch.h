@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <functional>
+#include <future>
 
 struct _jack_client;
 
@@ -10,6 +11,9 @@ struct _jack_client;
 //
 // After that end every client of this process must be closed before the next one is opened, or the JACK
 // library crashes. So: close the ports, then call leave(), then look for the server again.
+//
+// Programs that use JACK share a data base, and one that was killed at the wrong moment leaves it locked.
+// Then a search for the server never ends, so it has a thread of its own.
 class JackWatch {
 public:
     // Called on a thread of JACK's.
@@ -22,9 +26,13 @@ public:
     void leave();
     // Looks for a server when there was none.
     bool running();
+    // The search for a server hangs.
+    bool silent() const { return silence; }
 
 private:
     std::function<void()> onEnd;
+    std::future<_jack_client*> search;
+    bool silence = false;
     _jack_client* client = nullptr;
     std::atomic<bool> ended = false;
 };

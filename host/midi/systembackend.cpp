@@ -193,7 +193,7 @@ bool SystemBackend::send(const QByteArray& message) {
 
 QString SystemBackend::trouble() {
     const std::lock_guard lock(mutex);
-    return systems.empty()
-               ? "This machine offers no MIDI ports: it has neither ALSA nor a JACK server running"
-               : QString();
+    if (!systems.empty()) return {};
+    return jack.silent() ? "JACK doesn't answer. Restart the machine to use its MIDI ports."
+                         : "This machine offers no MIDI ports: it has neither ALSA nor a JACK server running";
 }
