@@ -131,7 +131,7 @@ bool Program::openSession(Next wanted, QString* error) {
     if (!window.isVisible()) {
         if (!window.restoreGeometry(userSettings().value(kGeometry).toByteArray()))
             window.fitPage(session->wantedSize());
-        window.show();
+        window.fitsScreen() ? window.show() : window.showMaximized();
     }
     session->show(window.place());
     refreshStatus();

@@ -1,9 +1,12 @@
 #include "platform/workspace.h"
 
 #include <QMdiSubWindow>
+#include <QPainter>
 
 QWorkspace::QWorkspace(QWidget* parent)
-    : QMdiArea(parent) {}
+    : QMdiArea(parent) {
+    connect(this, &QMdiArea::subWindowActivated, viewport(), qOverload<>(&QWidget::update));
+}
 
 QWidgetList QWorkspace::windowList(QMdiArea::WindowOrder order) const {
     QWidgetList windows;
@@ -15,6 +18,14 @@ QWidgetList QWorkspace::windowList(QMdiArea::WindowOrder order) const {
 QWidget* QWorkspace::activeWindow() const {
     const QMdiSubWindow* frame = currentSubWindow();
     return frame ? frame->widget() : nullptr;
+}
+
+void QWorkspace::paintEvent(QPaintEvent* event) {
+    QMdiArea::paintEvent(event);
+    if (currentSubWindow()) return;
+    QPainter painter(viewport());
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    painter.drawText(viewport()->rect(), Qt::AlignCenter, "Open a window from the Windows menu");
 }
 
 #include "moc_workspace.cpp"

@@ -13,4 +13,8 @@ public:
     QWidgetList windowList(QMdiArea::WindowOrder order = QMdiArea::CreationOrder) const;
     // The window that was active last, also while another program has the focus.
     QWidget* activeWindow() const;
+
+protected:
+    // Tells the way to the windows while none is there.
+    void paintEvent(QPaintEvent* event) override;
 };

@@ -6,6 +6,8 @@
 #include <QCloseEvent>
 #include <QFileInfo>
 #include <QMenuBar>
+#include <QScreen>
+#include <QStyle>
 
 MainWindow::MainWindow()
     : page(new QWidget(this))
@@ -38,6 +40,12 @@ void MainWindow::fitPage(const QSize& size) {
     page->setMinimumSize(size);
     adjustSize();
     page->setMinimumSize(least);
+}
+
+bool MainWindow::fitsScreen() const {
+    const QSize room = screen()->availableSize();
+    const int titleBar = style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    return width() <= room.width() && height() + titleBar <= room.height();
 }
 
 void MainWindow::showProject(const QString& path) {

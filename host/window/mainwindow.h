@@ -14,6 +14,7 @@ public:
     StatusLine* status() const { return line; }
     // Makes the editor's page as large as it would like to be.
     void fitPage(const QSize& size);
+    bool fitsScreen() const;
     void showProject(const QString& path);
     void showRecent(const QStringList& paths);
 

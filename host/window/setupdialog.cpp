@@ -58,8 +58,11 @@ SetupDialog::SetupDialog(const HostObject& host, QWidget* parent)
     auto* layout = new QVBoxLayout(this);
     layout->setSpacing(10);
     layout->addWidget(portsBox());
-    layout->addWidget(preferencesBox("Working together", {1, 2, 10, 22}));
-    layout->addWidget(preferencesBox("Ask before", {6, 7, 13, 5}));
+    auto* boxes = new QHBoxLayout; // low enough for a small screen
+    boxes->setSpacing(10);
+    boxes->addWidget(preferencesBox("Working together", {1, 2, 10, 22}));
+    boxes->addWidget(preferencesBox("Ask before", {6, 7, 13, 5}));
+    layout->addLayout(boxes);
     layout->addWidget(buttons);
     layout->setSizeConstraint(QLayout::SetFixedSize);
 

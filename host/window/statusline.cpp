@@ -3,6 +3,7 @@
 #include "host/window/look.h"
 
 #include <QLabel>
+#include <QPainter>
 
 namespace {
 
@@ -18,20 +19,34 @@ QString portText(const char* label, const QString& name, bool there) {
              shown);
 }
 
+// What doesn't fit ends in dots.
+class Notice : public QLabel {
+public:
+    using QLabel::QLabel;
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        const QRect place = rect().adjusted(12, 0, -12, 0);
+        QPainter painter(this);
+        painter.setPen(QColor(kAmber));
+        painter.drawText(place, Qt::AlignVCenter,
+                         fontMetrics().elidedText(text(), Qt::ElideRight, place.width()));
+    }
+};
+
 } // namespace
 
 StatusLine::StatusLine(QWidget* parent)
     : QStatusBar(parent)
     , lamp(new QLabel(this))
     , link(new QLabel(this))
-    , trouble(new QLabel(this))
+    , trouble(new Notice(this))
     , ports(new QLabel(this))
     , dropped(new QLabel(this)) {
     setStyleSheet(kFrameStyle);
     setSizeGripEnabled(false);
     setContentsMargins(8, 0, 8, 0);
     lamp->setFixedSize(10, 10);
-    trouble->setStyleSheet(QString("color: %1; margin-left: 12px").arg(kAmber));
     trouble->setMinimumWidth(1);
     dropped->setToolTip("Messages from the console that came too fast and were lost");
     addWidget(lamp);
