@@ -13,14 +13,14 @@
 #include "platform/appserver.h"
 #include "platform/settings.h"
 #include "utilities/input.h"
+#include "utilities/widgets.h"
 
 #include <chrono>
 #include <limits>
 
-#include <QApplication>
+#include <QCoreApplication>
 #include <QThread>
 #include <QTimer>
-#include <QWidget>
 
 // The editor's faces towards the host.
 struct CompIMPInitialise::Facets {
@@ -203,10 +203,11 @@ namespace {
 // A dialog's event loop must be left before the windows go whose code started it.
 void tryUndisturbed(const EditorWindows& windows, std::function<void()> call, int outermostLoop) {
     const int loop = QThread::currentThread()->loopLevel();
-    QWidget* dialog = QApplication::activeModalWidget();
+    TModalDialogObserver dialogs;
+    const bool dialog = dialogs.moreProcessingNeeded();
     NS_Utilities::cancelPopupWidgets();
     if (dialog) {
-        QMetaObject::invokeMethod(dialog, "reject", Qt::QueuedConnection);
+        dialogs.cancelAllDialogs();
         outermostLoop = std::min(outermostLoop, loop);
     }
     if (!dialog && loop < outermostLoop && !windows.busy()) return call();
