@@ -17,6 +17,8 @@ struct Command {
     QByteArray (*run)(SimConsole&, const std::vector<int>&, const Words&);
 };
 
+constexpr int overIndicators = 16; // a group of meters that are only on or off
+
 QByteArray ok() { return "ok"; }
 
 std::optional<bool> onOrOff(const Words& words) {
@@ -36,14 +38,17 @@ QByteArray printLog(SimConsole& console) {
 
 QByteArray setMeters(SimConsole& console, const Words& words) {
     if (words == Words{"move"}) {
-        console.setLevels(
-            [step = 0](int, int channel, int) mutable { return (++step / 64 + channel * 7) % 128; });
+        console.setLevels([step = 0](int group, int channel, int) mutable {
+            const int level = (++step / 64 + channel * 7) % 128;
+            return group == overIndicators ? level == 127 : level;
+        });
         return ok();
     }
     bool isNumber = false;
     const int level = words.value(0).toInt(&isNumber);
     if (!isNumber) return "? meter LEVEL | move";
-    console.setLevels([level](int, int, int) { return level; });
+    console.setLevels(
+        [level](int group, int, int) { return group == overIndicators ? level == 127 : level; });
     return ok();
 }
 

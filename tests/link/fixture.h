@@ -50,6 +50,7 @@ public:
     }
     ~Link() {
         api->MAPI_associate(nullptr, nullptr, 0, nullptr);
+        console.setSilent(true); // it may still be sending meters
         console.settle();
         api->Release();
     }
