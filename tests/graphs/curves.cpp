@@ -116,8 +116,9 @@ TEST_F(EqCurveTest, CopiesPastesAndResets) {
     memory.defaultValue = 5;
     curve.reset2defaults(0);
     EXPECT_EQ(memory.MAPI_getValue(inputEq, 10, 2, 0, nullptr), 5);
-    EXPECT_EQ(memory.MAPI_getValue(inputHighPass, 1, 2, 0, nullptr), 5);
+    EXPECT_EQ(memory.MAPI_getValue(inputHighPass, 1, 2, 0, nullptr), 8);
     EXPECT_EQ(memory.MAPI_getValue(inputEq, 2, 2, 0, nullptr), 0);
+    store(inputHighPass, 1, 30);
     QDataStream in(copy);
     curve.pasteParameters(in, 0);
     EXPECT_EQ(memory.MAPI_getValue(inputEq, 10, 2, 0, nullptr), 77);

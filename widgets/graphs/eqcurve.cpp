@@ -68,7 +68,7 @@ void CEqCurve::setnHandleImages(int rows) {
 
 bool CEqCurve::ofInput() const { return element == kInputEQ; }
 
-// What is reset, copied and pasted: everything but the switches of the whole equalizer.
+// What is copied and pasted: everything but the switches of the whole equalizer.
 std::vector<CEqCurve::Address> CEqCurve::addresses() const {
     std::vector<Address> all;
     for (short i = kEQ1Type; i < parameterCount; ++i) all.push_back({element, channel, i});
@@ -113,6 +113,8 @@ void CEqCurve::perform(int operation, const Q_UINT8* data, bool) {
     }
     for (const Address& of : operation == MemOperation::Refresh ? std::vector<Address>() : addresses()) {
         if (operation == MemOperation::Defaults) {
+            // The high-pass filter is copied along, but isn't the equalizer's to reset.
+            if (of.element != element) continue;
             write(of, memAPI->MAPI_defaultValue(of.element, of.parameter, of.channel, false, nullptr));
         } else if (const TParamInfoReader info(MemOperation::stream(data)); info.valid) {
             if (memAPI->MAPI_sameParameterGroup(of.element, of.parameter, info.parameter, nullptr))
