@@ -23,6 +23,7 @@ struct View {
     QHash<QString, bool> enabled;
     QHash<QString, QString> addresses;
     QHash<QString, int> tables;      // the texts of dials' values
+    QHash<QString, int> ranges;      // what a dial's range follows: the type of dynamics
     QHash<QString, bool> onOffTexts; // dials that stand for a filter's switch
     QHash<QString, int> words;       // which of its printed words a caption shows
     QHash<QString, QString> pictures;

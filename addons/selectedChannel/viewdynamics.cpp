@@ -70,6 +70,7 @@ void addDynamics1(View& view, const ChannelState& state) {
             forms::eachKind("kInputDynamics1", "kMixDynamics", "kMatrixDynamics", "kStereoDynamics")
                 .replace(";", QString("/%1;").arg(parameter)) +
             "/" + parameter;
+    for (const char* dial : {"gateThresholdDial", "gateRangeDial", "gateDecayDial"}) view.ranges[dial] = type;
 
     view.shown["gateCurve"] = gates;
     view.shown["gateCompCurve"] = !gates;
@@ -97,6 +98,8 @@ void addDynamics2(View& view, const ChannelState& state) {
                {"compRelease", "kDynaRelease", 5},
                {"compGain", "kDynaGain", compander ? 7 : 1000}},
               [](const char* parameter) { return QString("FEkInputDynamics2/") + parameter; });
+    for (const char* dial : {"compThreshold", "compRatio", "compKnee", "compRelease"})
+        view.ranges[dial] = type;
     for (const char* group : {"compAttackGroup", "compReleaseGroup", "compGainGroup", "compKneeGroup"})
         view.shown[group] = !deEsser;
     view.words["compRatioFreqLabel"] = deEsser;

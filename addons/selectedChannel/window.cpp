@@ -232,25 +232,25 @@ void selectedChannel::apply(const View& view, bool moved) {
             if (old == before.constEnd() || *old != value) use(object, value);
         }
     };
-    std::vector<CDial*> retitled;
+    std::vector<TMemProxy*> outdated;
     changes(view.tables, shownView.tables, [&](const QString& object, int table) {
         auto* dial = ui.get<CDial>(object);
         dial->setTableId(table);
-        retitled.push_back(dial);
+        outdated.push_back(dial);
     });
+    changes(view.ranges, shownView.ranges,
+            [&](const QString& object, int) { outdated.push_back(ui.get<CDial>(object)); });
     changes(view.onOffTexts, shownView.onOffTexts,
             [&](const QString& object, bool on) { ui.get<CDial>(object)->changeAltAddressMode(on); });
 
-    const std::vector<TMemProxy*> exchanged = exchangeAddresses(view);
-    if (moved) {
-        api.MAPI_bindChannel(this, current);
-    } else {
-        for (TMemProxy* proxy : exchanged) {
-            api.MAPI_bindProxy(proxy, current);
-            proxy->process(nullptr, MemOperation::Refresh, 1);
-        }
-        for (CDial* dial : retitled) dial->emitValueChanges(false);
+    for (TMemProxy* proxy : exchangeAddresses(view)) {
+        if (!moved) api.MAPI_bindProxy(proxy, current);
+        outdated.push_back(proxy);
     }
+    if (moved)
+        api.MAPI_bindChannel(this, current);
+    else
+        for (TMemProxy* proxy : outdated) proxy->process(nullptr, MemOperation::Refresh, 1);
 
     changes(view.choices, shownView.choices, [&](const QString& object, const Choices& choices) {
         applyChoices(*ui.get<CPopup>(object), choices, !shownView.choices.contains(object));

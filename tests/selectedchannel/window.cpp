@@ -7,6 +7,8 @@
 
 #include <QLabel>
 
+#include <random>
+
 namespace {
 
 QString nameIn(const std::unique_ptr<QWidget>& window) { return in<QLabel>(window, "channel_label").text(); }
@@ -116,6 +118,52 @@ TEST(SelectedChannel, showsManyChangesAtOnce) {
     ASSERT_TRUE(eventually([&] { return in<CDial>(window, "eqG_4").value() == 50; }));
     QCoreApplication::processEvents();
     EXPECT_EQ(paints.count, 1);
+}
+
+TEST(SelectedChannel, looksLikeANewWindowWhateverCameBefore) {
+    const std::tuple<const char*, int, std::vector<int>> changes[] = {
+        {Desk::selection, 1, {0, 13, 49, 56, 57, 72, 73, 80, 82}},
+        {"kInputDynamics1/kDynaType", 56, {0, 1, 2, 3}},
+        {"kInputDynamics2/kDynaType", 56, {2, 4, 5, 6}},
+        {"kMixDynamics/kDynaType", 16, {2, 3, 4, 5}},
+        {"kStereoDynamics/kDynaType", 3, {2, 3, 4, 5}},
+        {"kInputDynamics1/kDynaOn", 56, {0, 1}},
+        {"kInputDynamics1/kDynaFilterType", 56, {0, 1, 2}},
+        {"kInputEQ/kEQ4Type", 56, {0, 1, 2}},
+        {"kMixEQ/kEQ1Type", 16, {0, 1, 2}},
+        {"kInputStMonoLCR/kStMonoLCR", 56, {0, 1}},
+        {"kMixPair/kPair", 2, {0, 1}},
+        {"kMatrixPair/kPair", 2, {0, 1}},
+        {"kMixBusType/kBusType", 16, {0, 1, 2}},
+        {"kSetupMeterSetup/kMeterSetupInpPoint", 1, {0, 1, 2}},
+        {"kPatchOutOmniOutSrc/kOmniOut", 16, {0, 1, 31, 44, 57}},
+        {"kBackupInputHA/kHAConnected", 56, {0, 1}},
+    };
+    Desk desk;
+    const auto window = desk.open(Desk::MainView);
+    window->show();
+    std::mt19937 chance(1);
+    const auto below = [&](std::size_t count) { return int(chance() % count); };
+    const auto settle = [] {
+        for (int turn = 0; turn < 10; ++turn) QCoreApplication::processEvents();
+    };
+    for (int round = 0; round < 60; ++round) {
+        std::string last;
+        for (int i = 0; i < 8; ++i) {
+            const auto& [name, channels, values] = changes[below(std::size(changes))];
+            // All channels at once, or the one that is shown would hardly be met.
+            const int value = values[std::size_t(below(values.size()))];
+            for (int channel = 0; channel < channels; ++channel) desk.set(name, channel, value);
+            last += std::string(name) + " " + std::to_string(value) + "; ";
+            if (below(2)) settle();
+        }
+        settle();
+        const auto fresh = desk.open(Desk::MainView);
+        fresh->show();
+        settle();
+        ASSERT_EQ(window->grab().toImage(), fresh->grab().toImage())
+            << "channel " << channelOf(window) << " after " << last;
+    }
 }
 
 TEST(SelectedChannel, canBeOpenedWhileItsParametersChange) {
