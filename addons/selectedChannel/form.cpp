@@ -10,12 +10,32 @@ const std::vector<forms::Row>& formRows() {
     return rows;
 }
 
+std::vector<forms::Row> movingPrints() {
+    const auto patch = [](const char* object, const char* parent, int left, int top) {
+        return forms::words(object, parent, {left, top, 57, 9}, "talvo_slch_txt_patch");
+    };
+    // Reduction meters disappear while the dynamics are off; their scales shall not stand beside nothing.
+    const auto slot = [](const char* object, const char* parent, int left, int top) {
+        return forms::words(object, parent, {left, top, 3, 69}, "talvo_slch_lmt_dyna_gr_off");
+    };
+    return {
+        patch("csOutPatchLabel", "", 181, 40),
+        patch("csInPatchLabel", "", 181, 58),
+        patch("DirectPatchLabel", "directoutGroup", 74, 21),
+        slot("gateReductionSlotL", "gateGroup", 131, 51),
+        slot("gateReductionSlotR", "gateGroup", 137, 51),
+        slot("compReductionSlotL", "compGroup", 131, 52),
+        slot("compReductionSlotR", "compGroup", 137, 52),
+    };
+}
+
 forms::Ui buildForm(forms::Panel& window) {
     addPictures();
     window.setFixedSize(formSize);
     window.setWindowTitle("Selected Channel");
     window.setBackground(art::pixmap("talvo_slch_bak_main"));
-    forms::Ui ui = forms::buildForm(window, forms::joined({formRows(), sendRows()}));
+    forms::Ui ui = forms::buildForm(window, forms::joined({formRows(), sendRows(), movingPrints()}));
+    for (const forms::Row& print : movingPrints()) ui.get(print.object)->lower();
 
     using enum forms::Joint;
     for (const char* dial :

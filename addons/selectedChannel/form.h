@@ -17,6 +17,9 @@ std::vector<forms::Row> sendRows();
 // The picture of a send's dial: buses have their colours by fours, and pans begin at twelve o'clock.
 QString sendKnob(int bus, bool pan = false);
 
+// What is printed beside controls that not every channel has, and comes and goes with them.
+std::vector<forms::Row> movingPrints();
+
 // The pictures of the form, of its send grids and those that the window exchanges.
 void addPictures();
 

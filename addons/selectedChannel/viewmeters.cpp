@@ -79,6 +79,7 @@ void addMeters(View& view, const ChannelState& state) {
         meters.add("compGRMeterL", "compGRMeterR", "compGRMeterR", "kMeterInDYN2GR", "kMeterOutDYNGR",
                    state.dynamics2.on);
     }
+    view.shown["gateReductionSlotL"] = view.shown["compReductionSlotL"] = meters.pair;
     view.words["gateLRLabel"] = view.words["compLRLabel"] = meters.pair;
     view.pictures["gateCompGRMeterL"] = view.pictures["gateCompGRMeterR"] =
         input && state.dynamics1.type == 0 ? "talvo_slch_lmt_dyna_gr_on_gate"

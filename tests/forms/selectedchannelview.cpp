@@ -36,7 +36,7 @@ std::vector<ChannelState> allStates() {
 
 TEST(SelectedChannelView, namesWhatTheFormHas) {
     QSet<QString> objects;
-    for (const forms::Row& row : forms::expanded(forms::joined({formRows(), sendRows()})))
+    for (const forms::Row& row : forms::expanded(forms::joined({formRows(), sendRows(), movingPrints()})))
         objects << row.object;
     addPictures();
     QStringList faults;

@@ -45,6 +45,17 @@ Recipe heading(const std::vector<QString>& texts) {
     };
 }
 
+Recipe headings(const std::vector<HeadingPart>& parts) {
+    return [parts](QPainter& painter, const Cell& cell) {
+        for (const HeadingPart& part : parts) {
+            Cell own = cell;
+            own.box.setLeft(part.left);
+            own.box.setRight(part.right);
+            heading(part.texts)(painter, own);
+        }
+    };
+}
+
 Recipe number(const QString& text, const QColor& colour) {
     return [text, colour](QPainter& painter, const Cell& cell) {
         theme::drawText(painter, cell.box, text, colour);

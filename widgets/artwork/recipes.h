@@ -48,6 +48,12 @@ Recipe captionsInColumns(const std::vector<QString>& texts, int width, int pitch
 // L and R under pairs of meters, in row 1 only. `lefts` are the middles of the left meters.
 Recipe pairLetters(const std::vector<qreal>& lefts, qreal toRight);
 Recipe heading(const std::vector<QString>& texts);
+// Headings beside each other, each from its left to its right end.
+struct HeadingPart {
+    std::vector<QString> texts;
+    qreal left, right;
+};
+Recipe headings(const std::vector<HeadingPart>& parts);
 // A bus number in its colour, or any other coloured word.
 Recipe number(const QString& text, const QColor& colour);
 
