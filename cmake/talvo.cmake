@@ -34,7 +34,8 @@ function(talvo_addon name)
   target_link_libraries(${name} PRIVATE Qt6::Widgets talvo2_addoncommon ${arg_LINKS})
   set_target_properties(${name} PROPERTIES
     CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON
-    LIBRARY_OUTPUT_DIRECTORY ${TALVO_PLUGINS} BUILD_RPATH ${TALVO_BIN})
+    LIBRARY_OUTPUT_DIRECTORY ${TALVO_PLUGINS} BUILD_RPATH ${TALVO_BIN}
+    UNITY_BUILD OFF) # forms repeat their file-local names
   set_property(GLOBAL APPEND PROPERTY TALVO_PARTS ${name})
 endfunction()
 
@@ -46,6 +47,7 @@ function(talvo_test folder)
   set(name test_${folder})
   add_executable(${name} ${sources} main.cpp)
   talvo_notice_new_files(${name})
+  target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # fixtures are local to their files
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE GTest::gtest GTest::gmock Qt6::Widgets ${arg_LINKS})
   add_test(NAME ${folder} COMMAND ${name})

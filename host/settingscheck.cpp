@@ -7,12 +7,12 @@
 
 namespace {
 
-constexpr qint64 LargestFile = 1024 * 1024;
+constexpr qint64 LargestSettings = 1024 * 1024;
 
 bool damaged(const QString& path) {
     const QFileInfo file(path);
     if (!file.exists()) return false;
-    if (!file.isFile() || file.size() > LargestFile) return true;
+    if (!file.isFile() || file.size() > LargestSettings) return true;
     QSettings settings(path, QSettings::IniFormat);
     settings.allKeys();
     return settings.status() == QSettings::FormatError;

@@ -26,7 +26,7 @@ void Panel::paintEvent(QPaintEvent* event) {
     painter.drawPixmap(part, m_background, QRectF(part.topLeft() * ratio, part.size() * ratio));
 }
 
-static const bool joined = join("QFrame", makerOf<Panel>());
+static const bool panelJoined = join("QFrame", makerOf<Panel>());
 
 } // namespace forms
 

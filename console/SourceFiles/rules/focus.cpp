@@ -5,7 +5,7 @@
 
 namespace {
 constexpr int kAll = 0x001, kAllAndSends = 0x401; // of a channel's mode
-constexpr int kMixItems = 0x20, kMixSends = 0x40; // of the master's mode
+constexpr int kMixItems = 0x20, kMixSendLevels = 0x40; // of the master's mode
 constexpr int kEverything = 0x3F;                 // what 0 stands for there
 
 // What the bits of the master's mode switch.
@@ -16,8 +16,8 @@ struct FocusMode {
 };
 constexpr FocusMode kFocusModeTable[] = {
     {kSceneFocusRecallHA, 0x01, false},          {kSceneFocusRecallIn, 0x10, true},
-    {kSceneFocusRecallMix, kMixItems, true},     {kSceneFocusRecallMix, kMixSends, false},
-    {kSceneFocusRecallMatrix, kMixItems, true},  {kSceneFocusRecallMatrix, kMixSends, false},
+    {kSceneFocusRecallMix, kMixItems, true},     {kSceneFocusRecallMix, kMixSendLevels, false},
+    {kSceneFocusRecallMatrix, kMixItems, true},  {kSceneFocusRecallMatrix, kMixSendLevels, false},
     {kSceneFocusRecallStereo, kMixItems, true},  {kSceneFocusRecallRack, 0x08, false},
     {kSceneFocusRecallDCAAll, 0x10, false},      {kSceneFocusRecallInputName, 0x02, false},
     {kSceneFocusRecallOutputName, 0x04, false},  {kSceneFocusRecallInputPatch, 0x02, false},
@@ -54,7 +54,7 @@ bool rules::switchesOff(Rule& rule, Module rival) {
 bool rules::focusMaster(Rule& rule) {
     if (rule.change.parameter != kFocusRecallMode) return true;
     int& mode = rule.change.value;
-    if (mode & kMixSends && !(mode & kMixItems)) mode &= ~kMixSends;
+    if (mode & kMixSendLevels && !(mode & kMixItems)) mode &= ~kMixSendLevels;
     const int stored = rule.old();
     if (mode == stored) return true;
 
@@ -65,7 +65,7 @@ bool rules::focusMaster(Rule& rule) {
         if (!mode) {
             unmarked.setAll(row.module, kFocusRecallOn, 1);
             if (row.hasMode) unmarked.setAll(row.module, kFocusRecallMode, kAll);
-        } else if (changed & row.bit && row.bit == kMixSends) {
+        } else if (changed & row.bit && row.bit == kMixSendLevels) {
             unmarked.setAll(row.module, kFocusRecallMode, on ? kAllAndSends : kAll);
         } else if (changed & row.bit) {
             unmarked.setAll(row.module, kFocusRecallOn, on);
