@@ -95,6 +95,12 @@ TEST_F(Windows, EntriesSayHowTheirWindowsBehave) {
     EXPECT_EQ(editor.windows().CS_openEditor(kTestAddOn, Modal, nullptr, nullptr, true), E_FAIL);
     EXPECT_EQ(modalRuns, 1);
 
+    // The host's own request succeeds though no window is left of a dialog.
+    const auto state = editor.face<IEditorState>(IID_IEditorState);
+    EXPECT_EQ(state->openWindow(kTestAddOn, Modal), S_OK);
+    EXPECT_EQ(modalRuns, 2);
+    EXPECT_EQ(state->openWindow(kTestAddOn, 99), E_FAIL);
+
     constexpr int allDefaults = 0;
     EXPECT_EQ(editor.open(allDefaults), editor.open(Default));
 
