@@ -27,8 +27,10 @@ struct AddOnEntry {
 
 // A plug-in is a table of entries and this object around it:
 //
-//   constexpr AddOnEntry entries[] = {{.caption = "Clock", .menuPath = "&Windows[/]Clock", .open =
-//   openClock}}; IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_Clock, entries); }
+//   constexpr AddOnEntry entries[] = {
+//       {.caption = "Clock", .menuPath = "&Windows[/]Clock", .open = openClock},
+//   };
+//   IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_Clock, entries); }
 //
 // One that needs more derives from it and overrides the operation in question.
 class AddOn : public IGenericEditorPluginInterface {

@@ -34,8 +34,8 @@ std::optional<IMemAPI::TSingleBaseAddress> destination(IMemAPI& api, std::span<c
 
 } // namespace patches
 
-// Tells where a source is patched to. There is one index for all who ask; it reads the console's patches once
-// after a change, however many popups show them.
+// Tells where a source is patched to. All windows of a plug-in share one index; it reads the console's
+// patches once after a change, however many popups show them.
 class PatchIndex : public QObject {
     Q_OBJECT
 

@@ -20,6 +20,9 @@ QString sendKnob(int bus, bool pan = false);
 // What is printed beside controls that not every channel has, and comes and goes with them.
 std::vector<forms::Row> movingPrints();
 
+// The address of a parameter of the dynamics that every kind of channel has.
+QString ofDynamics1(const QString& parameter);
+
 // The pictures of the form, of its send grids and those that the window exchanges.
 void addPictures();
 

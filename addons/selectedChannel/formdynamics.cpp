@@ -15,12 +15,6 @@ constexpr const char* filterKnob = "talvo_slch_knob_dyna_filter_61";
 constexpr const char* box = "talvo_slch_txtbox_s";
 const Setting ownDisabledLook{"hasDisableImage", true};
 
-QString ofDynamics(const QString& parameter) {
-    return eachKind("kInputDynamics1", "kMixDynamics", "kMatrixDynamics", "kStereoDynamics")
-        .replace(";", "/" + parameter + ";")
-        .append("/" + parameter);
-}
-
 QString ofMeters(const QString& input, const QString& output) {
     return eachKind("kMeterInput/" + input, "kMeterMix/" + output, "kMeterMatrix/" + output,
                     "kMeterStereo/" + output);
@@ -67,7 +61,7 @@ std::vector<Row> gateRows() {
              {{"pixmap", "talvo_slch_grph_dynamics"}},
              {},
              one + "kDynaThreshold"},
-            key("gateOn", gate, {300, 9, 32, 11}, "talvo_slch_btn_on_l", ofDynamics("kDynaOn"),
+            key("gateOn", gate, {300, 9, 32, 11}, "talvo_slch_btn_on_l", ofDynamics1("kDynaOn"),
                 {ownDisabledLook}),
         },
         value("gateThreshold", {223, 31}, -8, one + "kDynaThreshold"),
@@ -118,14 +112,14 @@ std::vector<Row> gateRows() {
                 {ownDisabledLook}),
             popup("gateSourcePopup", gate, {16, 173, 93, 11},
                   {{"columnsCount", 4}, {"labelSize", QSize(76, 16)}, {"tableId", 25}, {"text", "out"}},
-                  ofDynamics("kDynaKeyIn")),
+                  ofDynamics1("kDynaKeyIn")),
             {"gateCompCurve",
              "CCompCurve",
              gate,
              {26, 31, 90, 90},
              {{"background", "talvo_slch_grph_dynamics"}},
              {},
-             ofDynamics("kDynaThreshold")},
+             ofDynamics1("kDynaThreshold")},
         },
     });
 }
@@ -196,6 +190,11 @@ std::vector<Row> compressorRows() {
 }
 
 } // namespace
+
+QString ofDynamics1(const QString& parameter) {
+    return eachKind("kInputDynamics1/" + parameter, "kMixDynamics/" + parameter,
+                    "kMatrixDynamics/" + parameter, "kStereoDynamics/" + parameter);
+}
 
 std::vector<Row> dynamicsRows() { return joined({compressorRows(), gateRows()}); }
 

@@ -1,4 +1,5 @@
 #include "addons/common/channels.h"
+#include "addons/selectedChannel/form.h"
 #include "addons/selectedChannel/view.h"
 #include "widgets/forms/addresses.h"
 
@@ -64,12 +65,8 @@ void addDynamics1(View& view, const ChannelState& state) {
     const int type = state.dynamics1.type;
     const bool gates = input && type != Compressor && type != Expander;
     input ? addInputDynamics1(view, type) : addOutputDynamics(view, type);
-    for (const auto& [dial, parameter] :
-         {std::pair("gateThresholdDial", "kDynaThreshold"), {"gateAttackDial", "kDynaAttack"}})
-        view.addresses[dial] =
-            forms::eachKind("kInputDynamics1", "kMixDynamics", "kMatrixDynamics", "kStereoDynamics")
-                .replace(";", QString("/%1;").arg(parameter)) +
-            "/" + parameter;
+    view.addresses["gateThresholdDial"] = ofDynamics1("kDynaThreshold");
+    view.addresses["gateAttackDial"] = ofDynamics1("kDynaAttack");
     for (const char* dial : {"gateThresholdDial", "gateRangeDial", "gateDecayDial"}) view.ranges[dial] = type;
 
     view.shown["gateCurve"] = gates;

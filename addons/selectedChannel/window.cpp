@@ -32,6 +32,21 @@ class PlainHertz : public CLabelDisplay::CEditTextPreprocessor {
     }
 };
 
+// Calls `use` for every widget of which a part of the view says something else than before.
+template <class Value, class Use>
+void forChanged(const QHash<QString, Value>& now, const QHash<QString, Value>& before, const Use& use) {
+    for (const auto& [object, value] : now.asKeyValueRange()) {
+        const auto old = before.constFind(object);
+        if (old == before.constEnd() || *old != value) use(object, value);
+    }
+}
+
+void givePicture(QWidget& widget, const QString& name) {
+    for (const char* property : {"combinedImage", "thumbImage", "meterImage"})
+        if (widget.metaObject()->indexOfProperty(property) >= 0)
+            widget.setProperty(property, art::pixmap(name));
+}
+
 } // namespace
 
 selectedChannel::selectedChannel(AddOn& addOn, bool locked)
@@ -157,8 +172,7 @@ void selectedChannel::recallDynamics(int type, int processor) {
     // The type is still the old one: show it again, once the popup has closed.
     arrange.request();
     postToGui(this, [this] {
-        UserDialogs::current().warn(
-            this, {}, tr("The type of this processor can't be changed now."));
+        UserDialogs::current().warn(this, {}, tr("The type of this processor can't be changed now."));
     });
 }
 
@@ -196,17 +210,51 @@ void selectedChannel::showIcon() {
     icon->setCurrentImage(std::max(icon->currentSelection(), 0) * 2 + output);
 }
 
-std::vector<TMemProxy*> selectedChannel::exchangeAddresses(const View& view) {
-    std::vector<TMemProxy*> exchanged;
-    for (const auto& [object, address] : view.addresses.asKeyValueRange()) {
-        const auto before = shownView.addresses.constFind(object);
-        if (before != shownView.addresses.constEnd() && *before == address) continue;
+void selectedChannel::apply(const View& view, bool moved) {
+    bindControls(view, moved);
+    forChanged(view.choices, shownView.choices, [&](const QString& object, const Choices& choices) {
+        applyChoices(*ui.get<CPopup>(object), choices, !shownView.choices.contains(object));
+    });
+    for (const auto& [object, raw] : view.selections.asKeyValueRange())
+        ui.get<CPopup>(object)->setRawSelection(raw);
+    forChanged(view.words, shownView.words,
+               [&](const QString& object, int row) { ui.get<StateDisplayWidget>(object)->setValue(row); });
+    forChanged(view.pictures, shownView.pictures,
+               [&](const QString& object, const QString& picture) { givePicture(*ui.get(object), picture); });
+    forChanged(view.enabled, shownView.enabled,
+               [&](const QString& object, bool enabled) { ui.get(object)->setEnabled(enabled); });
+    // Last, and all of them: binding shows what it connects.
+    for (const auto& [object, shown] : view.shown.asKeyValueRange())
+        if (QWidget* widget = ui.get(object); widget->isHidden() == shown) widget->setVisible(shown);
+    if (moved)
+        for (CSearchablePopup* patch : patches) patch->showValue(current);
+    shownView = view;
+    shownChannel = current;
+}
+
+// Another channel binds all controls anew; otherwise only those are brought up to date whose meaning changed.
+void selectedChannel::bindControls(const View& view, bool moved) {
+    std::vector<TMemProxy*> outdated;
+    forChanged(view.tables, shownView.tables, [&](const QString& object, int table) {
+        auto* dial = ui.get<CDial>(object);
+        dial->setTableId(table);
+        outdated.push_back(dial);
+    });
+    forChanged(view.ranges, shownView.ranges,
+               [&](const QString& object, int) { outdated.push_back(ui.get<CDial>(object)); });
+    forChanged(view.onOffTexts, shownView.onOffTexts,
+               [&](const QString& object, bool on) { ui.get<CDial>(object)->changeAltAddressMode(on); });
+    forChanged(view.addresses, shownView.addresses, [&](const QString& object, const QString& address) {
         auto* proxy = dynamic_cast<TMemProxy*>(ui.get(object));
         proxy->setNamedAddress(address);
         if (address.isEmpty()) proxy->setMemAPIaddress(-1, -1, -1);
-        exchanged.push_back(proxy);
-    }
-    return exchanged;
+        if (!moved) memory()->MAPI_bindProxy(proxy, current);
+        outdated.push_back(proxy);
+    });
+    if (moved)
+        memory()->MAPI_bindChannel(this, current);
+    else
+        for (TMemProxy* proxy : outdated) proxy->process(nullptr, MemOperation::Refresh, 1);
 }
 
 void selectedChannel::applyChoices(CPopup& popup, const Choices& choices, bool first) {
@@ -221,59 +269,6 @@ void selectedChannel::applyChoices(CPopup& popup, const Choices& choices, bool f
     popup.setSelectText(popup.currentRawSelection());
     popup.setGroupOverride(choices.groups);
     if (choices.width) popup.setLabelSize({choices.width, popup.labelSize().height()});
-}
-
-void selectedChannel::apply(const View& view, bool moved) {
-    IMemAPI& api = *memory();
-    // Calls `use` for what differs from the view before.
-    const auto changes = [](const auto& now, const auto& before, const auto& use) {
-        for (const auto& [object, value] : now.asKeyValueRange()) {
-            const auto old = before.constFind(object);
-            if (old == before.constEnd() || *old != value) use(object, value);
-        }
-    };
-    std::vector<TMemProxy*> outdated;
-    changes(view.tables, shownView.tables, [&](const QString& object, int table) {
-        auto* dial = ui.get<CDial>(object);
-        dial->setTableId(table);
-        outdated.push_back(dial);
-    });
-    changes(view.ranges, shownView.ranges,
-            [&](const QString& object, int) { outdated.push_back(ui.get<CDial>(object)); });
-    changes(view.onOffTexts, shownView.onOffTexts,
-            [&](const QString& object, bool on) { ui.get<CDial>(object)->changeAltAddressMode(on); });
-
-    for (TMemProxy* proxy : exchangeAddresses(view)) {
-        if (!moved) api.MAPI_bindProxy(proxy, current);
-        outdated.push_back(proxy);
-    }
-    if (moved)
-        api.MAPI_bindChannel(this, current);
-    else
-        for (TMemProxy* proxy : outdated) proxy->process(nullptr, MemOperation::Refresh, 1);
-
-    changes(view.choices, shownView.choices, [&](const QString& object, const Choices& choices) {
-        applyChoices(*ui.get<CPopup>(object), choices, !shownView.choices.contains(object));
-    });
-    for (const auto& [object, raw] : view.selections.asKeyValueRange())
-        ui.get<CPopup>(object)->setRawSelection(raw);
-    changes(view.words, shownView.words,
-            [&](const QString& object, int row) { ui.get<StateDisplayWidget>(object)->setValue(row); });
-    changes(view.pictures, shownView.pictures, [&](const QString& object, const QString& picture) {
-        QWidget* widget = ui.get(object);
-        for (const char* property : {"combinedImage", "thumbImage", "meterImage"})
-            if (widget->metaObject()->indexOfProperty(property) >= 0)
-                widget->setProperty(property, art::pixmap(picture));
-    });
-    changes(view.enabled, shownView.enabled,
-            [&](const QString& object, bool enabled) { ui.get(object)->setEnabled(enabled); });
-    // Last, and all of them: binding shows what it connects.
-    for (const auto& [object, shown] : view.shown.asKeyValueRange())
-        if (QWidget* widget = ui.get(object); widget->isHidden() == shown) widget->setVisible(shown);
-    if (moved)
-        for (CSearchablePopup* patch : patches) patch->showValue(current);
-    shownView = view;
-    shownChannel = current;
 }
 
 #include "moc_window.cpp"

@@ -49,7 +49,7 @@ private:
     void showChannel();
     void showIcon();
     void apply(const selected::View& view, bool moved);
-    std::vector<TMemProxy*> exchangeAddresses(const selected::View& view);
+    void bindControls(const selected::View& view, bool moved);
     void applyChoices(CPopup& popup, const selected::Choices& choices, bool first);
     void recallDynamics(int type, int processor);
 
