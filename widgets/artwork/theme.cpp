@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QFontMetricsF>
 #include <QPainter>
+#include <QPainterPath>
 
 namespace theme {
 
@@ -21,8 +22,18 @@ QFont font(qreal pixels) {
 
 namespace {
 
-constexpr QChar infinitySign = u'\u221E';
-constexpr qreal signSize = 1.6; // nobody could read it between small letters
+// The font's own sign reads as two zeros between small letters; this one is wide, low and clearly crossed.
+// Drawn around its middle for letters that are one unit high.
+QPainterPath infinitySign() {
+    constexpr qreal reach = 0.82, height = 0.32, slope = 0.5;
+    QPainterPath sign;
+    for (const qreal side : {reach, -reach}) {
+        sign.moveTo(0, 0);
+        sign.cubicTo(side * slope, -height * 1.3, side, -height * 1.3, side, 0);
+        sign.cubicTo(side, height * 1.3, side * slope, height * 1.3, 0, 0);
+    }
+    return sign;
+}
 
 // The face that all texts are painted from. Fonts only come in whole pixels, so it is large and scaled down.
 struct Face {
@@ -30,9 +41,7 @@ struct Face {
     const QFont font = theme::font(size);
     const QFontMetricsF metrics{font};
     const qreal capHeight = metrics.capHeight();
-    const qreal signWidth = metrics.horizontalAdvance(infinitySign) * signSize;
-    // The sign keeps its middle when it grows.
-    const qreal signBaseline = metrics.boundingRect(infinitySign).center().y() * (1 - signSize);
+    const qreal signWidth = capHeight * 2.1;
 };
 
 const Face& face() {
@@ -73,9 +82,11 @@ qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const 
     painter.drawText(QPointF(), before);
     if (sign >= 0) {
         painter.drawText(QPointF(signEnd, 0), after);
-        painter.translate(signAt, face.signBaseline);
-        painter.scale(signSize, signSize);
-        painter.drawText(QPointF(), infinitySign);
+        painter.translate(signAt + face.signWidth / 2, -face.capHeight / 2);
+        painter.scale(face.capHeight, face.capHeight);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(colour, 0.19, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
+        painter.drawPath(infinitySign());
     }
     painter.restore();
     return width * squeeze;
