@@ -54,7 +54,10 @@ class SetUp(stage.Test):
                              stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
         self.addCleanup(jack.stop)
         lists = ['jack_lsp', '-s', server]
-        until(lambda: subprocess.run(lists, capture_output=True).returncode == 0, what='the JACK server')
+        try:
+            until(lambda: subprocess.run(lists, capture_output=True).returncode == 0, what='the JACK server')
+        except AssertionError:
+            self.skipTest("jackd can't run on this machine")
         desk = stage.Console('Desk', 'simconsole_jack')
         self.stack.callback(desk.stop)
 

@@ -109,7 +109,8 @@ protected:
     void SetUp() override {
         qputenv("JACK_DEFAULT_SERVER", name);
         startServer();
-        if (!server.waitForStarted()) GTEST_SKIP() << "no jackd on this machine";
+        if (!server.waitForStarted() || server.waitForFinished(300))
+            GTEST_SKIP() << "jackd can't run on this machine";
     }
 
     void TearDown() override {
