@@ -59,7 +59,9 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const bool momentary =
         element == kBackupEffect && (parameter == kEffectPlayFlag || parameter == kEffectRecFlag);
     const Result result = momentary ? S_OK : store(*target, parameter, channel, value, kinds, kFromApi);
-    if (result == S_OK && belongsToDocument(element)) documentObject->markChanged();
+    // A command such as "flat" isn't stored itself, but has changed others.
+    const bool done = result == Mem::Done || result == Mem::Unchanged;
+    if (done && belongsToDocument(element)) documentObject->markChanged();
     const bool send = !isSelection(element, parameter) || preference(Preference::SendSelection);
     if (send && transmit == 1 && !momentary) target->MarkChanged(channel, parameter, kinds | Change::Console);
     if (MAPI_ignoreIntermediateChanges() == S_OK)

@@ -173,6 +173,16 @@ TEST(Values, WhatIsRefusedLeavesTheDocumentClean) {
     EXPECT_FALSE(document.DSL_documentDirty());
 }
 
+TEST(Values, ACommandThatChangesOthersChangesTheDocument) {
+    Link link;
+    link.set(kInputEQ, kEQ4G, 5, 120);
+    auto& document = link.api->document();
+    document.DSL_setDocumentDirty(false);
+    link.set(kInputEQ, kEQFlat, 5, 1);
+    EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 0);
+    EXPECT_TRUE(document.DSL_documentDirty());
+}
+
 TEST(Undo, TakesBackWhatTheMouseBegan) {
     Link link;
     Dial fader;
