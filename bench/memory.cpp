@@ -9,7 +9,8 @@ struct LiveMemory : CMixerMemory {
     LiveMemory() {
         Init();
         Reset(true);
-        AddCallbackToAll(Change::FromConsole, [](const MemEventRecord& event) { benchmark::DoNotOptimize(event.event); });
+        AddCallbackToAll(Change::FromConsole,
+                         [](const MemEventRecord& event) { benchmark::DoNotOptimize(event.event); });
     }
 };
 
@@ -71,8 +72,10 @@ void walk_changes(benchmark::State& state) {
         memory.takeChanged(changed);
         for (const ParamAddress& address : changed) {
             CElement& element = memory[address.module];
-            benchmark::DoNotOptimize(element.IsChanged(address.instance, address.parameter, Change::Observers, true));
-            benchmark::DoNotOptimize(element.IsChanged(address.instance, address.parameter, Change::Console, true));
+            benchmark::DoNotOptimize(
+                element.IsChanged(address.instance, address.parameter, Change::Observers, true));
+            benchmark::DoNotOptimize(
+                element.IsChanged(address.instance, address.parameter, Change::Console, true));
         }
     }
     state.SetItemsProcessed(state.iterations() * 1000);

@@ -1,5 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
+#include "console/SourceFiles/rules/channelkind.h"
+
 namespace {
 
 constexpr int kTypes = 7;
@@ -9,20 +11,14 @@ struct Processor {
     short channel;
 };
 
-// Where a channel's processor lies; channels run on through inputs, mixes, matrices and stereo outputs.
 std::optional<Processor> processorOf(int channel, int variant) {
-    struct Kind {
-        int count;
-        short element;
-    };
-    const Kind kinds[] = {{56, short(variant == 1 ? kInputDynamics2 : kInputDynamics1)},
-                          {16, kMixDynamics},
-                          {8, kMatrixDynamics},
-                          {3, kStereoDynamics}};
-    if (channel < 0) return {};
-    for (const Kind& kind : kinds) {
-        if (channel < kind.count) return Processor{kind.element, short(channel)};
-        channel -= kind.count;
+    const int modules[] = {variant == 1 ? kInputDynamics2 : kInputDynamics1, kMixDynamics, kMatrixDynamics,
+                           kStereoDynamics};
+    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts}) {
+        const ChannelModules& channels = modulesOf(kind);
+        const int instance = channel - channels.firstSelection;
+        if (instance >= 0 && instance < channels.count)
+            return Processor{short(modules[kind]), short(instance)};
     }
     return {};
 }

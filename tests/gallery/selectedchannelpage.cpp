@@ -51,8 +51,12 @@ private:
 };
 
 const bool joined = [] {
-    for (const auto& [name, channel] :
-         {std::pair("Input", 0), {"Stereo input", 48}, {"Mix", 58}, {"Matrix", 74}, {"Stereo", 80}, {"Mono", 82}})
+    for (const auto& [name, channel] : {std::pair("Input", 0),
+                                        {"Stereo input", 48},
+                                        {"Mix", 58},
+                                        {"Matrix", 74},
+                                        {"Stereo", 80},
+                                        {"Mono", 82}})
         gallery::join(name, [channel = channel] { return new SelectedChannelPage(channel); });
     return true;
 }();

@@ -4,9 +4,9 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 namespace {
-constexpr int kAll = 0x001, kAllAndSends = 0x401; // of a channel's mode
+constexpr int kAll = 0x001, kAllAndSends = 0x401;      // of a channel's mode
 constexpr int kMixItems = 0x20, kMixSendLevels = 0x40; // of the master's mode
-constexpr int kEverything = 0x3F;                 // what 0 stands for there
+constexpr int kEverything = 0x3F;                      // what 0 stands for there
 
 // What the bits of the master's mode switch.
 struct FocusMode {
