@@ -74,12 +74,6 @@ extern const std::span<const ValueTypeRecord> ValueTypeTable;
 extern const std::array<ElementDescription, kModuleCount> ElementDesc;
 extern const std::size_t AreaSizes[3];
 
-// The greatest values that the parameters of an effect type have at any sampling rate.
-struct EffectMaxima {
-    std::int32_t of[32];
-};
-extern const EffectMaxima EffectParamMaxTable[68];
-
 // Which instances of a module a field of a record holds.
 enum class InstanceMode : std::uint8_t {
     All,     // the first ones

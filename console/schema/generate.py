@@ -214,26 +214,6 @@ def value_type(value):
         ', '.join(keys))
 
 
-def effect_maxima(found):
-    """The greatest value of every parameter of every effect type."""
-    maximum, types = {}, []
-    for line in found['effect kinds']:
-        value, kinds = line.split(':')
-        for first, last in numbers(','.join(kinds.split())):
-            maximum.update(dict.fromkeys(range(first, last + 1), int(value)))
-    for line in found['effects']:
-        which, words = line.split(':')
-        row = [maximum[int(word)] for word in words.split() if '=' not in word]
-        row += [0] * (32 - len(row))
-        for parameters, value in re.findall(r'(\S+)=(\S+)', words):
-            for first, last in numbers(parameters):
-                row[first:last + 1] = [int(value, 0)] * (last + 1 - first)
-        for first, last in numbers(which):
-            assert first == len(types), line
-            types += ['    {{%s}},' % ', '.join(map(str, row))] * (last + 1 - first)
-    return ['const EffectMaxima EffectParamMaxTable[%d] = {' % len(types), *types, '};']
-
-
 def constants(modules):
     """parameters.h: a name stands for the same parameter number in every module that has it."""
     numbers = {}
@@ -268,7 +248,7 @@ def tables(found, modules):
             'const std::span<const ValueTypeRecord> ValueTypeTable = types;', '',
             'static constexpr ParameterDescription parameters[] = {', *parameters, '};', '',
             'const std::array<ElementDescription, %d> ElementDesc = {{' % len(modules), *elements, '}};', '',
-            *effect_maxima(found), '', *record_tables(found, modules)]
+            *record_tables(found, modules)]
 
 
 def main(schema, folder):

@@ -1,3 +1,5 @@
+#include "console/SourceFiles/effects/effectparameters.h"
+#include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/dynamicspresets.h"
 #include "console/SourceFiles/rules/lookup.h"
@@ -37,20 +39,20 @@ std::int32_t dynamics(const RuleContext& context) {
         .value_or(of.value);
 }
 
-// From the first preset of the unit's effect type.
-std::int32_t effectPreset(const RuleContext& context, Module module) {
-    const ParamRecord& of = context.record;
-    const std::int32_t type = sibling(context, kEffectType);
+// From the preset of the unit's effect type.
+std::optional<std::int32_t> effectPreset(const RuleContext& context, Module module) {
+    const int entry = presetOfEffectType(sibling(context, kEffectType));
     const LibraryAccess* library = context.memory.library(kEffectLibrary);
-    for (int entry = library ? library->GetFirstNumber() : 1; library && entry <= library->GetLastNumber();
-         ++entry)
-        if (library->GetEntryField(entry, {kEffect, kEffectType}) == type)
-            return library->GetEntryField(entry, {module, static_cast<std::uint16_t>(of.parameter)})
-                .value_or(of.value);
-    return of.value;
+    if (!entry || !library) return {};
+    return library->GetEntryField(entry, {module, static_cast<std::uint16_t>(context.record.parameter)});
 }
-std::int32_t effectParameter(const RuleContext& context) { return effectPreset(context, kEffect); }
-std::int32_t effectTitle(const RuleContext& context) { return effectPreset(context, kBackupLibraryTitle); }
+std::int32_t effectParameter(const RuleContext& context) {
+    if (const auto preset = effectPreset(context, kEffect)) return *preset;
+    return effectParameterDefault(sibling(context, kEffectType), context.record.parameter - kEffectParam1);
+}
+std::int32_t effectTitle(const RuleContext& context) {
+    return effectPreset(context, kBackupLibraryTitle).value_or(context.record.value);
+}
 
 // -- values by instance --
 

@@ -1,5 +1,6 @@
 // Rack mounting, the patches that lead through the racks, and the graphic EQs in them.
 
+#include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/procedures.h"
 #include "console/SourceFiles/rules/racktype.h"
@@ -57,6 +58,7 @@ void clearPatchesFrom(const Values& v, int port) {
 void resetEffect(const Values& v, int unit) {
     v.setToDefault({kEffect, unit, kEffectType}); // the others depend on it
     for (int p = 0; p < v.parameters(kEffect); ++p) v.setToDefault({kEffect, unit, p});
+    copyTempoBase(v.memory, unit);
 }
 } // namespace
 

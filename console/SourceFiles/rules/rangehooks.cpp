@@ -1,3 +1,4 @@
+#include "console/SourceFiles/effects/effectparameters.h"
 #include "console/SourceFiles/rules/calendar.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/lookup.h"
@@ -110,13 +111,8 @@ std::int32_t typeOfInputGate(const RuleContext&, Bound which) { return Range{0, 
 
 std::int32_t effectParameter(const RuleContext& context, Bound which) {
     if (which == Bound::Minimum) return 0;
-    const auto& maxima = lookUp(EffectParamMaxTable, sibling(context, kEffectType));
-    const std::int32_t maximum = lookUp(maxima.of, context.record.parameter - kEffectParam1);
-    // A recorded sound has half as many samples at the single sampling rates.
-    constexpr int samples = 262000, doubleRate = 2;
-    const bool halved =
-        maximum == samples && !(context.memory[kBackupCurrentFs].GetRawValue(0, kCurrentFs) & doubleRate);
-    return halved ? samples / 2 : maximum;
+    return effectParameterMax(sibling(context, kEffectType), context.record.parameter - kEffectParam1,
+                              hasDoubleRate(context.memory));
 }
 
 // -- setup --

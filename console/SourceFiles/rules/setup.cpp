@@ -1,5 +1,6 @@
 // The rules of set-up values, and of texts, dates and preferences.
 
+#include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/calendar.h"
 #include "console/SourceFiles/rules/channelkind.h"
@@ -156,6 +157,7 @@ bool rules::effect(Rule& rule) {
     rule.store();
     for (int p = 0; p < rule.parameters(kEffect); ++p)
         if (p <= kTitle4 || p == kEffectMix || p > kEffectType) rule.setToDefault({kEffect, unit, p});
+    copyTempoBase(rule.memory, unit);
     return true;
 }
 

@@ -1,0 +1,133 @@
+#include "console/SourceFiles/effects/effectrules.h"
+
+#include "console/SourceFiles/effects/effectparameters.h"
+#include "console/SourceFiles/effects/effecttypes.h"
+#include "console/SourceFiles/rules/racktype.h"
+#include "console/SourceFiles/rules/values.h"
+
+namespace {
+
+constexpr int kSceneLibrary = 0, kEffectLibrary = 9;
+enum : int { kFreeze = 41, kMarlo = 56, kReelo = 57 };
+
+// One unit, its parameters counted from 0.
+class Unit {
+public:
+    Unit(CMixerMemory& memory, int unit)
+        : memory(memory)
+        , unit(unit) {}
+
+    int type() const { return memory[kEffect].GetRawValue(unit, kEffectType); }
+    int get(int parameter) const { return memory[kEffect].GetRawValue(unit, kEffectParam1 + parameter); }
+    void set(int parameter, int value) const {
+        memory[kEffect].SetValueInternal(unit, kEffectParam1 + parameter, value, Change::All, kFromRule);
+    }
+
+private:
+    CMixerMemory& memory;
+    const int unit;
+};
+
+// The recorded sound has an end, and the loop lies within what is played.
+void limitFreezePoints(CMixerMemory& memory, int number) {
+    const Unit unit(memory, number);
+    if (unit.type() != kFreeze) return;
+    constexpr int firstPoint = 5, firstCopy = 12;
+    const int last = effectParameterMax(kFreeze, firstPoint, hasDoubleRate(memory));
+    int points[3]; // start, end, loop
+    for (int i = 0; i < 3; ++i) points[i] = std::clamp(unit.get(firstPoint + i), 0, last);
+    points[2] = std::clamp(points[2], std::min(points[0], points[1]), std::max(points[0], points[1]));
+    for (int i = 0; i < 3; ++i) {
+        unit.set(firstPoint + i, points[i]);
+        unit.set(firstCopy + i, points[i]);
+    }
+}
+
+// The tape keeps the recording level, and the sum of both levels that its make-up gain holds on to.
+void applyReeloLevels(CMixerMemory& memory, int number) {
+    const Unit unit(memory, number);
+    if (unit.type() != kReelo) return;
+    constexpr int record = 1, reproduce = 5, lastRecord = 11, sum = 12;
+    ClientScope client(memory);
+    client->suppressNotify = true;
+    unit.set(sum, unit.get(record) + unit.get(reproduce));
+    unit.set(lastRecord, unit.get(record));
+}
+
+void limitMarloFrequencies(CMixerMemory& memory, int number) {
+    const Unit unit(memory, number);
+    if (unit.type() != kMarlo) return;
+    ClientScope client(memory);
+    client->suppressNotify = true;
+    const int highest = effectParameterMax(kMarlo, 1, hasDoubleRate(memory));
+    for (int frequency = 1; frequency <= 21; frequency += 4)
+        unit.set(frequency, std::min(unit.get(frequency), highest));
+}
+
+// Which units still work beside the types in the first two.
+struct Power {
+    int size[2];
+    bool works[kEffectUnits];
+};
+constexpr Power kSingleRate[] = {
+    {{1, 1}, {true, true, true, true}},    {{1, 2}, {true, true, true, false}},
+    {{2, 1}, {true, false, true, true}},   {{2, 2}, {true, false, true, false}},
+    {{4, 1}, {true, false, false, false}},
+};
+constexpr bool kDoubleRate[][kEffectUnits] = {{true, false, true, false}, {true}, {true}, {true}, {true}};
+
+int sizeOf(const CMixerMemory& memory, int unit) {
+    if (memory[kRackMount].GetRawValue(unit + kFirstEffectRack, kRackMountType) != kInternalEffect) return 1;
+    const EffectType* const type = effectType(memory[kEffect].GetRawValue(unit, kEffectType));
+    return type ? type->size : 1;
+}
+
+} // namespace
+
+void copyTempoBase(CMixerMemory& memory, int unit) {
+    const CElement& effect = memory[kEffect];
+    const EffectType* const type = effectType(effect.GetRawValue(unit, kEffectType));
+    if (!type || !type->hasTempo()) return;
+    ClientScope client(memory);
+    client->suppressNotify = true;
+    const auto keep = [&](int parameter, int value) {
+        memory[kBackupEffect].SetValueInternal(unit, parameter, value & 0xFFFF, Change::FromConsole,
+                                               kFromRule);
+    };
+    for (int p = 0; p < type->parameters; ++p)
+        keep(kEffectTempoBasePrm1 + p, effect.GetRawValue(unit, kEffectParam1 + p));
+    keep(kEffectTempoBaseBPM, effect.GetRawValue(unit, kEffectBPM));
+}
+
+void updateEffectUnitAvailability(CMixerMemory& memory) {
+    int row = 0;
+    for (int i = 0; i < static_cast<int>(std::size(kSingleRate)); ++i)
+        if (kSingleRate[i].size[0] == sizeOf(memory, 0) && kSingleRate[i].size[1] == sizeOf(memory, 1))
+            row = i;
+    const auto& works = hasDoubleRate(memory) ? kDoubleRate[row] : kSingleRate[row].works;
+    for (int unit = 0; unit < kEffectUnits; ++unit)
+        memory[kEffect].SetValueInternal(unit, kEffectUtility, works[unit], Change::All, kFromRule);
+}
+
+void startEffectRules(CMixerMemory& memory) {
+    updateEffectUnitAvailability(memory);
+    for (int unit = 0; unit < kEffectUnits; ++unit) copyTempoBase(memory, unit);
+    for (int unit = 0; unit < kEffectUnits; ++unit) applyReeloLevels(memory, unit);
+}
+
+void applyEffectRulesAfterRecall(CMixerMemory& memory, int library, int unit) {
+    if (library == kEffectLibrary) {
+        updateEffectUnitAvailability(memory);
+        applyEffectRulesAfterWrite(memory, unit);
+    } else if (library == kSceneLibrary) {
+        updateEffectUnitAvailability(memory);
+        for (int each = 0; each < kEffectUnits; ++each) applyEffectRulesAfterWrite(memory, each);
+    }
+}
+
+void applyEffectRulesAfterWrite(CMixerMemory& memory, int unit) {
+    copyTempoBase(memory, unit);
+    limitFreezePoints(memory, unit);
+    applyReeloLevels(memory, unit);
+    limitMarloFrequencies(memory, unit);
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+class CMixerMemory;
+
+// What must hold after effects were written as a whole, not one parameter after the other. Dependent values
+// are stored here with their marks; what has not changed is left alone.
+
+// Once, when the memory has been built.
+void startEffectRules(CMixerMemory&);
+// At the end of a recall or its undo, before anybody is told of it. Any library may ask; only scenes and the
+// effect library have effects. The unit counts for the effect library.
+void applyEffectRulesAfterRecall(CMixerMemory&, int library, int unit);
+// When the record of one unit was written on its own, as a synchronisation does.
+void applyEffectRulesAfterWrite(CMixerMemory&, int unit);
+
+// The values from which a change of tempo scales the times and frequencies.
+void copyTempoBase(CMixerMemory&, int unit);
+// Which units work: large effects, and the double sampling rates, take the power of their neighbours.
+void updateEffectUnitAvailability(CMixerMemory&);

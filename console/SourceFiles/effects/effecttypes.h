@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+class CMixerMemory;
+
+// What an effect unit can be loaded with. The two graphic EQs at the end run in racks of their own.
+inline constexpr int kEffectTypes = 70;
+inline constexpr int kEffectUnits = 4;
+
+struct EffectType {
+    static constexpr std::uint8_t kNoTempo = 255;
+
+    char name[17];           // padded with blanks to 16
+    std::uint8_t layout;     // types with the same layout have the same parameters
+    std::uint8_t parameters; // how many, from kEffectParam1 on
+    std::uint8_t tempoGroup; // which of the parameters follow the tempo
+    std::uint8_t inputs, outputs;
+    std::uint8_t size; // what it takes of an effect unit's power
+
+    bool hasTempo() const { return tempoGroup != kNoTempo; }
+};
+
+// Null for a number without a type, which a stored scene may well hold.
+const EffectType* effectType(int type);
+// By its whole name, padded to 16 characters or not; -1 when there is none.
+int findEffectTypeByName(std::string_view name);
+// Effects that show no name in their rack.
+bool hidesEffectName(int type);
+
+// "1IN/2OUT"; the effects for surround depend on how many speakers there are. Empty for an unknown type.
+std::string effectIOText(const CMixerMemory&, int type);
+// What the rack of a unit shows: 12 characters.
+std::string rackEffectName(const CMixerMemory&, int unit);
+
+// The presets of the effect library, 1 to 57: one for each type that a user can load.
+inline constexpr int kEffectPresets = 57;
+int typeOfEffectPreset(int entry);        // -1 for any other entry
+int presetOfEffectType(int type);         // 0 for a type without one
+std::string effectPresetTitle(int entry); // 16 characters
