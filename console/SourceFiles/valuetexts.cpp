@@ -1,6 +1,7 @@
 #include "console/SourceFiles/valuetexts.h"
 
 #include "console/link/display/faderlaw.h"
+#include "console/SourceFiles/preferrednumbers.h"
 
 #include <algorithm>
 #include <array>
@@ -69,12 +70,8 @@ float preferred(std::span<const float> decade, int index) {
 
 // Forty steps to a decade, from 16 Hz to 23.6 kHz.
 Numbers frequencies() {
-    constexpr std::array<float, 40> decade = {
-        1,     1.06f, 1.12f, 1.18f, 1.25f, 1.32f, 1.4f,  1.5f,  1.6f,  1.7f,  1.8f, 1.9f,  2,    2.12f,
-        2.24f, 2.36f, 2.5f,  2.65f, 2.8f,  3,     3.15f, 3.35f, 3.55f, 3.75f, 4,    4.25f, 4.5f, 4.75f,
-        5,     5.3f,  5.6f,  6,     6.3f,  6.7f,  7.1f,  7.5f,  8,     8.5f,  9,    9.5f};
     Numbers numbers;
-    for (int i = 0; i < 128; ++i) numbers.push_back(preferred(decade, i + 8) * 10);
+    for (int i = 0; i < 128; ++i) numbers.push_back(preferred(kPreferredNumbers, i + 8) * 10);
     return numbers;
 }
 

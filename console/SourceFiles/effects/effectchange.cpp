@@ -1,0 +1,230 @@
+#include "console/SourceFiles/effects/effectchange.h"
+
+#include "console/SourceFiles/effects/effectparameters.h"
+#include "console/SourceFiles/effects/effecttempo.h"
+#include "console/SourceFiles/effects/spatialeffects.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+using Values32 = std::array<std::int32_t, 32>;
+
+// -- tempo --
+
+int syncOf(const EffectType& type, int number) {
+    for (int p = 0; p < type.parameters; ++p)
+        if (effectKind(number, p) == kSyncKind) return p;
+    return -1;
+}
+
+// Renews what later changes of the tempo scale from.
+void keepTempoBase(CMixerMemory& memory, int unit, const EffectRecord& record, const EffectType& type) {
+    const auto keep = [&](int parameter, std::int32_t value) {
+        memory[kBackupEffect].SetValueInternal(unit, parameter, value, Change::FromConsole, kFromRule);
+    };
+    for (const auto& [value, note] : tempoLinks(type)) {
+        keep(kEffectTempoBasePrm1 + value, record.values[value]);
+        keep(kEffectTempoBasePrm1 + note, record.values[note]);
+    }
+    keep(kEffectTempoBaseBPM, record.tempo);
+}
+
+int noteOf(const EffectRecord& record, TempoLink link, std::int32_t value) {
+    return isFrequencyNote(record.type, link.note) ? frequencyToNote(value, record.tempo)
+                                                   : timeToNote(value, record.tempo);
+}
+
+// SYNC was switched on or off: the notes follow the times.
+void renewNotes(CMixerMemory& memory, int unit, EffectRecord& record, const EffectType& type) {
+    for (const TempoLink link : tempoLinks(type))
+        record.values[link.note] = noteOf(record, link, record.values[link.value]);
+    keepTempoBase(memory, unit, record, type);
+}
+
+// A note or what belongs to it was set; answers the value that the note may have.
+std::int32_t followTempo(CMixerMemory& memory, int unit, EffectRecord& record, const EffectType& type,
+                         int parameter, std::int32_t value) {
+    const auto links = tempoLinks(type);
+    const auto link = std::find_if(links.begin(), links.end(), [&](TempoLink each) {
+        return each.value == parameter || each.note == parameter;
+    });
+    const int sync = syncOf(type, record.type);
+    const bool synchronised = sync >= 0 && record.values[sync];
+    if (!synchronised) {
+        record.values[parameter] = value;
+    } else if (link == links.end()) {
+        return value;
+    } else if (link->value == parameter) {
+        record.values[link->note] = noteOf(record, *link, value);
+        record.values[parameter] = value;
+    } else if (isFrequencyNote(record.type, parameter)) {
+        record.values[link->value] = noteToFrequency(value, record.tempo);
+    } else {
+        // The longest note whose time there is room for
+        const std::int32_t longest = effectParameter(record.type, link->value)->max;
+        if (noteToTime(value, record.tempo) > longest) value = timeToNote(longest, record.tempo);
+        record.values[link->value] = noteToTime(value, record.tempo);
+    }
+    keepTempoBase(memory, unit, record, type);
+    return value;
+}
+
+// -- points that keep their order --
+
+void settleCrossover(EffectRecord& record, int parameter, EffectKind kind, std::int32_t value) {
+    const bool low = kind == kLowCrossoverKind;
+    std::int32_t& other = record.values[low ? parameter + 1 : parameter - 1];
+    if (low ? value >= other : value <= other) other = value;
+}
+
+// The limiter of the bands stays above their compressor. The thresholds are 12 dB apart at the same value.
+void settleThresholds(Values32& v, EffectKind kind, std::int32_t value) {
+    constexpr int compressor = 8, limiter = 14, apart = 120;
+    if (kind == kCompressorThresholdKind) v[limiter] = std::max(v[limiter], value - apart);
+    if (kind == kLimiterThresholdKind) v[compressor] = std::min(v[compressor], value + apart);
+}
+
+// The loop lies between start and end, whichever comes first. Copies of the three are shown as samples.
+std::int32_t settleFreezePoints(Values32& v, int parameter, std::int32_t value, std::int32_t last) {
+    constexpr int start = 5, end = 6, loop = 7, copies = 7;
+    v[parameter] = value;
+    for (int point = start; point <= loop; ++point) v[point] = std::min(v[point], last);
+    v[loop] = std::clamp(v[loop], std::min(v[start], v[end]), std::max(v[start], v[end]));
+    for (int point = start; point <= loop; ++point) v[point + copies] = v[point];
+    return v[parameter];
+}
+
+// -- single types, once the value is in place --
+
+enum Type : int {
+    kMultibandDynamics = 49,
+    kGalen = 54,
+    kMarlo = 56,
+    kReelo = 57,
+    kKestaHall = 58,
+    kKestaPlate = 60
+};
+
+void linkGalen(Values32& v, int parameter) {
+    constexpr int second = 6, linked = 5, link = 12;
+    if (v[link] != 1) return;
+    if (parameter == link) std::copy_n(v.begin(), linked, v.begin() + second);
+    if (parameter < linked) v[parameter + second] = v[parameter];
+    if (parameter >= second && parameter < second + linked) v[parameter - second] = v[parameter];
+}
+
+// With the make-up gain on, the reproducing level makes up for the recording level.
+void makeUpReelo(Values32& v, int parameter) {
+    enum { Record = 1, Reproduce = 5, MakeUp = 10, LastRecord, Sum };
+    constexpr std::int32_t highest = 1140;
+    if (parameter != Record && parameter != Reproduce && parameter != MakeUp) return;
+    const std::int32_t wanted =
+        std::clamp<std::int32_t>(static_cast<std::int16_t>(v[Sum] - v[Record]), 0, highest);
+    if (v[MakeUp] != 1) {
+        v[Sum] = v[Reproduce] + v[Record];
+    } else if (v[Reproduce] != wanted) {
+        if (v[Record] != v[LastRecord]) {
+            v[Reproduce] = wanted;
+        } else { // set by hand
+            v[MakeUp] = 0;
+            v[Sum] = v[Reproduce] + v[Record];
+        }
+    }
+    v[LastRecord] = v[Record];
+}
+
+void limitMarlo(Values32& v, int parameter, std::int32_t highest) {
+    constexpr int highType = 20, highFrequency = 21, firstShelf = 2, lowestShelf = 72; // 1 kHz
+    const bool shelf = v[highType] == firstShelf || v[highType] == firstShelf + 1;
+    if ((parameter == highType || parameter == highFrequency) && shelf)
+        v[highFrequency] = std::max(v[highFrequency], lowestShelf);
+    if (parameter % 4 == 1 && parameter <= highFrequency) v[parameter] = std::min(v[parameter], highest);
+}
+
+} // namespace
+
+EffectRecord EffectRecord::read(const CMixerMemory& memory, int unit) {
+    const CElement& effect = memory[kEffect];
+    EffectRecord record{effect.GetRawValue(unit, kEffectType), effect.GetRawValue(unit, kEffectBPM)};
+    for (int p = 0; p < 32; ++p) record.values[p] = effect.GetRawValue(unit, kEffectParam1 + p);
+    return record;
+}
+
+bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int parameter,
+                       std::int32_t value) {
+    EffectKind kind = effectKind(record.type, parameter);
+    if (kind == kNoKind) return false;
+    if (kind == kSamplesKind) kind = effectKind(record.type, parameter -= 7);
+    const EffectType& type = *effectType(record.type);
+    Values32& v = record.values;
+    const bool doubleRate = hasDoubleRate(memory);
+    const std::int32_t highest = isFreezePoint(kind) ? effectParameterMax(record.type, parameter, doubleRate)
+                                                     : effectParameter(kind).max;
+    value = std::clamp(value, 0, highest);
+    if (value == v[parameter]) return true;
+
+    if (type.hasTempo()) {
+        if (kind == kSyncKind)
+            renewNotes(memory, unit, record, type);
+        else
+            value = followTempo(memory, unit, record, type, parameter, value);
+    }
+    if (kind == kLowCrossoverKind || kind == kHighCrossoverKind)
+        settleCrossover(record, parameter, kind, value);
+    if (record.type == kMultibandDynamics) settleThresholds(v, kind, value);
+    if (isFreezePoint(kind)) value = settleFreezePoints(v, parameter, value, highest);
+    v[parameter] = value;
+
+    if (record.type == kGalen) linkGalen(v, parameter);
+    if (record.type == kReelo) makeUpReelo(v, parameter);
+    if (record.type == kMarlo) limitMarlo(v, parameter, effectParameterMax(kMarlo, 1, doubleRate));
+    constexpr int roomSize = 5;
+    if (record.type >= kKestaHall && record.type <= kKestaPlate && parameter == roomSize)
+        memory[kEffect].MarkChanged(unit, kEffectParam1, Change::Observers); // its text depends on the size
+    settleSpatialEffect(record, parameter);
+    return true;
+}
+
+void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std::int32_t tempo) {
+    const EffectType* const type = effectType(record.type);
+    if (!type || !type->hasTempo()) return;
+    const CElement& base = memory[kBackupEffect];
+    const int baseTempo = usableTempo(base.GetRawValue(unit, kEffectTempoBaseBPM));
+    const auto baseOf = [&](int parameter) {
+        return std::int64_t{base.GetRawValue(unit, kEffectTempoBasePrm1 + parameter)};
+    };
+    const auto maxOf = [&](int parameter) {
+        return std::int64_t{effectParameter(record.type, parameter)->max};
+    };
+    tempo = std::clamp(tempo, kLowestTempo, kHighestTempo);
+
+    // As slow as the longest time allows, as fast as the frequency does.
+    std::int64_t longest = 0, timeLimit = 0, frequency = -1, frequencyLimit = 0;
+    const auto links = tempoLinks(*type);
+    for (const TempoLink link : links) {
+        if (isFrequencyNote(record.type, link.note)) {
+            frequency = baseOf(link.value);
+            frequencyLimit = maxOf(link.value);
+        } else {
+            longest = std::max(longest, baseOf(link.value));
+            timeLimit = maxOf(link.value);
+        }
+    }
+    std::int64_t possible = tempo;
+    if (timeLimit && scaledTime(longest, tempo, baseTempo) > timeLimit)
+        possible = baseTempo * longest / timeLimit;
+    else if (frequency >= 0 && scaledFrequency(frequency, tempo, baseTempo) > frequencyLimit)
+        possible = (frequencyLimit + 1) * baseTempo / (frequency + 1);
+    record.tempo = static_cast<int>(std::clamp<std::int64_t>(possible, kLowestTempo, kHighestTempo));
+
+    const int sync = syncOf(*type, record.type);
+    if (sync >= 0 && record.values[sync] != 1) return;
+    for (const TempoLink link : links) {
+        const std::int64_t scaled = isFrequencyNote(record.type, link.note)
+                                        ? scaledFrequency(baseOf(link.value), record.tempo, baseTempo)
+                                        : scaledTime(baseOf(link.value), record.tempo, baseTempo);
+        record.values[link.value] = static_cast<std::int32_t>(std::min(scaled, maxOf(link.value)));
+    }
+}
