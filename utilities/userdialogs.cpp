@@ -6,6 +6,7 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMessageBox>
+#include <QPointer>
 #include <QUrl>
 
 #include <utility>
@@ -15,6 +16,20 @@ UserDialogs theUser;
 UserDialogs* inUse = &theUser;
 
 void assertMayWait() { ApiLock::assertNoneHeld("Showing a dialog"); }
+
+// The box goes with its parent, should that be closed meanwhile.
+int answerTo(QWidget* parent, QMessageBox::Icon icon, const QString& caption, const QString& text,
+             QMessageBox::StandardButtons buttons, QMessageBox::StandardButton standard) {
+    assertMayWait();
+    const QPointer<QMessageBox> box = new QMessageBox(icon, caption, text, buttons, parent);
+    box->setDefaultButton(standard);
+    if (buttons & (QMessageBox::Cancel | QMessageBox::No))
+        box->setEscapeButton(buttons & QMessageBox::Cancel ? QMessageBox::Cancel : QMessageBox::No);
+    const int answer = box->exec();
+    if (!box) return QMessageBox::NoButton;
+    delete box;
+    return answer;
+}
 } // namespace
 
 UserDialogs& UserDialogs::current() { return *inUse; }
@@ -26,24 +41,23 @@ DialogsReplaced::~DialogsReplaced() { inUse = previous; }
 
 UserDialogs::Answer UserDialogs::ask(QWidget* parent, const QString& caption, const QString& text,
                                      bool mayCancel) {
-    assertMayWait();
     QMessageBox::StandardButtons buttons = QMessageBox::Yes | QMessageBox::No;
     if (mayCancel) buttons |= QMessageBox::Cancel;
-    QMessageBox box(QMessageBox::Question, caption, text, buttons, parent);
-    box.setDefaultButton(QMessageBox::Yes);
-    box.setEscapeButton(mayCancel ? QMessageBox::Cancel : QMessageBox::No);
-    const int answer = box.exec();
-    return answer == QMessageBox::Yes ? Yes : answer == QMessageBox::No ? No : Cancel;
+    const auto answer = answerTo(parent, QMessageBox::Question, caption, text, buttons, QMessageBox::Yes);
+    return answer == QMessageBox::Yes ? Yes : answer == QMessageBox::No || !mayCancel ? No : Cancel;
+}
+
+bool UserDialogs::confirm(QWidget* parent, const QString& caption, const QString& text) {
+    return answerTo(parent, QMessageBox::Question, caption, text, QMessageBox::Yes | QMessageBox::No,
+                    QMessageBox::No) == QMessageBox::Yes;
 }
 
 void UserDialogs::warn(QWidget* parent, const QString& caption, const QString& text) {
-    assertMayWait();
-    QMessageBox::warning(parent, caption, text);
+    answerTo(parent, QMessageBox::Warning, caption, text, QMessageBox::Ok, QMessageBox::Ok);
 }
 
 void UserDialogs::fail(QWidget* parent, const QString& caption, const QString& text) {
-    assertMayWait();
-    QMessageBox::critical(parent, caption, text);
+    answerTo(parent, QMessageBox::Critical, caption, text, QMessageBox::Ok, QMessageBox::Ok);
 }
 
 QString UserDialogs::fileToSave(QWidget* parent, const QString& caption, const QString& name,

@@ -4,7 +4,8 @@
 
 class QWidget;
 
-// What the editor asks and tells its user in the ordinary dialogs. Never under the API lock.
+// What the editor asks and tells its user in the ordinary dialogs. Never under the API lock. The parent may
+// be closed meanwhile; the answer is then the one that changes nothing.
 class UserDialogs {
 public:
     enum Answer { Yes, No, Cancel };
@@ -12,6 +13,8 @@ public:
     virtual ~UserDialogs() = default;
 
     virtual Answer ask(QWidget* parent, const QString& caption, const QString& text, bool mayCancel);
+    // For what is lost with a slip of the finger: No is the default.
+    virtual bool confirm(QWidget* parent, const QString& caption, const QString& text);
     virtual void warn(QWidget* parent, const QString& caption, const QString& text);
     virtual void fail(QWidget* parent, const QString& caption, const QString& text);
     // An empty answer when the user gave up. The filter that was chosen is stored through the last argument.

@@ -16,6 +16,9 @@ public:
         answers.pop_front();
         return answer;
     }
+    bool confirm(QWidget* parent, const QString& caption, const QString& text) override {
+        return ask(parent, caption, text, false) == Yes;
+    }
     void warn(QWidget*, const QString& caption, const QString& text) override {
         said << caption + "|" + text;
     }

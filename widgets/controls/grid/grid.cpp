@@ -1,0 +1,585 @@
+#include "widgets/controls/grid/grid.h"
+
+#include "memapi/paraminfo.h"
+#include "platform/appserver.h"
+#include "widgets/artwork/theme.h"
+#include "widgets/forms/registry.h"
+
+#include <QBitmap>
+#include <QBuffer>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QPointer>
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <memory>
+
+CGrid::CGrid(QWidget* parent, const char* name)
+    : QWidget(parent)
+    , MemoryControl(this) {
+    setObjectName(name);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setAttribute(Qt::WA_StaticContents);
+    setFocusPolicy(Qt::StrongFocus);
+    setMouseTracking(true);
+    CGrid::setNumDefaultKind(0);
+    CGrid::setUndoEnable(false); // each change saves its own undo step
+    m_columns.setCount(16);
+    m_rows.setCount(16);
+    styled();
+}
+
+// Geometry
+
+void CGrid::layOut() {
+    resize(m_columns.length(), m_rows.length());
+    update();
+}
+
+void CGrid::styled() {
+    if (!m_customSizes) {
+        m_columns.setStyle(13, {1, 2});
+        m_rows.setStyle(13, {2});
+    }
+    layOut();
+}
+
+void CGrid::setHorCount(int rows) {
+    m_rows.setCount(rows);
+    styled();
+}
+
+void CGrid::setVerCount(int columns) {
+    m_columns.setCount(columns);
+    styled();
+}
+
+void CGrid::setCellWidths(const QString& sizes) {
+    m_columns.setCells(m_cellWidths = sizes);
+    m_customSizes = true;
+    layOut();
+}
+
+void CGrid::setCellHeights(const QString& sizes) {
+    m_rows.setCells(m_cellHeights = sizes);
+    m_customSizes = true;
+    layOut();
+}
+
+void CGrid::setGridWidths(const QString& sizes) {
+    m_columns.setLines(m_gridWidths = sizes);
+    m_customSizes = true;
+    layOut();
+}
+
+void CGrid::setGridHeights(const QString& sizes) {
+    m_rows.setLines(m_gridHeights = sizes);
+    m_customSizes = true;
+    layOut();
+}
+
+void CGrid::index2PixelRect(const QPoint& cell, QRect& rect) const {
+    rect.setCoords(m_columns.start(cell.x()), m_rows.start(cell.y()), m_columns.end(cell.x()),
+                   m_rows.end(cell.y()));
+}
+
+void CGrid::setDisabledRects(const QString& text) {
+    static const QRegularExpression form(R"(^\((\d+),(\d+),(\d+),(\d+)\))");
+    m_disabledRects = text;
+    for (QString item : text.split(';')) {
+        const QRegularExpressionMatch block = form.match(item.remove(' '));
+        if (!block.hasMatch()) continue;
+        const auto number = [&](int i) { return block.captured(i).toInt(); };
+        m_disabled.emplace_back(number(1), number(2), number(3), number(4));
+    }
+    update();
+}
+
+bool CGrid::isDisabled(QPoint place) const {
+    return std::ranges::any_of(m_disabled, [&](const QRect& block) { return block.contains(place); });
+}
+
+bool CGrid::hasCell(QPoint place) const { return QRect(0, 0, verCount(), horCount()).contains(place); }
+
+// Cells
+
+QPoint CGrid::place(int channel, int field) const {
+    return m_orientation == ChannelsDown ? QPoint(field, channel) : QPoint(channel, field);
+}
+
+CGrid::Cell CGrid::cell(QPoint place) const {
+    if (m_orientation == ChannelsAcross) place = place.transposed();
+    return {place.y(), m_fields.value(place.x())};
+}
+
+void CGrid::setGroupIndexStart(int bit) {
+    m_fields.firstBit = bit;
+    update();
+}
+
+void CGrid::setBitOrder(const QString& text) {
+    static const QRegularExpression space("\\s");
+    m_bitOrder = QString(text).remove(space);
+    m_fields.addBitOrder(m_bitOrder);
+    update();
+}
+
+void CGrid::setOrientation(GridOrientation orientation) {
+    m_orientation = orientation;
+    update();
+}
+
+void CGrid::setValueAsBitMask(bool on) {
+    m_bitMask = on;
+    update();
+}
+
+void CGrid::setMultiMode(bool on) {
+    m_multiMode = on;
+    update();
+}
+
+// Addresses
+
+void CGrid::appendAddress(short element, short parameter, short channel, int offset, int altOffset) {
+    if (!memAPI) return;
+    m_records.push_back({element, channel, parameter});
+    m_rowValues.setOffset(element, offset, altOffset);
+    memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel));
+    update();
+}
+
+std::optional<CGrid::Address> CGrid::channelAddress(int channel) const {
+    if (resolution.empty()) return std::nullopt;
+    if (resolution.size() == 1) {
+        const TAddressVariant& only = resolution.front();
+        return Address{only.element, short(channel), only.parameter};
+    }
+    for (const TAddressVariant& variant : resolution) {
+        const int step = channel - variant.firstChannel;
+        if (step < 0 || step >= variant.channelCount) continue;
+        // Fewer channels than the variant has stand for every second, third ... of them.
+        const int shown = channels() - variant.firstChannel;
+        const int pitch = shown > 0 ? std::max(variant.channelCount / shown, 1) : 1;
+        return Address{variant.element, short(step * pitch), variant.parameter};
+    }
+    return std::nullopt;
+}
+
+// Where the value lies that tells whether a cell is set.
+std::optional<CGrid::Address> CGrid::address(Cell cell) const {
+    if (m_records.empty()) return channelAddress(cell.channel);
+    if (cell.field < 0 || cell.field >= int(m_records.size())) return std::nullopt;
+    return m_records[cell.field];
+}
+
+int CGrid::read(const Address& address) const {
+    const auto parameter = [&](int step) {
+        return memAPI->MAPI_getValue(address.element, short(address.parameter + step), address.channel, 0,
+                                     nullptr);
+    };
+    if (!m_multiMode) return parameter(0);
+    quint32 bits = 0;
+    for (int i = std::min(fields(), 32) - 1; i >= 0; --i) bits = bits << 1 | (parameter(i) != 0);
+    return int(bits);
+}
+
+Result CGrid::write(const Address& address, int value) {
+    const auto store = [&](int step, int value) {
+        return memAPI->MAPI_setValue(address.element, short(address.parameter + step), address.channel, value,
+                                     memAPI->MAPI_allChangeKinds(nullptr), 1);
+    };
+    if (!m_multiMode) return store(0, value);
+    Result result = E_FAIL;
+    for (int i = 0; i < std::min(fields(), 32); ++i) {
+        result = store(i, quint32(value) >> i & 1);
+        if (result != S_OK) break;
+    }
+    return result;
+}
+
+// Reading
+
+bool CGrid::isSet(Cell cell, const Address& address, int value) const {
+    if (!m_records.empty()) {
+        const int row = int(m_rowValues.row(cell.channel));
+        return value == row + m_rowValues.offset(address.element, row, false);
+    }
+    return m_bitMask ? (quint32(value) & m_fields.mask(cell.channel, cell.field)) != 0
+                     : value == cell.field + 1;
+}
+
+bool CGrid::isSet(QPoint place) const {
+    const Cell cell = this->cell(place);
+    const auto at = memAPI ? address(cell) : std::nullopt;
+    return at && isSet(cell, *at, read(*at));
+}
+
+int CGrid::getValue(int index, bool ignoreThreshold) const {
+    if (!memAPI) return -1;
+    int offset = 0;
+    std::optional<Address> at;
+    if (m_records.empty()) {
+        at = channelAddress(index);
+    } else if (index >= 0 && index < int(m_records.size())) {
+        at = m_records[index];
+        offset = m_rowValues.offset(at->element, index, ignoreThreshold);
+    }
+    return at ? int(m_rowValues.value(unsigned(read(*at)))) - offset : -1;
+}
+
+// Changes
+
+bool CGrid::canChange() const { return memAPI && onGuiThread(); }
+
+// What the user's click on a cell makes of its value.
+std::optional<CGrid::Change> CGrid::toggled(Cell cell) const {
+    const auto at = address(cell);
+    if (!at) return std::nullopt;
+    const int old = read(*at);
+    const bool set = isSet(cell, *at, old);
+    if (!m_records.empty()) {
+        const int row = int(m_rowValues.row(cell.channel));
+        return Change{*at, old, old != 0 && set ? 0 : row + m_rowValues.offset(at->element, row, false),
+                      old == 0};
+    }
+    if (!m_bitMask) return Change{*at, old, set ? 0 : cell.field + 1, old == 0};
+
+    const quint32 mask = m_fields.mask(cell.channel, cell.field);
+    if (mask == 0) return std::nullopt;
+    quint32 bits = quint32(old);
+    if (cell.field == m_allField) {
+        bits &= mask;
+    } else if (m_allField != -1) {
+        bits &= ~m_fields.mask(cell.channel, m_allField);
+    }
+    return Change{*at, old, int(bits ^ mask), (bits & mask) == 0};
+}
+
+void CGrid::toggle(QPoint place, bool withUndo) {
+    if (!canChange() || !hasCell(place) || isDisabled(place)) return;
+    const Cell cell = this->cell(place);
+    const auto change = toggled(cell);
+    if (!change) return;
+
+    const QPointer<CGrid> alive(this);
+    Q_EMIT aboutToChangeValue(this, cell.channel, cell.field, change->value);
+    if (!alive) return;
+    if (std::exchange(m_cancelled, false) || !canChange()) return;
+
+    int value = change->value;
+    if (m_records.empty() && m_bitMask) {
+        // The question may have taken a while, and other fields of the channel may have changed.
+        const quint32 touched = quint32(change->before ^ change->value);
+        value = int((quint32(read(change->address)) & ~touched) | (quint32(change->value) & touched));
+    }
+    if (withUndo) saveForUndo({place});
+    if (failed(write(change->address, value))) return;
+    Q_EMIT patchUpdated(place.y(), place.x(), change->wasEmpty);
+    if (alive) update();
+}
+
+void CGrid::saveForUndo(const std::vector<QPoint>& places) {
+    std::unique_ptr<QBuffer> step(memAPI->MAPI_createUndoObject());
+    if (!step) return;
+    step->open(QIODevice::WriteOnly);
+    QDataStream stream(step.get());
+    for (const QPoint place : places) copyCell(place, &stream);
+    step->close();
+    memAPI->MAPI_pushUndoObject(step.release());
+}
+
+void CGrid::setAllChannelsForField(int field, bool on) {
+    if (!canChange()) return update();
+    std::vector<QPoint> places;
+    for (int channel = 0; channel < channels(); ++channel)
+        if (const QPoint place = this->place(channel, field); hasCell(place) && !isDisabled(place))
+            places.push_back(place);
+    saveForUndo(places);
+
+    const QPointer<CGrid> alive(this);
+    for (const QPoint place : places) {
+        const Cell cell = this->cell(place);
+        const auto at = channelAddress(cell.channel);
+        if (!at) continue;
+        const quint32 old = quint32(read(*at)), mask = m_fields.mask(cell.channel, cell.field);
+        write(*at, int(on ? old | mask : old & ~mask));
+        Q_EMIT patchUpdated(place.y(), place.x(), on);
+        if (!alive) return;
+    }
+    update();
+}
+
+void CGrid::setAllFieldsForChannel(int channel, int value) {
+    const QPointer<CGrid> alive(this);
+    if (const auto at = canChange() ? channelAddress(channel) : std::nullopt) {
+        // The memory limits what it is given: its largest value is the one with every bit.
+        const int all =
+            m_multiMode ? -1 : memAPI->MAPI_maxValue(at->element, at->parameter, at->channel, nullptr);
+        write(*at, value > 0 ? all : 0);
+        for (int field = 0; field < fields() && alive; ++field) {
+            const QPoint place = this->place(channel, field);
+            Q_EMIT patchUpdated(place.y(), place.x(), value > 0);
+        }
+    }
+    if (alive) update();
+}
+
+// Of all channels that the address covers, also those that the grid leaves out.
+void CGrid::clearAll() {
+    int count = channels();
+    if (resolution.size() == 1) count = std::max(count, int(resolution.front().channelCount));
+    const QPointer<CGrid> alive(this);
+    for (int channel = 0; channel < count && alive; ++channel) setAllFieldsForChannel(channel, 0);
+}
+
+void CGrid::clearRow(int row) {
+    if (!canChange()) return update();
+    std::vector<QPoint> places;
+    for (int column = 0; column < verCount(); ++column) places.emplace_back(column, row);
+    saveForUndo(places);
+    const QPointer<CGrid> alive(this);
+    for (const QPoint place : places)
+        if (alive && isSet(place)) toggle(place, false);
+}
+
+// The memory
+
+void CGrid::copyCell(QPoint place, QDataStream* stream) const {
+    const Cell cell = this->cell(place);
+    const auto at = address(cell);
+    if (!at) return;
+    const int value = read(*at);
+    if (m_multiMode)
+        TParamInfoWriter(
+            {at->element, at->channel, short(at->parameter + cell.field), isSet(cell, *at, value)}, stream);
+    else
+        TParamInfoWriter({at->element, at->channel, at->parameter, value}, stream);
+}
+
+// Copying takes the one cell that extra names: its row in the upper half, its column in the lower.
+void CGrid::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
+    if (operation == MemOperation::Refresh || !onGuiThread())
+        return MemoryControl::process(data, operation, extra);
+    if (!isBound()) return;
+    if (operation == MemOperation::Copy)
+        return copyCell(QPoint(extra & 0xFFFF, extra >> 16), MemOperation::stream(data));
+    if (operation != MemOperation::Paste) return;
+    const TParamInfoReader info(MemOperation::stream(data));
+    if (!info.valid) return;
+    memAPI->MAPI_setValue(info.element, info.parameter, info.channel, info.value,
+                          memAPI->MAPI_allChangeKinds(nullptr), 1);
+    update();
+}
+
+std::vector<unsigned> CGrid::observedKeys() const {
+    std::vector<unsigned> keys;
+    const auto add = [&](const Address& at) {
+        keys.push_back(observerKey(at.element, at.parameter, at.channel));
+    };
+    if (memAPIReady()) add(*this);
+    for (int channel = 0; m_autoUpdates && channel < channels(); ++channel) {
+        const auto at = channelAddress(channel);
+        for (short i = 0; at && i < (m_multiMode ? fields() : 1); ++i)
+            add({at->element, at->channel, short(at->parameter + i)});
+    }
+    std::ranges::for_each(m_records, add);
+    return keys;
+}
+
+void CGrid::connectMemAPI() {
+    MemoryControl::connectMemAPI();
+    layOut();
+}
+
+void CGrid::disconnectMemAPI() {
+    if (memAPI)
+        for (const Address& at : m_records)
+            memAPI->MAPI_unregisterObserver(this, observerKey(at.element, at.parameter, at.channel));
+    MemoryControl::disconnectMemAPI();
+}
+
+// Mouse and keys
+
+// The bars through the cursor's row and column.
+QRegion CGrid::cursorBars() const {
+    const auto middle = [&](const GridAxis& axis, int index) {
+        return axis.start(index) + (axis.cell(index) - m_cursorThickness) / 2;
+    };
+    return QRegion(0, middle(m_rows, m_cursor.y()), width(), m_cursorThickness) |
+           QRegion(middle(m_columns, m_cursor.x()), 0, m_cursorThickness, height());
+}
+
+void CGrid::moveCursor(QPoint place) {
+    if (m_cursorShown) update(cursorBars());
+    m_cursor = place;
+    if (m_cursorShown) update(cursorBars());
+}
+
+void CGrid::showCursor(bool on) {
+    m_cursorShown = on;
+    update(cursorBars());
+}
+
+void CGrid::mouseMoveEvent(QMouseEvent* event) {
+    const QPoint place = cellAt(event->position().toPoint());
+    if (place == m_cursor || !hasCell(place)) return;
+    moveCursor(place);
+    Q_EMIT cursorMoved(place.x(), place.y());
+}
+
+void CGrid::mousePressEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton) m_pressed = cellAt(event->position().toPoint());
+}
+
+void CGrid::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton) return;
+    const QPoint pixel = event->position().toPoint(), pressed = std::exchange(m_pressed, QPoint(-1, -1));
+    if (rect().contains(pixel) && cellAt(pixel) == pressed) toggle(pressed, true);
+}
+
+void CGrid::keyPressEvent(QKeyEvent* event) {
+    QPoint step;
+    switch (event->key()) {
+    case Qt::Key_Left:
+        step = {-1, 0};
+        break;
+    case Qt::Key_Right:
+        step = {1, 0};
+        break;
+    case Qt::Key_Up:
+        step = {0, -1};
+        break;
+    case Qt::Key_Down:
+        step = {0, 1};
+        break;
+    case Qt::Key_Space:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return toggle(m_cursor, true);
+    default:
+        return;
+    }
+    const QPoint wanted = m_cursor + step;
+    moveCursor({std::clamp(wanted.x(), 0, std::max(verCount() - 1, 0)),
+                std::clamp(wanted.y(), 0, std::max(horCount() - 1, 0))});
+    if (!m_cursorShown) showCursor(true);
+    const QPoint cursor = m_cursor;
+    const QPointer<CGrid> alive(this);
+    Q_EMIT cursorMoved(cursor.x(), cursor.y());
+    if (alive) Q_EMIT kbCursorMoved(cursor.x(), cursor.y());
+}
+
+void CGrid::enterEvent(QEnterEvent*) { showCursor(true); }
+
+void CGrid::leaveEvent(QEvent*) {
+    showCursor(false);
+    Q_EMIT cursorOff();
+}
+
+// Whoever comes by the keyboard has to see where the keys act.
+void CGrid::focusInEvent(QFocusEvent* event) {
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason) showCursor(true);
+}
+
+void CGrid::focusOutEvent(QFocusEvent*) {
+    if (!underMouse()) showCursor(false);
+}
+
+// Look
+
+void CGrid::setBallImg(const QPixmap& picture) {
+    m_ball = picture;
+    if (!m_ball.isNull() && !m_ball.hasAlpha()) m_ball.setMask(m_ball.createHeuristicMask(true));
+    update();
+}
+
+void CGrid::setCursorThickness(int pixels) {
+    if (pixels < 2 || pixels > 13) return;
+    m_cursorThickness = pixels;
+    update();
+}
+
+void CGrid::setCursorLineColor(const QColor& colour) {
+    m_cursorColour = colour;
+    update();
+}
+
+void CGrid::setGridLineColor(const QColor& colour) {
+    m_lineColour = colour;
+    update();
+}
+
+// The values behind a grid, each read once while it is painted.
+class CGrid::Values {
+public:
+    explicit Values(const CGrid& grid)
+        : grid(grid)
+        , byField(!grid.m_records.empty())
+        , known(byField ? grid.m_records.size() : std::size_t(grid.channels())) {}
+
+    bool isSet(Cell cell) {
+        const int index = byField ? cell.field : cell.channel;
+        if (index < 0 || index >= int(known.size())) return false;
+        Known& value = known[index];
+        if (!value.read) {
+            value.read = true;
+            value.address = grid.address(cell);
+            if (value.address) value.value = grid.read(*value.address);
+        }
+        return value.address && grid.isSet(cell, *value.address, value.value);
+    }
+
+private:
+    struct Known {
+        std::optional<Address> address;
+        int value = 0;
+        bool read = false;
+    };
+    const CGrid& grid;
+    const bool byField;
+    std::vector<Known> known;
+};
+
+void CGrid::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    Values values(*this);
+    const QRegion bars = m_cursorShown ? cursorBars() : QRegion();
+    for (const QRect& area : event->region()) {
+        painter.setClipRect(area);
+        painter.fillRect(area, theme::well);
+        for (const QRect& block : m_disabled) {
+            const QPoint corner(m_columns.start(block.left()), m_rows.start(block.top()));
+            const QPoint end(m_columns.start(block.right() + 1), m_rows.start(block.bottom() + 1));
+            painter.fillRect(QRect(corner, end - QPoint(1, 1)), theme::disabledWell);
+        }
+        for (const QRect& bar : bars) painter.fillRect(bar & area, m_cursorColour);
+        drawLines(painter, area);
+        if (memAPI && !m_ball.isNull()) drawBalls(painter, area, values);
+    }
+}
+
+void CGrid::drawLines(QPainter& painter, const QRect& area) const {
+    for (int i = m_columns.at(area.left() - 14); i < verCount() && m_columns.end(i) <= area.right(); ++i)
+        painter.fillRect(m_columns.end(i), area.top(), m_columns.line(i), area.height(), m_lineColour);
+    for (int i = m_rows.at(area.top() - 14); i < horCount() && m_rows.end(i) <= area.bottom(); ++i)
+        painter.fillRect(area.left(), m_rows.end(i), area.width(), m_rows.line(i), m_lineColour);
+}
+
+void CGrid::drawBalls(QPainter& painter, const QRect& area, Values& values) const {
+    const QSize size = m_ball.deviceIndependentSize().toSize();
+    const int lastColumn = std::min(m_columns.at(area.right()), verCount() - 1);
+    const int lastRow = std::min(m_rows.at(area.bottom()), horCount() - 1);
+    for (int row = m_rows.at(area.top()); row <= lastRow; ++row) {
+        for (int column = m_columns.at(area.left()); column <= lastColumn; ++column) {
+            if (!values.isSet(cell({column, row})) || isDisabled({column, row})) continue;
+            painter.drawPixmap((m_columns.start(column) + m_columns.end(column)) / 2 - size.width() / 2,
+                               (m_rows.start(row) + m_rows.end(row)) / 2 - size.height() / 2, m_ball);
+        }
+    }
+}
+
+FORM_CLASS(CGrid)
+
+#include "moc_grid.cpp"
