@@ -1,6 +1,7 @@
 #pragma once
 
 #include "memapi/address.h"
+#include "memapi/syncselection.h"
 #include "platform/qttypes.h"
 #include "platform/unknown.h"
 
@@ -80,7 +81,8 @@ public:
     virtual QBuffer* MAPI_createUndoObject() = 0; // the caller owns it
 
     // Synchronisation started by the host
-    virtual Result MAPI_totalRecall(void* selection, bool upload, unsigned options,
+    // The same as MAPI_synchronize of IMemAPIxtnd, without a dialog. Answers what ended it, 0 for success.
+    virtual Result MAPI_totalRecall(const SyncSelection* selection, bool upload, unsigned options,
                                     IMPClientProgressHandler* progress, Result* err) = 0;
     virtual Result MAPI_recallFeatureSet(quint32*, quint16**, quint32*, bool*, quint32*) = 0;
     virtual void MAPI_cancelRecall() = 0;

@@ -41,7 +41,7 @@ public:
     Result MAPI_flushUndoBuffers() override { return E_NOTIMPL; }
     QBuffer* MAPI_createUndoObject() override;
 
-    Result MAPI_totalRecall(void*, bool, unsigned, IMPClientProgressHandler*, Result*) override {
+    Result MAPI_totalRecall(const SyncSelection*, bool, unsigned, IMPClientProgressHandler*, Result*) override {
         return E_FAIL;
     }
     Result MAPI_recallFeatureSet(quint32*, quint16**, quint32*, bool*, quint32*) override {

@@ -118,7 +118,8 @@ public:
     virtual Result Notify(const tagMPMSG& message) = 0;
 };
 
-// Hears of a running synchronisation, on the thread that runs it.
+// Hears of a running synchronisation: of its progress on the GUI thread, of its failure on the thread that
+// asked for it.
 class IMPClientProgressHandler {
 public:
     virtual Result progress(IUnknown* host, int done, int total, const char16_t* text) = 0;

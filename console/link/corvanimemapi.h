@@ -146,8 +146,9 @@ public:
     Result MAPI_setVESKAFromInpatch(short element, short parameter, short inputChannel, int value) override;
 
     // -- effects, libraries, files and synchronisation --
-    Result MAPI_synchronize(void* selection, bool upload, unsigned options, IMPClientProgressHandler* handler,
-                            Result* result, QProgressDialog* dialog) override;
+    Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
+                            IMPClientProgressHandler* handler, Result* result,
+                            QProgressDialog* dialog) override;
     Result MAPI_readBulkBlock(int flag, int kind, int entry, int reserved, void* buffer, unsigned size,
                               unsigned* recordSize) override;
     Result MAPI_writeBulkBlock(int kind, int entry, int reserved, const void* data, unsigned size,

@@ -9,8 +9,8 @@ template <class T> T nothing(Result* err, T answer) {
 }
 } // namespace
 
-Result CorvanIMemAPI::MAPI_synchronize(void*, bool, unsigned, IMPClientProgressHandler*, Result* result,
-                                       QProgressDialog*) {
+Result CorvanIMemAPI::MAPI_synchronize(const SyncSelection*, bool, unsigned, IMPClientProgressHandler*,
+                                       Result* result, QProgressDialog*) {
     return nothing(result, E_FAIL);
 }
 
