@@ -82,6 +82,19 @@ Recipe dot(const QColor& lit) {
     };
 }
 
+Recipe ball(const QColor& colour) {
+    return [colour](QPainter& painter, const Cell& cell) {
+        const qreal radius = std::min(cell.box.width(), cell.box.height()) / 2 - 0.75;
+        QRadialGradient light(cell.box.center() - QPointF(radius, radius) / 3, radius * 1.4);
+        light.setColorAt(0, colour.lighter(150));
+        light.setColorAt(0.6, colour);
+        light.setColorAt(1, colour.darker(130));
+        painter.setPen(QPen(theme::shadow, 1.5));
+        painter.setBrush(light);
+        painter.drawEllipse(cell.box.center(), radius, radius);
+    };
+}
+
 Recipe bits(const std::vector<QString>& texts, const QColor& lit, bool on) {
     return [texts, lit, on](QPainter& painter, const Cell& cell) {
         const int height = int(cell.box.height()) / int(texts.size());

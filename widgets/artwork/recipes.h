@@ -63,6 +63,8 @@ Recipe valueBox();
 // One word or dot that lights. Rows: off, on.
 Recipe lamp(const QString& text, const QColor& lit);
 Recipe dot(const QColor& lit);
+// The mark of a set cell in a grid, plain to see on the cursor's bars as well.
+Recipe ball(const QColor& colour);
 // A column of words, all lit or all dark: controls compose the two pictures.
 Recipe bits(const std::vector<QString>& texts, const QColor& lit, bool on);
 // Lamps: steps of gain reduction, row 0 none; and the states of a gate: off, closed, reducing, open.

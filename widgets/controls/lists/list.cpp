@@ -1,0 +1,406 @@
+#include "widgets/controls/lists/list.h"
+
+#include "widgets/artwork/theme.h"
+#include "widgets/controls/lists/listdrag.h"
+#include "widgets/controls/lists/listheader.h"
+#include "widgets/controls/lists/listmodel.h"
+#include "widgets/controls/nameeditor.h"
+#include "widgets/controls/onoffbutton.h"
+#include "widgets/controls/pixmapswitcher.h"
+#include "widgets/controls/popup.h"
+#include "widgets/forms/registry.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <QSignalBlocker>
+#include <QStyledItemDelegate>
+
+#include <algorithm>
+
+namespace {
+
+// The list whose rows are selected.
+QPointer<CListWidge> theActiveList;
+
+struct RowHeight : QStyledItemDelegate {
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
+        return {0, static_cast<const CListWidge*>(parent())->getRowHeight()};
+    }
+};
+
+} // namespace
+
+std::vector<CListWidge*> CListWidge::s_lists;
+
+CListWidge::CListWidge(QWidget* parent, const char* name)
+    : QTreeView(parent)
+    , m_serial([] {
+        static quint32 last = 0;
+        return ++last;
+    }())
+    , m_model(new ListModel(this)) {
+    s_lists.push_back(this);
+    setObjectName(name);
+    m_look.titleGround = theme::keyFoot;
+    m_look.titleLines = theme::shadow;
+    m_look.titleText = theme::legend;
+    m_look.text = theme::dim.lighter(135);
+    m_look.dataText = theme::value;
+    m_look.selectedGround = theme::select;
+    m_look.selectedText = theme::darkLegend;
+    m_look.verticalLines = theme::shadow;
+    m_look.horizontalLines = theme::hairline;
+    m_look.dragMark = theme::cue;
+
+    setModel(m_model);
+    setHeader(new ListHeader(*this));
+    setItemDelegate(new RowHeight(this));
+    setRootIsDecorated(false);
+    setItemsExpandable(false);
+    setIndentation(0);
+    setUniformRowHeights(true);
+    setAllColumnsShowFocus(true);
+    setFrameShape(QFrame::NoFrame);
+    QPalette colours = palette();
+    colours.setColor(QPalette::Base, theme::well);
+    setPalette(colours);
+    setSelectionMode(ExtendedSelection);
+    setSelectionBehavior(SelectRows);
+    setVerticalScrollMode(ScrollPerPixel);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setEditTriggers(NoEditTriggers);
+    setDragEnabled(true);
+    setAcceptDrops(true);
+    setAutoScroll(false); // it scrolls by itself while dragging
+    setDropIndicatorShown(false);
+
+    connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] {
+        viewport()->update();
+        centre();
+        Q_EMIT selectionChanged();
+    });
+    connect(this, &CListWidge::selectionChanged, this, [this] { slotSelectionChanged(); });
+    connect(this, &QAbstractItemView::clicked, this, [this](const QModelIndex& at) {
+        // The second click of two is part of the double click.
+        if (!std::exchange(m_clickedTwice, false)) clickLater(at, false);
+    });
+    connect(this, &QAbstractItemView::doubleClicked, this, [this](const QModelIndex& at) {
+        m_clickedTwice = true;
+        clickLater(at, true);
+    });
+    // Scrolling ends an edit.
+    for (const QScrollBar* bar : {verticalScrollBar(), horizontalScrollBar()})
+        connect(bar, &QScrollBar::valueChanged, this, &CListWidge::editDoneUpd);
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &CListWidge::selectMiddle);
+}
+
+CListWidge::~CListWidge() { std::erase(s_lists, this); }
+
+// Rows
+
+void CListWidge::insertItem(std::unique_ptr<CListWidgeItem> row) {
+    if (row) m_model->insert(std::move(row));
+}
+
+void CListWidge::removeItems() {
+    m_setAside.clear();
+    m_model->clear();
+    Q_EMIT selectionChanged();
+}
+
+CListWidge::Rows CListWidge::items() const {
+    Rows rows;
+    for (const auto& row : m_model->rows()) rows.push_back(row.get());
+    return rows;
+}
+
+CListWidge::Rows CListWidge::selectedItems() const {
+    Rows rows;
+    if (selectionModel()->hasSelection())
+        for (int i = 0; i < m_model->rowCount(); ++i)
+            if (selectionModel()->isSelected(m_model->index(i, 0))) rows.push_back(itemAt(i));
+    return rows;
+}
+
+CListWidgeItem* CListWidge::itemAt(int position) const { return m_model->at(position); }
+
+int CListWidge::position(const CListWidgeItem* row) const {
+    const auto& rows = m_model->rows();
+    const auto found = std::ranges::find(rows, row, [](const auto& held) { return held.get(); });
+    return found == rows.end() ? -1 : int(found - rows.begin());
+}
+
+CListWidge::RowRef CListWidge::ref(const CListWidgeItem* row) const {
+    const int at = position(row);
+    return at < 0 ? RowRef() : RowRef(m_model->rows()[at]);
+}
+
+CListWidge::RowRefs CListWidge::selectedRefs() const {
+    RowRefs refs;
+    for (const CListWidgeItem* row : selectedItems()) refs.push_back(ref(row));
+    return refs;
+}
+
+void CListWidge::selectItem(CListWidgeItem* row) {
+    const int at = position(row);
+    if (at >= 0 && !row->getDummyItem()) setCurrentIndex(m_model->index(at, 0));
+}
+
+std::vector<CListWidge*> CListWidge::together() const {
+    std::vector<CListWidge*> lists{const_cast<CListWidge*>(this)};
+    if (CListWidge* const other = partner()) lists.push_back(other);
+    return lists;
+}
+
+void CListWidge::repaintItem(CListWidgeItem* row) {
+    const int at = position(row);
+    if (at < 0) return;
+    for (CListWidge* list : together()) {
+        CListWidgeItem* const beside = list->itemAt(at);
+        if (!beside) continue;
+        beside->forgetContents();
+        list->viewport()->update();
+    }
+}
+
+void CListWidge::triggerUpdate() {
+    for (const auto& row : m_model->rows()) row->forgetContents();
+    viewport()->update();
+}
+
+// Columns and look
+
+void CListWidge::setColTitles(const QString& titles) {
+    m_columns.setTitles(titles);
+    layOutColumns();
+}
+
+void CListWidge::setColSizes(const QString& sizes) {
+    m_columns.setSizes(sizes);
+    layOutColumns();
+}
+
+void CListWidge::layOutColumns() {
+    m_model->setColumns(m_columns.count());
+    for (int i = 0; i < m_columns.count(); ++i) {
+        const int width = m_columns.width(i, m_expanded);
+        header()->resizeSection(i, width < 0 ? header()->defaultSectionSize() : width);
+    }
+    triggerUpdate();
+    repaintAll();
+}
+
+void CListWidge::repaintAll() {
+    updateGeometries(); // the header may have become higher
+    viewport()->update();
+    header()->viewport()->update();
+}
+
+void CListWidge::setRowHeight(int pixels) {
+    m_look.rowHeight = std::max(pixels, 1);
+    doItemsLayout();
+    fillAround();
+}
+
+double CListWidge::textSize() const { return std::clamp(m_look.rowHeight * 0.46, theme::legendSize, 11.0); }
+
+void CListWidge::drawRow(QPainter* painter, const QStyleOptionViewItem& option,
+                         const QModelIndex& index) const {
+    CListWidgeItem* const row = itemAt(index.row());
+    if (!row) return;
+    const bool selected = selectionModel()->isSelected(index);
+    const QColor ground = selected ? m_look.selectedGround : theme::well;
+    painter->fillRect(option.rect, ground);
+    for (int column = 0; column < m_model->columnCount(); ++column) {
+        if (isColumnHidden(column) || columnWidth(column) == 0) continue;
+        const QRect cell(columnViewportPosition(column), option.rect.top(), columnWidth(column),
+                         option.rect.height());
+        if (cell.right() >= 0 && cell.left() < viewport()->width())
+            row->paintCell(*painter, column, cell, selected);
+    }
+}
+
+// The window grows wider than it was made: the columns have more to show.
+void CListWidge::resizeEvent(QResizeEvent* event) {
+    QTreeView::resizeEvent(event);
+    if (m_referenceWidth == 0) m_referenceWidth = width() + 10;
+    if (const bool wide = width() > m_referenceWidth; wide != m_expanded) {
+        m_expanded = wide;
+        layOutColumns();
+    }
+    fillAround();
+}
+
+// Buttons
+
+void CListWidge::addButton(QPointer<COnOffButton>& place, COnOffButton* button) {
+    place = button;
+    if (button) button->setEnabled(false);
+}
+
+void CListWidge::setConflictIndicator(CPixmapSwitcher* indicator) { m_conflict = indicator; }
+
+void CListWidge::disableAllButtons() {
+    for (COnOffButton* button :
+         {m_store.data(), m_recall.data(), m_clear.data(), m_undo.data(), m_protect.data()})
+        if (button) button->setEnabled(false);
+}
+
+void CListWidge::slotSelectionChanged() {
+    // The buttons are shared: they belong to the list whose rows are selected.
+    if (theActiveList && !isActiveList() && theActiveList->window() == window()) return;
+    if (m_editing) return disableAllButtons();
+    if (m_centres) return;
+
+    const Rows rows = selectedItems();
+    const auto count = [&](auto holds) { return std::ranges::count_if(rows, holds); };
+    const auto readOnly = count([](const auto* row) { return row->isReadOnly(); });
+    const auto guarded = count([](const auto* row) { return row->isProtected(); });
+    const auto valid = count([](const auto* row) { return row->isValid(); });
+    const auto selected = std::ptrdiff_t(rows.size());
+    const bool writable = readOnly == 0 && guarded == 0;
+    const auto accepts = [&](const ButtonEnablePred& asked) { return !asked || asked(rows); };
+    // Showing a state isn't a click.
+    const auto show = [](COnOffButton* button, bool enabled, bool on) {
+        if (!button) return;
+        button->setEnabled(enabled);
+        const QSignalBlocker quiet(button);
+        button->setOn(on);
+    };
+    show(m_store, writable && selected > 0 && accepts(m_mayStore), false);
+    show(m_recall, valid == 1 && m_recallAllowed && accepts(m_mayRecall), true);
+    show(m_clear, writable && valid > 0, false);
+    show(m_undo, isUndoAvailable(true), false);
+    show(m_protect, valid > readOnly, valid > readOnly && guarded == valid && valid == selected);
+    if (m_conflict) m_conflict->setVisible(m_conflicts && m_conflicts(rows));
+}
+
+bool CListWidge::isUndoAvailable(bool withOther) const {
+    return (withOther && m_other && m_other->isUndoAvailable(false)) ||
+           std::ranges::any_of(m_model->rows(), [](const auto& row) { return row->hasUndo(); });
+}
+
+void CListWidge::goClearAllUndo(bool withOther) {
+    if (withOther && m_other) m_other->goClearAllUndo(false);
+    for (const auto& row : m_model->rows()) row->clearUndo();
+}
+
+// Focus
+
+bool CListWidge::isActiveList() const {
+    return theActiveList && (theActiveList == this || theActiveList == partner());
+}
+
+void CListWidge::focusInEvent(QFocusEvent* event) {
+    QTreeView::focusInEvent(event);
+    const bool wasActive = isActiveList();
+    const QPointer<CListWidge> before = std::exchange(theActiveList, this);
+    if (wasActive) return;
+    if (before)
+        for (CListWidge* list : before->together()) list->putSelectionAside();
+    for (CListWidge* list : together()) list->takeSelectionBack();
+}
+
+void CListWidge::putSelectionAside() {
+    m_setAside = selectedRefs();
+    selectionModel()->clearSelection();
+}
+
+void CListWidge::takeSelectionBack() {
+    QItemSelection rows;
+    for (const RowRef& ref : std::exchange(m_setAside, {}))
+        if (const auto row = ref.lock()) {
+            const QModelIndex index = m_model->index(position(row.get()), 0);
+            if (index.isValid()) rows.select(index, index);
+        }
+    selectionModel()->select(rows, QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    Q_EMIT selectionChanged();
+}
+
+// Mouse and keys
+
+void CListWidge::mousePressEvent(QMouseEvent* event) {
+    m_pressedAt = event->globalPosition().toPoint();
+    m_clickedTwice = false;
+    QTreeView::mousePressEvent(event);
+}
+
+void CListWidge::mouseDoubleClickEvent(QMouseEvent* event) {
+    m_pressedAt = event->globalPosition().toPoint();
+    QTreeView::mouseDoubleClickEvent(event);
+}
+
+// A row may ask a question, and the window be closed meanwhile: not within the view's own handling of the
+// mouse.
+void CListWidge::clickLater(const QModelIndex& at, bool twice) {
+    const auto click = [this, row = ref(itemAt(at.row())), point = m_pressedAt, column = at.column(), twice] {
+        clicked(row.lock().get(), point, column, twice);
+    };
+    QMetaObject::invokeMethod(this, click, Qt::QueuedConnection);
+}
+
+void CListWidge::clickedSlot(CListWidgeItem* row, const QPoint& point, int column) {
+    clicked(row, point, column, false);
+}
+
+void CListWidge::doubleClickedSlot(CListWidgeItem* row, const QPoint& point, int column) {
+    clicked(row, point, column, true);
+}
+
+void CListWidge::clicked(CListWidgeItem* row, const QPoint& point, int column, bool twice) {
+    const auto held = ref(row).lock();
+    if (column < 0 || !held) return;
+    if (held->getDummyItem()) return selectEnd(held->getNumber() == CListWidgeItem::TrailingFiller);
+    disableAllButtons();
+    const QPointer<CListWidge> alive(this);
+    const bool changed = twice ? held->doubleClicked(column, point) : held->clicked(column, point);
+    if (!alive) return;
+    if (changed) repaintItem(row);
+    Q_EMIT selectionChanged();
+}
+
+void CListWidge::keyPressEvent(QKeyEvent* event) {
+    const bool plain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
+    switch (event->key()) {
+    case Qt::Key_Space:
+        return event->ignore();
+    case Qt::Key_F2:
+        // As a double click on the first cell behind the number.
+        for (int column = 1; column < m_model->columnCount(); ++column) {
+            if (isColumnHidden(column) || columnWidth(column) == 0) continue;
+            const QRect cell = visualRect(m_model->index(currentIndex().row(), column));
+            return doubleClickedSlot(itemAt(currentIndex().row()), viewport()->mapToGlobal(cell.center()),
+                                     column);
+        }
+        return;
+    case Qt::Key_Home:
+        if (plain) return selectEnd(false);
+        break;
+    case Qt::Key_End:
+        if (plain) return selectEnd(true);
+        break;
+    case Qt::Key_PageUp:
+        if (plain) return step(-visibleRows());
+        break;
+    case Qt::Key_PageDown:
+        if (plain) return step(visibleRows());
+        break;
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        if (m_centres) return step(event->key() == Qt::Key_Up ? -1 : 1);
+        break;
+    }
+    QTreeView::keyPressEvent(event);
+}
+
+bool CListWidge::focusNextPrevChild(bool next) {
+    if (!next || !m_other || !m_other->isVisible()) return QTreeView::focusNextPrevChild(next);
+    m_other->setFocus(Qt::TabFocusReason);
+    return true;
+}
+
+FORM_CLASS(CListWidge)
+
+#include "moc_list.cpp"

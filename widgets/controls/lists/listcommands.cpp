@@ -1,0 +1,131 @@
+#include "widgets/controls/lists/list.h"
+
+#include "memapi/imemapi.h"
+#include "platform/services.h"
+#include "utilities/userdialogs.h"
+
+#include <QProgressDialog>
+
+#include <algorithm>
+
+// What the window's buttons do with the selected rows. The console may take its time over each of them, and
+// every question lets other things happen: rows and the list itself are looked up again afterwards.
+
+namespace {
+
+// Preferences
+constexpr int kAskBeforeStore = 6, kAskBeforeRecall = 7;
+
+QString numbered(const QString& text, int number) { return text.arg(number, 3, 10, QLatin1Char('0')); }
+
+} // namespace
+
+bool CListWidge::getPreference(int id, const CListWidgeItem& row) const {
+    IMemAPI* const memory = row.getMemAPI();
+    IPrefsQuery* const preferences = memory ? memory->MAPI_prefs() : nullptr;
+    return preferences && preferences->PQ_get(id).toBool();
+}
+
+bool CListWidge::confirm(const QString& question) {
+    const QPointer<CListWidge> alive(this);
+    return UserDialogs::current().confirm(this, tr("Confirmation"), question) && alive;
+}
+
+void CListWidge::showChanged(CListWidgeItem& row) {
+    repaintItem(&row);
+    Q_EMIT selectionChanged();
+}
+
+// Several rows report their progress, unless it has no text, and can be stopped in between.
+void CListWidge::forEach(const RowRefs& rows, const QString& progress, const RowCommand& command) {
+    const QPointer<CListWidge> alive(this);
+    const bool reports = rows.size() > 1 && !progress.isEmpty();
+    QPointer<QProgressDialog> dialog;
+    if (reports) {
+        dialog = new QProgressDialog(QString(), tr("Stop"), 0, int(rows.size()) + 1, this,
+                                     Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
+        dialog->setWindowModality(Qt::WindowModal);
+    }
+    for (int i = 0; i < int(rows.size()) && alive; ++i) {
+        const auto row = rows[i].lock();
+        if (!row) continue;
+        if (reports) {
+            dialog->setLabelText(progress.arg(row->getLibIndex()));
+            dialog->setValue(i);
+            if (!dialog || dialog->wasCanceled()) break;
+        }
+        command(*row);
+    }
+    delete dialog;
+    if (alive) setFocus();
+}
+
+void CListWidge::Store() {
+    const RowRefs rows = selectedRefs();
+    if (rows.empty()) return;
+    const bool asks = getPreference(kAskBeforeStore, *rows.front().lock());
+    bool first = true;
+    const QPointer<CListWidge> alive(this);
+    forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
+        if (asks && !confirm(numbered(tr("Store to %1 #%2?").arg(row.kindName()), row.getLibIndex()))) return;
+        // Not before: whoever answers No keeps what can be undone.
+        if (std::exchange(first, false)) goClearAllUndo(true);
+        const QString error = row.store();
+        if (!error.isEmpty())
+            UserDialogs::current().fail(this, tr("Error"), error);
+        else if (alive)
+            showChanged(row);
+    });
+}
+
+void CListWidge::Recall() {
+    const RowRefs rows = selectedRefs();
+    const auto row = rows.empty() ? nullptr : rows.front().lock();
+    if (!row) return;
+    if (getPreference(kAskBeforeRecall, *row) &&
+        !confirm(numbered(tr("Recall from %1 #%2?").arg(row->kindName()), row->getLibIndex())))
+        return;
+    goClearAllUndo(true);
+    const QPointer<CListWidge> alive(this);
+    const QString error = row->recall();
+    if (!alive) return;
+    if (!error.isEmpty()) return UserDialogs::current().fail(this, "TALVO V2", error);
+    showChanged(*row);
+}
+
+void CListWidge::Clear() {
+    const RowRefs rows = selectedRefs();
+    if (rows.empty() || !confirm(tr("Are you sure you want to clear selection?"))) return;
+    goClearAllUndo(true);
+    forEach(rows, tr("Clearing library slot #%1"), [this](CListWidgeItem& row) {
+        if (!row.isValid() || row.isProtected()) return;
+        row.clear();
+        showChanged(row);
+    });
+}
+
+void CListWidge::ClearAll() {
+    for (CListWidgeItem* row : items())
+        if (row->isValid() && !row->isProtected()) row->clear();
+    triggerUpdate();
+}
+
+void CListWidge::Undo(bool withOther) {
+    if (withOther && m_other) m_other->Undo(false);
+    for (CListWidgeItem* row : items()) row->undo();
+    for (CListWidge* list : together()) list->triggerUpdate();
+    if (withOther) Q_EMIT selectionChanged();
+}
+
+// Takes the protection away wherever there is one, or else protects all.
+void CListWidge::Protect() {
+    const RowRefs rows = selectedRefs();
+    const bool wasProtected = std::ranges::any_of(
+        selectedItems(), [](const auto* row) { return row->isValid() && row->isProtected(); });
+    goClearAllUndo(true);
+    forEach(rows, tr("Protecting library slot #%1"), [&](CListWidgeItem& row) {
+        if (!row.isValid() || row.isProtected() != wasProtected) return;
+        row.toggleProtect();
+        showChanged(row);
+    });
+}

@@ -1,0 +1,271 @@
+#include "widgets/controls/lists/list.h"
+
+#include "utilities/userdialogs.h"
+#include "widgets/controls/lists/listdrag.h"
+
+#include <QApplication>
+#include <QDrag>
+#include <QDropEvent>
+#include <QHeaderView>
+#include <QMimeData>
+#include <QScrollBar>
+#include <QTimer>
+
+#include <algorithm>
+
+// Dragging rows: within a list, onto others or between them; to another list, onto others.
+
+namespace {
+
+constexpr int kAskBeforeStore = 6; // the preference
+constexpr int kScrollStep = 40, kScrollMs = 100;
+constexpr int kZoneAbove = 15, kZoneBelow = 10; // where the list scrolls: over its header and its last pixels
+
+} // namespace
+
+// The start
+
+void CListWidge::startDrag(Qt::DropActions) {
+    // Not within the view's own handling of the mouse, which would not outlive the list.
+    QMetaObject::invokeMethod(this, &CListWidge::dragSelection, Qt::QueuedConnection);
+}
+
+std::unique_ptr<QMimeData> CListWidge::dragData(Qt::DropAction& action) const {
+    ListDrag drag;
+    action = Qt::MoveAction;
+    for (const CListWidgeItem* row : selectedItems()) {
+        if (!row->dragEnabled()) return nullptr;
+        if (row->isReadOnly() || row->isProtected()) action = Qt::CopyAction;
+        QByteArray record = ListDrag::noData;
+        if (row->isValid() && (!row->getBuffer(record) || record.isEmpty())) continue;
+        drag.sources.push_back({m_serial, position(row)});
+        drag.records.push_back(record);
+    }
+    if (drag.records.empty()) return nullptr;
+    auto data = std::make_unique<QMimeData>();
+    data->setData(ListDrag::format(m_contentType), drag.encoded());
+    return data;
+}
+
+void CListWidge::dragSelection() {
+    Qt::DropAction action;
+    std::unique_ptr<QMimeData> data = dragData(action);
+    if (!data || !(QApplication::mouseButtons() & Qt::LeftButton)) return;
+    auto* drag = new QDrag(this);
+    drag->setMimeData(data.release());
+    drag->exec(action);
+}
+
+// Over the list
+
+CListWidge* CListWidge::listOf(const ListDrag& drag) {
+    for (CListWidge* list : s_lists)
+        if (list->m_serial == drag.sources.front().list) return list;
+    return nullptr;
+}
+
+void CListWidge::dragEnterEvent(QDragEnterEvent* event) {
+    const auto drag = ListDrag::decoded(event->mimeData()->data(ListDrag::format(m_contentType)));
+    m_drag = drag ? std::make_unique<ListDrag>(*drag) : nullptr;
+    event->setAccepted(m_drag != nullptr);
+}
+
+void CListWidge::dragMoveEvent(QDragMoveEvent* event) { dragOver(*event, event->position().toPoint()); }
+
+void CListWidge::dragLeaveEvent(QDragLeaveEvent*) { stopDragging(); }
+
+// Over the header the list scrolls as well.
+bool CListWidge::event(QEvent* event) {
+    const auto inViewport = [&] {
+        return viewport()->mapFrom(this, static_cast<QDropEvent*>(event)->position().toPoint());
+    };
+    switch (event->type()) {
+    case QEvent::DragEnter:
+        dragEnterEvent(static_cast<QDragEnterEvent*>(event));
+        return true;
+    case QEvent::DragMove:
+        dragOver(*static_cast<QDragMoveEvent*>(event), inViewport());
+        return true;
+    case QEvent::DragLeave:
+        stopDragging();
+        return true;
+    default:
+        return QTreeView::event(event);
+    }
+}
+
+void CListWidge::dragOver(QDragMoveEvent& event, QPoint inViewport) {
+    if (!m_drag) return event.ignore();
+    const CListWidge* const source = listOf(*m_drag);
+    const bool own = source == this || (source && source == partner());
+    const bool mayInsert = own && event.dropAction() != Qt::CopyAction;
+    Rows dragged;
+    for (const ListDrag::Source& from : m_drag->sources)
+        if (CListWidgeItem* const row = source ? source->itemAt(from.row) : nullptr) dragged.push_back(row);
+    const bool allowed = source && source->isDropEnabled(dragged);
+    DropPlace place = allowed ? dropPlace(inViewport, mayInsert) : DropPlace();
+    if (own && place.row == m_drag->sources.front().row) place = {};
+    markDrop(place);
+    event.setAccepted(place.row >= 0);
+    scrollWhileDragging(inViewport);
+}
+
+CListWidge::DropPlace CListWidge::dropPlace(QPoint inViewport, bool mayInsert) const {
+    const QModelIndex index = viewport()->rect().contains(inViewport) ? indexAt(inViewport) : QModelIndex();
+    const CListWidgeItem* const row = itemAt(index.row());
+    if (!row || row->getDummyItem()) return {};
+    const QRect place = visualRect(index);
+    const int band = mayInsert && !row->isReadOnly() ? place.height() / 3 : 0;
+    if (inViewport.y() < place.top() + band) return {index.row(), CListWidgeItem::InsertAbove};
+    if (inViewport.y() > place.bottom() - band) return {index.row(), CListWidgeItem::InsertBelow};
+    return {index.row(), CListWidgeItem::Replace};
+}
+
+// An insertion is marked on both rows beside the gap.
+void CListWidge::markDrop(DropPlace place) {
+    if (place.row == m_dropPlace.row && place.how == m_dropPlace.how) return;
+    m_dropPlace = place;
+    const auto mark = [&](int row, CListWidgeItem::enum_DragInsertReplace how) {
+        for (const CListWidge* list : together())
+            if (CListWidgeItem* const marked = list->itemAt(row)) marked->m_dragLocation = how;
+    };
+    for (int i = 0; i < model()->rowCount(); ++i) mark(i, CListWidgeItem::NoMark);
+    mark(place.row, place.how);
+    if (place.how == CListWidgeItem::InsertAbove) mark(place.row - 1, CListWidgeItem::InsertBelow);
+    if (place.how == CListWidgeItem::InsertBelow) mark(place.row + 1, CListWidgeItem::InsertAbove);
+    for (const CListWidge* list : together()) list->viewport()->update();
+}
+
+void CListWidge::scrollWhileDragging(QPoint at) {
+    const QRect area = viewport()->rect();
+    const int end = area.bottom() + 1;
+    const bool within = at.x() > area.left() && at.x() < area.right();
+    m_scrollStep = within && at.y() > -kZoneAbove && at.y() < 0          ? -kScrollStep
+                   : within && at.y() > end - kZoneBelow && at.y() < end ? kScrollStep
+                                                                         : 0;
+    if (!m_scrollTimer) {
+        m_scrollTimer = new QTimer(this);
+        m_scrollTimer->setInterval(kScrollMs);
+        connect(m_scrollTimer, &QTimer::timeout, this, [this] {
+            markDrop({});
+            verticalScrollBar()->setValue(verticalScrollBar()->value() + m_scrollStep);
+        });
+    }
+    if (m_scrollStep == 0)
+        m_scrollTimer->stop();
+    else if (!m_scrollTimer->isActive())
+        m_scrollTimer->start();
+}
+
+void CListWidge::stopDragging() {
+    if (m_scrollTimer) m_scrollTimer->stop();
+    markDrop({});
+    m_drag.reset();
+}
+
+// The drop
+
+void CListWidge::dropEvent(QDropEvent* event) {
+    const DropPlace place = m_dropPlace;
+    const std::shared_ptr<ListDrag> drag = std::move(m_drag);
+    stopDragging();
+    event->setAccepted(drag && place.row >= 0);
+    if (!event->isAccepted()) return;
+    // The drop may ask questions, which the drag must not wait for.
+    QMetaObject::invokeMethod(
+        this, [this, drag, place] { drop(*drag, place); }, Qt::QueuedConnection);
+}
+
+void CListWidge::drop(const ListDrag& drag, DropPlace place) {
+    setFocus();
+    const QPointer<CListWidge> alive(this);
+    if (place.how == CListWidgeItem::Replace) {
+        if (mayReplace(drag, place.row)) replace(drag, place.row);
+    } else {
+        insert(drag, place.row + (place.how == CListWidgeItem::InsertBelow));
+    }
+    if (alive) Q_EMIT selectionChanged();
+}
+
+// Refuses with a message when a row from first up to end can't be written.
+bool CListWidge::areWritable(int first, int end) {
+    for (int i = first; i < end; ++i) {
+        const CListWidgeItem* const row = itemAt(i);
+        if (!row || row->getDummyItem()) break;
+        const QString fault = row->isReadOnly()    ? tr("Read only")
+                              : row->isProtected() ? tr("Protected")
+                                                   : QString();
+        if (fault.isEmpty()) continue;
+        UserDialogs::current().fail(this, tr("Error"), tr("(%1) Is %2").arg(row->getLibIndex()).arg(fault));
+        return false;
+    }
+    return true;
+}
+
+bool CListWidge::mayReplace(const ListDrag& drag, int target) {
+    const int count = int(drag.records.size());
+    if (!areWritable(target, target + count)) return false;
+    const CListWidgeItem* const row = itemAt(target);
+    if (!row || !getPreference(kAskBeforeStore, *row)) return row;
+    const CListWidgeItem* const last = itemAt(target + count - 1);
+    if (!last || last->getDummyItem()) return confirm(tr("Too many rows are selected. \nStore anyway?"));
+    if (count > 1) return confirm(tr("Store to multiple locations"));
+    return confirm(tr("Store to %1 #%2?").arg(row->kindName()).arg(row->getLibIndex(), 3, 10, QChar('0')));
+}
+
+void CListWidge::write(int position, const QByteArray& record) {
+    CListWidgeItem* const row = itemAt(position);
+    if (record == ListDrag::noData) {
+        if (row->isValid()) row->clear();
+    } else {
+        row->setBuffer(record);
+        if (row->isProtected()) row->toggleProtect(); // the copy of a protected entry is free
+    }
+    repaintItem(row);
+}
+
+void CListWidge::selectBlock(int first, int count) {
+    const QItemSelection block(model()->index(first, 0), model()->index(first + count - 1, 0));
+    m_setAside.clear();
+    selectionModel()->setCurrentIndex(model()->index(first, 0), QItemSelectionModel::NoUpdate);
+    selectionModel()->select(block, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
+void CListWidge::replace(const ListDrag& drag, int target) {
+    goClearAllUndo(true);
+    int row = target;
+    for (const QByteArray& record : drag.records) {
+        if (!itemAt(row) || itemAt(row)->getDummyItem()) break;
+        write(row++, record);
+    }
+    if (row > target) selectBlock(target, row - target);
+}
+
+// Every row that changes is read before the first is written, and written once.
+void CListWidge::insert(const ListDrag& drag, int gap) {
+    const int count = int(drag.sources.size()), block = drag.sources.front().row;
+    for (int i = 0; i < count; ++i) {
+        const CListWidgeItem *const row = itemAt(block + i), *const first = itemAt(block);
+        const bool follows = row && row->getLibIndex() == first->getLibIndex() + i;
+        if (follows && drag.sources[i].row == block + i) continue;
+        return UserDialogs::current().fail(this, tr("Error"),
+                                           tr("Unsupported Operation: Separated rows cannot be inserted."));
+    }
+    if (gap >= block && gap <= block + count) return;
+
+    const BlockMove move(block, count, gap);
+    const int end = move.first + int(move.from.size());
+    if (!areWritable(move.first, end)) return;
+    std::vector<QByteArray> records;
+    for (const int from : move.from) {
+        QByteArray& record = records.emplace_back(ListDrag::noData);
+        const CListWidgeItem* const row = itemAt(from);
+        if (!row || row->getDummyItem()) return;
+        if (row->isValid() && !row->getBuffer(record))
+            return UserDialogs::current().fail(this, tr("Error"),
+                                               tr("(%1) Can't be read").arg(row->getLibIndex()));
+    }
+    goClearAllUndo(true);
+    for (std::size_t i = 0; i < records.size(); ++i) write(move.first + int(i), records[i]);
+    selectBlock(gap > block ? gap - count : gap, count);
+}

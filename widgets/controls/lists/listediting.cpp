@@ -1,0 +1,125 @@
+#include "widgets/controls/lists/list.h"
+
+#include "memapi/imemapi.h"
+#include "widgets/controls/nameeditor.h"
+#include "widgets/controls/popup.h"
+
+#include <QRegularExpressionValidator>
+
+// Editing a cell in place.
+
+namespace {
+
+// The console's characters, up to a length. One space more may be typed: it is dropped, not refused.
+class ListWidgeValidator : public QRegularExpressionValidator {
+public:
+    ListWidgeValidator(const QRegularExpression& form, QObject* parent)
+        : QRegularExpressionValidator(form, parent) {}
+
+    State validate(QString& text, int& position) const override {
+        const State state = QRegularExpressionValidator::validate(text, position);
+        if (state == Invalid || text.size() <= maxLength) return state;
+        if (!text.endsWith(' ')) return Invalid;
+        text.truncate(maxLength);
+        position = std::min(position, maxLength);
+        return state;
+    }
+
+    int maxLength = 0;
+};
+
+} // namespace
+
+void CListWidge::setEditing(bool on) {
+    for (CListWidge* list : together()) list->m_editing = on;
+}
+
+void CListWidge::doEditBox(CListWidgeItem* row, int realColumn, const QString& text, const QRect& rect,
+                           int maxLength) {
+    if (!m_editor) {
+        m_editor = new CNameEditor(this, "Edit");
+        m_editor->setInputMethodHints(Qt::ImhNone);
+        m_editor->setAttribute(Qt::WA_InputMethodEnabled, false);
+        m_editor->setUsePopupMenuMode(true);
+        m_editor->setFrame(false);
+        if (const auto* form = qobject_cast<const QRegularExpressionValidator*>(m_editor->validator()))
+            m_editor->setValidator(new ListWidgeValidator(form->regularExpression(), m_editor));
+        connect(m_editor, &CNameEditor::acceptEdit, this, &CListWidge::editDoneUpd);
+        connect(m_editor, &CNameEditor::abortEdit, this, &CListWidge::editDoneCan);
+    }
+    if (auto* limit = dynamic_cast<ListWidgeValidator*>(const_cast<QValidator*>(m_editor->validator())))
+        limit->maxLength = maxLength;
+    m_editor->setGeometry(rect.left() + CListWidgeItem::TextLeftMargin - 1, rect.top(),
+                          rect.width() - CListWidgeItem::TextLeftMargin, rect.height() - 1);
+    m_editor->setMaxLength(maxLength + 1);
+    m_editor->setText(text);
+    m_editor->selectAll();
+    m_edited = ref(row);
+    m_editedColumn = realColumn;
+    setEditing(true);
+    m_editor->focusIn();
+}
+
+void CListWidge::editDoneUpd() {
+    if (!m_editing || !m_editor || m_editor->isHidden()) return;
+    setEditing(false);
+    const QString text = m_editor->text();
+    if (m_editor->hasFocus()) setFocus();
+    m_editor->hide();
+    if (const auto row = m_edited.lock()) {
+        if (text != row->columnText(m_editedColumn, false)) {
+            goClearAllUndo(true);
+            row->setColumnText(m_editedColumn, text);
+        }
+        repaintItem(row.get());
+    }
+    Q_EMIT selectionChanged();
+}
+
+void CListWidge::editDoneCan() {
+    if (!m_editor) return;
+    setEditing(false);
+    setFocus();
+    m_editor->hide();
+    Q_EMIT selectionChanged();
+}
+
+void CListWidge::doPopup(CListWidgeItem* row, int realColumn, int value, const QRect& rect, int tableId,
+                         IMemAPI* api, int extra, QSize labelSize) {
+    if (!api) return;
+    if (!m_popup) {
+        m_popup = new CPopup(this, "popup");
+        m_popup->hide();
+        m_popup->memAPI = api;
+        m_popup->setColumnsCount(10);
+        connect(m_popup, &CPopup::closePopup, this, &CListWidge::popupDoneUpd);
+    }
+    QStringList texts;
+    api->MAPI_stringList(tableId, &texts);
+    m_popup->setGroupOverride(QString::number(texts.size())); // all in one group
+    m_popup->setTableId(tableId);
+    m_popup->setLabelSize(labelSize);
+    m_popup->setGeometry(QRect(rect.left(), rect.top() + 10, 0, 0));
+    m_popup->setSelectText(value);
+    m_edited = ref(row);
+    m_editedColumn = realColumn;
+    m_extra = extra;
+    m_valueBefore = m_popup->currentSelection();
+    setEditing(true);
+    m_popup->show();
+    m_popup->dynamicPopup();
+}
+
+void CListWidge::popupDoneUpd() {
+    if (!m_popup || !m_editing) return;
+    setEditing(false);
+    const int value = m_popup->currentSelection();
+    m_popup->hide();
+    setFocus();
+    if (const auto row = m_edited.lock()) {
+        if (value != m_valueBefore) row->setColumnValue(m_editedColumn, value, m_extra);
+        selectItem(row.get());
+        repaintItem(row.get());
+    }
+    Q_EMIT selectionChanged();
+}

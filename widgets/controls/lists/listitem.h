@@ -1,0 +1,100 @@
+#pragma once
+
+#include <QPixmap>
+#include <QString>
+
+#include <optional>
+#include <vector>
+
+class CListWidge;
+class IMemAPI;
+class QPainter;
+
+// A row of a library list: one entry of a library, in the console or in a file.
+//
+// The list knows nothing of libraries; whatever it shows or does goes through this interface, with real
+// columns (see ListColumns). What a row shows is read once and kept until the row is repainted with
+// CListWidge::repaintItem() or triggerUpdate(). Operations read anew.
+class CListWidgeItem {
+public:
+    static constexpr int TextLeftMargin = 5;
+    // Numbers of the filler rows of a list that keeps its selection in the middle.
+    static constexpr int LeadingFiller = -1, TrailingFiller = 10000;
+
+    // Where a drag would go.
+    enum enum_DragInsertReplace { NoMark = 0, Replace = 1, InsertAbove = 3, InsertBelow = 4 };
+
+    CListWidgeItem(int number, CListWidge* list);
+    CListWidgeItem(const CListWidgeItem&) = delete;
+    CListWidgeItem& operator=(const CListWidgeItem&) = delete;
+    virtual ~CListWidgeItem();
+
+    // Orders the rows of a list: below 0 when this one stands above the other.
+    virtual int compare(const CListWidgeItem& other) const = 0;
+
+    // The entry
+    virtual int getLibIndex() const = 0;
+    virtual void setLibIndex(int number) = 0;
+    virtual QString kindName() const = 0; // of its library, for questions
+    virtual IMemAPI* getMemAPI() const = 0;
+    virtual bool isValid() const = 0; // holds data
+    virtual bool isReadOnly() const = 0;
+    virtual bool isProtected() const = 0;
+    virtual bool hasUndo() const = 0;
+
+    // Its cells
+    virtual bool columnHasText(int realColumn, int selected) const = 0;
+    virtual QString columnText(int realColumn, bool forEditing) const = 0;
+    virtual QPixmap columnPixmap(int realColumn, int selected) const = 0; // of a cell without text
+    virtual void setColumnText(int realColumn, const QString& text) = 0;
+    virtual void setColumnValue(int realColumn, int value, int extra) = 0;
+
+    // Its whole record; false when it can't be read.
+    virtual bool getBuffer(QByteArray& record) const = 0;
+    virtual void setBuffer(const QByteArray& record) = 0;
+
+    // Commands. The answer is the text of an error, empty when all went well.
+    virtual QString store() = 0;
+    virtual QString recall() = 0;
+    virtual QString clear() = 0;
+    virtual QString toggleProtect() = 0;
+    virtual void undo() = 0;
+    virtual void clearUndo() = 0;
+
+    // The column is the list's own, the point a place on the screen. True has the row repainted.
+    virtual bool clicked(int /*column*/, const QPoint&) { return false; }
+    virtual bool doubleClicked(int /*column*/, const QPoint&) { return false; }
+
+    int getNumber() const { return m_number; }
+    CListWidge* listView() const { return m_list; }
+    // Filler rows show nothing and can't be selected.
+    void setDummyItem(bool on) { m_dummy = on; }
+    bool getDummyItem() const { return m_dummy; }
+    void setDragEnabled(bool on) { m_dragEnabled = on; }
+    bool dragEnabled() const { return m_dragEnabled; }
+
+    // In the column's cell, without the list's ground.
+    virtual void paintCell(QPainter& painter, int column, const QRect& cell, bool selected);
+
+private:
+    friend class CListWidge;
+    friend class ListModel;
+
+    struct Content {
+        bool hasText = false;
+        QString text;
+        QPixmap picture;
+    };
+    const Content& content(int realColumn, bool selected);
+    bool showsData();
+    void forgetContents();
+    void paintDragMark(QPainter& painter, int column, const QRect& cell) const;
+
+    CListWidge* const m_list;
+    const int m_number;
+    bool m_dummy = false;
+    bool m_dragEnabled = true;
+    enum_DragInsertReplace m_dragLocation = NoMark;
+    std::optional<bool> m_showsData;
+    std::vector<std::optional<Content>> m_contents; // two for each column: unselected and selected
+};

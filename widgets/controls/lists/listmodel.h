@@ -1,0 +1,31 @@
+#pragma once
+
+#include "widgets/controls/lists/listitem.h"
+
+#include <QAbstractTableModel>
+
+#include <memory>
+
+// The rows of a list. They are shared only so that a command can tell whether its row still exists.
+class ListModel : public QAbstractTableModel {
+public:
+    using QAbstractTableModel::QAbstractTableModel;
+
+    void insert(std::shared_ptr<CListWidgeItem> row);
+    void clear();
+    void setColumns(int count);
+
+    const std::vector<std::shared_ptr<CListWidgeItem>>& rows() const { return m_rows; }
+    CListWidgeItem* at(int row) const {
+        return row >= 0 && row < int(m_rows.size()) ? m_rows[row].get() : nullptr;
+    }
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role) const override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+private:
+    std::vector<std::shared_ptr<CListWidgeItem>> m_rows;
+    int m_columns = 0;
+};
