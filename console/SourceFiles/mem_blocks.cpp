@@ -140,3 +140,8 @@ int CElement::GetStorageLocation(int index, int parameter, Location& location) c
                                   : Location{offset + index * widthOf(kind), widthOf(kind), 0};
     return Mem::Done;
 }
+
+void CElement::PutStoredValue(int index, int parameter, std::int32_t value, ChangeKinds kinds) {
+    storeValue(storage(parameter), typeOf(parameter).kind, index, value);
+    MarkChangedUnchecked(index, parameter, kinds);
+}

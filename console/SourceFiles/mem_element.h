@@ -70,8 +70,22 @@ public:
     };
     // One parameter of several instances; answers how many changed.
     int SetValueList(int parameter, std::span<const IndexedValue> values, ChangeKinds kinds);
-    // While set, values are stored without being limited to their range.
-    void SetUncheckedAccess(bool on) { uncheckedAccess = on; }
+    // While one exists, values are stored without being limited to their range.
+    class UncheckedAccess {
+    public:
+        explicit UncheckedAccess(CElement& element)
+            : unchecked(element.uncheckedAccess)
+            , before(unchecked) {
+            unchecked = true;
+        }
+        ~UncheckedAccess() { unchecked = before; }
+        UncheckedAccess(const UncheckedAccess&) = delete;
+        UncheckedAccess& operator=(const UncheckedAccess&) = delete;
+
+    private:
+        bool& unchecked;
+        const bool before;
+    };
 
     // The value that the module's related procedure would store.
     std::int32_t RunRelatedProcedure(int index, int parameter, std::int32_t value, ChangeKinds kinds);
@@ -97,6 +111,11 @@ public:
         int offset = 0, width = 0, bit = 0;
     };
     int GetStorageLocation(int index, int parameter, Location& location) const;
+
+    // All instances of a parameter in the current client's image, or in the live one.
+    const std::byte* StoredValues(int parameter) const { return storage(parameter); }
+    // How records come into the image: as they are, without limits, rules or events, but marked.
+    void PutStoredValue(int index, int parameter, std::int32_t value, ChangeKinds kinds);
 
     // -- change marks --
     int MarkChanged(int index, int parameter, ChangeKinds kinds);

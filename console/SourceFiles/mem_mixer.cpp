@@ -1,5 +1,7 @@
 #include "console/SourceFiles/mem_mixer.h"
 
+#include "console/SourceFiles/libraries/factorypresets.h"
+
 #include <algorithm>
 
 ClientScope::ClientScope(CMixerMemory& memory)
@@ -9,11 +11,11 @@ ClientScope::ClientScope(CMixerMemory& memory)
 std::unique_ptr<CElement> CMemAPIFactory::CreateElement(CMixerMemory& memory, int module) const {
     return std::make_unique<CElement>(memory, module);
 }
-std::unique_ptr<LibraryAccess> CMemAPIFactory::CreateLibrary(CMixerMemory& memory, int number) const {
-    return std::make_unique<LibraryAccess>(memory, number);
+std::unique_ptr<CLibraryBase> CMemAPIFactory::CreateLibrary(CMixerMemory& memory, int number) const {
+    return std::make_unique<CLibraryBase>(memory, number);
 }
-std::unique_ptr<CollectionAccess> CMemAPIFactory::CreateCollection(CMixerMemory&, int number) const {
-    return std::make_unique<CollectionAccess>(number);
+std::unique_ptr<CCollectionBase> CMemAPIFactory::CreateCollection(CMixerMemory& memory, int number) const {
+    return std::make_unique<CCollectionBase>(memory, number);
 }
 
 CMixerMemory::CMixerMemory()
@@ -35,8 +37,10 @@ void CMixerMemory::Init(int clientCount, CElementClientState::CurrentClient curr
     state.relatedKindMask = Change::FromConsole;
     for (int i = 0; i < kLibraryCount; ++i) libraries.push_back(factory.CreateLibrary(*this, i));
     for (int i = 0; i < kCollectionCount; ++i) collections.push_back(factory.CreateCollection(*this, i));
-    // These kinds never leave a recall, so that a block from the console is not sent back.
-    collections[0]->SetExcludedKinds(0x134);
+    {
+        FactoryPresets presets(*this);
+        for (const auto& library : libraries) library->BuildPresets(presets);
+    }
 
     CElement& keys = (*this)[kBackupKeySelect];
     if (keys.GetRawValue(0, kKeySelectPreview) == 1)
@@ -69,11 +73,11 @@ void CMixerMemory::Reset(bool withLibraries) {
         if (element->area() == StorageArea::Setup || element->area() == StorageArea::Backup)
             element->fillWithDefaults();
     for (const auto& element : elements) element->SetAllSafeMarks(false);
-    libraries[0]->Recall(0, 0, 0, Change::Recall | Change::Observers, false, 0);
+    libraries[0]->Recall(0, 0, 0, Change::Recall | Change::Observers);
     for (const int library : {0, 1, 2, 10})
         (*this)[kBackupLibrary].SetValue(library, kLibUndoStatus, 0, Change::All, kFromApi);
     for (const auto& collection : collections)
-        collection->DeliverFactoryData(CollectionAccess::AllRecords, Change::None);
+        collection->DeliverFactoryData(CCollectionBase::AllRecords, Change::None);
     runDefaultProcedures1(*this);
     runDefaultProcedures2(*this);
 
@@ -84,11 +88,11 @@ void CMixerMemory::Reset(bool withLibraries) {
     patcherOut.SyncFromMemory(*this);
 }
 
-LibraryAccess* CMixerMemory::library(int number) const {
+CLibraryBase* CMixerMemory::library(int number) const {
     return static_cast<unsigned>(number) < libraries.size() ? libraries[number].get() : nullptr;
 }
 
-CollectionAccess* CMixerMemory::collection(int number) const {
+CCollectionBase* CMixerMemory::collection(int number) const {
     return static_cast<unsigned>(number) < collections.size() ? collections[number].get() : nullptr;
 }
 
@@ -111,7 +115,11 @@ bool CMixerMemory::AddCallbackToAll(ChangeKinds mask, MemAPICallback callback) {
 }
 
 void CMixerMemory::post(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload) {
-    if (notificationEnabled && !lists[event].empty()) lists[event].post({event, this, payload, kinds});
+    if (!notificationEnabled || lists[event].empty()) return;
+    if (operations > 0)
+        waitingEvents.push_back({event, this, payload, kinds});
+    else
+        lists[event].post({event, this, payload, kinds});
 }
 
 void CMixerMemory::postChange(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "console/SourceFiles/libraries/libraryaccess.h"
+#include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/mem_client.h"
 #include "console/SourceFiles/mem_element.h"
 #include "console/SourceFiles/mem_events.h"
@@ -12,13 +12,13 @@
 #include <memory>
 #include <vector>
 
-// Makes the parts of a memory; the libraries replace the stand-ins that answer as empty ones.
+// Makes the parts of a memory.
 class CMemAPIFactory {
 public:
     virtual ~CMemAPIFactory() = default;
     virtual std::unique_ptr<CElement> CreateElement(CMixerMemory& memory, int module) const;
-    virtual std::unique_ptr<LibraryAccess> CreateLibrary(CMixerMemory& memory, int number) const;
-    virtual std::unique_ptr<CollectionAccess> CreateCollection(CMixerMemory& memory, int number) const;
+    virtual std::unique_ptr<CLibraryBase> CreateLibrary(CMixerMemory& memory, int number) const;
+    virtual std::unique_ptr<CCollectionBase> CreateCollection(CMixerMemory& memory, int number) const;
 };
 
 // The console's whole parameter memory as the editor holds it. It takes no lock: everything that reaches it
@@ -47,8 +47,8 @@ public:
         return static_cast<unsigned>(module) < kModuleCount ? elements[module].get() : nullptr;
     }
     // Null for a number out of range.
-    LibraryAccess* library(int number) const;
-    CollectionAccess* collection(int number) const;
+    CLibraryBase* library(int number) const;
+    CCollectionBase* collection(int number) const;
 
     CElementClientState& clients() { return state; }
     ClientRecord& client() { return state.client(); }
@@ -70,7 +70,7 @@ public:
     bool notificationEnabled = false;
     EventList& events(int event) { return lists[event]; }
     bool AddCallbackToAll(ChangeKinds mask, MemAPICallback callback);
-    // Tells the callbacks, unless notification is off.
+    // Tells the callbacks, unless notification is off. During a MemoryOperation the event waits for its end.
     void post(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload = {});
     // The same for what a single change brings about: silent also while the current client suppresses it.
     void postChange(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload = {});
@@ -93,16 +93,19 @@ public:
 
 private:
     friend class CElement;
+    friend class MemoryOperation;
     static constexpr int kReservedModule = 294;
 
     CElementClientState state;
     std::array<std::vector<std::byte>, 3> areas;
     std::vector<std::unique_ptr<CElement>> elements;
-    std::vector<std::unique_ptr<LibraryAccess>> libraries;
-    std::vector<std::unique_ptr<CollectionAccess>> collections;
+    std::vector<std::unique_ptr<CLibraryBase>> libraries;
+    std::vector<std::unique_ptr<CCollectionBase>> collections;
     std::array<EventList, kEventCount> lists;
     std::vector<ParamAddress> changed;
     int ruleDepth = 0;
+    int operations = 0; // under way, one within the other
+    std::vector<MemEventRecord> waitingEvents;
     CUserLevelLock levelLock;
     CChannelCopyPaste copyPaste;
     CPatcher patcherIn, patcherOut;

@@ -9,8 +9,11 @@
 // first: 16 bytes title, 2 layout, 1 attribute, 1 kind, 4 + 4 about compression; then the fields; then a
 // checksum.
 inline constexpr int kRecordHeaderSize = 28;
+inline constexpr int kRecordTitleSize = 16;
 inline constexpr int kRecordLayoutOffset = 16;
+inline constexpr int kRecordAttributeOffset = 18; // bit 0: protected
 inline constexpr int kRecordKindOffset = 19;
+inline constexpr int kCompressedFromOffset = 24;
 
 // One parameter of a record: where its values lie.
 struct RecordValues {

@@ -28,9 +28,10 @@ public:
 
     // -- between memory and record --
     // The live values as a record. The buffer must have room for GetRecordSize(); the rest of it becomes 0.
-    virtual int ReadRecord(int kind, int record, std::span<std::byte> buffer);
-    // Checks a record and writes it to the memory. Nothing changes unless it is valid. Without procedures those
-    // that would adapt the record to the memory rest, and libraries write also what recalls leave alone.
+    int ReadRecord(int kind, int record, std::span<std::byte> buffer);
+    // Checks a record and writes it to the memory. Nothing changes unless it is valid. Without procedures
+    // those that would adapt the record to the memory rest, and libraries write also what recalls leave
+    // alone.
     virtual int WriteRecord(int kind, int record, ChangeKinds, std::span<const std::byte> data,
                             bool withProcedures, Origin);
     bool IsWriting() const { return writing; }
@@ -45,8 +46,8 @@ public:
     int MarkRecordChanged(int kind, int record, ChangeKinds);
 
     // -- records from outside --
-    // Checks size, checksum and layout, and writes the record in the current layout; the target must have room
-    // for GetRecordSize(). The target is untouched when the answer is not Mem::Done.
+    // Checks size, checksum and layout, and writes the record in the current layout; the target must have
+    // room for GetRecordSize(). The target is untouched when the answer is not Mem::Done.
     int ImportRecord(std::span<const std::byte> data, std::span<std::byte> target) const;
     // The same check, and whether all values lie within the limits of their types. One known fault of stored
     // data, a number of input modules out of range, is mended in the data instead.
@@ -60,11 +61,25 @@ public:
     void UpdateRecordChecksum(std::span<std::byte> record) const;
     bool CheckRecordChecksum(std::span<const std::byte> record) const;
 
-    // Whether the rights of the present user forbid an operation that was requested from outside: the right of
-    // the scene list or the one of the other libraries, as CUserLevelLock numbers them, 0 for none. Tells so.
+    // Whether the rights of the present user forbid an operation that was requested from outside: the right
+    // of the scene list or the one of the other libraries, as CUserLevelLock numbers them, 0 for none. Tells
+    // so.
     bool IsLockedForUser(Origin, int sceneRight, int libraryRight);
 
 protected:
+    class Raised { // a flag that is set while this lives
+    public:
+        explicit Raised(bool& flag)
+            : flag(flag) {
+            flag = true;
+        }
+        ~Raised() { flag = false; }
+        Raised(const Raised&) = delete;
+        Raised& operator=(const Raised&) = delete;
+
+    private:
+        bool& flag;
+    };
     // The fields of one kind of record with their places, in the order of the record.
     struct Layout {
         const RecordKind* kind;
@@ -73,9 +88,19 @@ protected:
     };
     CCollectionBase(CMixerMemory& memory, int number, std::span<const RecordKind> kinds);
     const RecordKind& kindAt(int kind) const { return *layouts[kind].kind; }
-    // The record at its own size, or nothing when it is too small or names no kind.
-    std::span<const std::byte> ownSize(std::span<const std::byte> record) const;
-    int capture(int kind, int record, std::span<std::byte> buffer) const;
+    // Whether all fields of the kind have values for this channel, bus, rack or record.
+    bool hasRecord(int kind, int record) const;
+    // The record without what follows it in its buffer; nothing when it is too small or names no kind.
+    template <class Byte> std::span<Byte> ownSize(std::span<Byte> record) const {
+        const int kind = kindOf(record);
+        return kind < 0 ? std::span<Byte>() : record.first(layouts[kind].size);
+    }
+    // The live values as a complete record; the buffer has the size of the largest kind.
+    void capture(RecordOperation&, std::span<std::byte> buffer) const;
+    // What is left to do when a record has been written to the memory.
+    virtual void finishWriting(int kind, int record, ChangeKinds);
+    // Replaces values that are out of the limits of their types by the defaults; answers how many there were.
+    int limitValues(std::span<std::byte> record) const;
 
     CMixerMemory& memory;
     std::vector<Layout> layouts;
@@ -84,5 +109,6 @@ protected:
 private:
     const int ownNumber;
     int largestRecord = 0;
+    const RecordValues* find(const ParamAddress&, std::span<const std::byte> record) const;
     bool deliveringFactoryData = false;
 };

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+class FactoryPresets;
+
 // One of the console's eleven libraries: numbered entries that each hold a record.
 //
 // The first entries are presets, which are always there and can't be changed. Where an operation takes an
@@ -31,8 +33,8 @@ public:
 
     // -- store and recall --
     int Store(int kind, int channel, int entry, ChangeKinds, Origin = kFromRule);
-    // An entry may carry one of these flags, and then names no number: the used entry before or after the last
-    // recalled one. Only for scenes and effects.
+    // An entry may carry one of these flags, and then names no number: the used entry before or after the
+    // last recalled one. Only for scenes and effects.
     static constexpr int Next = 0x1000, Previous = 0x2000;
     // With libraryAccess the rules see a library at work, not a user.
     int Recall(int kind, int channel, int entry, ChangeKinds, bool libraryAccess = false, Origin = kFromRule);
@@ -68,9 +70,6 @@ public:
     void DiscardEditUndo();
     void DiscardStoreUndoFor(int entry);
     void DiscardEditUndoFor(int entry);
-    // For files: the buffer of one kind of undo. Set the values of kBackupLibrary first.
-    int GetUndoData(Undo, std::span<std::byte> buffer) const;
-    int SetUndoData(Undo, std::span<const std::byte> data);
 
     // -- the records of entries --
     // In its own size; nothing for an entry that is not in use.
@@ -78,7 +77,8 @@ public:
     std::optional<int> GetEntryKind(int entry) const;
     // The whole record, with 0 behind it up to GetRecordSize().
     int ExportEntry(int entry, std::span<std::byte> buffer) const;
-    // Replaces an entry; force: even when protected. Values out of range are limited, damaged records refused.
+    // Replaces an entry, of whatever kind the record is; force: even when protected. Values out of range are
+    // limited, damaged records refused.
     int LoadEntry(int entry, std::span<const std::byte> data, ChangeKinds, bool force, Origin = kFromRule);
     std::optional<std::int32_t> GetEntryField(int entry, const ParamAddress&) const;
     int SetEntryField(int entry, const ParamAddress&, std::int32_t value);
@@ -97,12 +97,19 @@ public:
                       ChangeKinds, bool force = false, Origin = kFromRule);
     int GetEntryBlock(int entry, int module, int instance, int first, int last, std::span<std::byte>);
 
-    // For work on a stored scene in place of the live one, see CMixerMemory::SelectEntryContext. Whoever writes
-    // calls UpdateEntryChecksum afterwards.
+    // Lets a change work on a stored scene instead of the live one, with all rules. Where these reach beyond
+    // the scene, into what the live one has beside it, nothing stays. Nor does anything when the change
+    // answers a code other than Mem::Done.
+    int ChangeScene(int entry, bool force, Origin, const std::function<int()>& change);
+    // The same for a scene's record that belongs to no entry.
+    int ChangeImage(std::span<std::byte> record, const std::function<int()>& change);
+    // For work on a stored scene in place of the live one, see CMixerMemory::SelectEntryContext. Whoever
+    // writes calls UpdateEntryChecksum afterwards.
     std::span<std::byte> GetEntryContext(int entry);
     void UpdateEntryChecksum(int entry);
 
-    // -- the order in which the scenes are listed: storage numbers, 16 bits each, most significant byte first --
+    // -- the order in which the scenes are listed: storage numbers, 16 bits each, most significant byte first
+    // --
     int GetNumberMapSize() const; // 0 for libraries without
     int GetNumberMap(std::span<std::byte> buffer) const;
     int SetNumberMap(std::span<const std::byte> map);
@@ -113,14 +120,71 @@ public:
     void ResetEntryMarks();
     void RebuildEntryMarks();
 
-    int ReadRecord(int kind, int channel, std::span<std::byte> buffer) override;
     int WriteRecord(int kind, int channel, ChangeKinds, std::span<const std::byte> data, bool withProcedures,
                     Origin) override;
+    // Makes the presets, once all libraries are there. Those of the scenes come last: they hold effects.
+    void BuildPresets(FactoryPresets&);
+
+protected:
+    void finishWriting(int kind, int record, ChangeKinds) override;
 
 private:
-    struct State;
+    struct StoredRecord {
+        std::vector<std::byte> record; // in the size of the largest kind
+        bool used = false;
+    };
+
+    // The record of each entry lies where the list of the scenes says; presets lie by themselves.
+    bool isEntry(int entry) const { return entry >= 0 && entry <= GetMaxNumber(); }
+    int storageOf(int entry) const {
+        return numberMap.empty() || IsPresetEntry(entry) ? entry : numberMap[entry];
+    }
+    std::span<std::byte> slot(int entry); // of a user entry, in the size of the largest kind
+    std::span<const std::byte> slot(int entry) const;
+    std::span<const std::byte> preset(int kind, int entry) const;
+    int refusal(int entry, bool force) const; // why an entry can't be replaced, or Mem::Done
+    StoredRecord take(int entry) const;
+    void put(int entry, std::span<const std::byte> record, bool isUsed = true) noexcept;
+
+    // What the memory keeps about the library.
+    std::int32_t noted(int parameter) const;
+    void note(int parameter, std::int32_t value, ChangeKinds);
+    void noteUndo(Undo, std::optional<int> entry, ChangeKinds);
+    void noteNoEdit(ChangeKinds);
+    void noteRecalled(int channel, int entry, ChangeKinds);
+    std::string currentTitle() const;
+    void setCurrentTitle(std::string_view title, ChangeKinds);
+
+    int entryToRecall(int channel, int entry) const; // or a code
+    int recordToRecall(int kind, int entry, std::vector<std::byte>& record) const;
+    void writeToMemory(RecordOperation&);
+
+    int checkEdit(int entry, bool force, Origin);
+    void noteEdit(int status, int entry, ChangeKinds);
+    void moveEntry(int from, int to) noexcept;
+    void forgetUndo() noexcept;
+    bool isPreviewing() const;
 
     const LibraryDescription& description;
-    std::unique_ptr<State> state;
+    std::vector<std::vector<std::byte>> presets; // for each kind, one after the other
+    std::vector<std::byte> entries;              // the slots of all user entries
+    std::vector<bool> used;                      // by storage number
+    std::vector<std::uint16_t> numberMap;        // from entries to storage numbers; only the scenes have one
     std::optional<int> recalling;
+
+    // Undo works only on what its buffer was filled for, whatever the memory has been told since.
+    struct {
+        std::vector<std::byte> record;
+        std::optional<int> entry;
+    } storeUndo;
+    struct {
+        std::vector<std::byte> record; // what a recall has overwritten
+        int kind = 0, channel = 0;
+    } recallUndo;
+    StoredRecord copied;
+    struct {
+        int status = 0, entry = 0; // as kLibEditUndoStatus and kLibEditUndoNum tell them
+        StoredRecord before;       // of the entry
+        StoredRecord displaced;    // the last scene, when an insertion pushed it out
+    } editUndo;
 };

@@ -15,11 +15,15 @@ class CMixerMemory;
 // In place of an entry number: the live values, or a record that belongs to no entry.
 inline constexpr int kNoEntry = 0xFFFF;
 
+// The kinds that the values of a recall or a block are marked with: nobody sends them on one by one, and cues
+// take no notice.
+constexpr ChangeKinds recallKinds(ChangeKinds kinds) { return kinds & ~ChangeKinds{0x134}; }
+
 // Whether a recall may write this value.
 using RecallFilter = std::function<bool(const ParamAddress&)>;
 
-// A store, a recall or the writing of a block, as the procedures before and after it see it. Each operation has
-// an object of its own, so what the first half leaves here is what the second half finds.
+// A store, a recall or the writing of a block, as the procedures before and after it see it. Each operation
+// has an object of its own, so what the first half leaves here is what the second half finds.
 struct RecordOperation {
     CMixerMemory& memory;
     CCollectionBase& owner; // the library or collection at work
@@ -35,7 +39,8 @@ struct RecordOperation {
     // changes here is stored. Around a recall it is the record that is written to the memory; leave it alone.
     std::span<std::byte> record = {};
 
-    // A procedure before a recall may keep values out of it, beyond those that the kind's own predicate keeps.
+    // A procedure before a recall may keep values out of it, beyond those that the kind's own predicate
+    // keeps.
     RecallFilter admits = {};
     // For the procedures: the second half restores only what the first one has saved here.
     std::array<std::int32_t, 16> scratch = {};

@@ -2,9 +2,11 @@
 
 #include "console/SourceFiles/libraries/library.h"
 
+#include "console/SourceFiles/mem_events.h"
+
 #include <array>
 
-// What a scene carries besides the mix, and single values of library entries, without a recall.
+// What a scene carries besides the mix, read and changed without a recall.
 //
 // A scene is named by its entry, kNoEntry for the live one, or is a record that belongs to no entry. Only
 // changes of stored scenes are announced.
@@ -24,8 +26,8 @@ public:
         const std::span<std::byte> record;
     };
 
-    // An entry of the input patch, output patch or head amp library that is recalled with the scene. The number
-    // counts from 1.
+    // An entry of the input patch, output patch or head amp library that is recalled with the scene. The
+    // number counts from 1.
     struct Link {
         int number = 0;
         bool on = false;
@@ -59,5 +61,24 @@ public:
     int GetRemoteTransport(Scene, Transport&);
 
 private:
+    struct Item {
+        Module module;
+        int index, parameter;
+        std::int32_t value;
+    };
+    using Items = std::vector<Item>;
+    struct Event {
+        MemEvent event;
+        int first = 0, second = 0;
+    };
+
+    CLibraryBase& scenes() const;
+    int read(const Scene&, const std::function<void()>& items);
+    // force: even in a protected scene.
+    int change(const Scene&, const Event&, ChangeKinds, const Items&, bool force = true, Origin = kFromRule);
+    int setLink(const Scene&, Module, int library, MemEvent, Link, ChangeKinds);
+    int getLink(const Scene&, Module, Link&);
+    bool isWithin(Module, int index, int parameter, int value) const;
+
     CMixerMemory& memory;
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int kDynamicsLibrary = 7, kEffectLibrary = 9;
+constexpr int kDynamicsLibrary = 7;
 
 std::int32_t sibling(const RuleContext& context, int parameter) {
     return context.memory[context.record.module].GetRawValue(context.record.instance, parameter);
@@ -39,24 +39,19 @@ std::int32_t dynamics(const RuleContext& context) {
         .value_or(of.value);
 }
 
-// From the preset of the unit's effect type.
-std::optional<std::int32_t> effectPreset(const RuleContext& context, Module module) {
-    const int entry = presetOfEffectType(sibling(context, kEffectType));
-    const LibraryAccess* library = context.memory.library(kEffectLibrary);
-    if (!entry || !library) return {};
-    return library->GetEntryField(entry, {module, static_cast<std::uint16_t>(context.record.parameter)});
-}
+// Of the unit's effect type, as its preset has them.
 std::int32_t effectParameter(const RuleContext& context) {
-    if (const auto preset = effectPreset(context, kEffect)) return *preset;
     return effectParameterDefault(sibling(context, kEffectType), context.record.parameter - kEffectParam1);
 }
 std::int32_t effectTitle(const RuleContext& context) {
-    return effectPreset(context, kBackupLibraryTitle).value_or(context.record.value);
+    const EffectType* type = effectType(sibling(context, kEffectType));
+    if (!type) return context.record.value;
+    return textWord(std::string_view(type->name, 16).substr(4 * context.record.parameter, 4));
 }
 
 // -- values by instance --
 
-std::int32_t effectType(const RuleContext& context) {
+std::int32_t typeOfUnit(const RuleContext& context) {
     constexpr int types[] = {0, 1, 3, 7};
     return lookUp(types, context.record.instance);
 }
@@ -100,7 +95,7 @@ constexpr std::array<DefaultHook, 19> defaults() {
     table[3] = dynamics;
     table[4] = effectParameter;
     table[5] = effectTitle;
-    table[6] = effectType;
+    table[6] = typeOfUnit;
     table[7] = firstOnes<kFirstStereoInput, 22, 29>;
     table[8] = firstOnes<kEffectReturns, 39, 29>;
     table[10] = firstOnes<1, 259, 258>;
@@ -122,7 +117,7 @@ std::optional<std::int32_t> presetOfDynamics(const CMixerMemory& memory, int typ
                                              int parameter) {
     constexpr int presets[] = {1, 2, 6, 7, 8, 9, 5};
     const ParamAddress address{static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(parameter)};
-    if (const LibraryAccess* library = memory.library(kDynamicsLibrary))
+    if (const CLibraryBase* library = memory.library(kDynamicsLibrary))
         if (const auto preset = library->GetEntryField(lookUp(presets, type, 1), address)) return preset;
     if (type < 0 || type >= static_cast<int>(std::size(kPlainDynamics)) || parameter < kDynaAttack ||
         parameter > kDynaThreshold)

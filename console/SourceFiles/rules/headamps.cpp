@@ -142,7 +142,7 @@ bool rules::headAmpOfInput(Rule& rule) {
 }
 
 bool rules::externalHeadAmp(Rule& rule) {
-    const LibraryAccess* library = rule.memory.library(kHeadAmpLibrary);
+    const CLibraryBase* library = rule.memory.library(kHeadAmpLibrary);
     if (library && library->GetLastOperation()) return true;
 
     const int unit = rule.change.instance, parameter = rule.change.parameter;

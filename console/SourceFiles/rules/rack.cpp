@@ -168,8 +168,8 @@ void copySide(const Rule& rule, const Side& from, const Side& to) {
 bool changeType(Rule& rule) {
     const int rack = rule.change.instance, type = rule.get({kRackMount, rack});
     if (!holdsGEQ(type)) return true;
-    const LibraryAccess* library = rule.memory.library(kGEQLibrary);
-    const CollectionAccess* factory = rule.memory.collection(kFactoryCollection);
+    const CLibraryBase* library = rule.memory.library(kGEQLibrary);
+    const CCollectionBase* factory = rule.memory.collection(kFactoryCollection);
     if (type == kTwoGEQ15 &&
         ((library && library->GetLastOperation() == 0) || (factory && factory->DeliveringFactoryData()))) {
         rule.change.value = 1;

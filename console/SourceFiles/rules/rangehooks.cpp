@@ -28,14 +28,14 @@ std::int32_t upTo(std::int32_t maximum, const RuleContext& context, Bound which)
 
 // Entry numbers, as far as the library has what the number is kept for.
 template <RecordKind::Option option> std::int32_t entryOfUndo(const RuleContext& context, Bound which) {
-    const LibraryAccess* library = context.memory.library(context.record.instance);
+    const CLibraryBase* library = context.memory.library(context.record.instance);
     if (!library) return 0;
     return which == Bound::Maximum && library->Has(option) ? library->GetMaxNumber()
                                                            : library->GetFirstNumber();
 }
 
 std::int32_t entry(const RuleContext& context, Bound which) {
-    const LibraryAccess* library = context.memory.library(context.record.instance);
+    const CLibraryBase* library = context.memory.library(context.record.instance);
     if (!library) return 0;
     return which == Bound::Maximum ? library->GetMaxNumber() : library->GetFirstNumber();
 }
@@ -53,7 +53,7 @@ std::int32_t variant(const RuleContext& context, Bound which) {
 }
 
 bool undoesRecalls(const RuleContext& context) {
-    const LibraryAccess* library = context.memory.library(context.record.instance);
+    const CLibraryBase* library = context.memory.library(context.record.instance);
     return library && library->Has(RecordKind::RecallUndo);
 }
 

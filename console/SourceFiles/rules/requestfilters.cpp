@@ -160,7 +160,7 @@ int effectType(Rule& rule) {
 constexpr int kHeadAmpLibrary = 10;
 
 std::optional<int> recalledHeadAmps(const Rule& rule) {
-    const LibraryAccess* library = rule.memory.library(kHeadAmpLibrary);
+    const CLibraryBase* library = rule.memory.library(kHeadAmpLibrary);
     return library ? library->GetLastOperation() : std::nullopt;
 }
 

@@ -1,0 +1,332 @@
+#include "console/SourceFiles/libraries/collection.h"
+
+#include "console/SourceFiles/effects/effectrules.h"
+#include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/mem_operation.h"
+#include "console/SourceFiles/rules/shorttext.h"
+
+#include <algorithm>
+#include <cassert>
+
+namespace {
+
+int firstInstance(const RecordField& field, const RecordKind& kind, int record, int count) {
+    switch (field.mode) {
+    case InstanceMode::All:
+        return 0;
+    case InstanceMode::Record:
+        return record;
+    case InstanceMode::Context:
+        return kind.context;
+    case InstanceMode::Share:
+        return record * count;
+    }
+    return 0;
+}
+
+const ValueTypeRecord& typeOf(const RecordValues& values) {
+    return ValueTypeTable[ElementDesc[values.field.module].parameters[values.parameter].valueType];
+}
+
+// Bits can't be out of range, full words and the user's own keys may hold anything.
+bool hasLimits(const RecordValues& values) {
+    return values.kind != kPackedBit && values.kind != kSInt32 && values.field.module != kSetupUserDefine;
+}
+
+bool isWithin(const ValueTypeRecord& type, std::int32_t value) {
+    return !lessThan(type.kind, value, type.minimum) && !lessThan(type.kind, type.maximum, value);
+}
+
+} // namespace
+
+std::optional<std::int32_t> RecordOperation::incoming(const ParamAddress& address) const {
+    return owner.GetRecordField(address, record);
+}
+
+void RecordOperation::amend(const ParamAddress& address, std::int32_t value) {
+    owner.SetRecordField(address, value, record);
+}
+
+CCollectionBase::CCollectionBase(CMixerMemory& memory, int number)
+    : CCollectionBase(memory, number, std::span(&CollectionDesc[number], 1)) {}
+
+CCollectionBase::CCollectionBase(CMixerMemory& memory, int number, std::span<const RecordKind> kinds)
+    : memory(memory)
+    , ownNumber(number) {
+    for (const RecordKind& kind : kinds) {
+        Layout layout{&kind, {}, 0};
+        layout.size = forEachValue(kind, kind.layout,
+                                   [&](const RecordValues& values) { layout.values.push_back(values); });
+        largestRecord = std::max(largestRecord, layout.size);
+        layouts.push_back(std::move(layout));
+    }
+}
+
+int CCollectionBase::GetKindRecordSize(int kind) const {
+    return kind >= 0 && kind < GetNumRecordKinds() ? layouts[kind].size : 0;
+}
+
+bool CCollectionBase::hasRecord(int kind, int record) const {
+    if (kind < 0 || kind >= GetNumRecordKinds() || record < 0) return false;
+    const auto byRecord = std::ranges::find(kindAt(kind).fields, InstanceMode::Record, &RecordField::mode);
+    const int count = byRecord == kindAt(kind).fields.end() ? kindAt(kind).records
+                                                            : ElementDesc[byRecord->module].instances;
+    return record < count;
+}
+
+// -- between memory and record --
+
+void CCollectionBase::capture(RecordOperation& request, std::span<std::byte> buffer) const {
+    const Layout& layout = layouts[request.kind];
+    if (const RecordProcedure before = hookAt(StoreProcTable, layout.kind->storeProcedure)) before(request);
+    std::ranges::fill(buffer, std::byte{0});
+    // A scene's record has the values in the places where the memory has them.
+    const bool image = layout.kind->options & RecordKind::DirectRecall;
+    if (image)
+        std::copy_n(memory.client().context, memory.area(StorageArea::Scene).size(),
+                    buffer.data() + kRecordHeaderSize);
+    for (const RecordValues& values : layout.values) {
+        if (image && values.field.mode != InstanceMode::Context) continue;
+        const CElement& element = memory[values.field.module];
+        const std::byte* from = element.StoredValues(values.parameter);
+        std::byte* to = buffer.data() + values.offset;
+        const int first = firstInstance(values.field, *layout.kind, request.channel, values.count);
+        if (values.count == element.instances())
+            std::copy_n(from, storedSize(values.kind, values.count), to);
+        else
+            for (int i = 0; i < values.count; ++i)
+                storeValue(to, values.kind, i, loadStored(from, values.kind, first + i));
+    }
+    const int compressedFrom =
+        image ? memory[kBackupLibraryExtra].GetMinValue(kCompressStartOffset, 0) : kRecordHeaderSize;
+    storeBigEndian(buffer.data() + kRecordLayoutOffset, static_cast<std::uint16_t>(layout.kind->layout));
+    buffer[kRecordAttributeOffset] = std::byte{0};
+    buffer[kRecordKindOffset] = static_cast<std::byte>(request.kind);
+    storeBigEndian(buffer.data() + kCompressedFromOffset, compressedFrom);
+    stampChecksum(buffer.first(layout.size));
+}
+
+int CCollectionBase::ReadRecord(int kind, int record, std::span<std::byte> buffer) {
+    if (!hasRecord(kind, record)) return Mem::OutOfRange;
+    if (static_cast<int>(buffer.size()) < largestRecord) return Mem::BufferTooSmall;
+    MemoryOperation operation(memory);
+    RecordOperation request{memory, *this, kind, record, kNoEntry, kind, Change::All};
+    capture(request, buffer);
+    operation.commit();
+    return Mem::Done;
+}
+
+int CCollectionBase::RecordToMemory(int kind, int record, ChangeKinds kinds, std::span<const std::byte> data,
+                                    Origin origin, const RecallFilter& admits, bool usePredicate) {
+    if (!hasRecord(kind, record)) return Mem::OutOfRange;
+    const Layout& layout = layouts[kind];
+    if (static_cast<int>(data.size()) < layout.size) return Mem::WrongSize;
+
+    const RecordPredicate predicate =
+        usePredicate ? hookAt(RecordPredicateTable, layout.kind->predicate) : nullptr;
+    const bool image = layout.kind->options & RecordKind::DirectRecall;
+    const bool direct = image || memory.rawAccess;
+    const bool sameImage = image && std::equal(data.begin() + kRecordHeaderSize,
+                                               data.begin() + kRecordHeaderSize +
+                                                   static_cast<int>(memory.area(StorageArea::Scene).size()),
+                                               memory.client().context);
+    ClientScope client(memory);
+    if (image) client->applyRules = false;
+
+    for (const RecordValues& values : layout.values) {
+        const RecordField& field = values.field;
+        if (!field.recalled || (sameImage && field.mode != InstanceMode::Context)) continue;
+        CElement& element = memory[field.module];
+        const std::byte *incoming = data.data() + values.offset,
+                        *stored = element.StoredValues(values.parameter);
+        const int first = firstInstance(field, *layout.kind, record, values.count);
+        if (values.count == element.instances() &&
+            std::equal(incoming, incoming + storedSize(values.kind, values.count), stored))
+            continue;
+
+        const CElement::UncheckedAccess unchecked(element);
+        for (int i = 0; i < values.count; ++i) {
+            const std::int32_t value = loadStored(incoming, values.kind, i);
+            if (value == loadStored(stored, values.kind, first + i)) continue;
+            const ParamAddress address{field.module, static_cast<std::uint16_t>(values.parameter),
+                                       static_cast<std::uint16_t>(first + i)};
+            if ((predicate && !predicate(memory, address)) || (admits && !admits(address))) continue;
+            if (direct)
+                element.PutStoredValue(first + i, values.parameter, value, kinds);
+            else
+                element.SetValueInternal(first + i, values.parameter, value, kinds, origin);
+        }
+    }
+    return Mem::Done;
+}
+
+int CCollectionBase::MarkRecordChanged(int kind, int record, ChangeKinds kinds) {
+    if (!hasRecord(kind, record)) return Mem::OutOfRange;
+    for (const RecordValues& values : layouts[kind].values) {
+        const int first = firstInstance(values.field, kindAt(kind), record, values.count);
+        for (int i = 0; values.field.recalled && i < values.count; ++i)
+            memory[values.field.module].MarkChangedUnchecked(first + i, values.parameter, kinds);
+    }
+    return Mem::Done;
+}
+
+int CCollectionBase::WriteRecord(int kind, int record, ChangeKinds kinds, std::span<const std::byte> data,
+                                 bool withProcedures, Origin origin) {
+    if (!hasRecord(kind, record)) return Mem::OutOfRange;
+    std::vector<std::byte> imported(largestRecord);
+    if (const int result = ImportRecord(data, imported)) return result;
+    limitValues(imported);
+
+    MemoryOperation operation(memory);
+    operation->suppressNotify = operation->forcePatchCheck = true;
+    const Raised busy(writing);
+    RecordOperation request{memory, *this, kind, record, kNoEntry, kind, kinds};
+    request.withProcedures = withProcedures;
+    request.record = imported;
+    const RecordKind& description = kindAt(kind);
+    if (const RecordProcedure before = hookAt(RecallProcTable, description.beforeRecall)) before(request);
+    RecordToMemory(kind, record, recallKinds(kinds), imported, origin, request.admits, withProcedures);
+    if (const RecordProcedure after = hookAt(RecallProcTable2, description.afterRecall)) after(request);
+    finishWriting(kind, record, kinds);
+    operation.commit();
+    return Mem::Done;
+}
+
+void CCollectionBase::finishWriting(int, int record, ChangeKinds kinds) {
+    constexpr int effects = 19;
+    if (ownNumber == effects) applyEffectRulesAfterWrite(memory, record);
+    memory.post(kCollectionChanged, kinds, {ownNumber, 0, kNoEntry, record});
+}
+
+int CCollectionBase::DeliverFactoryData(int record, ChangeKinds kinds) {
+    if (!kindAt(0).preset) return Mem::NotAvailable;
+    if (record != AllRecords && !hasRecord(0, record)) return Mem::OutOfRange;
+    assert(!deliveringFactoryData);
+    const Raised busy(deliveringFactoryData);
+    for (const RecordValues& values : layouts[0].values) {
+        const RecordField& field = values.field;
+        if (!field.recalled || field.mode == InstanceMode::Context) continue;
+        const CElement& element = memory[field.module];
+        const bool all = record == AllRecords;
+        const int first = all ? 0 : firstInstance(field, kindAt(0), record, values.count);
+        const int count = all && field.mode == InstanceMode::Share ? element.instances() : values.count;
+        for (int i = first; i < first + count; ++i) {
+            const bool remoteTitle = field.module == kSetupRemoteTitle && values.parameter == kTitle1;
+            memory.SetValueOf(
+                field.module, i, values.parameter,
+                remoteTitle ? textWord("BANK") : element.GetInstanceDefault(i, values.parameter), kinds);
+        }
+    }
+    return Mem::Done;
+}
+
+// -- records from outside --
+
+int CCollectionBase::kindOf(std::span<const std::byte> record) const {
+    if (record.size() < kRecordHeaderSize + 4) return -1;
+    const int kind = std::to_integer<int>(record[kRecordKindOffset]);
+    return kind < GetNumRecordKinds() && static_cast<int>(record.size()) >= layouts[kind].size ? kind : -1;
+}
+
+int CCollectionBase::ImportRecord(std::span<const std::byte> data, std::span<std::byte> target) const {
+    if (data.size() % 4 != 0 || data.size() < kRecordHeaderSize + 4 ||
+        static_cast<int>(target.size()) < largestRecord)
+        return Mem::WrongSize;
+    const int kind = std::to_integer<int>(data[kRecordKindOffset]);
+    if (kind >= GetNumRecordKinds()) return Mem::OutOfRange;
+    const RecordKind& description = kindAt(kind);
+    const int layout = loadBigEndian<std::uint16_t>(data.data() + kRecordLayoutOffset);
+    if (layout > description.layout) return Mem::NoLayout;
+    const std::span<std::byte> record = target.first(layouts[kind].size);
+    if (layout < description.layout) {
+        if (const int result = convertRecord(description, data, record)) return result;
+    } else {
+        // Others send all records of a library in the size of the largest, filled up with zeros.
+        const bool padded = static_cast<int>(data.size()) == largestRecord;
+        if (data.size() != record.size() && !padded) return Mem::WrongSize;
+        if (!hasValidChecksum(data) || !hasValidChecksum(data.first(record.size()))) return Mem::BadChecksum;
+        std::ranges::copy(data.first(record.size()), record.begin());
+    }
+    std::ranges::fill(target.subspan(record.size()), std::byte{0});
+    return Mem::Done;
+}
+
+int CCollectionBase::ValidateRecord(std::span<std::byte> data) const {
+    std::vector<std::byte> record(largestRecord);
+    if (const int result = ImportRecord(data, record)) return result;
+    for (const RecordValues& values : layouts[kindOf(record)].values)
+        for (int i = 0; hasLimits(values) && i < values.count; ++i) {
+            if (isWithin(typeOf(values), loadStored(record.data() + values.offset, values.kind, i))) continue;
+            if (values.field.module != kNumModules || values.parameter != kInputModuleNum)
+                return Mem::OutOfRange;
+            storeValue(data.data() + values.offset, values.kind, i, typeOf(values).maximum);
+            stampChecksum(data);
+        }
+    return Mem::Done;
+}
+
+int CCollectionBase::limitValues(std::span<std::byte> record) const {
+    int changed = 0;
+    for (const RecordValues& values : layouts[kindOf(record)].values)
+        for (int i = 0; hasLimits(values) && i < values.count; ++i) {
+            std::byte* const at = record.data() + values.offset;
+            if (values.field.mode == InstanceMode::Context ||
+                isWithin(typeOf(values), loadStored(at, values.kind, i)))
+                continue;
+            storeValue(at, values.kind, i, typeOf(values).defaultValue);
+            ++changed;
+        }
+    if (changed) UpdateRecordChecksum(record);
+    return changed;
+}
+
+// -- records by themselves --
+
+const RecordValues* CCollectionBase::find(const ParamAddress& address,
+                                          std::span<const std::byte> record) const {
+    const int kind = kindOf(record);
+    if (kind < 0 || loadBigEndian<std::uint16_t>(record.data() + kRecordLayoutOffset) != kindAt(kind).layout)
+        return nullptr;
+    for (const RecordValues& values : layouts[kind].values)
+        if (values.field.module == address.module && values.parameter == address.parameter)
+            return address.instance < values.count ? &values : nullptr;
+    return nullptr;
+}
+
+std::optional<std::int32_t> CCollectionBase::GetRecordField(const ParamAddress& address,
+                                                            std::span<const std::byte> record) const {
+    const RecordValues* values = find(address, record);
+    if (!values) return {};
+    return loadStored(record.data() + values->offset, values->kind, address.instance);
+}
+
+int CCollectionBase::SetRecordField(const ParamAddress& address, std::int32_t value,
+                                    std::span<std::byte> record) const {
+    const RecordValues* values = find(address, record);
+    if (!values) return Mem::OutOfRange;
+    std::byte* const at = record.data() + values->offset;
+    if (loadStored(at, values->kind, address.instance) == asStored(values->kind, value))
+        return Mem::Unchanged;
+    storeValue(at, values->kind, address.instance, value);
+    return Mem::Done;
+}
+
+void CCollectionBase::UpdateRecordChecksum(std::span<std::byte> record) const {
+    stampChecksum(ownSize(record));
+}
+
+bool CCollectionBase::CheckRecordChecksum(std::span<const std::byte> record) const {
+    return hasValidChecksum(ownSize(record));
+}
+
+bool CCollectionBase::IsLockedForUser(Origin origin, int sceneRight, int libraryRight) {
+    const int right = ownNumber == 0 ? sceneRight : libraryRight;
+    const ClientRecord& client = memory.client();
+    if (origin == kFromRule || !right || memory.rawAccess ||
+        (client.suppressNotify && !client.forcePatchCheck))
+        return false;
+    const int level = memory[kUK_UserLevel].GetRawValue(0, kUserLevel);
+    if (level < 1 || level > 3 || memory.userLevelLock().IsChangeAllowed(level, right, {}, 0)) return false;
+    memory.post(kChangeRefused, Change::All, {right});
+    return true;
+}

@@ -1,0 +1,56 @@
+#include "console/SourceFiles/libraries/factorypresets.h"
+
+#include "console/SourceFiles/effects/effecttypes.h"
+#include "console/SourceFiles/libraries/initialscene.h"
+#include "console/SourceFiles/mem_mixer.h"
+
+FactoryPresets::FactoryPresets(CMixerMemory& memory)
+    : memory(memory)
+    , scene(memory.area(StorageArea::Scene).size())
+    , client(memory) {
+    memory.SetContext(scene.data());
+    for (int m = 0; m < kModuleCount; ++m) {
+        CElement& element = memory[m];
+        for (int p = 0; element.area() == StorageArea::Scene && p < element.parameters(); ++p)
+            for (int i = 0; i < element.instances(); ++i)
+                element.PutStoredValue(i, p, initialSceneValue(element, i, p), Change::None);
+    }
+}
+
+std::string FactoryPresets::show(int library, int kind, int entry) {
+    constexpr int dynamics = 7, effects = 9;
+    if (library == dynamics && entry > 0) return showDynamics(kind, entry);
+    if (library == effects) return showEffect(entry);
+    return "Initial Data    ";
+}
+
+// The first entries show each type; the defaults of dynamics are read from them.
+std::string FactoryPresets::showDynamics(int kind, int entry) {
+    struct Type {
+        int entry;
+        const char* title;
+    };
+    constexpr Type types[] = {{1, "Gate            "}, {2, "Ducking         "}, {6, "Compressor      "},
+                              {7, "Expander        "}, {8, "Compander-H     "}, {9, "Compander-S     "},
+                              {5, "De-Esser        "}};
+    constexpr int compressor = 2;
+    constexpr Module modules[] = {kInputDynamics1, kInputDynamics2, kMixDynamics, kMatrixDynamics,
+                                  kStereoDynamics};
+    int type = compressor;
+    for (int i = 0; i < static_cast<int>(std::size(types)); ++i)
+        if (types[i].entry == entry) type = i;
+
+    CElement& element = memory[modules[kind]];
+    element.PutStoredValue(0, kDynaType, type, Change::None);
+    for (int p = kDynaType + 1; p < element.parameters(); ++p)
+        element.PutStoredValue(0, p, element.GetInstanceDefault(0, p), Change::None);
+    return types[type].title;
+}
+
+std::string FactoryPresets::showEffect(int entry) {
+    CElement& element = memory[kEffect];
+    element.PutStoredValue(0, kEffectType, std::max(0, typeOfEffectPreset(entry)), Change::None);
+    for (int p = kEffectMix; p < element.parameters(); ++p)
+        if (p != kEffectType) element.PutStoredValue(0, p, element.GetInstanceDefault(0, p), Change::None);
+    return entry ? effectPresetTitle(entry) : "Initial Data    ";
+}

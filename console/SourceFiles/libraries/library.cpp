@@ -1,0 +1,461 @@
+#include "console/SourceFiles/libraries/library.h"
+
+#include "console/SourceFiles/effects/effectrules.h"
+#include "console/SourceFiles/libraries/factorypresets.h"
+#include "console/SourceFiles/libraries/outputconversion.h"
+#include "console/SourceFiles/libraries/rights.h"
+#include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/mem_operation.h"
+#include "console/SourceFiles/rules/activity.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <numeric>
+
+namespace {
+
+constexpr int kScenes = 0, kOutputChannels = 4, kEffects = 9;
+
+// Some effects need the memory of two units, and so can't go into every second one.
+bool fitsUnit(std::int32_t effectType, int unit) {
+    constexpr int highQualityPitch = 18, freeze = 41;
+    return unit % 2 == 0 || (effectType != highQualityPitch && effectType != freeze);
+}
+
+// The entry that a recall is writing, for the rules that ask.
+class UnderWay {
+public:
+    UnderWay(std::optional<int>& entry, int now)
+        : entry(entry)
+        , before(entry) {
+        entry = now;
+    }
+    ~UnderWay() { entry = before; }
+    UnderWay(const UnderWay&) = delete;
+    UnderWay& operator=(const UnderWay&) = delete;
+
+private:
+    std::optional<int>& entry;
+    const std::optional<int> before;
+};
+
+} // namespace
+
+CLibraryBase::CLibraryBase(CMixerMemory& memory, int number)
+    : CCollectionBase(memory, number, LibraryDesc[number].kinds)
+    , description(LibraryDesc[number])
+    , entries(static_cast<std::size_t>(GetMaxNumber() - GetLastNumber()) * GetRecordSize())
+    , used(GetMaxNumber() + 1) {
+    if (!Has(RecordKind::EditBuffers)) return;
+    numberMap.resize(GetMaxNumber() + 1);
+    std::iota(numberMap.begin(), numberMap.end(), std::uint16_t{0});
+}
+
+CLibraryBase::~CLibraryBase() = default;
+
+void CLibraryBase::BuildPresets(FactoryPresets& factory) {
+    std::vector<std::vector<std::byte>> built(GetNumRecordKinds());
+    std::vector<std::byte> record(GetRecordSize());
+    for (int kind = 0; kind < GetNumRecordKinds(); ++kind)
+        for (int entry = 0; entry <= GetLastNumber(); ++entry) {
+            const std::string title = factory.show(number(), kind, entry);
+            RecordOperation request{memory, *this, kind, 0, entry, kind, Change::None};
+            capture(request, record);
+            std::ranges::copy(std::as_bytes(std::span(title)), record.begin());
+            UpdateRecordChecksum(record);
+            built[kind].insert(built[kind].end(), record.begin(), record.begin() + GetKindRecordSize(kind));
+        }
+    presets = std::move(built);
+}
+
+// -- records --
+
+std::span<std::byte> CLibraryBase::slot(int entry) {
+    const std::size_t size = GetRecordSize(), index = storageOf(entry) - GetLastNumber() - 1;
+    return std::span(entries).subspan(index * size, size);
+}
+std::span<const std::byte> CLibraryBase::slot(int entry) const {
+    return const_cast<CLibraryBase*>(this)->slot(entry);
+}
+
+std::span<const std::byte> CLibraryBase::preset(int kind, int entry) const {
+    if (kind >= static_cast<int>(presets.size())) return {}; // while they are made
+    const std::size_t size = GetKindRecordSize(kind);
+    return std::span(presets[kind]).subspan(entry * size, size);
+}
+
+std::span<const std::byte> CLibraryBase::GetEntryRecord(int entry) const {
+    if (!IsEntryUsed(entry)) return {};
+    return IsPresetEntry(entry) ? preset(0, entry) : ownSize(slot(entry));
+}
+
+std::span<std::byte> CLibraryBase::GetEntryContext(int entry) {
+    const std::span<const std::byte> record =
+        isEntry(entry) && !IsPresetEntry(entry) ? slot(entry) : GetEntryRecord(entry);
+    return {const_cast<std::byte*>(record.data()), record.size()};
+}
+
+CLibraryBase::StoredRecord CLibraryBase::take(int entry) const {
+    const std::span<const std::byte> record = slot(entry);
+    return {{record.begin(), record.end()}, IsEntryUsed(entry)};
+}
+
+void CLibraryBase::put(int entry, std::span<const std::byte> record, bool isUsed) noexcept {
+    std::ranges::copy(record, slot(entry).begin());
+    used[storageOf(entry)] = isUsed;
+}
+
+bool CLibraryBase::IsEntryUsed(int entry, bool verify) const {
+    if (!isEntry(entry)) return false;
+    if (IsPresetEntry(entry)) return true;
+    return verify ? CheckRecordChecksum(slot(entry)) : used[storageOf(entry)];
+}
+
+int CLibraryBase::FindFirstFreeEntry() const {
+    int entry = GetLastNumber() + 1;
+    while (IsEntryUsed(entry)) ++entry;
+    return entry;
+}
+
+std::string CLibraryBase::GetEntryNumberText(int entry) const {
+    char text[16];
+    std::snprintf(text, sizeof text, "%3d.", entry);
+    return isEntry(entry) ? text : "";
+}
+
+std::optional<int> CLibraryBase::GetEntryKind(int entry) const {
+    const std::span<const std::byte> record = GetEntryRecord(entry);
+    return record.empty() ? std::nullopt : std::optional(kindOf(record));
+}
+
+int CLibraryBase::ExportEntry(int entry, std::span<std::byte> buffer) const {
+    if (!isEntry(entry)) return Mem::OutOfRange;
+    if (static_cast<int>(buffer.size()) < GetRecordSize()) return Mem::BufferTooSmall;
+    std::ranges::fill(buffer, std::byte{0});
+    std::ranges::copy(GetEntryRecord(entry), buffer.begin());
+    return Mem::Done;
+}
+
+int CLibraryBase::refusal(int entry, bool force) const {
+    if (!isEntry(entry)) return Mem::OutOfRange;
+    if (IsPresetEntry(entry)) return Mem::ReadOnlyPreset;
+    return IsProtected(entry) && !force ? Mem::ProtectedEntry : Mem::Done;
+}
+
+int CLibraryBase::LoadEntry(int entry, std::span<const std::byte> data, ChangeKinds kinds, bool force,
+                            Origin origin) {
+    if (const int refused = refusal(entry, force)) return refused;
+    if (IsLockedForUser(origin, kSceneLoad, kLibraryLoad)) return Mem::UserRefused;
+    std::vector<std::byte> record(GetRecordSize());
+    if (const int result = ImportRecord(data, record)) return result;
+    limitValues(record);
+
+    MemoryOperation operation(memory);
+    noteUndo(OfRecall, {}, kinds);
+    noteNoEdit(kinds);
+    if (storeUndo.entry == entry) noteUndo(OfStore, {}, kinds);
+    memory.post(kEntryLoaded, kinds, {number(), entry, kNoEntry});
+    put(entry, record);
+    if (storeUndo.entry == entry) storeUndo.entry.reset();
+    recallUndo.record.clear();
+    editUndo.status = 0;
+    operation.commit();
+    return Mem::Done;
+}
+
+int CLibraryBase::Clear(int entry, ChangeKinds kinds, Origin origin) {
+    if (!numberMap.empty()) return Mem::NotAvailable; // see EditClear
+    if (!isEntry(entry)) return Mem::OutOfRange;
+    if (!IsEntryUsed(entry)) return Mem::BadChecksum;
+    if (const int refused = refusal(entry, false)) return refused;
+    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    std::ranges::fill(slot(entry), std::byte{0});
+    used[storageOf(entry)] = false;
+    memory.post(kEntryCleared, kinds, {number(), entry});
+    return Mem::Done;
+}
+
+void CLibraryBase::UpdateEntryChecksum(int entry) {
+    if (isEntry(entry) && !IsPresetEntry(entry)) UpdateRecordChecksum(slot(entry));
+}
+
+// -- what the memory keeps about the library --
+
+std::int32_t CLibraryBase::noted(int parameter) const {
+    return memory[kBackupLibrary].GetRawValue(number(), parameter);
+}
+
+void CLibraryBase::note(int parameter, std::int32_t value, ChangeKinds kinds) {
+    memory.SetValueOf(kBackupLibrary, number(), parameter, value, kinds);
+}
+
+void CLibraryBase::noteRecalled(int channel, int entry, ChangeKinds kinds) {
+    note(kLibNow, entry, kinds);
+    note(kLibLast, entry, kinds);
+    if (number() == kEffects) memory.SetValueOf(kBackupEffectLibrary, channel, kEffectLibLast, entry, kinds);
+}
+
+// -- titles and protection --
+
+std::string CLibraryBase::currentTitle() const {
+    std::array<std::byte, kRecordTitleSize + 1> text;
+    memory[kBackupLibraryTitle].ReadParamBlock(number(), kTitle1, kTitle4, text);
+    return {reinterpret_cast<const char*>(text.data()), kRecordTitleSize};
+}
+
+void CLibraryBase::setCurrentTitle(std::string_view title, ChangeKinds kinds) {
+    for (int i = 0; i < 4; ++i)
+        memory.SetValueOf(
+            kBackupLibraryTitle, number(), kTitle1 + i,
+            loadBigEndian<std::int32_t>(reinterpret_cast<const std::byte*>(title.data()) + 4 * i), kinds);
+}
+
+static std::string padded(std::string_view title) {
+    std::string text(title.substr(0, kRecordTitleSize));
+    text.resize(kRecordTitleSize, ' ');
+    return text;
+}
+
+std::optional<std::string> CLibraryBase::GetTitle(int entry) const {
+    if (entry == kNoEntry) return currentTitle();
+    if (!isEntry(entry)) return {};
+    const std::span<const std::byte> record = GetEntryRecord(entry);
+    if (record.empty()) return padded("");
+    return std::string(reinterpret_cast<const char*>(record.data()), kRecordTitleSize);
+}
+
+int CLibraryBase::SetEntryTitle(int entry, std::string_view title, ChangeKinds kinds, Origin origin) {
+    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    const std::string text = padded(title);
+    if (entry == kNoEntry) {
+        setCurrentTitle(text, kinds);
+        return Mem::Done;
+    }
+    if (isEntry(entry) && !IsEntryUsed(entry)) return Mem::NotAvailable;
+    if (const int refused = refusal(entry, false)) return refused;
+    std::ranges::copy(std::as_bytes(std::span(text)), slot(entry).begin());
+    UpdateEntryChecksum(entry);
+    memory.post(kEntryTitleSet, kinds, {number(), entry});
+    return Mem::Done;
+}
+
+bool CLibraryBase::IsProtected(int entry) const {
+    if (!isEntry(entry)) return true;
+    const std::span<const std::byte> record = GetEntryRecord(entry);
+    return !record.empty() && (record[kRecordAttributeOffset] & std::byte{1}) != std::byte{0};
+}
+
+int CLibraryBase::SetAttribute(int entry, bool protect, ChangeKinds kinds, Origin origin) {
+    if (isEntry(entry) && !IsEntryUsed(entry)) return Mem::NotAvailable;
+    if (const int refused = refusal(entry, true)) return refused;
+    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    std::byte& attribute = slot(entry)[kRecordAttributeOffset];
+    attribute = (attribute & ~std::byte{1}) | std::byte{protect};
+    UpdateEntryChecksum(entry);
+    memory.post(kEntryAttributeChanged, kinds, {number(), entry, protect});
+    return Mem::Done;
+}
+
+// -- store and recall --
+
+int CLibraryBase::Store(int kind, int channel, int entry, ChangeKinds kinds, Origin origin) {
+    constexpr int consoleFlag = 0x8000; // comes with the libraries that have a single entry to choose
+    if (number() == 1 || number() == 2 || number() == 10) entry &= ~consoleFlag;
+    if (const int refused = refusal(entry, false)) return refused;
+    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (!hasRecord(kind, channel)) return Mem::OutOfRange;
+
+    const bool replaces = IsEntryUsed(entry);
+    std::vector<std::byte> record(GetRecordSize());
+    std::vector<std::byte> replaced =
+        Has(RecordKind::StoreUndo) && replaces ? take(entry).record : std::vector<std::byte>();
+    // Taking back the last edit of the list must not cost this scene.
+    const bool endsEdit = editUndo.status && (replaces || entry == editUndo.entry || entry == GetMaxNumber());
+
+    MemoryOperation operation(memory);
+    operation->suppressNotify = true;
+    note(kLibNow, entry, kinds);
+    if (number() == kEffects) memory.SetValueOf(kBackupEffectLibrary, channel, kEffectLibLast, entry, kinds);
+    if (Has(RecordKind::StoreUndo)) {
+        noteUndo(OfStore, replaced.empty() ? std::nullopt : std::optional(entry), kinds);
+        if (!replaced.empty()) memory.post(kStoreDone, kinds, {number(), entry, 0, OfStore});
+    }
+    if (endsEdit) noteNoEdit(kinds);
+
+    RecordOperation request{memory, *this, kind, channel, entry, kind, kinds};
+    capture(request, record);
+    request.record = record;
+    if (const RecordProcedure after = hookAt(StoreProcTable2, kindAt(kind).storeProcedure2)) after(request);
+    UpdateRecordChecksum(record);
+
+    const bool movesOn = noted(kLibLast) != entry;
+    note(kLibLast, entry, kinds);
+    if (movesOn) noteUndo(OfRecall, {}, kinds);
+    note(kLibEditFlag, 0, kinds);
+    note(kLibEditTitleFlag, 0, kinds);
+    memory.post(kEntryStored, kinds, {number(), entry, kind, channel});
+
+    put(entry, record);
+    if (Has(RecordKind::StoreUndo)) {
+        storeUndo.entry = replaced.empty() ? std::nullopt : std::optional(entry);
+        storeUndo.record.swap(replaced);
+    }
+    if (movesOn) recallUndo.record.clear();
+    if (endsEdit) editUndo.status = 0;
+    operation.commit();
+    return Mem::Done;
+}
+
+int CLibraryBase::entryToRecall(int channel, int entry) const {
+    const int flags = entry & 0xF000, asked = entry & 0xFFF;
+    if (entry < 0 || entry > 0xFFFF) return Mem::OutOfRange;
+    const bool steps = number() == kScenes || number() == kEffects;
+    if ((flags & (Next | Previous)) == 0) return asked;
+    if (!steps) return Mem::OutOfRange;
+
+    const int last = number() == kScenes ? noted(kLibLast)
+                                         : memory[kBackupEffectLibrary].GetRawValue(channel, kEffectLibLast);
+    if (flags & Next) {
+        for (int next = last + 1; next <= GetMaxNumber(); ++next)
+            if (IsEntryUsed(next)) return next;
+        return Mem::OutOfRange;
+    }
+    for (int previous = last - 1; previous > 0; --previous)
+        if (IsEntryUsed(previous)) return previous;
+    return Mem::NotAvailable;
+}
+
+// The record of an entry as one of the kind that is asked for.
+int CLibraryBase::recordToRecall(int kind, int entry, std::vector<std::byte>& record) const {
+    if (!isEntry(entry)) return Mem::OutOfRange;
+    const std::span<const std::byte> stored =
+        IsPresetEntry(entry) ? preset(kind, entry) : GetEntryRecord(entry);
+    if (!hasValidChecksum(stored)) return Mem::BadChecksum;
+    const int storedKind = kindOf(stored);
+    if (loadBigEndian<std::uint16_t>(stored.data() + kRecordLayoutOffset) != kindAt(storedKind).layout)
+        return Mem::NoLayout;
+    if (storedKind != kind && number() == kOutputChannels) {
+        record = OutChannelRecordConversion(memory, stored, kind);
+        return Mem::Done;
+    }
+    // Equalisers and dynamics have the same values in the same places for all channels.
+    if (GetKindRecordSize(storedKind) != GetKindRecordSize(kind)) return Mem::NotConvertible;
+    record.assign(stored.begin(), stored.end());
+    record[kRecordKindOffset] = static_cast<std::byte>(kind);
+    return Mem::Done;
+}
+
+void CLibraryBase::writeToMemory(RecordOperation& request) {
+    const RecordKind& kind = kindAt(request.kind);
+    if (const RecordProcedure before = hookAt(RecallProcTable, kind.beforeRecall)) before(request);
+    RecordToMemory(request.kind, request.channel, recallKinds(request.kinds), request.record, kFromRule,
+                   request.admits);
+    if (const RecordProcedure after = hookAt(RecallProcTable2, kind.afterRecall)) after(request);
+    applyEffectRulesAfterRecall(memory, number(), request.channel);
+}
+
+int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bool libraryAccess,
+                         Origin origin) {
+    if (IsLockedForUser(origin, kSceneRecall, kLibraryRecall)) return Mem::UserRefused;
+    if (!hasRecord(kind, channel)) return Mem::OutOfRange;
+    entry = entryToRecall(channel, entry);
+    if (entry < 0) return entry;
+    std::vector<std::byte> record;
+    if (const int result = recordToRecall(kind, entry, record)) return result;
+    if (number() == kEffects &&
+        !fitsUnit(GetRecordField({kEffect, kEffectType}, record).value_or(0), channel)) {
+        noteRecalled(channel, entry, kinds);
+        return Mem::EffectNotAllowed;
+    }
+    memory.post(kRecallStarting, kinds, {number(), entry, kind, channel});
+
+    MemoryOperation operation(memory);
+    if (libraryAccess) operation->libraryAccess = true;
+    if (number() == kScenes) operation->suppressEditFlag = true;
+    operation->suppressNotify = true;
+    std::vector<std::byte> overwritten;
+    const bool undoable = Has(RecordKind::RecallUndo) && !isPreviewing();
+    {
+        const UnderWay underWay(recalling, entry);
+        const int before = noted(kLibLast);
+        note(kLibNow, entry, kinds);
+        if (undoable) {
+            RecordOperation present{memory, *this, kind, channel, kNoEntry, kind, kinds};
+            overwritten.resize(GetRecordSize());
+            capture(present, overwritten);
+            noteUndo(OfRecall, before, kinds);
+            note(kLibRecallUndoVariant, kind, kinds);
+            note(kLibRecallUndoCh, channel, kinds);
+        }
+        RecordOperation request{memory, *this, kind, channel, entry, GetEntryKind(entry).value_or(kind),
+                                kinds};
+        request.record = record;
+        writeToMemory(request);
+    }
+    setCurrentTitle(*GetTitle(entry), kinds);
+    noteRecalled(channel, entry, kinds);
+    note(kLibEditFlag, 0, kinds);
+    note(kLibEditTitleFlag, 0, kinds);
+    memory.post(kEntryRecalled, kinds, {number(), entry, kind, channel});
+    if (undoable) {
+        recallUndo.record.swap(overwritten);
+        recallUndo.kind = kind;
+        recallUndo.channel = channel;
+    }
+    operation.commit();
+    return Mem::Done;
+}
+
+int CLibraryBase::RunAfterRecallProc(int kind, int channel, int entry, ChangeKinds kinds) {
+    if (!hasRecord(kind, channel)) return Mem::OutOfRange;
+    std::vector<std::byte> record;
+    if (const int result = recordToRecall(kind, entry, record)) return result;
+    RecordOperation request{memory, *this, kind, channel, entry, kind, kinds};
+    request.record = record;
+    if (const RecordProcedure after = hookAt(RecallProcTable2, kindAt(kind).afterRecall)) after(request);
+    return Mem::Done;
+}
+
+int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origin) {
+    if (!(CanUndo() & OfRecall)) return Mem::NotAvailable;
+    if (IsLockedForUser(origin, kSceneRecall, kLibraryRecall)) return Mem::UserRefused;
+    const int entry = noted(kLibRecallUndoNum), last = noted(kLibLast);
+    const int kind = recallUndo.kind, channel = recallUndo.channel;
+    memory.post(kLibraryUndoStarting, kinds, {number(), entry, 1, OfRecall});
+
+    MemoryOperation operation(memory);
+    if (libraryAccess) operation->libraryAccess = true;
+    operation->suppressNotify = true;
+    std::vector<std::byte> present(GetRecordSize()), back = recallUndo.record;
+    {
+        const UnderWay underWay(recalling, entry);
+        RecordOperation redo{memory, *this, kind, channel, kNoEntry, kind, kinds};
+        capture(redo, present);
+        RecordOperation request{memory, *this, kind, channel, last, kind, kinds};
+        request.undo = true;
+        request.withProcedures = false;
+        request.record = back;
+        writeToMemory(request);
+    }
+    noteUndo(OfRecall, last, kinds);
+    noteRecalled(channel, entry, kinds);
+    note(kLibEditFlag, 1, kinds);
+    memory.post(kStoreDone, kinds, {number(), last, 1, OfRecall});
+    recallUndo.record.swap(present);
+    operation.commit();
+    return Mem::Done;
+}
+
+int CLibraryBase::WriteRecord(int kind, int channel, ChangeKinds kinds, std::span<const std::byte> data,
+                              bool withProcedures, Origin origin) {
+    if (IsLockedForUser(origin, kCurrentScene, 0)) return Mem::UserRefused;
+    return CCollectionBase::WriteRecord(kind, channel, kinds, data, withProcedures, origin);
+}
+
+void CLibraryBase::finishWriting(int kind, int channel, ChangeKinds kinds) {
+    const Values values(memory, kinds);
+    updateAllActiveOnMirrors(values);
+    values.set({kBackupIndicator, 0}, values.anyOn(kInputLCR));
+    values.set({kBackupIndicator, 1}, values.anyOn(kMixLCR));
+    memory.post(kLibraryChanged, kinds, {number(), kNoEntry, kind, channel});
+}

@@ -1,0 +1,211 @@
+// The list of the scenes: entries change places without moving their records.
+#include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/libraries/rights.h"
+#include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/mem_operation.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+// What kLibEditUndoStatus and kLibEditCopyStatus tell.
+enum Edit { NoEdit, Cut, Cleared, Inserted, Pasted };
+enum Copy { NoCopy, CopyOfScene, CopyOfEmptyEntry };
+} // namespace
+
+int CLibraryBase::checkEdit(int entry, bool force, Origin origin) {
+    if (numberMap.empty()) return Mem::NotAvailable;
+    if (const int refused = refusal(entry, force)) return refused;
+    return IsLockedForUser(origin, kSceneStore, kLibraryStore) ? Mem::UserRefused : Mem::Done;
+}
+
+// The last edit can be taken back, the last store no more.
+void CLibraryBase::noteEdit(int status, int entry, ChangeKinds kinds) {
+    note(kLibEditUndoStatus, status, kinds);
+    note(kLibEditUndoNum, entry, kinds);
+    noteUndo(OfStore, {}, kinds);
+}
+
+void CLibraryBase::moveEntry(int from, int to) noexcept {
+    const auto first = numberMap.begin() + from, last = numberMap.begin() + to;
+    if (from < to)
+        std::rotate(first, first + 1, last + 1);
+    else
+        std::rotate(last, first, first + 1);
+}
+
+int CLibraryBase::EditCopy(int entry, ChangeKinds kinds, Origin origin) {
+    if (numberMap.empty()) return Mem::NotAvailable;
+    if (!isEntry(entry)) return Mem::OutOfRange;
+    if (!IsEntryUsed(entry)) return Mem::BadChecksum;
+    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    const std::span<const std::byte> record = GetEntryRecord(entry);
+    StoredRecord copy{{record.begin(), record.end()}, true};
+    copy.record[kRecordAttributeOffset] &= ~std::byte{1};
+    UpdateRecordChecksum(copy.record);
+
+    MemoryOperation operation(memory);
+    note(kLibEditCopyStatus, CopyOfScene, kinds);
+    noteUndo(OfStore, {}, kinds);
+    memory.post(kEditCopied, kinds, {number(), entry});
+    copied = std::move(copy);
+    storeUndo.entry.reset();
+    operation.commit();
+    return Mem::Done;
+}
+
+int CLibraryBase::EditPaste(int entry, ChangeKinds kinds, Origin origin) {
+    if (const int refused = checkEdit(entry, false, origin)) return refused;
+    if (copied.record.empty()) return Mem::NotAvailable;
+    StoredRecord before = take(entry);
+
+    MemoryOperation operation(memory);
+    noteEdit(Pasted, entry, kinds);
+    memory.post(kEditPasted, kinds, {number(), entry});
+    put(entry, copied.record, copied.used);
+    editUndo = {Pasted, entry, std::move(before), {}};
+    storeUndo.entry.reset();
+    operation.commit();
+    return Mem::Done;
+}
+
+int CLibraryBase::EditClear(int entry, bool force, ChangeKinds kinds, Origin origin) {
+    if (const int refused = checkEdit(entry, force, origin)) return refused;
+    StoredRecord before = take(entry);
+
+    MemoryOperation operation(memory);
+    noteEdit(Cleared, entry, kinds);
+    memory.post(kEditCleared, kinds, {number(), entry, force});
+    std::ranges::fill(slot(entry), std::byte{0});
+    used[storageOf(entry)] = false;
+    editUndo = {Cleared, entry, std::move(before), {}};
+    storeUndo.entry.reset();
+    operation.commit();
+    return Mem::Done;
+}
+
+int CLibraryBase::EditCut(int entry, bool force, ChangeKinds kinds, Origin origin) {
+    if (const int refused = checkEdit(entry, force, origin)) return refused;
+    StoredRecord before = take(entry), copy = before;
+    memory.post(kEditCutStarting, kinds, {number(), entry, force});
+
+    MemoryOperation operation(memory);
+    note(kLibEditCopyStatus, copy.used ? CopyOfScene : CopyOfEmptyEntry, kinds);
+    noteEdit(Cut, entry, kinds);
+    memory.post(kEditCutDone, kinds, {number(), entry, force});
+    std::ranges::fill(slot(entry), std::byte{0});
+    used[storageOf(entry)] = false;
+    moveEntry(entry, GetMaxNumber());
+    copied = std::move(copy);
+    editUndo = {Cut, entry, std::move(before), {}};
+    storeUndo.entry.reset();
+    operation.commit();
+    return Mem::Done;
+}
+
+// The last entry drops out of the list. When it holds a scene, the undo brings that back too.
+int CLibraryBase::EditInsert(int entry, ChangeKinds kinds, Origin origin) {
+    if (numberMap.empty()) return Mem::NotAvailable;
+    if (const int refused = refusal(entry, true)) return refused;
+    if (IsProtected(GetMaxNumber())) return Mem::ProtectedEntry;
+    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (copied.record.empty()) return Mem::NotAvailable;
+    StoredRecord displaced = take(GetMaxNumber());
+    memory.post(kEditInsertStarting, kinds, {number(), entry});
+
+    MemoryOperation operation(memory);
+    noteEdit(Inserted, entry, kinds);
+    memory.post(kEditInsertDone, kinds, {number(), entry});
+    moveEntry(GetMaxNumber(), entry);
+    put(entry, copied.record, copied.used);
+    editUndo = {Inserted, entry, {}, std::move(displaced)};
+    storeUndo.entry.reset();
+    operation.commit();
+    return Mem::Done;
+}
+
+int CLibraryBase::EditUndo(ChangeKinds kinds, Origin origin) {
+    if (!(CanUndo() & OfEdit)) return Mem::NotAvailable;
+    const int status = editUndo.status, entry = editUndo.entry, last = GetMaxNumber();
+    // Where the record lies that the undo replaces: a cut one went to the end.
+    if (IsProtected(status == Cut ? last : entry)) return Mem::ProtectedEntry;
+    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    memory.post(kEditUndoStarting, kinds, {number(), entry});
+
+    MemoryOperation operation(memory);
+    noteEdit(NoEdit, entry, kinds);
+    memory.post(kEditUndoDone, kinds, {number(), entry});
+    if (status == Inserted) {
+        moveEntry(entry, last);
+        put(last, editUndo.displaced.record, editUndo.displaced.used);
+    } else {
+        if (status == Cut) moveEntry(last, entry);
+        put(entry, editUndo.before.record, editUndo.before.used);
+    }
+    editUndo.status = NoEdit;
+    storeUndo.entry.reset();
+    operation.commit();
+    return Mem::Done;
+}
+
+// -- the number map --
+
+int CLibraryBase::GetNumberMapSize() const { return static_cast<int>(2 * numberMap.size()); }
+
+int CLibraryBase::GetNumberMap(std::span<std::byte> buffer) const {
+    if (numberMap.empty()) return Mem::NotAvailable;
+    if (static_cast<int>(buffer.size()) < GetNumberMapSize()) return Mem::BufferTooSmall;
+    for (std::size_t i = 0; i < numberMap.size(); ++i) storeBigEndian(buffer.data() + 2 * i, numberMap[i]);
+    return Mem::Done;
+}
+
+int CLibraryBase::SetNumberMap(std::span<const std::byte> buffer) {
+    if (numberMap.empty()) return Mem::NotAvailable;
+    if (static_cast<int>(buffer.size()) != GetNumberMapSize()) return Mem::WrongSize;
+    std::vector<std::uint16_t> map(numberMap.size());
+    for (std::size_t i = 0; i < map.size(); ++i) map[i] = loadBigEndian<std::uint16_t>(buffer.data() + 2 * i);
+    // Each record once, and the presets where they are.
+    std::vector<std::uint16_t> sorted = map;
+    std::ranges::sort(sorted);
+    for (std::size_t i = 0; i < map.size(); ++i)
+        if (sorted[i] != i || (IsPresetEntry(static_cast<int>(i)) && map[i] != i)) return Mem::WrongSize;
+
+    MemoryOperation operation(memory);
+    noteUndo(OfStore, {}, Change::All);
+    noteNoEdit(Change::All);
+    memory.post(kNumberMapReplaced, Change::All, {number()});
+    numberMap.swap(map);
+    storeUndo.entry.reset();
+    editUndo.status = NoEdit;
+    operation.commit();
+    return Mem::Done;
+}
+
+// The scenes stay in the order in which they are listed; only their records move.
+void CLibraryBase::ResetNumberMap() {
+    forgetUndo();
+    if (numberMap.empty() || std::ranges::is_sorted(numberMap)) return;
+    std::vector<std::byte> inOrder(entries.size());
+    std::vector<bool> usedInOrder(used.size());
+    for (int entry = GetLastNumber() + 1, at = 0; entry <= GetMaxNumber(); ++entry, at += GetRecordSize()) {
+        std::ranges::copy(slot(entry), inOrder.begin() + at);
+        usedInOrder[entry] = used[storageOf(entry)];
+    }
+    entries.swap(inOrder);
+    used.swap(usedInOrder);
+    std::iota(numberMap.begin(), numberMap.end(), std::uint16_t{0});
+}
+
+void CLibraryBase::ClearUserEntries() {
+    std::ranges::fill(entries, std::byte{0});
+    used.assign(used.size(), false);
+    forgetUndo();
+    copied = {};
+}
+
+void CLibraryBase::ResetEntryMarks() { used.assign(used.size(), false); }
+
+void CLibraryBase::RebuildEntryMarks() {
+    for (int entry = GetLastNumber() + 1; entry <= GetMaxNumber(); ++entry)
+        used[storageOf(entry)] = IsEntryUsed(entry, true);
+}

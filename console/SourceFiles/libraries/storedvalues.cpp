@@ -1,0 +1,129 @@
+// Single values of entries, read and written without a recall.
+#include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/mem_operation.h"
+
+#include <algorithm>
+
+namespace {
+constexpr int kScenes = 0;
+
+bool isSceneValue(const CLibraryBase& library, const CMixerMemory& memory, int module) {
+    return library.number() == kScenes && module >= 0 && module < kModuleCount &&
+           memory[module].area() == StorageArea::Scene;
+}
+} // namespace
+
+std::optional<std::int32_t> CLibraryBase::GetEntryField(int entry, const ParamAddress& address) const {
+    return GetRecordField(address, GetEntryRecord(entry));
+}
+
+int CLibraryBase::SetEntryField(int entry, const ParamAddress& address, std::int32_t value) {
+    if (!isEntry(entry)) return Mem::OutOfRange;
+    if (!IsEntryUsed(entry)) return Mem::BadChecksum;
+    if (IsPresetEntry(entry)) return Mem::ReadOnlyPreset;
+    const int result = SetRecordField(address, value, slot(entry));
+    if (result == Mem::Done) UpdateEntryChecksum(entry);
+    return result;
+}
+
+static int whyUnchangeable(const CLibraryBase& library, int entry, bool force) {
+    if (entry < 0 || entry > library.GetMaxNumber()) return Mem::OutOfRange;
+    if (!library.IsEntryUsed(entry)) return Mem::NotAvailable;
+    if (library.IsPresetEntry(entry)) return Mem::ReadOnlyPreset;
+    return library.IsProtected(entry) && !force ? Mem::ProtectedEntry : Mem::Done;
+}
+
+int CLibraryBase::ChangeImage(std::span<std::byte> record, const std::function<int()>& change) {
+    std::vector<std::byte> scene(record.begin(), record.end());
+    {
+        const MemoryOperation withoutCommit(memory);
+        ClientScope client(memory);
+        client->suppressNotify = client->forcePatchCheck = client->libraryAccess = true;
+        memory.SetContext(scene.data() + kRecordHeaderSize);
+        if (const int result = change()) return result;
+    }
+    UpdateRecordChecksum(scene);
+    std::ranges::copy(scene, record.begin());
+    return Mem::Done;
+}
+
+int CLibraryBase::ChangeScene(int entry, bool force, Origin origin, const std::function<int()>& change) {
+    if (const int refused = whyUnchangeable(*this, entry, force)) return refused;
+    const int result = ChangeImage(slot(entry), change);
+    if (result == Mem::Locked) memory.post(kChangeRefused, Change::All, {origin});
+    return result;
+}
+
+int CLibraryBase::SetEntryParam(int entry, const ParamAddress& at, std::int32_t value, ChangeKinds kinds,
+                                bool force, Origin origin) {
+    force |= at.module == kBackupLibraryAttribute; // or else no protection could be taken away
+    if (const int refused = whyUnchangeable(*this, entry, force)) return refused;
+    if (at.module >= kModuleCount || !memory[at.module].has(at.instance, at.parameter))
+        return Mem::OutOfRange;
+    const int result = isSceneValue(*this, memory, at.module)
+                           ? ChangeScene(entry, force, origin,
+                                         [&] {
+                                             return memory[at.module].SetValueInternal(
+                                                 at.instance, at.parameter, value, kinds, origin);
+                                         })
+                           : SetEntryField(entry, at, value);
+    if (result) return result;
+    memory.post(
+        kEntryParameterWritten, kinds,
+        {number(), entry, GetEntryField(entry, at).value_or(value), at.module, at.parameter, at.instance});
+    return Mem::Done;
+}
+
+int CLibraryBase::GetEntryParam(int entry, const ParamAddress& at, std::int32_t& value) {
+    if (at.module >= kModuleCount) return Mem::OutOfRange;
+    value = memory[at.module].GetInstanceDefault(at.instance, at.parameter);
+    if (!isEntry(entry)) return Mem::OutOfRange;
+    if (!IsEntryUsed(entry)) return Mem::NotAvailable;
+    const auto stored = GetEntryField(entry, at);
+    if (!stored) return Mem::OutOfRange;
+    value = *stored;
+    return Mem::Done;
+}
+
+int CLibraryBase::SetEntryParamArray(int entry, int module, int parameter, std::span<const std::byte> values,
+                                     ChangeKinds kinds, bool force) {
+    if (!isSceneValue(*this, memory, module)) return Mem::NotAvailable;
+    return ChangeScene(entry, force, kFromRule,
+                       [&] { return memory[module].SetParamArray(parameter, values, kinds); });
+}
+
+int CLibraryBase::GetEntryParamArray(int entry, int module, int parameter, std::span<std::byte> values) {
+    if (!isEntry(entry)) return Mem::OutOfRange;
+    if (!IsEntryUsed(entry)) return Mem::NotAvailable;
+    if (!isSceneValue(*this, memory, module)) return Mem::NotAvailable;
+    const ClientScope client(memory);
+    memory.SelectEntryContext(entry);
+    return memory[module].GetParamArray(parameter, values);
+}
+
+int CLibraryBase::SetEntryBlock(int entry, int module, int instance, int first, int last,
+                                std::span<const std::byte> values, ChangeKinds kinds, bool force,
+                                Origin origin) {
+    if (!isSceneValue(*this, memory, module)) return Mem::NotAvailable;
+    const int result = ChangeScene(entry, force, origin, [&] {
+        return memory[module].WriteParamBlock(instance, first, last, values, kinds, origin);
+    });
+    for (int p = first; result == Mem::Done && p <= last; ++p) {
+        const ParamAddress at{static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(p),
+                              static_cast<std::uint16_t>(instance)};
+        memory.post(kEntryParameterWritten, kinds,
+                    {number(), entry, GetEntryField(entry, at).value_or(0), module, p, instance});
+    }
+    return result;
+}
+
+int CLibraryBase::GetEntryBlock(int entry, int module, int instance, int first, int last,
+                                std::span<std::byte> values) {
+    if (!isEntry(entry)) return Mem::OutOfRange;
+    if (!IsEntryUsed(entry)) return Mem::NotAvailable;
+    if (!isSceneValue(*this, memory, module)) return Mem::NotAvailable;
+    const ClientScope client(memory);
+    memory.SelectEntryContext(entry);
+    return memory[module].ReadParamBlock(instance, first, last, values);
+}
