@@ -115,7 +115,7 @@ public:
     // All instances of a parameter in the current client's image, or in the live one.
     const std::byte* StoredValues(int parameter) const { return storage(parameter); }
     // How records come into the image: as they are, without limits, rules or events, but marked.
-    void PutStoredValue(int index, int parameter, std::int32_t value, ChangeKinds kinds);
+    virtual void PutStoredValue(int index, int parameter, std::int32_t value, ChangeKinds kinds);
 
     // -- change marks --
     int MarkChanged(int index, int parameter, ChangeKinds kinds);
