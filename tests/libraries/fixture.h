@@ -7,8 +7,8 @@
 
 #include <algorithm>
 
-constexpr int kScenes = 0, kInPatches = 1, kInputChannels = 3, kOutputChannels = 4, kInputEQs = 5, kDynamics = 7,
-              kEffects = 9;
+constexpr int kScenes = 0, kInPatches = 1, kInputChannels = 3, kOutputChannels = 4, kInputEQs = 5,
+              kDynamics = 7, kEffects = 9;
 
 class LibraryTest : public testing::Test {
 protected:

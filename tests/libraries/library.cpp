@@ -112,7 +112,8 @@ TEST_F(Library, PresetsAreComplete) {
     for (int number = 0; number < kLibraryCount; ++number)
         for (int entry = library(number).GetFirstNumber(); entry <= library(number).GetLastNumber(); ++entry)
             for (int kind = 0; kind < library(number).GetNumRecordKinds(); ++kind) {
-                EXPECT_EQ(library(number).Recall(kind, 0, entry, Change::All), Mem::Done) << number << ' ' << entry;
+                EXPECT_EQ(library(number).Recall(kind, 0, entry, Change::All), Mem::Done)
+                    << number << ' ' << entry;
                 std::vector<std::byte> record = recordOf(number, entry);
                 EXPECT_EQ(library(number).ValidateRecord(record), Mem::Done) << number << ' ' << entry;
             }
@@ -191,7 +192,8 @@ TEST_F(Library, SceneItemsAreChangedWithoutARecall) {
     SceneItems items(memory);
     store(5, 100);
     auto loose = recordOf(kScenes, 5);
-    for (SceneItems::Scene scene : {SceneItems::Scene(5), SceneItems::Scene(kNoEntry), SceneItems::Scene(loose)}) {
+    for (SceneItems::Scene scene :
+         {SceneItems::Scene(5), SceneItems::Scene(kNoEntry), SceneItems::Scene(loose)}) {
         EXPECT_EQ(items.SetInPatchLink(scene, {2, true}, Change::All), Mem::Done);
         EXPECT_EQ(items.SetInPatchLink(scene, {3, true}, Change::All), Mem::OutOfRange);
         EXPECT_EQ(items.SetComment(scene, "Intro", Change::All), Mem::Done);
@@ -211,7 +213,8 @@ TEST_F(Library, SceneItemsAreChangedWithoutARecall) {
         EXPECT_EQ(items.GetMidiMessage(scene, midi), Mem::Done);
         EXPECT_EQ(items.GetDateTime(scene, time), Mem::Done);
         EXPECT_EQ(items.GetGPIOut(scene, 11, value), Mem::Done);
-        EXPECT_TRUE(link.number == 2 && link.on && midi.messages[2] == 3 && midi.on && time[5] == 6 && value == 4);
+        EXPECT_TRUE(link.number == 2 && link.on && midi.messages[2] == 3 && midi.on && time[5] == 6 &&
+                    value == 4);
         EXPECT_EQ(comment, "Intro" + std::string(27, '\0'));
     }
     EXPECT_EQ(std::ranges::count(events, kSceneInPatchLinkSet, &MemEventRecord::event), 1);
@@ -232,11 +235,13 @@ TEST_F(Library, WorkOnAStoredSceneLeavesTheLiveOneAlone) {
     store(5, 100);
     std::vector<std::byte> before;
     const StorageArea areas[] = {StorageArea::Scene, StorageArea::Setup, StorageArea::Backup};
-    for (const StorageArea area : areas) before.insert(before.end(), memory.area(area).begin(), memory.area(area).end());
+    for (const StorageArea area : areas)
+        before.insert(before.end(), memory.area(area).begin(), memory.area(area).end());
     EXPECT_EQ(library(kScenes).SetEntryParam(5, {kInputFader}, 55, Change::All), Mem::Done);
     EXPECT_EQ(library(kScenes).SetEntryParam(5, {kMixPair}, 1, Change::All), Mem::Done);
     std::vector<std::byte> after;
-    for (const StorageArea area : areas) after.insert(after.end(), memory.area(area).begin(), memory.area(area).end());
+    for (const StorageArea area : areas)
+        after.insert(after.end(), memory.area(area).begin(), memory.area(area).end());
     EXPECT_EQ(faderOf(5), 55);
     EXPECT_EQ(after, before);
 }

@@ -26,8 +26,9 @@ TEST_F(Collections, CarryTheirValuesToAnotherMemory) {
         for (int record : {0, last}) {
             std::vector<std::byte> data = read(number, record);
             EXPECT_EQ(memory.collection(number)->ValidateRecord(data), Mem::Done) << number;
-            ASSERT_EQ(other.collection(number)->WriteRecord(0, record, Change::FromConsole, data, false, kFromRule),
-                      Mem::Done);
+            ASSERT_EQ(
+                other.collection(number)->WriteRecord(0, record, Change::FromConsole, data, false, kFromRule),
+                Mem::Done);
             std::vector<std::byte> back(data.size());
             other.collection(number)->ReadRecord(0, record, back);
             EXPECT_EQ(back, data) << "collection " << number << ", record " << record;
@@ -39,12 +40,13 @@ TEST_F(Collections, ShareAModuleAmongTheirRecords) {
     for (int i = 0; i < 48; ++i) put(kSetupUserDefine, i, kUdefFunc, 0);
     std::vector<std::byte> third = read(1, 2);
     for (int i = 0; i < 12; ++i)
-        EXPECT_EQ(memory.collection(1)->SetRecordField({kSetupUserDefine, kUdefFunc, static_cast<std::uint16_t>(i)}, 5,
-                                                       third),
+        EXPECT_EQ(memory.collection(1)->SetRecordField(
+                      {kSetupUserDefine, kUdefFunc, static_cast<std::uint16_t>(i)}, 5, third),
                   Mem::Done);
     memory.collection(1)->UpdateRecordChecksum(third);
     ASSERT_EQ(memory.collection(1)->WriteRecord(0, 2, Change::All, third, true, kFromRule), Mem::Done);
-    for (int i = 0; i < 48; ++i) EXPECT_EQ(get(kSetupUserDefine, i, kUdefFunc), i >= 24 && i < 36 ? 5 : 0) << i;
+    for (int i = 0; i < 48; ++i)
+        EXPECT_EQ(get(kSetupUserDefine, i, kUdefFunc), i >= 24 && i < 36 ? 5 : 0) << i;
 }
 
 // Whatever is wrong with a block from outside, the memory stays as it was.
