@@ -80,9 +80,13 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
     CElement* const target = elementAt(element, parameter, channel);
     if (!target) return E_FAIL;
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
-    if (belongsToDocument(element)) documentObject->markChanged();
 
     value = selectionOnThisModel(element, parameter, value);
+    // What the editor asked for by itself is no edit, nor is what it already has.
+    const bool answered =
+        askedOnline.erase({std::uint16_t(element), std::uint16_t(parameter), std::uint16_t(channel)}) > 0;
+    if (!answered && belongsToDocument(element) && value != target->GetValue(channel, parameter))
+        documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);
     if (result != Mem::Done && result != Mem::Unchanged) return result;
     if (isTrigger(element, parameter) && !(changeKinds & Change::Console))

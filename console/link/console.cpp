@@ -44,6 +44,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
 }
 
 void CorvanIMemAPI::sendOnlineRequests() {
+    askedOnline.clear();
     for (const OnlineRequest& row : onlineRequests) {
         const auto range = [](short number, int count) {
             return number == kEvery ? std::pair(0, count) : std::pair(int(number), number + 1);
@@ -56,6 +57,8 @@ void CorvanIMemAPI::sendOnlineRequests() {
                 const SysExMessage message =
                     parameterRequest(midiCommunicationChannel(), row.element, parameter, channel);
                 if (MAPI_sendMIDI(message.data(), int(message.size())) != S_OK) return;
+                askedOnline.insert(
+                    {std::uint16_t(row.element), std::uint16_t(parameter), std::uint16_t(channel)});
             }
     }
 }

@@ -8,6 +8,7 @@
 #include <QPointer>
 
 #include <map>
+#include <set>
 #include <unordered_map>
 
 class CorvanIMemAPI;
@@ -224,6 +225,7 @@ private:
     // Under the lock
     std::unique_ptr<CorvanCMixerMemory> memory;
     std::vector<ParamAddress> changed;
+    std::set<ParamAddress> askedOnline; // when the link came up, and not answered yet
     UndoHistory undo;
     std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
     mutable std::unique_ptr<TMeterObserverProxy> meterRelay;

@@ -130,9 +130,8 @@ class Projects(stage.Test):
         self.choose_file(editor, 'Open Project', self.home / 'damaged.talvo2')
         editor.press('Return', window=editor.window('^TALVO V2 Editor$'))
         editor.press('ctrl+shift+n', window=editor.window('^show'))
-        # What the console answers to a new session counts as a change.
-        editor.press('ctrl+shift+q', window=editor.window(r'New Project\*'))
-        editor.press('Tab', 'Return', window=editor.window('^TALVO V2 Editor$'))  # discard it
+        # What the console answers to a new session is no change: nothing is asked.
+        editor.press('ctrl+shift+q', window=editor.window('^New Project'))
         console.ask('forget')
         code, error = editor.wait()
         self.assertEqual(code, 0)

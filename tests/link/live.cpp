@@ -106,6 +106,22 @@ TEST(Live, ComingOnlineAsksForTheConsolesState) {
     EXPECT_TRUE(link.console.messages().isEmpty());
 }
 
+TEST(Live, OnlyWhatTheConsolesUserChangesChangesTheDocument) {
+    Link link;
+    link.console.setValue({kBackupCurrentFs, kCurrentFs, 0}, 3); // found when the link comes up
+    link.console.setValue({kSetupVESKAType, kVESKAType, 2}, 1);
+    link.goOnline();
+    EXPECT_EQ(link.value(kBackupCurrentFs, kCurrentFs, 0), 3);
+    const auto& document = link.api->document();
+    EXPECT_FALSE(document.DSL_documentDirty());
+    link.console.edit({kMixFader, kFader, 2}, link.value(kMixFader, kFader, 2));
+    link.quiet();
+    EXPECT_FALSE(document.DSL_documentDirty());
+    link.console.edit({kSetupVESKAType, kVESKAType, 2}, 0);
+    link.quiet();
+    EXPECT_TRUE(document.DSL_documentDirty());
+}
+
 TEST(Live, TakesOnlyWhatIsMeantForItAndWhole) {
     Link link;
     link.goOnline();

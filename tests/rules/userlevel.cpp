@@ -100,6 +100,39 @@ TEST(UserLevel, ProtectsPairsWhole) {
     EXPECT_EQ(scene(), before);
 }
 
+TEST(UserLevel, PairingLeavesWhatTheUserMayNotChange) {
+    Console& console = Console::fresh();
+    const auto grant = [&](Module key, int first, bool right) {
+        for (const int index : {first, first + 1}) console.put({key, index, kCurrentKey, right});
+    };
+    const auto reset = [&](Module module, int first) {
+        return console.memory[module].SetPairOn(first, first + 1, CElement::PairMode::Reset, Change::All);
+    };
+    grant(kUK_Input_Processing, 2, true);
+    grant(kUK_Input_On_Fad, 2, false);
+    console.put({kUK_Bus_Setup, 0, kCurrentKey, 1});
+    grant(kUK_With_Mix_Send, 6, true);
+    console.put({kInputFader, 2, 0, 102});
+    console.put({kInputFader, 3, 0, 103});
+    console.put({kMixBusType, 6, 0, kFixedLevelBus});
+    for (const int input : {2, 3, 4}) console.put({kInputToMix, input, on(6), 1});
+    console.put({kUK_Input_On_Fad, 4, kCurrentKey, 1});
+    console.put({kUK_UserLevel, 0, kUserLevel, 2});
+
+    EXPECT_EQ(reset(kInputPair, 2), Mem::Done);
+    for (const int input : {2, 3}) {
+        EXPECT_EQ(console.get({kInputFader, input}), 100 + input);
+        EXPECT_EQ(console.get({kInputPan, input, kChannelPan}), 0);
+        EXPECT_EQ(console.get({kInputDyna1Pair, input}), 1);
+        EXPECT_EQ(console.get({kInputToMix, input, on(6)}), 1);
+    }
+    // The sends to a pair of mixes take their defaults whoever asks; what is switched off then is not.
+    console.put({kInputToMix, 2, on(6), 1});
+    EXPECT_EQ(reset(kMixPair, 6), Mem::Done);
+    EXPECT_EQ(console.get({kInputToMix, 2, on(6)}), 1);
+    EXPECT_EQ(console.get({kInputToMix, 4, on(6)}), 0);
+}
+
 TEST(UserLevel, GuardsOperations) {
     constexpr int recallOfScenes = 8, unguarded = 14;
     Console& console = Console::fresh();

@@ -217,6 +217,7 @@ int CChannelCopyPaste::Paste(int kind, int first, int count, ChangeKinds kinds, 
 int CChannelCopyPaste::Clear(int kind, int first, int count, ChangeKinds kinds, bool quiet) {
     if (!isKind(kind)) return WrongKind;
     if (!isChannel(kind, first)) return WrongChannel;
+    if (!quiet) announce(Cleared, kind, first, count); // while the settings are still there
     const Values v(memory, kinds);
     const int end = std::min<std::int64_t>(std::int64_t{first} + count, modulesOf(ChannelKind(kind)).count);
     for (int channel = first; channel < end; ++channel)
@@ -224,7 +225,6 @@ int CChannelCopyPaste::Clear(int kind, int first, int count, ChangeKinds kinds, 
             if (!send)
                 v.setWithRules(at, v.element(at.module).GetInstanceDefault(at.index, at.parameter), kFromApi);
         });
-    if (!quiet) announce(Cleared, kind, first, count);
     return 0;
 }
 

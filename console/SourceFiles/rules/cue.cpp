@@ -167,8 +167,8 @@ void releaseCues(const Values& v, Module cue) {
     for (int i = 0; i < v.count(cue); ++i) {
         const int old = v.get({cue, i});
         if (!old) continue;
-        v.setWithRules({cue, i}, 0);
         v.memory.post(kCueCleared, v.kinds, {0, cue, kCueOn, i, old});
+        v.setWithRules({cue, i}, 0);
     }
 }
 

@@ -37,6 +37,8 @@ private:
     template <class Visit> void forGroup(int group, Visit visit) const;
     template <class Visit> void forRule(Visit visit) const;
 
+    // As a request of the user, who may lack the right to some of a channel's settings: those stay.
+    void request(const Values&, At, std::int32_t value) const;
     void set(int channel, Module module, int parameter, std::int32_t value) const;
     void setBoth(Module module, int parameter, std::int32_t value) const;
     void switchOffSilently(Module module, int parameter) const;
@@ -76,11 +78,15 @@ template <class Visit> void Pairing::forRule(Visit visit) const {
     }
 }
 
+void Pairing::request(const Values& values, At at, std::int32_t value) const {
+    values.setWithRules(at, value, kFromApi);
+}
+
 void Pairing::set(int channel, Module module, int parameter, std::int32_t value) const {
     if (copiedAsStored(module))
         v.set({module, channel, parameter}, value);
     else
-        v.setWithRules({module, channel, parameter}, value);
+        request(v, {module, channel, parameter}, value);
 }
 
 void Pairing::setBoth(Module module, int parameter, std::int32_t value) const {
@@ -90,7 +96,7 @@ void Pairing::setBoth(Module module, int parameter, std::int32_t value) const {
 
 void Pairing::switchOffSilently(Module module, int parameter) const {
     const Values silent(v.memory, Change::None);
-    for (const int channel : {first, second}) silent.setWithRules({module, channel, parameter}, 0);
+    for (const int channel : {first, second}) request(silent, {module, channel, parameter}, 0);
 }
 
 void Pairing::copySettings() const {
@@ -233,7 +239,7 @@ void Pairing::switchOffFixedSends() const {
     if (kind == kMixes && isFixed(first))
         for (int input = 0; input < v.count(kInputToMix); ++input)
             for (const int mix : {first, second})
-                v.setWithRules({kInputToMix, input, sendParameter(mix, kSendOn)}, 0);
+                request(v, {kInputToMix, input, sendParameter(mix, kSendOn)}, 0);
 }
 
 std::optional<ChannelKind> pairedBy(int module) {
