@@ -1,3 +1,4 @@
+#include "tests/controls/listrow.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "widgets/controls/lists/list.h"
 #include "widgets/controls/lists/listdrag.h"
@@ -5,81 +6,16 @@
 #include "widgets/controls/nameeditor.h"
 #include "widgets/controls/onoffbutton.h"
 
-#include "tests/controls/controlmemory.h"
-
 #include <gtest/gtest.h>
 
 #include <QApplication>
 #include <QDropEvent>
 #include <QMimeData>
-#include <QProgressDialog>
+#include <QScrollBar>
 #include <QTest>
 #include <QVBoxLayout>
 
 namespace {
-
-struct Preferences : IPrefsQuery {
-    QVariant PQ_get(int id) override { return asked.contains(id); }
-    QUuid PQ_getUuid(bool) override { return {}; }
-    Result PQ_set(int, const QVariant&) override { return E_NOTIMPL; }
-    Result PQ_queryHost(void**) override { return E_NOTIMPL; }
-    Result PQ_save(QDataStream&, int) override { return E_NOTIMPL; }
-    Result PQ_load(QDataStream&, int) override { return E_NOTIMPL; }
-    Result PQ_readSettings(QSettings&) override { return E_NOTIMPL; }
-    Result PQ_writeSettings(QSettings&) override { return E_NOTIMPL; }
-    Result PQ_selectSet(bool) override { return E_NOTIMPL; }
-    QSet<int> asked;
-};
-
-struct Memory : ControlMemory {
-    IPrefsQuery* MAPI_prefs() const override { return &preferences; }
-    mutable Preferences preferences;
-};
-
-// An entry of a library; an empty record is an empty entry.
-struct Row : CListWidgeItem {
-    Row(int number, CListWidge* list, Memory& memory, QByteArray record)
-        : CListWidgeItem(number, list)
-        , memory(memory)
-        , record(std::move(record)) {}
-
-    int compare(const CListWidgeItem& other) const override { return getLibIndex() - other.getLibIndex(); }
-    int getLibIndex() const override { return getNumber(); }
-    void setLibIndex(int) override {}
-    QString kindName() const override { return "Scene"; }
-    IMemAPI* getMemAPI() const override { return &memory; }
-    bool isValid() const override { return !record.isEmpty(); }
-    bool isReadOnly() const override { return readOnly; }
-    bool isProtected() const override { return guarded; }
-    bool hasUndo() const override { return undoable; }
-    bool columnHasText(int, int) const override { return true; }
-    QString columnText(int column, bool) const override {
-        ++reads;
-        return column == 0 ? QString::number(getNumber()) : title;
-    }
-    QPixmap columnPixmap(int, int) const override { return {}; }
-    void setColumnText(int, const QString& text) override { title = text; }
-    void setColumnValue(int, int, int) override {}
-    bool getBuffer(QByteArray& out) const override { return out = record, readable; }
-    void setBuffer(const QByteArray& data) override { ++writes, record = data; }
-    QString store() override { return ++stores, error; }
-    QString recall() override { return ++recalls, error; }
-    QString clear() override { return ++writes, record.clear(), QString(); }
-    QString toggleProtect() override { return guarded = !guarded, QString(); }
-    void undo() override {}
-    void clearUndo() override { undoable = false; }
-    bool doubleClicked(int column, const QPoint&) override {
-        listView()->doEditBox(this, column, title, {0, 30, 100, 20}, 8);
-        return true;
-    }
-
-    Memory& memory;
-    QByteArray record;
-    QString title = "Title", error;
-    bool readOnly = false, guarded = false, undoable = false, readable = true;
-    int stores = 0, recalls = 0, writes = 0;
-    mutable int reads = 0;
-};
 
 struct TestList : CPairedListWidge {
     using CPairedListWidge::CPairedListWidge;
@@ -110,9 +46,10 @@ struct ListTest : ::testing::Test {
         list.setColTitles("No.;TITLE");
         list.setColSizes("40.3;120");
         for (int i = 9; i >= 0; --i)
-            list.insertItem(std::make_unique<Row>(i, &list, memory, QByteArray(1, char('0' + i)) + "record"));
+            list.insertItem(
+                std::make_unique<LibraryRow>(i, &list, memory, QByteArray(1, char('0' + i)) + "record"));
     }
-    Row& row(int i) { return static_cast<Row&>(*list->itemAt(i)); }
+    LibraryRow& row(int i) { return static_cast<LibraryRow&>(*list->itemAt(i)); }
     void select(std::initializer_list<int> rows) {
         list->clearSelection();
         for (const int i : rows)
@@ -142,7 +79,7 @@ struct ListTest : ::testing::Test {
         return drop.isAccepted();
     }
 
-    Memory memory;
+    ListMemory memory;
     ScriptedDialogs user;
     QWidget window;
     TestList* list = new TestList(&window, "list");
@@ -199,6 +136,10 @@ TEST_F(ListTest, StoresTheSelectedRows) {
     list->Store();
     EXPECT_EQ(row(1).stores + row(2).stores + row(3).stores, 3);
     EXPECT_EQ(user.said, QStringList{"Error|Memory Protected!"});
+    EXPECT_EQ(row(3).progress, "Storing library slot #3");
+    select({4});
+    list->Store();
+    EXPECT_EQ(row(4).progress, QString());
 }
 
 TEST_F(ListTest, KeepsTheUndoStepsOfWhoeverSaysNo) {
@@ -263,6 +204,20 @@ TEST_F(ListTest, EditsATitleByKeyboard) {
     EXPECT_EQ(row(3).title, "Overture");
     EXPECT_FALSE(row(7).undoable);
     EXPECT_TRUE(store.isEnabled());
+}
+
+TEST_F(ListTest, EditsATitleAfterADoubleClick) {
+    const QRect place = list->visualRect(list->model()->index(3, 1));
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, place.center());
+    QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, place.center());
+    QCoreApplication::processEvents();
+    auto* editor = list->findChild<CNameEditor*>();
+    ASSERT_TRUE(editor && editor->hasFocus());
+    QTest::keyClick(editor, 'X');
+    list->verticalScrollBar()->setMaximum(100);
+    list->verticalScrollBar()->setValue(10); // takes the edit as it is
+    EXPECT_FALSE(list->isEditing());
+    EXPECT_EQ(row(3).title, "X");
 }
 
 TEST_F(ListTest, ReadsARowOnceUntilItIsRepainted) {
@@ -377,7 +332,7 @@ TEST_F(ListTest, KeepsTheSelectionWhileAButtonHasTheFocus) {
 TEST_F(ListTest, ActsAsOneWithItsPartner) {
     auto* right = new TestList(&window);
     fill(*right);
-    right->insertItem(std::make_unique<Row>(10, right, memory, "x"));
+    right->insertItem(std::make_unique<LibraryRow>(10, right, memory, "x"));
     window.layout()->addWidget(right);
     right->show();
     list->setPair(right);
@@ -400,7 +355,7 @@ TEST_F(ListTest, ActsAsOneWithItsPartner) {
 TEST_F(ListTest, KeepsTheSelectionInTheMiddle) {
     for (int i = 0; i < 30; ++i)
         for (const int number : {CListWidgeItem::LeadingFiller, CListWidgeItem::TrailingFiller}) {
-            auto filler = std::make_unique<Row>(number, list, memory, "");
+            auto filler = std::make_unique<LibraryRow>(number, list, memory, "");
             filler->setDummyItem(true);
             list->insertItem(std::move(filler));
         }

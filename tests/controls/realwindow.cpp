@@ -1,5 +1,6 @@
 #include "console/link/memapifactory.h"
 #include "memapi/imemapi.h"
+#include "tests/controls/listrow.h"
 #include "widgets/controls/dial.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/labeldisplay.h"
@@ -170,6 +171,34 @@ TEST_F(RealWindow, OpensItsGridOfChoices) {
     ASSERT_TRUE(popup.PopupItem());
     input(to(*popup.PopupItem(), {10, 10}) + QStringList{"click", "1"});
     EXPECT_EQ(popup.currentSelection(), 0);
+}
+
+TEST_F(RealWindow, DragsRowsOfAList) {
+    ListMemory entries;
+    CListWidge list(&window);
+    list.setGeometry(260, 0, 130, 240);
+    list.setColTitles("TITLE");
+    list.setColSizes("120");
+    for (char i = 0; i < 6; ++i)
+        list.insertItem(std::make_unique<LibraryRow>(i, &list, entries, QByteArray(2, '0' + i)));
+    list.show();
+    const auto at = [&](int row, int y) {
+        const QRect place = list.visualRect(list.model()->index(row, 0));
+        return to(*list.viewport(), {40, place.top() + y});
+    };
+    input(at(1, 12) + QStringList{"mousedown", "1", "sleep", "0.05"} + at(1, 18) + at(2, 12) + at(3, 12) +
+          at(3, 21) + QStringList{"mouseup", "1", "sleep", "0.05"});
+    const auto order = [&] {
+        QByteArray text;
+        for (const CListWidgeItem* row : list.items()) text += static_cast<const LibraryRow*>(row)->record[0];
+        return text;
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return order() == "023145"; })) << order().constData();
+
+    input(at(2, 12) +
+          QStringList{"click", "--repeat", "2", "--delay", "50", "1", "sleep", "0.05", "type", "New"});
+    input({"key", "Return"});
+    EXPECT_EQ(list.itemAt(2)->columnText(1, false), "New");
 }
 
 } // namespace

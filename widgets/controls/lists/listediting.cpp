@@ -1,6 +1,7 @@
 #include "widgets/controls/lists/list.h"
 
 #include "memapi/imemapi.h"
+#include "widgets/artwork/theme.h"
 #include "widgets/controls/nameeditor.h"
 #include "widgets/controls/popup.h"
 
@@ -51,6 +52,7 @@ void CListWidge::doEditBox(CListWidgeItem* row, int realColumn, const QString& t
         limit->maxLength = maxLength;
     m_editor->setGeometry(rect.left() + CListWidgeItem::TextLeftMargin - 1, rect.top(),
                           rect.width() - CListWidgeItem::TextLeftMargin, rect.height() - 1);
+    m_editor->setFont(theme::font(textSize()));
     m_editor->setMaxLength(maxLength + 1);
     m_editor->setText(text);
     m_editor->selectAll();

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "tests/controls/controlmemory.h"
+#include "widgets/controls/lists/list.h"
+
+#include <QProgressDialog>
+#include <QSet>
+
+// The preferences that are set.
+struct Preferences : IPrefsQuery {
+    QVariant PQ_get(int id) override { return asked.contains(id); }
+    QUuid PQ_getUuid(bool) override { return {}; }
+    Result PQ_set(int, const QVariant&) override { return E_NOTIMPL; }
+    Result PQ_queryHost(void**) override { return E_NOTIMPL; }
+    Result PQ_save(QDataStream&, int) override { return E_NOTIMPL; }
+    Result PQ_load(QDataStream&, int) override { return E_NOTIMPL; }
+    Result PQ_readSettings(QSettings&) override { return E_NOTIMPL; }
+    Result PQ_writeSettings(QSettings&) override { return E_NOTIMPL; }
+    Result PQ_selectSet(bool) override { return E_NOTIMPL; }
+    QSet<int> asked;
+};
+
+struct ListMemory : ControlMemory {
+    IPrefsQuery* MAPI_prefs() const override { return &preferences; }
+    mutable Preferences preferences;
+};
+
+// An entry of a library; an empty record is an empty entry.
+struct LibraryRow : CListWidgeItem {
+    LibraryRow(int number, CListWidge* list, ListMemory& memory, QByteArray record)
+        : CListWidgeItem(number, list)
+        , memory(memory)
+        , record(std::move(record)) {}
+
+    int compare(const CListWidgeItem& other) const override { return getLibIndex() - other.getLibIndex(); }
+    int getLibIndex() const override { return getNumber(); }
+    void setLibIndex(int) override {}
+    QString kindName() const override { return "Scene"; }
+    IMemAPI* getMemAPI() const override { return &memory; }
+    bool isValid() const override { return !record.isEmpty(); }
+    bool isReadOnly() const override { return readOnly; }
+    bool isProtected() const override { return guarded; }
+    bool hasUndo() const override { return undoable; }
+    bool columnHasText(int, int) const override { return true; }
+    QString columnText(int column, bool) const override {
+        ++reads;
+        return column == 0 ? QString::number(getNumber()) : title;
+    }
+    QPixmap columnPixmap(int, int) const override { return {}; }
+    void setColumnText(int, const QString& text) override { title = text; }
+    void setColumnValue(int, int, int) override {}
+    bool getBuffer(QByteArray& out) const override { return out = record, readable; }
+    void setBuffer(const QByteArray& data) override { ++writes, record = data; }
+    QString store() override {
+        const auto* dialog = listView()->findChild<QProgressDialog*>();
+        progress = dialog ? dialog->labelText() : QString();
+        return ++stores, error;
+    }
+    QString recall() override { return ++recalls, error; }
+    QString clear() override { return ++writes, record.clear(), QString(); }
+    QString toggleProtect() override { return guarded = !guarded, QString(); }
+    void undo() override {}
+    void clearUndo() override { undoable = false; }
+    bool doubleClicked(int column, const QPoint&) override {
+        listView()->doEditBox(this, column, title, {0, 30, 100, 20}, 8);
+        return true;
+    }
+
+    ListMemory& memory;
+    QByteArray record;
+    QString title = "Title", error;
+    QString progress; // what was shown while it was stored
+    bool readOnly = false, guarded = false, undoable = false, readable = true;
+    int stores = 0, recalls = 0, writes = 0;
+    mutable int reads = 0;
+};
