@@ -70,6 +70,10 @@ public:
     void DiscardEditUndo();
     void DiscardStoreUndoFor(int entry);
     void DiscardEditUndoFor(int entry);
+    // The record that an undo brings back, in GetRecordSize() bytes, for whoever keeps it outside. It belongs to
+    // the entry that kBackupLibrary names: give that back first.
+    int GetUndoData(int which, std::span<std::byte> buffer) const;
+    int SetUndoData(int which, std::span<const std::byte> data);
 
     // -- the records of entries --
     // In its own size; nothing for an entry that is not in use.
@@ -163,6 +167,7 @@ private:
     void noteEdit(int status, int entry, ChangeKinds);
     void moveEntry(int from, int to) noexcept;
     void forgetUndo() noexcept;
+    const std::vector<std::byte>* undoRecord(int which) const;
     bool isPreviewing() const;
 
     const LibraryDescription& description;

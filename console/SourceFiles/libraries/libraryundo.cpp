@@ -81,3 +81,51 @@ void CLibraryBase::DiscardStoreUndoFor(int entry) {
 void CLibraryBase::DiscardEditUndoFor(int entry) {
     if (editUndo.status && entry == editUndo.entry) DiscardEditUndo();
 }
+
+const std::vector<std::byte>* CLibraryBase::undoRecord(int which) const {
+    switch (which & HasUndoBuffers()) {
+    case OfStore:
+        return &storeUndo.record;
+    case OfRecall:
+        return &recallUndo.record;
+    case OfEdit:
+        return &editUndo.before.record;
+    }
+    return nullptr;
+}
+
+static bool isUndo(int which) {
+    return which == CLibraryBase::OfStore || which == CLibraryBase::OfRecall || which == CLibraryBase::OfClear ||
+           which == CLibraryBase::OfEdit;
+}
+
+int CLibraryBase::GetUndoData(int which, std::span<std::byte> buffer) const {
+    if (!isUndo(which)) return Mem::OutOfRange;
+    const std::vector<std::byte>* const record = undoRecord(which);
+    if (!record || (which == OfEdit && !editUndo.status)) return Mem::NotAvailable;
+    if (static_cast<int>(buffer.size()) < GetRecordSize()) return Mem::BufferTooSmall;
+    std::ranges::fill(buffer.first(GetRecordSize()), std::byte{0});
+    std::ranges::copy(*record, buffer.begin());
+    return Mem::Done;
+}
+
+int CLibraryBase::SetUndoData(int which, std::span<const std::byte> data) {
+    if (!isUndo(which)) return Mem::OutOfRange;
+    if (!undoRecord(which)) return Mem::NotAvailable;
+    if (static_cast<int>(data.size()) != GetRecordSize()) return Mem::BufferTooSmall;
+    const bool empty = std::ranges::all_of(data, [](std::byte byte) { return byte == std::byte{0}; });
+    std::vector<std::byte> record(data.size());
+    if (const int result = empty ? Mem::Done : ImportRecord(data, record)) return result;
+    if (which == OfStore) {
+        storeUndo.entry = empty ? std::nullopt : std::optional(noted(kLibStoreUndoNum));
+        storeUndo.record = std::move(record);
+    } else if (which == OfRecall) {
+        recallUndo = {std::move(record), noted(kLibRecallUndoVariant), noted(kLibRecallUndoCh)};
+        if (empty || !hasRecord(recallUndo.kind, recallUndo.channel)) recallUndo.record.clear();
+    } else {
+        const int entry = noted(kLibEditUndoNum);
+        const StoredRecord nothing{std::vector<std::byte>(data.size()), false};
+        editUndo = {refusal(entry, true) ? 0 : noted(kLibEditUndoStatus), entry, {std::move(record), !empty}, nothing};
+    }
+    return Mem::Done;
+}
