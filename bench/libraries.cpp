@@ -27,7 +27,8 @@ void recall_scene(benchmark::State& state) {
         const int p = element.parameters() - 1;
         for (int i = 0; i < element.instances(); ++i) {
             const bool low = element.GetRawValue(i, p) == element.GetMinValue(p, i);
-            memory.SetValueOf(m, i, p, low ? element.GetMaxValue(p, i) : element.GetMinValue(p, i), Change::None);
+            memory.SetValueOf(m, i, p, low ? element.GetMaxValue(p, i) : element.GetMinValue(p, i),
+                              Change::None);
         }
     }
     memory.scenes().Store(0, 0, 2, Change::All);

@@ -60,7 +60,8 @@ protected:
 };
 
 TEST_F(Faults, NoOperationLeavesHalfAChange) {
-    CLibraryBase &scenes = *memory.library(0), &patches = *memory.library(1), &equalisers = *memory.library(5);
+    CLibraryBase &scenes = *memory.library(0), &patches = *memory.library(1),
+                 &equalisers = *memory.library(5);
     const auto change = [&](int value) {
         for (int i = 0; i < 20; ++i) memory.SetValueOf(kInputFader, i, kFader, value + i, Change::None);
         memory.SetValueOf(kInputEQ, 3, kEQ1G, value / 10, Change::None);
@@ -85,7 +86,10 @@ TEST_F(Faults, NoOperationLeavesHalfAChange) {
         {"undo of the cut", [&] { return scenes.EditUndo(Change::All); }},
         {"paste", [&] { return scenes.EditPaste(300, Change::All); }},
         {"clear", [&] { return scenes.EditClear(300, false, Change::All); }},
-        {"value of a scene", [&] { return scenes.SetEntryParam(5, {kMixPair, 0, 4}, 1, Change::All); }},
+        {"value of a scene",
+         [&] {
+             return scenes.SetEntryParam(5, {kMixPair, 0, 4}, 1, Change::All);
+         }},
         {"store of a patch", [&] { return patches.Store(0, 0, 1, Change::All); }},
         {"recall of a patch", [&] { return patches.Recall(0, 0, 1, Change::All); }, 500},
         {"store of an equaliser", [&] { return equalisers.Store(0, 3, 77, Change::All); }},

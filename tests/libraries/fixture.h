@@ -7,9 +7,6 @@
 
 #include <algorithm>
 
-constexpr int kScenes = 0, kInPatches = 1, kInputChannels = 3, kOutputChannels = 4, kInputEQs = 5,
-              kDynamics = 7, kEffects = 9;
-
 class LibraryTest : public testing::Test {
 protected:
     LibraryTest() {
@@ -26,16 +23,16 @@ protected:
     void put(int module, int index, int parameter, int value) {
         memory.SetValueOf(module, index, parameter, value, Change::None);
     }
-    int noted(int parameter, int number = kScenes) { return get(kBackupLibrary, number, parameter); }
+    int noted(int parameter, int number = kSceneLibrary) { return get(kBackupLibrary, number, parameter); }
 
     // A scene that the first fader tells from others.
     void store(int entry, int fader) {
         put(kInputFader, 0, kFader, fader);
-        ASSERT_EQ(library(kScenes).Store(0, 0, entry, Change::All), Mem::Done);
+        ASSERT_EQ(library(kSceneLibrary).Store(0, 0, entry, Change::All), Mem::Done);
     }
     // -1 for an entry that is not in use
     int faderOf(int entry) {
-        return library(kScenes).GetEntryField(entry, {kInputFader, kFader}).value_or(-1);
+        return library(kSceneLibrary).GetEntryField(entry, {kInputFader, kFader}).value_or(-1);
     }
     std::vector<std::byte> recordOf(int number, int entry) {
         const auto record = library(number).GetEntryRecord(entry);

@@ -6,33 +6,33 @@ TEST_F(Library, ScenesAreStoredAndRecalled) {
     store(5, 100);
     store(8, 200);
     EXPECT_EQ(noted(kLibLast), 8);
-    EXPECT_EQ(library(kScenes).Recall(0, 0, 5, Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).Recall(0, 0, 5, Change::All), Mem::Done);
     EXPECT_EQ(get(kInputFader), 100);
     ASSERT_TRUE(told(kEntryRecalled));
     EXPECT_EQ(told(kEntryRecalled)->payload[1], 5);
 
-    EXPECT_EQ(library(kScenes).Recall(0, 0, CLibraryBase::Next, Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).Recall(0, 0, CLibraryBase::Next, Change::All), Mem::Done);
     EXPECT_EQ(get(kInputFader), 200);
-    EXPECT_EQ(library(kScenes).Recall(0, 0, CLibraryBase::Next, Change::All), Mem::OutOfRange);
-    EXPECT_EQ(library(kScenes).Recall(0, 0, CLibraryBase::Previous, Change::All), Mem::Done);
-    EXPECT_EQ(library(kScenes).Recall(0, 0, CLibraryBase::Previous, Change::All), Mem::NotAvailable);
+    EXPECT_EQ(library(kSceneLibrary).Recall(0, 0, CLibraryBase::Next, Change::All), Mem::OutOfRange);
+    EXPECT_EQ(library(kSceneLibrary).Recall(0, 0, CLibraryBase::Previous, Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).Recall(0, 0, CLibraryBase::Previous, Change::All), Mem::NotAvailable);
 
-    EXPECT_EQ(library(kScenes).RecallUndo(Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
     EXPECT_EQ(get(kInputFader), 200);
     EXPECT_EQ(noted(kLibLast), 8);
-    EXPECT_EQ(library(kScenes).RecallUndo(Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
     EXPECT_EQ(get(kInputFader), 100);
     put(kBackupKeySelect, 0, kKeySelectPreview, 1);
-    EXPECT_FALSE(library(kScenes).CanUndo() & CLibraryBase::OfRecall);
+    EXPECT_FALSE(library(kSceneLibrary).CanUndo() & CLibraryBase::OfRecall);
 }
 
 TEST_F(Library, RefusalsChangeNothing) {
     store(5, 100);
-    library(kScenes).SetAttribute(5, true, Change::All);
+    library(kSceneLibrary).SetAttribute(5, true, Change::All);
     events.clear();
-    const auto before = recordOf(kScenes, 5);
+    const auto before = recordOf(kSceneLibrary, 5);
     const int now = noted(kLibNow);
-    CLibraryBase& scenes = library(kScenes);
+    CLibraryBase& scenes = library(kSceneLibrary);
     EXPECT_EQ(scenes.Store(0, 0, 5, Change::All), Mem::ProtectedEntry);
     EXPECT_EQ(scenes.Store(0, 0, 0, Change::All), Mem::ReadOnlyPreset);
     EXPECT_EQ(scenes.Store(0, 0, 301, Change::All), Mem::OutOfRange);
@@ -43,8 +43,8 @@ TEST_F(Library, RefusalsChangeNothing) {
     EXPECT_EQ(scenes.EditClear(5, false, Change::All), Mem::ProtectedEntry);
     EXPECT_EQ(scenes.EditPaste(7, Change::All), Mem::NotAvailable);
     EXPECT_EQ(scenes.Clear(5, Change::All), Mem::NotAvailable);
-    EXPECT_EQ(library(kInputEQs).Clear(3, Change::All), Mem::ReadOnlyPreset);
-    EXPECT_EQ(library(kInputEQs).Clear(60, Change::All), Mem::BadChecksum);
+    EXPECT_EQ(library(kInputEQLibrary).Clear(3, Change::All), Mem::ReadOnlyPreset);
+    EXPECT_EQ(library(kInputEQLibrary).Clear(60, Change::All), Mem::BadChecksum);
 
     put(kUK_UserLevel, 0, kUserLevel, 2);
     put(kUK_SceneList_Recall, 0, 1, 0);
@@ -55,7 +55,7 @@ TEST_F(Library, RefusalsChangeNothing) {
     EXPECT_EQ(scenes.EditCopy(5, Change::All, kRequested), Mem::UserRefused);
     EXPECT_EQ(events.size(), 3u);
     EXPECT_EQ(told(kChangeRefused)->payload[0], 8);
-    EXPECT_EQ(recordOf(kScenes, 5), before);
+    EXPECT_EQ(recordOf(kSceneLibrary, 5), before);
     EXPECT_EQ(noted(kLibNow), now);
 }
 
@@ -63,49 +63,49 @@ TEST_F(Library, RefusalsChangeNothing) {
 TEST_F(Library, ADamagedSceneIsNotRecalled) {
     store(5, 100);
     put(kInputFader, 0, kFader, 300);
-    library(kScenes).GetEntryContext(5)[700] ^= std::byte{1};
+    library(kSceneLibrary).GetEntryContext(5)[700] ^= std::byte{1};
     events.clear();
-    EXPECT_EQ(library(kScenes).Recall(0, 0, 5, Change::All), Mem::BadChecksum);
+    EXPECT_EQ(library(kSceneLibrary).Recall(0, 0, 5, Change::All), Mem::BadChecksum);
     EXPECT_EQ(get(kInputFader), 300);
     EXPECT_TRUE(events.empty());
-    library(kScenes).RebuildEntryMarks();
-    EXPECT_FALSE(library(kScenes).IsEntryUsed(5));
+    library(kSceneLibrary).RebuildEntryMarks();
+    EXPECT_FALSE(library(kSceneLibrary).IsEntryUsed(5));
 }
 
 TEST_F(Library, ChannelsTakeTheEntriesOfOthers) {
     put(kInputEQ, 3, kEQ1G, 50);
-    ASSERT_EQ(library(kInputEQs).Store(0, 3, 100, Change::All), Mem::Done);
-    ASSERT_EQ(library(kInputEQs).Recall(0, 40, 100, Change::All), Mem::Done);
+    ASSERT_EQ(library(kInputEQLibrary).Store(0, 3, 100, Change::All), Mem::Done);
+    ASSERT_EQ(library(kInputEQLibrary).Recall(0, 40, 100, Change::All), Mem::Done);
     EXPECT_EQ(get(kInputEQ, 40, kEQ1G), 50);
-    EXPECT_EQ(library(kInputEQs).Recall(0, 56, 100, Change::All), Mem::OutOfRange);
+    EXPECT_EQ(library(kInputEQLibrary).Recall(0, 56, 100, Change::All), Mem::OutOfRange);
 
     put(kMixFader, 2, kFader, 700);
     put(kMixEQ, 2, kEQ1G, -30);
     put(kMixToMatrix, 2, 4, 1);
-    ASSERT_EQ(library(kOutputChannels).Store(0, 2, 9, Change::All), Mem::Done);
-    ASSERT_EQ(library(kOutputChannels).Recall(1, 5, 9, Change::All), Mem::Done);
+    ASSERT_EQ(library(kOutputChannelLibrary).Store(0, 2, 9, Change::All), Mem::Done);
+    ASSERT_EQ(library(kOutputChannelLibrary).Recall(1, 5, 9, Change::All), Mem::Done);
     EXPECT_EQ(get(kMatrixFader, 5), 700);
     EXPECT_EQ(get(kMatrixEQ, 5, kEQ1G), -30);
-    ASSERT_EQ(library(kOutputChannels).Store(1, 5, 10, Change::All), Mem::Done);
+    ASSERT_EQ(library(kOutputChannelLibrary).Store(1, 5, 10, Change::All), Mem::Done);
     std::vector<std::byte> exported(172, std::byte{1});
-    ASSERT_EQ(library(kOutputChannels).ExportEntry(10, exported), Mem::Done);
+    ASSERT_EQ(library(kOutputChannelLibrary).ExportEntry(10, exported), Mem::Done);
     EXPECT_TRUE(hasValidChecksum(std::span(exported).first(124)));
     EXPECT_EQ(std::ranges::count(std::span(exported).subspan(124), std::byte{0}), 48);
-    EXPECT_EQ(library(kOutputChannels).LoadEntry(11, exported, Change::All, false), Mem::Done);
+    EXPECT_EQ(library(kOutputChannelLibrary).LoadEntry(11, exported, Change::All, false), Mem::Done);
     // What a mix has and a matrix lacks comes back as its default.
-    ASSERT_EQ(library(kOutputChannels).Recall(0, 7, 11, Change::All), Mem::Done);
+    ASSERT_EQ(library(kOutputChannelLibrary).Recall(0, 7, 11, Change::All), Mem::Done);
     EXPECT_EQ(get(kMixFader, 7), 700);
     EXPECT_EQ(get(kMixToMatrix, 7, 4), memory[kMixToMatrix].GetInstanceDefault(0, 4));
 }
 
 TEST_F(Library, EffectsThatNeedTwoUnitsStayOut) {
     put(kEffect, 0, kEffectType, 41);
-    ASSERT_EQ(library(kEffects).Store(0, 0, 150, Change::All), Mem::Done);
+    ASSERT_EQ(library(kEffectLibrary).Store(0, 0, 150, Change::All), Mem::Done);
     const int before = get(kEffect, 3, kEffectType);
-    EXPECT_EQ(library(kEffects).Recall(0, 3, 150, Change::All), Mem::EffectNotAllowed);
+    EXPECT_EQ(library(kEffectLibrary).Recall(0, 3, 150, Change::All), Mem::EffectNotAllowed);
     EXPECT_EQ(get(kEffect, 3, kEffectType), before);
     EXPECT_EQ(get(kBackupEffectLibrary, 3), 150);
-    EXPECT_EQ(library(kEffects).Recall(0, 2, 150, Change::All), Mem::Done);
+    EXPECT_EQ(library(kEffectLibrary).Recall(0, 2, 150, Change::All), Mem::Done);
 }
 
 TEST_F(Library, PresetsAreComplete) {
@@ -117,25 +117,25 @@ TEST_F(Library, PresetsAreComplete) {
                 std::vector<std::byte> record = recordOf(number, entry);
                 EXPECT_EQ(library(number).ValidateRecord(record), Mem::Done) << number << ' ' << entry;
             }
-    EXPECT_EQ(library(kEffects).GetTitle(49), "Reserved        ");
-    EXPECT_EQ(library(kScenes).GetTitle(0), "Initial Data    ");
-    EXPECT_EQ(library(kScenes).GetTitle(7), "                ");
-    EXPECT_EQ(library(kScenes).GetEntryNumberText(300), "300.");
+    EXPECT_EQ(library(kEffectLibrary).GetTitle(49), "Reserved        ");
+    EXPECT_EQ(library(kSceneLibrary).GetTitle(0), "Initial Data    ");
+    EXPECT_EQ(library(kSceneLibrary).GetTitle(7), "                ");
+    EXPECT_EQ(library(kSceneLibrary).GetEntryNumberText(300), "300.");
 }
 
 // The numbers in the memory may come from a file or the console; the buffers behind them do not.
 TEST_F(Library, UndoNeedsItsOwnBuffer) {
     store(5, 100);
     store(5, 200);
-    EXPECT_EQ(library(kScenes).StoreUndo(Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).StoreUndo(Change::All), Mem::Done);
     EXPECT_EQ(faderOf(5), 100);
-    EXPECT_EQ(library(kScenes).StoreUndo(Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).StoreUndo(Change::All), Mem::Done);
     EXPECT_EQ(faderOf(5), 200);
     store(6, 300);
-    put(kBackupLibrary, kScenes, kLibUndoStatus, 7);
+    put(kBackupLibrary, kSceneLibrary, kLibUndoStatus, 7);
     for (const int entry : {0, 5, 6, 300}) {
-        put(kBackupLibrary, kScenes, kLibStoreUndoNum, entry);
-        EXPECT_EQ(library(kScenes).StoreUndo(Change::All), Mem::NotAvailable);
+        put(kBackupLibrary, kSceneLibrary, kLibStoreUndoNum, entry);
+        EXPECT_EQ(library(kSceneLibrary).StoreUndo(Change::All), Mem::NotAvailable);
     }
     EXPECT_EQ(faderOf(5), 200);
 }
@@ -143,7 +143,7 @@ TEST_F(Library, UndoNeedsItsOwnBuffer) {
 TEST_F(Library, AClearedSceneIsToldToTheConsole) {
     store(7, 1);
     events.clear();
-    EXPECT_EQ(library(kScenes).EditClear(7, true, Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).EditClear(7, true, Change::All), Mem::Done);
     ASSERT_TRUE(told(kEditCleared));
     EXPECT_TRUE(told(kEditCleared)->kinds & Change::Console);
 }
@@ -152,7 +152,7 @@ TEST_F(Library, AClearedSceneIsToldToTheConsole) {
 TEST_F(Library, AnInsertionLosesNoScene) {
     store(10, 100);
     store(300, 999);
-    CLibraryBase& scenes = library(kScenes);
+    CLibraryBase& scenes = library(kSceneLibrary);
     scenes.EditCopy(10, Change::All);
     ASSERT_EQ(scenes.EditInsert(5, Change::All), Mem::Done);
     EXPECT_EQ(faderOf(5), 100);
@@ -173,7 +173,7 @@ TEST_F(Library, AnInsertionLosesNoScene) {
 
 TEST_F(Library, OnlyAnOrderOfAllScenesIsTaken) {
     store(5, 100);
-    CLibraryBase& scenes = library(kScenes);
+    CLibraryBase& scenes = library(kSceneLibrary);
     std::vector<std::byte> map(scenes.GetNumberMapSize()), old(map.size());
     scenes.GetNumberMap(map);
     old = map;
@@ -191,7 +191,7 @@ TEST_F(Library, OnlyAnOrderOfAllScenesIsTaken) {
 TEST_F(Library, SceneItemsAreChangedWithoutARecall) {
     SceneItems items(memory);
     store(5, 100);
-    auto loose = recordOf(kScenes, 5);
+    auto loose = recordOf(kSceneLibrary, 5);
     for (SceneItems::Scene scene :
          {SceneItems::Scene(5), SceneItems::Scene(kNoEntry), SceneItems::Scene(loose)}) {
         EXPECT_EQ(items.SetInPatchLink(scene, {2, true}, Change::All), Mem::Done);
@@ -218,16 +218,17 @@ TEST_F(Library, SceneItemsAreChangedWithoutARecall) {
         EXPECT_EQ(comment, "Intro" + std::string(27, '\0'));
     }
     EXPECT_EQ(std::ranges::count(events, kSceneInPatchLinkSet, &MemEventRecord::event), 1);
-    EXPECT_TRUE(library(kScenes).IsEntryUsed(5, true) && hasValidChecksum(loose));
+    EXPECT_TRUE(library(kSceneLibrary).IsEntryUsed(5, true) && hasValidChecksum(loose));
     EXPECT_TRUE(memory.contextIsLive());
 
-    library(kScenes).SetAttribute(5, true, Change::All);
+    library(kSceneLibrary).SetAttribute(5, true, Change::All);
     EXPECT_EQ(items.SetDateTime(5, {}, Change::All), Mem::ProtectedEntry);
     EXPECT_EQ(items.SetInPatchLink(0, {}, Change::All), Mem::ReadOnlyPreset);
-    EXPECT_EQ(library(kScenes).SetEntryParam(5, {kInputFader}, 5, Change::All), Mem::ProtectedEntry);
-    EXPECT_EQ(library(kScenes).SetEntryParam(5, {kBackupLibraryAttribute}, 0, Change::All), Mem::Done);
-    EXPECT_EQ(library(kScenes).SetEntryParam(5, {kInputFader, 0, 999}, 5, Change::All), Mem::OutOfRange);
-    EXPECT_EQ(library(kScenes).SetEntryParam(5, {16383, 9, 9}, 5, Change::All), Mem::OutOfRange);
+    EXPECT_EQ(library(kSceneLibrary).SetEntryParam(5, {kInputFader}, 5, Change::All), Mem::ProtectedEntry);
+    EXPECT_EQ(library(kSceneLibrary).SetEntryParam(5, {kBackupLibraryAttribute}, 0, Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).SetEntryParam(5, {kInputFader, 0, 999}, 5, Change::All),
+              Mem::OutOfRange);
+    EXPECT_EQ(library(kSceneLibrary).SetEntryParam(5, {16383, 9, 9}, 5, Change::All), Mem::OutOfRange);
 }
 
 // Rules reach beyond the scene, into the meters, mirrors and set-up of the live one.
@@ -237,8 +238,8 @@ TEST_F(Library, WorkOnAStoredSceneLeavesTheLiveOneAlone) {
     const StorageArea areas[] = {StorageArea::Scene, StorageArea::Setup, StorageArea::Backup};
     for (const StorageArea area : areas)
         before.insert(before.end(), memory.area(area).begin(), memory.area(area).end());
-    EXPECT_EQ(library(kScenes).SetEntryParam(5, {kInputFader}, 55, Change::All), Mem::Done);
-    EXPECT_EQ(library(kScenes).SetEntryParam(5, {kMixPair}, 1, Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).SetEntryParam(5, {kInputFader}, 55, Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).SetEntryParam(5, {kMixPair}, 1, Change::All), Mem::Done);
     std::vector<std::byte> after;
     for (const StorageArea area : areas)
         after.insert(after.end(), memory.area(area).begin(), memory.area(area).end());

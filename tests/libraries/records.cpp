@@ -88,16 +88,16 @@ TEST_F(Collections, BlocksAreNotSentBack) {
 }
 
 TEST_F(Collections, AWrongNumberOfInputsIsMended) {
-    std::vector<std::byte> scene = recordOf(kScenes, 0);
-    library(kScenes).SetRecordField({kNumModules, kInputModuleNum}, 0, scene);
+    std::vector<std::byte> scene = recordOf(kSceneLibrary, 0);
+    library(kSceneLibrary).SetRecordField({kNumModules, kInputModuleNum}, 0, scene);
     stampChecksum(scene);
-    EXPECT_EQ(library(kScenes).ValidateRecord(scene), Mem::Done);
-    EXPECT_EQ(library(kScenes).GetRecordField({kNumModules, kInputModuleNum}, scene), 56);
+    EXPECT_EQ(library(kSceneLibrary).ValidateRecord(scene), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).GetRecordField({kNumModules, kInputModuleNum}, scene), 56);
     EXPECT_TRUE(hasValidChecksum(scene));
-    library(kScenes).SetRecordField({kInputFader, kFader}, 5000, scene);
+    library(kSceneLibrary).SetRecordField({kInputFader, kFader}, 5000, scene);
     stampChecksum(scene);
-    EXPECT_EQ(library(kScenes).ValidateRecord(scene), Mem::OutOfRange);
+    EXPECT_EQ(library(kSceneLibrary).ValidateRecord(scene), Mem::OutOfRange);
     // From a file it is taken, but without the value that no fader has.
-    EXPECT_EQ(library(kScenes).LoadEntry(4, scene, Change::All, false), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).LoadEntry(4, scene, Change::All, false), Mem::Done);
     EXPECT_EQ(faderOf(4), memory[kInputFader].GetDefaultValue(kFader));
 }

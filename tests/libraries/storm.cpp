@@ -67,7 +67,8 @@ public:
         return Mem::Done;
     }
     int clear(int e, bool force) {
-        if (!isSceneList && e >= 0 && e <= last() && e > lastPreset && !entries[e].used) return Mem::BadChecksum;
+        if (!isSceneList && e >= 0 && e <= last() && e > lastPreset && !entries[e].used)
+            return Mem::BadChecksum;
         if (const int code = refusal(e, force && isSceneList)) return code;
         if (isSceneList) begin(Cleared, e);
         entries[e] = {};
@@ -173,13 +174,14 @@ protected:
     Entry stored(const Subject& subject, int e) {
         const CLibraryBase& from = library(subject.library);
         if (!from.IsEntryUsed(e)) return {};
-        return {from.IsEntryUsed(e, true), from.GetEntryField(e, subject.value).value_or(-1), *from.GetTitle(e),
-                from.IsProtected(e)};
+        return {from.IsEntryUsed(e, true), from.GetEntryField(e, subject.value).value_or(-1),
+                *from.GetTitle(e), from.IsProtected(e)};
     }
 
     void compare(const Subject& subject) {
         for (int e = LibraryDesc[subject.library].lastPreset + 1; e <= subject.model.last(); ++e)
-            ASSERT_EQ(stored(subject, e), subject.model.entries[e]) << "library " << subject.library << ", entry " << e;
+            ASSERT_EQ(stored(subject, e), subject.model.entries[e])
+                << "library " << subject.library << ", entry " << e;
     }
 
     void step(Subject& subject) {
@@ -218,9 +220,11 @@ protected:
             if (!exists || !model.entries[from].used) break;
             ASSERT_EQ(real.ExportEntry(from, record), Mem::Done);
             if (kind == 5) {
-                record[kRecordHeaderSize + random() % (real.GetKindRecordSize(0) - kRecordHeaderSize)] ^= std::byte{4};
+                record[kRecordHeaderSize + random() % (real.GetKindRecordSize(0) - kRecordHeaderSize)] ^=
+                    std::byte{4};
                 const int refused = model.refusal(e, force);
-                ASSERT_EQ(real.LoadEntry(e, record, Change::All, force), refused ? refused : Mem::BadChecksum);
+                ASSERT_EQ(real.LoadEntry(e, record, Change::All, force),
+                          refused ? refused : Mem::BadChecksum);
             } else {
                 const Entry copy = model.entries[from];
                 ASSERT_EQ(real.LoadEntry(e, record, Change::All, force), model.load(e, copy, force));
@@ -234,7 +238,8 @@ protected:
             ASSERT_EQ(real.SetAttribute(e, force, Change::All), model.protect(e, force));
             break;
         case 9:
-            ASSERT_EQ(subject.library == kScenes ? real.EditClear(e, force, Change::All) : real.Clear(e, Change::All),
+            ASSERT_EQ(subject.library == kSceneLibrary ? real.EditClear(e, force, Change::All)
+                                                       : real.Clear(e, Change::All),
                       model.clear(e, force));
             break;
         case 10:
@@ -278,8 +283,8 @@ protected:
 TEST_F(LibraryStorm, DoesWhatPlainListsDo) {
     const char* const wanted = std::getenv("TALVO_STORM");
     const int steps = wanted ? std::atoi(wanted) : 20000;
-    Subject subjects[] = {{kScenes, {kInputFader}, {0, 300, 0, true}},
-                          {kInputEQs, {kInputEQ, kEQ1Q}, {1, 199, 40, false}}};
+    Subject subjects[] = {{kSceneLibrary, {kInputFader}, {0, 300, 0, true}},
+                          {kInputEQLibrary, {kInputEQ, kEQ1Q}, {1, 199, 40, false}}};
     for (int i = 0; i < steps && !HasFatalFailure(); ++i) {
         step(subjects[i % 3 == 0]);
         if (i % 1000 == 0) {

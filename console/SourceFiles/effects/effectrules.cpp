@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int kSceneLibrary = 0, kEffectLibrary = 9;
 enum : int { kFreeze = 41, kMarlo = 56, kReelo = 57 };
 
 // One unit, its parameters counted from 0.

@@ -1,6 +1,7 @@
 #include "console/SourceFiles/libraries/collection.h"
 
 #include "console/SourceFiles/effects/effectrules.h"
+#include "console/SourceFiles/libraries/librarynumbers.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/mem_operation.h"
 #include "console/SourceFiles/rules/shorttext.h"
@@ -193,8 +194,7 @@ int CCollectionBase::WriteRecord(int kind, int record, ChangeKinds kinds, std::s
 }
 
 void CCollectionBase::finishWriting(int, int record, ChangeKinds kinds) {
-    constexpr int effects = 19;
-    if (ownNumber == effects) applyEffectRulesAfterWrite(memory, record);
+    if (ownNumber == kEffectCollection) applyEffectRulesAfterWrite(memory, record);
     memory.post(kCollectionChanged, kinds, {ownNumber, 0, kNoEntry, record});
 }
 

@@ -18,9 +18,8 @@ FactoryPresets::FactoryPresets(CMixerMemory& memory)
 }
 
 std::string FactoryPresets::show(int library, int kind, int entry) {
-    constexpr int dynamics = 7, effects = 9;
-    if (library == dynamics && entry > 0) return showDynamics(kind, entry);
-    if (library == effects) return showEffect(entry);
+    if (library == kDynamicsLibrary && entry > 0) return showDynamics(kind, entry);
+    if (library == kEffectLibrary) return showEffect(entry);
     return "Initial Data    ";
 }
 

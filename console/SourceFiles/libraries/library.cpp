@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int kScenes = 0, kOutputChannels = 4, kEffects = 9;
-
 // Some effects need the memory of two units, and so can't go into every second one.
 bool fitsUnit(std::int32_t effectType, int unit) {
     constexpr int highQualityPitch = 18, freeze = 41;
@@ -192,7 +190,8 @@ void CLibraryBase::note(int parameter, std::int32_t value, ChangeKinds kinds) {
 void CLibraryBase::noteRecalled(int channel, int entry, ChangeKinds kinds) {
     note(kLibNow, entry, kinds);
     note(kLibLast, entry, kinds);
-    if (number() == kEffects) memory.SetValueOf(kBackupEffectLibrary, channel, kEffectLibLast, entry, kinds);
+    if (number() == kEffectLibrary)
+        memory.SetValueOf(kBackupEffectLibrary, channel, kEffectLibLast, entry, kinds);
 }
 
 // -- titles and protection --
@@ -260,7 +259,8 @@ int CLibraryBase::SetAttribute(int entry, bool protect, ChangeKinds kinds, Origi
 
 int CLibraryBase::Store(int kind, int channel, int entry, ChangeKinds kinds, Origin origin) {
     constexpr int consoleFlag = 0x8000; // comes with the libraries that have a single entry to choose
-    if (number() == 1 || number() == 2 || number() == 10) entry &= ~consoleFlag;
+    if (number() == kInputPatchLibrary || number() == kOutputPatchLibrary || number() == kHeadAmpLibrary)
+        entry &= ~consoleFlag;
     if (const int refused = refusal(entry, false)) return refused;
     if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
     if (!hasRecord(kind, channel)) return Mem::OutOfRange;
@@ -275,7 +275,8 @@ int CLibraryBase::Store(int kind, int channel, int entry, ChangeKinds kinds, Ori
     MemoryOperation operation(memory);
     operation->suppressNotify = true;
     note(kLibNow, entry, kinds);
-    if (number() == kEffects) memory.SetValueOf(kBackupEffectLibrary, channel, kEffectLibLast, entry, kinds);
+    if (number() == kEffectLibrary)
+        memory.SetValueOf(kBackupEffectLibrary, channel, kEffectLibLast, entry, kinds);
     if (Has(RecordKind::StoreUndo)) {
         noteUndo(OfStore, replaced.empty() ? std::nullopt : std::optional(entry), kinds);
         if (!replaced.empty()) memory.post(kStoreDone, kinds, {number(), entry, 0, OfStore});
@@ -309,12 +310,13 @@ int CLibraryBase::Store(int kind, int channel, int entry, ChangeKinds kinds, Ori
 int CLibraryBase::entryToRecall(int channel, int entry) const {
     const int flags = entry & 0xF000, asked = entry & 0xFFF;
     if (entry < 0 || entry > 0xFFFF) return Mem::OutOfRange;
-    const bool steps = number() == kScenes || number() == kEffects;
+    const bool steps = number() == kSceneLibrary || number() == kEffectLibrary;
     if ((flags & (Next | Previous)) == 0) return asked;
     if (!steps) return Mem::OutOfRange;
 
-    const int last = number() == kScenes ? noted(kLibLast)
-                                         : memory[kBackupEffectLibrary].GetRawValue(channel, kEffectLibLast);
+    const int last = number() == kSceneLibrary
+                         ? noted(kLibLast)
+                         : memory[kBackupEffectLibrary].GetRawValue(channel, kEffectLibLast);
     if (flags & Next) {
         for (int next = last + 1; next <= GetMaxNumber(); ++next)
             if (IsEntryUsed(next)) return next;
@@ -334,7 +336,7 @@ int CLibraryBase::recordToRecall(int kind, int entry, std::vector<std::byte>& re
     const int storedKind = kindOf(stored);
     if (loadBigEndian<std::uint16_t>(stored.data() + kRecordLayoutOffset) != kindAt(storedKind).layout)
         return Mem::NoLayout;
-    if (storedKind != kind && number() == kOutputChannels) {
+    if (storedKind != kind && number() == kOutputChannelLibrary) {
         record = OutChannelRecordConversion(memory, stored, kind);
         return Mem::Done;
     }
@@ -362,7 +364,7 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
     if (entry < 0) return entry;
     std::vector<std::byte> record;
     if (const int result = recordToRecall(kind, entry, record)) return result;
-    if (number() == kEffects &&
+    if (number() == kEffectLibrary &&
         !fitsUnit(GetRecordField({kEffect, kEffectType}, record).value_or(0), channel)) {
         noteRecalled(channel, entry, kinds);
         return Mem::EffectNotAllowed;
@@ -371,7 +373,7 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
 
     MemoryOperation operation(memory);
     if (libraryAccess) operation->libraryAccess = true;
-    if (number() == kScenes) operation->suppressEditFlag = true;
+    if (number() == kSceneLibrary) operation->suppressEditFlag = true;
     operation->suppressNotify = true;
     std::vector<std::byte> overwritten;
     const bool undoable = Has(RecordKind::RecallUndo) && !isPreviewing();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/SourceFiles/libraries/collection.h"
+#include "console/SourceFiles/libraries/librarynumbers.h"
 
 #include <memory>
 #include <string>
@@ -70,8 +71,8 @@ public:
     void DiscardEditUndo();
     void DiscardStoreUndoFor(int entry);
     void DiscardEditUndoFor(int entry);
-    // The record that an undo brings back, in GetRecordSize() bytes, for whoever keeps it outside. It belongs to
-    // the entry that kBackupLibrary names: give that back first.
+    // The record that an undo brings back, in GetRecordSize() bytes, for whoever keeps it outside. It belongs
+    // to the entry that kBackupLibrary names: give that back first.
     int GetUndoData(int which, std::span<std::byte> buffer) const;
     int SetUndoData(int which, std::span<const std::byte> data);
 

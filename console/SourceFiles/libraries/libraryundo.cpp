@@ -95,8 +95,8 @@ const std::vector<std::byte>* CLibraryBase::undoRecord(int which) const {
 }
 
 static bool isUndo(int which) {
-    return which == CLibraryBase::OfStore || which == CLibraryBase::OfRecall || which == CLibraryBase::OfClear ||
-           which == CLibraryBase::OfEdit;
+    return which == CLibraryBase::OfStore || which == CLibraryBase::OfRecall ||
+           which == CLibraryBase::OfClear || which == CLibraryBase::OfEdit;
 }
 
 int CLibraryBase::GetUndoData(int which, std::span<std::byte> buffer) const {
@@ -125,7 +125,10 @@ int CLibraryBase::SetUndoData(int which, std::span<const std::byte> data) {
     } else {
         const int entry = noted(kLibEditUndoNum);
         const StoredRecord nothing{std::vector<std::byte>(data.size()), false};
-        editUndo = {refusal(entry, true) ? 0 : noted(kLibEditUndoStatus), entry, {std::move(record), !empty}, nothing};
+        editUndo = {refusal(entry, true) ? 0 : noted(kLibEditUndoStatus),
+                    entry,
+                    {std::move(record), !empty},
+                    nothing};
     }
     return Mem::Done;
 }

@@ -38,7 +38,7 @@ int counterpart(int module, int from, int to) {
 
 std::vector<std::byte> OutChannelRecordConversion(const CMixerMemory& memory,
                                                   std::span<const std::byte> record, int kind) {
-    const auto& kinds = LibraryDesc[4].kinds;
+    const auto& kinds = LibraryDesc[kOutputChannelLibrary].kinds;
     const int storedKind = std::to_integer<int>(record[kRecordKindOffset]);
     std::vector<RecordValues> stored;
     forEachValue(kinds[storedKind], kinds[storedKind].layout,

@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int kInPatchLibrary = 1, kOutPatchLibrary = 2, kHeadAmpLibrary = 10;
 constexpr int kCommentSize = 32;
 
 std::int32_t get(const CMixerMemory& memory, Module module, int index, int parameter) {
@@ -15,7 +14,7 @@ std::int32_t get(const CMixerMemory& memory, Module module, int index, int param
 
 } // namespace
 
-CLibraryBase& SceneItems::scenes() const { return *memory.library(0); }
+CLibraryBase& SceneItems::scenes() const { return *memory.library(kSceneLibrary); }
 
 int SceneItems::read(const Scene& scene, const std::function<void()>& items) {
     const ClientScope client(memory);
@@ -66,10 +65,10 @@ int SceneItems::getLink(const Scene& scene, Module module, Link& link) {
 }
 
 int SceneItems::SetInPatchLink(Scene scene, Link link, ChangeKinds kinds) {
-    return setLink(scene, kSceneInPatchLink, kInPatchLibrary, kSceneInPatchLinkSet, link, kinds);
+    return setLink(scene, kSceneInPatchLink, kInputPatchLibrary, kSceneInPatchLinkSet, link, kinds);
 }
 int SceneItems::SetOutPatchLink(Scene scene, Link link, ChangeKinds kinds) {
-    return setLink(scene, kSceneOutPatchLink, kOutPatchLibrary, kSceneOutPatchLinkSet, link, kinds);
+    return setLink(scene, kSceneOutPatchLink, kOutputPatchLibrary, kSceneOutPatchLinkSet, link, kinds);
 }
 int SceneItems::SetHALink(Scene scene, Link link, ChangeKinds kinds) {
     return setLink(scene, kSceneHALink, kHeadAmpLibrary, kSceneHALinkSet, link, kinds);

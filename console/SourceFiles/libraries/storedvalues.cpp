@@ -6,10 +6,8 @@
 #include <algorithm>
 
 namespace {
-constexpr int kScenes = 0;
-
 bool isSceneValue(const CLibraryBase& library, const CMixerMemory& memory, int module) {
-    return library.number() == kScenes && module >= 0 && module < kModuleCount &&
+    return library.number() == kSceneLibrary && module >= 0 && module < kModuleCount &&
            memory[module].area() == StorageArea::Scene;
 }
 } // namespace

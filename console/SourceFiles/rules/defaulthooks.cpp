@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int kDynamicsLibrary = 7;
-
 std::int32_t sibling(const RuleContext& context, int parameter) {
     return context.memory[context.record.module].GetRawValue(context.record.instance, parameter);
 }

@@ -8,7 +8,6 @@ constexpr int kOwnHeadAmps = 56;    // patch values 1 to 56
 constexpr int kFirstSlotInput = 57; // 8 for each of six slots
 constexpr int kChannels = 8;        // of a slot, and of an external unit
 constexpr int kSlots = 6;
-constexpr int kHeadAmpLibrary = 10;
 
 // Of a channel, counted from 0.
 constexpr int gainOf(int channel) { return kVESKAGain1 + channel; }

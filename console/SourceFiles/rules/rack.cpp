@@ -8,7 +8,6 @@
 namespace {
 constexpr int kRacks = 8;
 constexpr int kFirstRackPort = 105; // two for each rack
-constexpr int kGEQLibrary = 8, kFactoryCollection = 16;
 
 constexpr bool holdsGEQ(int type) { return type == kGEQ31 || type == kTwoGEQ15; }
 
@@ -169,7 +168,7 @@ bool changeType(Rule& rule) {
     const int rack = rule.change.instance, type = rule.get({kRackMount, rack});
     if (!holdsGEQ(type)) return true;
     const CLibraryBase* library = rule.memory.library(kGEQLibrary);
-    const CCollectionBase* factory = rule.memory.collection(kFactoryCollection);
+    const CCollectionBase* factory = rule.memory.collection(kGEQCollection);
     if (type == kTwoGEQ15 &&
         ((library && library->GetLastOperation() == 0) || (factory && factory->DeliveringFactoryData()))) {
         rule.change.value = 1;

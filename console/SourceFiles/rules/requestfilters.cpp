@@ -157,8 +157,6 @@ int effectType(Rule& rule) {
 
 // -- head amps --
 
-constexpr int kHeadAmpLibrary = 10;
-
 std::optional<int> recalledHeadAmps(const Rule& rule) {
     const CLibraryBase* library = rule.memory.library(kHeadAmpLibrary);
     return library ? library->GetLastOperation() : std::nullopt;
