@@ -21,6 +21,11 @@ void EffectText::putLeft(std::string_view value, int at) {
     std::copy_n(value.data(), std::min<std::size_t>(value.size(), width - at), characters + at);
 }
 
+void EffectText::putWhole(std::string_view text) {
+    putLeft(text, 0);
+    characters[std::min<std::size_t>(text.size(), width)] = '\0';
+}
+
 void EffectText::putUnit(const char* unit) {
     characters[valueWidth] = unit[0];
     characters[valueWidth + 1] = unit[0] ? unit[1] : '\0';

@@ -29,7 +29,8 @@ public:
 
     // -- writing --
     static constexpr int valueWidth = 6, width = 8;
-    void put(std::string_view value); // aligned to the right
+    void put(std::string_view value);     // aligned to the right
+    void putWhole(std::string_view text); // and nothing else
     void putLeft(std::string_view value, int at);
     void putUnit(const char* unit); // a single blank ends the text
     void putNumber(std::int64_t value, int decimals, bool withPlus = false);
