@@ -2,8 +2,11 @@
 
 #include "console/link/document.h"
 #include "console/link/selections.h"
+#include "console/SourceFiles/effects/effectrules.h"
 
 namespace {
+
+constexpr Result kNotInThisEffect = -108;
 
 constexpr bool isEqualizerFlat(int element, int parameter) {
     return parameter == kEQFlat &&
@@ -35,7 +38,13 @@ int CorvanIMemAPI::selectionOnThisModel(int element, int parameter, int value) {
 
 Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds,
                             Origin origin) {
-    const Result result = element.SetValueInternal(channel, parameter, value, kinds, origin);
+    const auto at = [](int number) { return std::uint16_t(number); };
+    const auto effect = memory->effects.NumberOf({at(element.module()), at(parameter), at(channel)});
+    // What follows from a change at the console, the console sends by itself.
+    const Result result = effect && origin != kFromRule
+                              ? memory->effects.SetParam(channel, *effect, value, kinds, kRequested)
+                              : element.SetValueInternal(channel, parameter, value, kinds, origin);
+    if (element.module() == kEffect && origin == kFromRule) copyTempoBase(*memory, channel);
     if (element.module() != kBackupLibrary) keepEditedFlagHere();
     return result;
 }
@@ -80,6 +89,10 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
     CElement* const target = elementAt(element, parameter, channel);
     if (!target) return E_FAIL;
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
+
+    const bool effectParameter = element == kEffect && parameter >= kEffectParam1;
+    if (effectParameter && origin != kFromRule && !effectValue(element, parameter, channel))
+        return kNotInThisEffect;
 
     value = selectionOnThisModel(element, parameter, value);
     // What the editor asked for by itself is no edit, nor is what it already has.

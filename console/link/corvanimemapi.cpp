@@ -3,6 +3,7 @@
 #include "console/link/display/faderlaw.h"
 #include "console/link/document.h"
 #include "console/link/meters/meterrelay.h"
+#include "console/SourceFiles/effects/effectrules.h"
 #include "memapi/simplenotifier.h"
 #include "platform/services.h"
 
@@ -10,6 +11,7 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
     : api(api) {
     Init();
     Reset(true);
+    startEffectRules(*this);
     clients().linkTable = faderLevels();
     for (const MemEvent event : {kChannelsPaired, kChannelsUnpaired})
         events(event).add(Change::All, [](const MemEventRecord& record) {

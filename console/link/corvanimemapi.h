@@ -2,6 +2,7 @@
 
 #include "console/link/protocol/framing.h"
 #include "console/link/undohistory.h"
+#include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "memapi/imemapixtnd.h"
 
@@ -21,6 +22,7 @@ public:
     explicit CorvanCMixerMemory(CorvanIMemAPI& api);
 
     CorvanIMemAPI& api;
+    CEffectDisp effects{*this};
 };
 
 // The parameter memory of the whole system, in step with the console.
@@ -187,6 +189,10 @@ private:
 
     ~CorvanIMemAPI();
     bool preference(Preference which) const;
+
+    // What the loaded effect makes of one of its values; nothing for any other value. Under the lock.
+    std::optional<EffectParamInfo> effectValue(short element, short parameter, short channel) const;
+    QString effectText(short parameter, short channel, QPixmap* image) const;
 
     // Null for an address outside the memory. Under the lock.
     CElement* elementAt(int element) const;

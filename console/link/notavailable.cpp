@@ -25,14 +25,6 @@ Result CorvanIMemAPI::MAPI_libraryInfo(int, int, QObject** object, TLibraryRange
     return E_FAIL;
 }
 
-int CorvanIMemAPI::MAPI_effectTypeIndex(const char*, unsigned*, Result* err) { return nothing(err, -1); }
-Result CorvanIMemAPI::MAPI_effectTypeName(QString*, int) { return E_FAIL; }
-Result CorvanIMemAPI::MAPI_rackEffectName(int, QString*) { return E_FAIL; }
-Result CorvanIMemAPI::MAPI_effectIOText(QString*, int) { return E_FAIL; }
-Result CorvanIMemAPI::MAPI_effectParameterInfo(int*, int*, QString*, short*, short*, int, bool*) {
-    return E_FAIL;
-}
-
 Result CorvanIMemAPI::MAPI_recallEffectLibrary(int, int) { return E_FAIL; }
 Result CorvanIMemAPI::MAPI_recallLibrary(int, int, short, short) { return E_FAIL; }
 Result CorvanIMemAPI::MAPI_setLibraryModified(int, bool) { return E_FAIL; }

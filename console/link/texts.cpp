@@ -60,8 +60,12 @@ Result CorvanIMemAPI::MAPI_stringList(int table, QStringList* out) const {
     return texts.empty() ? E_INVALIDARG : S_OK;
 }
 
-Result CorvanIMemAPI::MAPI_valueText(int, int kind, QString* text, QPixmap*, int value, int variant, short,
-                                     int) {
+Result CorvanIMemAPI::MAPI_valueText(int channel, int kind, QString* text, QPixmap* image, int value,
+                                     int variant, short element, int parameter) {
+    if (element == kEffect) {
+        *text = effectText(short(parameter), short(channel), image);
+        return S_OK;
+    }
     if (const auto number = formatNumber(kind, value)) {
         *text = *number;
     } else {

@@ -76,6 +76,7 @@ int CorvanIMemAPI::MAPI_getValue(short element, short parameter, short channel, 
     const CElement* const found = elementAt(element, parameter, channel);
     if (!found) return 0;
     report(err, S_OK);
+    if (const auto effect = effectValue(element, parameter, channel)) return effect->value;
     return found->GetValue(channel, parameter);
 }
 
@@ -92,6 +93,7 @@ int CorvanIMemAPI::MAPI_minValue(short element, short parameter, short channel, 
     const CElement* const found = elementAt(element, parameter, channel);
     if (!found) return 0;
     report(err, S_OK);
+    if (const auto effect = effectValue(element, parameter, channel)) return effect->min;
     return found->GetMinValue(parameter, channel);
 }
 
@@ -101,6 +103,7 @@ int CorvanIMemAPI::MAPI_maxValue(short element, short parameter, short channel, 
     const CElement* const found = elementAt(element, parameter, channel);
     if (!found) return 0;
     report(err, S_OK);
+    if (const auto effect = effectValue(element, parameter, channel)) return effect->max;
     if (isDynamics(element) && parameter == kDynaKnee && found->GetValue(channel, kDynaType) <= 1) return 5;
     if (element == kBackupEffect && parameter == kEffectVUAdjust) return 20;
     return found->GetMaxValue(parameter, channel);
@@ -125,5 +128,6 @@ int CorvanIMemAPI::defaultOf(const CElement& element, int parameter, int channel
         if (const auto preset =
                 presetOfDynamics(*memory, element.GetValue(channel, kDynaType), module, parameter))
             return *preset;
+    if (module == kEffect) return element.GetInstanceDefault(channel, parameter); // that of the loaded type
     return element.GetDefaultValue(parameter);
 }

@@ -118,21 +118,18 @@ void linkGalen(Values32& v, int parameter) {
 // With the make-up gain on, the reproducing level makes up for the recording level.
 void makeUpReelo(Values32& v, int parameter) {
     enum { Record = 1, Reproduce = 5, MakeUp = 10, LastRecord, Sum };
-    constexpr std::int32_t highest = 1140;
     if (parameter != Record && parameter != Reproduce && parameter != MakeUp) return;
-    const std::int32_t wanted =
-        std::clamp<std::int32_t>(static_cast<std::int16_t>(v[Sum] - v[Record]), 0, highest);
-    if (v[MakeUp] != 1) {
-        v[Sum] = v[Reproduce] + v[Record];
-    } else if (v[Reproduce] != wanted) {
-        if (v[Record] != v[LastRecord]) {
+    constexpr std::int32_t highest = 1140;
+    const std::int32_t record = std::clamp(v[Record], 0, highest);
+    const std::int32_t wanted = std::clamp(std::clamp(v[Sum], 0, 2 * highest) - record, 0, highest);
+    if (v[MakeUp] == 1 && v[Reproduce] != wanted) {
+        if (record != v[LastRecord])
             v[Reproduce] = wanted;
-        } else { // set by hand
-            v[MakeUp] = 0;
-            v[Sum] = v[Reproduce] + v[Record];
-        }
+        else
+            v[MakeUp] = 0; // the level was set by hand
     }
-    v[LastRecord] = v[Record];
+    if (v[MakeUp] != 1) v[Sum] = std::clamp(v[Reproduce], 0, highest) + record;
+    v[LastRecord] = record;
 }
 
 void limitMarlo(Values32& v, int parameter, std::int32_t highest) {

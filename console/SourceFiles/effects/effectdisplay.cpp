@@ -67,6 +67,12 @@ constexpr std::int32_t kLongestTime = 0x7FFFFFF;
 
 // -- reading --
 
+std::optional<int> CEffectDisp::NumberOf(const ParamAddress& at) const {
+    if (at.module != kEffect || !hasUnit(at.instance)) return {};
+    const int number = effectNumberOfAddress(type(at.instance), at.module, at.parameter);
+    return number == kNoEffectNumber ? std::nullopt : std::optional(number);
+}
+
 std::int32_t CEffectDisp::parameter(int unit, int parameter) const {
     const int type = this->type(unit);
     const EffectKind kind = effectKind(type, parameter);
@@ -159,7 +165,7 @@ std::optional<EffectText> CEffectDisp::GetParamText(int unit, int number) const 
 
 std::optional<std::int32_t> CEffectDisp::GetParamDefault(int unit, int number) const {
     const auto info = GetParamInfo(unit, number);
-    if (!info) return {};
+    if (!info || !info->where.module) return {};
     return memory[info->where.module].GetInstanceDefault(info->where.instance, info->where.parameter);
 }
 

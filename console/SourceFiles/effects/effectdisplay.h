@@ -19,6 +19,9 @@ public:
     explicit CEffectDisp(CMixerMemory& memory)
         : memory(memory) {}
 
+    // The number under which the loaded type offers a value of the unit, if it does.
+    std::optional<int> NumberOf(const ParamAddress&) const;
+
     // Nothing when the loaded type does not have the number.
     std::optional<EffectParamInfo> GetParamInfo(int unit, int number) const;
     std::optional<EffectText> GetParamText(int unit, int number) const;

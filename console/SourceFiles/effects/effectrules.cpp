@@ -49,8 +49,10 @@ void applyReeloLevels(CMixerMemory& memory, int number) {
     constexpr int record = 1, reproduce = 5, lastRecord = 11, sum = 12;
     ClientScope client(memory);
     client->suppressNotify = true;
-    unit.set(sum, unit.get(record) + unit.get(reproduce));
-    unit.set(lastRecord, unit.get(record));
+    const int highest = effectParameterMax(kReelo, record, false);
+    const auto level = [&](int parameter) { return std::clamp(unit.get(parameter), 0, highest); };
+    unit.set(sum, level(record) + level(reproduce));
+    unit.set(lastRecord, level(record));
 }
 
 void limitMarloFrequencies(CMixerMemory& memory, int number) {

@@ -159,15 +159,19 @@ template <class Entry> Scale scale(int count, Entry entry) {
     return numbers;
 }
 
-// In equal proportions, and at least a step apart so that no two read the same.
-Scale geometric(int count, double first, double last, int step = 1) {
-    Scale numbers;
-    for (int n = 0; n < count; ++n) {
-        const double wanted = first * std::pow(last / first, n / (count - 1.0));
-        const int rounded = static_cast<int>(std::lround(wanted / step)) * step;
-        numbers.push_back(numbers.empty() ? rounded : std::max(rounded, numbers.back() + step));
-    }
+// At least a step apart, so that no two read the same.
+Scale apart(Scale numbers, int step = 1) {
+    for (std::size_t n = 1; n < numbers.size(); ++n) numbers[n] = std::max(numbers[n], numbers[n - 1] + step);
     return numbers;
+}
+
+Scale geometric(int count, double first, double last, int step = 1) {
+    return apart(scale(count,
+                       [=](int n) {
+                           const double wanted = first * std::pow(last / first, n / (count - 1.0));
+                           return std::round(wanted / step) * step;
+                       }),
+                 step);
 }
 
 Scale join(std::initializer_list<Scale> parts) {
@@ -224,8 +228,12 @@ const Scale& fineRatios() {
 
 // Microseconds up to 10 ms, then hundredths of a millisecond.
 const Scale& fastAttacks() {
-    static const Scale numbers =
-        scale(201, [](int n) { return (22 + 50378 * std::pow(n / 200.0, 2.5)) / (n < 105 ? 1 : 10); });
+    constexpr int microseconds = 105;
+    static const Scale numbers = [] {
+        const auto entry = [](int n) { return 22 + 50378 * std::pow(n / 200.0, 2.5); };
+        return join({apart(scale(microseconds, entry)),
+                     scale(201 - microseconds, [=](int n) { return entry(n + microseconds) / 10; })});
+    }();
     return numbers;
 }
 const Scale& smoothAttacks() {
@@ -597,7 +605,7 @@ EffectTextContext EffectTextContext::of(const CMixerMemory& memory, int unit) {
             : rate == 5 ? 24
                         : 30,
             memory[kEffect].GetRawValue(unit, kEffectType),
-            memory[kEffect].GetRawValue(unit, kEffectParam1 + roomSize)};
+            memory[kEffect].GetRawValue(unit, kEffectParam1 + roomSize) & 0xFF};
 }
 
 EffectText effectText(const EffectTextContext& context, EffectKind number, std::int32_t value) {

@@ -69,8 +69,8 @@ void settleRoom(Values32& v, int changed) {
         constexpr int centre = 63;
         const Place half = halfRoom(v[Aspect]);
         const auto place = [&](int x, int y) {
-            return Place{std::clamp(v[x] - centre, -half.x, half.x),
-                         std::clamp(v[y] - centre, -half.y, half.y)};
+            return Place{std::clamp(v[x], centre - half.x, centre + half.x),
+                         std::clamp(v[y], centre - half.y, centre + half.y)};
         };
         const Place source = place(SourceX, SourceY), listener = place(ListenerX, ListenerY);
         // Directions are stored with the front at 180.

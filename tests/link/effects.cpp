@@ -1,0 +1,79 @@
+#include "tests/link/fixture.h"
+
+namespace {
+
+constexpr int kUnit = 1, kEcho = 11;
+
+QString textOf(Link& link, int parameter) {
+    QString text;
+    link.api->MAPI_valueText(kUnit, 0, &text, nullptr, 0, 0, kEffect, parameter);
+    return text;
+}
+
+TEST(Effects, WindowsSeeTheLoadedType) {
+    Link link;
+    ASSERT_EQ(link.set(kEffect, kEffectType, kUnit, kEcho), S_OK);
+    EXPECT_EQ(link.api->MAPI_maxValue(kEffect, kEffectParam1, kUnit, nullptr), 13500);
+    ASSERT_EQ(link.set(kEffect, kEffectParam1, kUnit, 2500), S_OK);
+    EXPECT_EQ(textOf(link, kEffectParam1), "250.0ms");
+    EXPECT_EQ(textOf(link, kEffectBPM), "120 BPM");
+    EXPECT_EQ(textOf(link, kEffectParam13), "1/8"); // without a picture
+    EXPECT_EQ(textOf(link, kEffectParam32), QString());
+    EXPECT_EQ(link.api->MAPI_setValueAndNotify(kEffect, kEffectParam32, kUnit, 1, Change::All), -108);
+
+    QString text;
+    link.api->MAPI_rackEffectName(kUnit, &text);
+    EXPECT_EQ(text, "ECHO        ");
+    link.api->MAPI_effectIOText(&text, 44);
+    EXPECT_EQ(text, "8IN/8OUT");
+    unsigned type = 61;
+    EXPECT_EQ(link.api->MAPI_effectTypeIndex(nullptr, &type, nullptr), 44);
+    type = 43;
+    EXPECT_EQ(link.api->MAPI_effectTypeIndex(nullptr, &type, nullptr), 54);
+    EXPECT_EQ(link.api->MAPI_effectTypeIndex("ECHO", &type, nullptr), kEcho);
+}
+
+TEST(Effects, TellWhereAControlsValueIs) {
+    Link link;
+    link.set(kEffect, kEffectType, kUnit, 12);
+    struct Case {
+        int number;
+        Result result;
+        const char* name;
+        int parameter, index;
+        bool shown;
+    };
+    for (const Case& each :
+         {Case{6, S_OK, "SYNC", kEffectParam13, 12, true}, Case{5, E_FAIL, "", 0, 255, false},
+          Case{64, S_OK, "MIX BAL.", kEffectMix, 64, true}, Case{68, E_FAIL, "TAPTEMPO", 0, 68, true},
+          Case{69, E_FAIL, "", 0, 69, false}}) {
+        int part = 0, number = each.number;
+        QString name;
+        short element = 0, parameter = 0;
+        bool shown = false;
+        EXPECT_EQ(
+            link.api->MAPI_effectParameterInfo(&part, &number, &name, &element, &parameter, kUnit, &shown),
+            each.result);
+        EXPECT_EQ(name, each.name);
+        EXPECT_EQ(parameter, each.parameter);
+        EXPECT_EQ(number, each.index);
+        EXPECT_EQ(shown, each.shown);
+    }
+}
+
+// The console works out for itself what follows; what it sends is taken as it is.
+TEST(Effects, OneChangeIsOneMessage) {
+    Link link;
+    link.set(kEffect, kEffectType, kUnit, kEcho);
+    link.set(kEffect, kEffectParam12, kUnit, 1); // SYNC
+    link.goOnline();
+    ASSERT_EQ(link.set(kEffect, kEffectParam1, kUnit, 10000), S_OK);
+    EXPECT_EQ(link.value(kEffect, kEffectParam13, kUnit), 11);
+    link.quiet();
+    EXPECT_EQ(link.console.heard().size(), 1u);
+    link.api->MAPI_setValueAndNotify(kEffect, kEffectParam1, ~kUnit, 5000, Change::FromConsole);
+    EXPECT_EQ(link.value(kEffect, kEffectParam13, kUnit), 11);
+    EXPECT_EQ(link.value(kBackupEffect, kEffectTempoBasePrm1, kUnit), 5000);
+}
+
+} // namespace
