@@ -17,7 +17,7 @@ TEST(Effects, WindowsSeeTheLoadedType) {
     ASSERT_EQ(link.set(kEffect, kEffectParam1, kUnit, 2500), S_OK);
     EXPECT_EQ(textOf(link, kEffectParam1), "250.0ms");
     EXPECT_EQ(textOf(link, kEffectBPM), "120 BPM");
-    EXPECT_EQ(textOf(link, kEffectParam13), "1/8"); // without a picture
+    EXPECT_EQ(textOf(link, kEffectParam13), "1/4"); // without a picture
     EXPECT_EQ(textOf(link, kEffectParam32), QString());
     EXPECT_EQ(link.api->MAPI_setValueAndNotify(kEffect, kEffectParam32, kUnit, 1, Change::All), -108);
 
