@@ -70,12 +70,13 @@ TEST(EffectEqualizer, AddsItsBellsSideBySide) {
 
 TEST(EffectEqualizer, ConvertsTheMemorysValues) {
     using enum VEQParam::Kind;
-    const VEQParam gain{Linear, -18, 18, 0, 72}, q{Log, 0.5, 16, 0, 100}, frequency{FreqTbl, 16, 20000, 0, 136};
+    const VEQParam gain{Linear, -18, 18, 0, 72}, q{Log, 0.5, 16, 0, 100},
+        frequency{FreqTbl, 16, 20000, 0, 136};
     const struct {
         VEQParam of;
         float shown;
         int raw;
-    } cases[] = {{gain, 0, 36},        {gain, -0.3f, 35},      {q, 2.828427f, 49},       {frequency, 15, 0},
+    } cases[] = {{gain, 0, 36},        {gain, -0.3f, 35},       {q, 2.828427f, 49},      {frequency, 15, 0},
                  {frequency, 100, 32}, {frequency, 20000, 125}, {frequency, 38000, 136}, {q, -1, 0}};
     for (const auto& c : cases) EXPECT_EQ(c.of.FromDisplay(c.shown), c.raw) << c.shown;
     EXPECT_NEAR(q.ToDisplay(50), std::sqrt(8), 1e-6);
@@ -97,7 +98,8 @@ TEST(EffectEqualizer, DragsTheNearestBandAndWritesItOnce) {
     for (short band = 0; band < 6; ++band)
         memory.FakeMemApi::MAPI_setValue(127, short(12 + 4 * band), 1, 20 + 20 * band, FakeMemApi::All, 0);
     for (const short on : {14, 18, 22, 26, 30, 34})
-        memory.FakeMemApi::MAPI_setValue(127, on, 1, memory.MAPI_maxValue(127, on, 1, nullptr), FakeMemApi::All, 0);
+        memory.FakeMemApi::MAPI_setValue(127, on, 1, memory.MAPI_maxValue(127, on, 1, nullptr),
+                                         FakeMemApi::All, 0);
     graph.process(nullptr, 0, 0);
     memory.writes.clear();
     drag(graph, {10, 100}, {50, 100});
@@ -132,7 +134,9 @@ TEST(ReverbShape, PutsEveryKnobBackWhereItWas) {
     RevShape shape;
     shape.set(InitialDelay, 200);
     const auto timeOf = [&](ReverbParameter parameter) {
-        return parameter == Time ? shape.endTime() : parameter == RoomSize ? shape.roomSizeTime() : shape.ratioTime(parameter);
+        return parameter == Time       ? shape.endTime()
+               : parameter == RoomSize ? shape.roomSizeTime()
+                                       : shape.ratioTime(parameter);
     };
     for (int type = 0; type < 3; ++type)
         for (const ReverbParameter parameter : {Time, RoomSize, HighRatio, LowRatio}) {
@@ -221,8 +225,9 @@ TEST(Surround, KeepsItsPositionOnBothKindsOfAxes) {
         memory.bind(panner, 5, 3, 2);
         panner.setXY(10, -20);
         const std::vector<ControlMemory::Write> expected =
-            effect ? std::vector<ControlMemory::Write>{{observerKey(5, 3, 2), 73}, {observerKey(5, 4, 2), 43}}
-                   : std::vector<ControlMemory::Write>{{observerKey(5, 6, 2), 10}, {observerKey(5, 7, 2), 20}};
+            effect
+                ? std::vector<ControlMemory::Write>{{observerKey(5, 3, 2), 73}, {observerKey(5, 4, 2), 43}}
+                : std::vector<ControlMemory::Write>{{observerKey(5, 6, 2), 10}, {observerKey(5, 7, 2), 20}};
         EXPECT_EQ(memory.writes, expected);
         EXPECT_EQ(text, "R10 F20");
         panner.setXY(0, 0);

@@ -83,7 +83,8 @@ void CSurround::perform(int operation, const Q_UINT8* data, bool) {
     for (int i = 0; i < 2; ++i) {
         const auto& [parameter, sign, centre] = axes()[std::size_t(i)];
         const auto write = [&, parameter = parameter](int value) {
-            memAPI->MAPI_setValue(element, parameter, channel, value, memAPI->MAPI_allChangeKinds(nullptr), 1);
+            memAPI->MAPI_setValue(element, parameter, channel, value, memAPI->MAPI_allChangeKinds(nullptr),
+                                  1);
         };
         if (operation == MemOperation::Defaults)
             write(memAPI->MAPI_defaultValue(element, parameter, channel, false, nullptr));
@@ -179,7 +180,8 @@ QPoint CSurround::positionAt(QPoint point) const {
         return std::clamp(int((std::clamp(corner, 0, way) - way * 0.5) * steps / way), -reach, reach);
     };
     const QSize way = travel(), puck = sizeOf(m_puck);
-    return {along(point.x() - puck.width() / 2, way.width()), along(point.y() - puck.height() / 2, way.height())};
+    return {along(point.x() - puck.width() / 2, way.width()),
+            along(point.y() - puck.height() / 2, way.height())};
 }
 
 void CSurround::paintEvent(QPaintEvent*) {

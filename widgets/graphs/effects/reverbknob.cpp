@@ -59,8 +59,9 @@ QRect ReverbKnob::geometry() const {
         const double time = about.parameter == Time           ? shape.endTime()
                             : about.parameter == InitialDelay ? shape.initialDelay()
                             : about.parameter == RoomSize     ? shape.roomSizeTime()
-                            : about.parameter == Delay        ? shape.kneeTime(span(), about.end.x() - about.start.x())
-                                                              : shape.ratioTime(about.parameter);
+                            : about.parameter == Delay
+                                ? shape.kneeTime(span(), about.end.x() - about.start.x())
+                                : shape.ratioTime(about.parameter);
         part = time / span();
     }
     const QPoint corner(int(std::round(along(part, about.start.x(), about.end.x()))),
@@ -69,7 +70,8 @@ QRect ReverbKnob::geometry() const {
 }
 
 bool ReverbKnob::isActive() const {
-    if (about.parameter != RoomSize && about.parameter != HighRatio && about.parameter != LowRatio) return true;
+    if (about.parameter != RoomSize && about.parameter != HighRatio && about.parameter != LowRatio)
+        return true;
     return graph.getRevShape().largestWithin(about.parameter, graph.span()) >
            RevShape::range(about.parameter).first;
 }
@@ -89,7 +91,8 @@ int ReverbKnob::valueAt(QPoint at) const {
     const double right = double(corner.x() - about.start.x()) / track.x();
     if (about.scale == Scale::Time) return graph.getRevShape().valueAt(about.parameter, right * span());
     const auto [lowest, highest] = RevShape::range(about.parameter);
-    if (about.scale == Scale::Linear) return std::clamp(int(std::lround(along(right, lowest, highest))), lowest, highest);
+    if (about.scale == Scale::Linear)
+        return std::clamp(int(std::lround(along(right, lowest, highest))), lowest, highest);
     // The nearest point of the diagonal
     const double part = (right + double(corner.y() - about.start.y()) / track.y()) / 2;
     const double hertz = lowestHertz * std::pow(highestHertz / lowestHertz, std::clamp(part, 0., 1.));
@@ -115,7 +118,8 @@ int ReverbKnob::valueFrom(int raw) const {
     const auto [lowest, highest] = RevShape::range(about.parameter);
     if (about.parameter != InitialDelay) return raw + lowest;
     const int low = memoryMinimum(), high = memoryMaximum();
-    return high > low ? lowest + int(std::round(double(raw - low) / (high - low) * (highest - lowest))) : lowest;
+    return high > low ? lowest + int(std::round(double(raw - low) / (high - low) * (highest - lowest)))
+                      : lowest;
 }
 
 void ReverbKnob::showValue(int raw, bool) { graph.SetParameter(about.parameter, valueFrom(raw)); }
@@ -126,7 +130,7 @@ void ReverbKnob::draw(QPainter& painter) const {
     const QRectF box = geometry();
     const bool active = isActive();
     const QColor colour = !active ? theme::dim : pressed ? theme::select : theme::value;
-    painter.setPen(QPen(colour, 0.75));
+    painter.setPen(QPen(pressed ? colour : theme::dim, 0.75));
     painter.setBrush(pressed ? theme::keyTop : theme::panel);
     painter.drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), theme::radius, theme::radius);
     // The edge that touches the graph
@@ -137,8 +141,10 @@ void ReverbKnob::draw(QPainter& painter) const {
     const QString value = isBound() ? valueText(0, memoryValue()).trimmed() : QString("None");
     const bool two = box.height() > 15;
     const QRectF inner = box.adjusted(about.pointer < 10 ? 5 : 2, 1, about.pointer < 10 ? -2 : -7, -1);
-    const QRectF top(inner.topLeft(), QSizeF(two ? inner.width() : inner.width() * 0.62, two ? inner.height() / 2 : inner.height()));
-    const QRectF rest = two ? inner.adjusted(0, inner.height() / 2, 0, 0) : inner.adjusted(top.width(), 0, 0, 0);
+    const QRectF top(inner.topLeft(), QSizeF(two ? inner.width() : inner.width() * 0.62,
+                                             two ? inner.height() / 2 : inner.height()));
+    const QRectF rest =
+        two ? inner.adjusted(0, inner.height() / 2, 0, 0) : inner.adjusted(top.width(), 0, 0, 0);
     theme::drawText(painter, top, about.legend, active ? theme::legend : theme::dim, theme::captionSize,
                     two ? Qt::AlignCenter : Qt::AlignLeft | Qt::AlignVCenter);
     theme::drawText(painter, rest, value, colour, theme::captionSize,

@@ -18,14 +18,14 @@ constexpr double longer = 1.035, shorter = 0.965; // for each step of the room's
 constexpr struct {
     int lowest = 0, highest = 0, initial = 0;
 } ranges[RevShape::parameterCount] = {
-    {}, {0, 69, 26}, {0, 10, 10}, {0, 1250, 200}, {0, 52}, {34, 60, 43}, {0, 31, 30}, {1, 10, 8}, {1, 14, 12},
-    {0, 63, 51}, {1, 127, 127}, {0, 2}, {1, 59, 32}, {},
+    {},         {0, 69, 26}, {0, 10, 10}, {0, 1250, 200}, {0, 52}, {34, 60, 43}, {0, 31, 30},
+    {1, 10, 8}, {1, 14, 12}, {0, 63, 51}, {1, 127, 127},  {0, 2},  {1, 59, 32},  {},
 };
 
 constexpr double frequencies[] = {
-    20,   22,   25,   28,   32,   36,   40,   45,   50,    56,    63,    70,    80,    90,    100,  110,
-    125,  140,  160,  180,  200,  225,  250,  280,  315,   355,   400,   450,   500,   560,   630,  700,
-    800,  900,  1000, 1100, 1200, 1400, 1600, 1800, 2000,  2200,  2500,  2800,  3200,  3600,  4000, 4500,
+    20,   22,   25,   28,   32,   36,   40,    45,    50,    56,    63,    70,    80,   90,   100,  110,
+    125,  140,  160,  180,  200,  225,  250,   280,   315,   355,   400,   450,   500,  560,  630,  700,
+    800,  900,  1000, 1100, 1200, 1400, 1600,  1800,  2000,  2200,  2500,  2800,  3200, 3600, 4000, 4500,
     5000, 5600, 6300, 7000, 8000, 9000, 10000, 11000, 12000, 14000, 16000, 18000, 20000};
 
 constexpr int lastTime = 69;
@@ -79,7 +79,8 @@ constexpr Measurement measurements[] = {
 struct Envelope {
     explicit Envelope(const Measurement& from)
         : from(from)
-        , levels(std::size_t((int(from.segments.size()) * segmentLength + from.rampLength) / sampleRate * 1000))
+        , levels(
+              std::size_t((int(from.segments.size()) * segmentLength + from.rampLength) / sampleRate * 1000))
         , buildUp(from.rampLength / sampleRate * 1000)
         , tail(sampleRate * from.segments.back().rate * 0.001 * 20 / std::log(10))
         , reverbTime(listedTime(from.timeIndex) * 1000) {
@@ -126,7 +127,9 @@ double ratioOf(double decibels) {
 }
 
 // Twenty hertz to twenty kilohertz, the last of them left out.
-double gridFrequency(std::size_t i, std::size_t count) { return 20 * std::pow(1000, double(i) / double(count)); }
+double gridFrequency(std::size_t i, std::size_t count) {
+    return 20 * std::pow(1000, double(i) / double(count));
+}
 
 } // namespace
 
@@ -188,8 +191,7 @@ void RevShape::derive() {
 
 double RevShape::bandLevel(int band, double time) const {
     const Warp& warp = decay[std::size_t(band)];
-    return envelopeOf(get(Type))
-        .levelAt(time <= knee ? time * buildUp : time * warp.slope + warp.intercept);
+    return envelopeOf(get(Type)).levelAt(time <= knee ? time * buildUp : time * warp.slope + warp.intercept);
 }
 
 // ---- Curves
@@ -212,8 +214,9 @@ void RevShape::envelopeLevels(int band, double span, std::span<float> out) const
 void RevShape::filterResponse(std::span<float> out) const {
     for (std::size_t i = 0; i < out.size(); ++i) {
         const double frequency = gridFrequency(i, out.size());
-        out[i] = float(std::max(
-            lowPass.ResponseDb(frequency, sampleRate) + highPass.ResponseDb(frequency, sampleRate), -fullScale));
+        out[i] = float(
+            std::max(lowPass.ResponseDb(frequency, sampleRate) + highPass.ResponseDb(frequency, sampleRate),
+                     -fullScale));
     }
 }
 
@@ -242,7 +245,8 @@ double RevShape::roomSizeAt(double time) const {
     const Measurement& from = measurements[get(Type)];
     const double ratio = (time - initialDelay()) / (listedTime(from.timeIndex) * 1000);
     if (ratio <= 0) return 0;
-    return from.roomSize + (ratio >= 1 ? std::log(ratio) / std::log(longer) : -std::log(ratio) / std::log(shorter));
+    return from.roomSize +
+           (ratio >= 1 ? std::log(ratio) / std::log(longer) : -std::log(ratio) / std::log(shorter));
 }
 
 int RevShape::valueAt(ReverbParameter parameter, double time) const {
@@ -255,7 +259,9 @@ int RevShape::valueAt(ReverbParameter parameter, double time) const {
     case Time: {
         const double seconds = after / sizeFactor(get(Type), get(RoomSize)) * 0.001;
         int nearest = seconds < listedTime(1) ? 0 : 1;
-        while (nearest && nearest < lastTime && listedTime(nearest + 1) - seconds < seconds - listedTime(nearest)) ++nearest;
+        while (nearest && nearest < lastTime &&
+               listedTime(nearest + 1) - seconds < seconds - listedTime(nearest))
+            ++nearest;
         return nearest;
     }
     case InitialDelay:
@@ -277,7 +283,6 @@ int RevShape::valueAt(ReverbParameter parameter, double time) const {
 
 double RevShape::largestWithin(ReverbParameter parameter, double span) const {
     const auto [lowest, highest] = range(parameter);
-    const double value =
-        parameter == RoomSize ? roomSizeAt(span) : (span - initialDelay()) / reverbTime * 10;
+    const double value = parameter == RoomSize ? roomSizeAt(span) : (span - initialDelay()) / reverbTime * 10;
     return std::clamp(value, double(lowest), double(highest));
 }

@@ -10,7 +10,7 @@
 //
 // Parameters have the numbers and units in which the graph and its knobs talk of them.
 enum class ReverbParameter {
-    Time = 1,         // place in the console's list of times
+    Time = 1, // place in the console's list of times
     Diffusion = 2,
     InitialDelay = 3, // tenths of a millisecond
     HighPass = 4,     // places in the list of frequencies

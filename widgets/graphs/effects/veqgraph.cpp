@@ -27,8 +27,8 @@ struct BandColours {
     QColor bright, dim;
 };
 constexpr BandColours colours[] = {
-    {{255, 255, 255}, {255, 255, 255}}, {{255, 0, 0}, {120, 9, 11}},    {{255, 152, 0}, {120, 78, 12}},
-    {{255, 255, 0}, {108, 112, 13}},    {{0, 255, 0}, {6, 112, 13}},    {{0, 255, 255}, {6, 112, 115}},
+    {{255, 255, 255}, {255, 255, 255}}, {{255, 0, 0}, {120, 9, 11}}, {{255, 152, 0}, {120, 78, 12}},
+    {{255, 255, 0}, {108, 112, 13}},    {{0, 255, 0}, {6, 112, 13}}, {{0, 255, 255}, {6, 112, 115}},
     {{204, 0, 255}, {108, 8, 139}},
 };
 
@@ -246,7 +246,7 @@ void CVEQGraph::drawScales(QPainter& painter) const {
         painter.setPen(i == 0 || i == steps ? theme::hairline : theme::grid);
         painter.drawLine(QPointF(plot.left(), y), QPointF(plot.right(), y));
         const QString text = std::abs(level) < (fine ? 0.05 : 0.5) ? QString("0dB")
-                             : fine ? QString::asprintf("%+2.1f", level)
+                             : fine                                ? QString::asprintf("%+2.1f", level)
                                     : QString::asprintf("%+d", int(std::round(level)));
         theme::drawText(painter, {0., y - 5, plot.left() - 4., 10}, text, theme::scale, theme::scaleSize,
                         Qt::AlignRight | Qt::AlignVCenter);
@@ -311,8 +311,7 @@ void CVEQGraph::mouseMoveEvent(QMouseEvent* event) {
     if (!m_held) return;
     const QPoint way = event->position().toPoint() - m_pressed;
     if (hasGain(m_held))
-        writeModel(CVEQModel::GetLevTag(m_held),
-                   m_startLevel - (m_top - m_bottom) * way.y() / plot.height());
+        writeModel(CVEQModel::GetLevTag(m_held), m_startLevel - (m_top - m_bottom) * way.y() / plot.height());
     const double span = highestFrequency() / lowestFrequency;
     writeModel(CVEQModel::GetFreqTag(m_held),
                m_startFrequency * std::pow(span, double(way.x()) / plot.width()));

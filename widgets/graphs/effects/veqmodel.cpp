@@ -76,18 +76,26 @@ void CVEQModel::design(int band) {
     const int type = int(at(parametersOf(band).type));
     if (band == lowBand) {
         switch (type) {
-        case SecondOrderPass: return low.HighPass(2, frequency, rate);
-        case FirstOrderPass: return low.OnePoleHighPass(frequency, rate);
-        case FirstOrderShelf: return low.LowShelf1(moved(frequency, rate, 10), gain, rate);
-        default: return low.LowShelf2(moved(frequency, rate, std::sqrt(10)), gain, rate);
+        case SecondOrderPass:
+            return low.HighPass(2, frequency, rate);
+        case FirstOrderPass:
+            return low.OnePoleHighPass(frequency, rate);
+        case FirstOrderShelf:
+            return low.LowShelf1(moved(frequency, rate, 10), gain, rate);
+        default:
+            return low.LowShelf2(moved(frequency, rate, std::sqrt(10)), gain, rate);
         }
     }
     if (band == highBand) {
         switch (type) {
-        case SecondOrderPass: return high.LowPass(2, frequency, rate);
-        case FirstOrderPass: return high.OnePoleLowPass(frequency, rate);
-        case FirstOrderShelf: return high.HighShelf1(moved(frequency, rate, 0.1), gain, rate);
-        default: return high.HighShelf2(moved(frequency, rate, 1 / std::sqrt(10)), gain, rate);
+        case SecondOrderPass:
+            return high.LowPass(2, frequency, rate);
+        case FirstOrderPass:
+            return high.OnePoleLowPass(frequency, rate);
+        case FirstOrderShelf:
+            return high.HighShelf1(moved(frequency, rate, 0.1), gain, rate);
+        default:
+            return high.HighShelf2(moved(frequency, rate, 1 / std::sqrt(10)), gain, rate);
         }
     }
     peaks[std::size_t(band - 2)].Design(frequency, rate, std::max(BandQ(band), 0.1));
@@ -130,25 +138,34 @@ int CVEQModel::GetQTag(int band) { return parametersOf(band).q; }
 double VEQParam::ToDisplay(int raw) const {
     const double part = rawMax == rawMin ? 0 : double(raw - rawMin) / (rawMax - rawMin);
     switch (kind) {
-    case Linear: return part * (hi - lo) + lo;
-    case Log: return lo * std::pow(double(hi) / lo, part);
-    case FreqTbl: return frequencyOf(raw);
-    case Null: break;
+    case Linear:
+        return part * (hi - lo) + lo;
+    case Log:
+        return lo * std::pow(double(hi) / lo, part);
+    case FreqTbl:
+        return frequencyOf(raw);
+    case Null:
+        break;
     }
     return raw;
 }
 
 int VEQParam::FromDisplay(float value) const {
-    const auto raw = [this](double part) { return int(std::clamp(part, -1., 2.) * (rawMax - rawMin) + rawMin); };
+    const auto raw = [this](double part) {
+        return int(std::clamp(part, -1., 2.) * (rawMax - rawMin) + rawMin);
+    };
     switch (kind) {
-    case Linear: return raw((double(value) - lo) / (hi - lo));
-    case Log: return raw(value > 0 ? std::log(double(value) / lo) / std::log(double(hi) / lo) : 0);
+    case Linear:
+        return raw((double(value) - lo) / (hi - lo));
+    case Log:
+        return raw(value > 0 ? std::log(double(value) / lo) / std::log(double(hi) / lo) : 0);
     case FreqTbl: {
         int step = 0;
         while (step < 136 && value > frequencyOf(step)) ++step;
         return step;
     }
-    case Null: break;
+    case Null:
+        break;
     }
     return int(value);
 }
@@ -162,13 +179,13 @@ std::span<const VEQSource> veqSources() {
         return kind;
     };
     static constexpr VEQSource sources[] = {
-        of(3, type),       of(6, frequency), of(5, gain),  of(4, on),          //
-        of(9, q),          of(10, frequency), of(8, gain), of(7, on),          //
-        of(13, q),         of(14, frequency), of(12, gain), of(11, on),        //
-        of(17, q),         of(18, frequency), of(16, gain), of(15, on),        //
-        of(21, q),         of(22, frequency), of(20, gain), of(19, on),        //
-        of(23, type),      of(26, frequency), of(25, gain), of(24, on),        //
-        of(2, gain),       of(27, gain),
+        of(3, type),  of(6, frequency),  of(5, gain),  of(4, on),  //
+        of(9, q),     of(10, frequency), of(8, gain),  of(7, on),  //
+        of(13, q),    of(14, frequency), of(12, gain), of(11, on), //
+        of(17, q),    of(18, frequency), of(16, gain), of(15, on), //
+        of(21, q),    of(22, frequency), of(20, gain), of(19, on), //
+        of(23, type), of(26, frequency), of(25, gain), of(24, on), //
+        of(2, gain),  of(27, gain),
     };
     return sources;
 }

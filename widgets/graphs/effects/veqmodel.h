@@ -50,7 +50,7 @@ struct VEQParam {
     enum Kind { Linear, Log, Null, FreqTbl };
 
     Kind kind = Null;
-    float lo = 0, hi = 0;        // shown at the ends of
+    float lo = 0, hi = 0;       // shown at the ends of
     int rawMin = 0, rawMax = 0; // the memory's range
 
     double ToDisplay(int raw) const;
