@@ -116,10 +116,11 @@ bool CMixerMemory::AddCallbackToAll(ChangeKinds mask, MemAPICallback callback) {
 
 void CMixerMemory::post(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload) {
     if (!notificationEnabled || lists[event].empty()) return;
-    if (operations > 0)
-        waitingEvents.push_back({event, this, payload, kinds});
-    else
-        lists[event].post({event, this, payload, kinds});
+    const MemEventRecord record{event, this, payload, kinds};
+    if (operations == 0)
+        lists[event].post(record);
+    else if (event != kChangeRefused || waitingEvents.empty() || waitingEvents.back().event != kChangeRefused)
+        waitingEvents.push_back(record); // one refusal stands for all values of a record
 }
 
 void CMixerMemory::postChange(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload) {

@@ -59,6 +59,22 @@ TEST_F(Library, RefusalsChangeNothing) {
     EXPECT_EQ(noted(kLibNow), now);
 }
 
+// The right to recall entries is none to change the channel.
+TEST_F(Library, ARecallKeepsToTheRightsOfTheUser) {
+    put(kInputEQ, 3, kEQ1G, 50);
+    library(kInputEQLibrary).Store(0, 3, 100, Change::All);
+    put(kUK_UserLevel, 0, kUserLevel, 2);
+    put(kUK_LibraryList_Recall, 0, 1, 1);
+    for (int i = 0; i < 56; ++i) put(kUK_Input_Processing, i, 1, i != 7);
+    const int before = get(kInputEQ, 7, kEQ1G);
+    events.clear();
+    EXPECT_EQ(library(kInputEQLibrary).Recall(0, 7, 100, Change::All, false, kRequested), Mem::Done);
+    EXPECT_EQ(get(kInputEQ, 7, kEQ1G), before);
+    EXPECT_EQ(std::ranges::count(events, kChangeRefused, &MemEventRecord::event), 1);
+    EXPECT_EQ(library(kInputEQLibrary).Recall(0, 8, 100, Change::All, false, kRequested), Mem::Done);
+    EXPECT_EQ(get(kInputEQ, 8, kEQ1G), 50);
+}
+
 // A damaged scene is refused as a whole: nothing of it reaches the faders.
 TEST_F(Library, ADamagedSceneIsNotRecalled) {
     store(5, 100);

@@ -350,7 +350,7 @@ int CLibraryBase::recordToRecall(int kind, int entry, std::vector<std::byte>& re
 void CLibraryBase::writeToMemory(RecordOperation& request) {
     const RecordKind& kind = kindAt(request.kind);
     if (const RecordProcedure before = hookAt(RecallProcTable, kind.beforeRecall)) before(request);
-    RecordToMemory(request.kind, request.channel, recallKinds(request.kinds), request.record, kFromRule,
+    RecordToMemory(request.kind, request.channel, recallKinds(request.kinds), request.record, request.origin,
                    request.admits);
     if (const RecordProcedure after = hookAt(RecallProcTable2, kind.afterRecall)) after(request);
     applyEffectRulesAfterRecall(memory, number(), request.channel);
@@ -375,6 +375,7 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
     if (libraryAccess) operation->libraryAccess = true;
     if (number() == kSceneLibrary) operation->suppressEditFlag = true;
     operation->suppressNotify = true;
+    operation->forcePatchCheck = origin != kFromRule;
     std::vector<std::byte> overwritten;
     const bool undoable = Has(RecordKind::RecallUndo) && !isPreviewing();
     {
@@ -392,6 +393,7 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
         RecordOperation request{memory, *this, kind, channel, entry, GetEntryKind(entry).value_or(kind),
                                 kinds};
         request.record = record;
+        request.origin = origin;
         writeToMemory(request);
     }
     setCurrentTitle(*GetTitle(entry), kinds);
@@ -428,6 +430,7 @@ int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origi
     MemoryOperation operation(memory);
     if (libraryAccess) operation->libraryAccess = true;
     operation->suppressNotify = true;
+    operation->forcePatchCheck = origin != kFromRule;
     std::vector<std::byte> present(GetRecordSize()), back = recallUndo.record;
     {
         const UnderWay underWay(recalling, entry);
@@ -437,6 +440,7 @@ int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origi
         request.undo = true;
         request.withProcedures = false;
         request.record = back;
+        request.origin = origin;
         writeToMemory(request);
     }
     noteUndo(OfRecall, last, kinds);

@@ -33,6 +33,7 @@ struct RecordOperation {
     int storedKind;         // of the entry's own record
     ChangeKinds kinds;
     bool undo = false;          // a recall is taken back
+    Origin origin = kFromRule;  // unless it is that, values that the present user may not change stay
     bool withProcedures = true; // false for blocks whose values all come along; many procedures then rest
 
     // Before a store there is none yet. After a store it is the new record, about to go into the entry: what
