@@ -1,14 +1,30 @@
 #include "addons/common/addon.h"
 
+#include "addons/common/editorface.h"
 #include "platform/services.h"
 
 #include <cstring>
 
 #include <QWidget>
 
+std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, std::initializer_list<const char*> names) {
+    std::vector<AddOnEntry> family;
+    for (const char* name : names) {
+        AddOnEntry entry = first;
+        const int place = int(family.size());
+        entry.name = name;
+        entry.itemOrder += place;
+        entry.windowKeyIndex = quint16(place);
+        entry.windowKeyValue = place;
+        if (place) entry.shortcut = nullptr;
+        family.push_back(entry);
+    }
+    return family;
+}
+
 AddOn::AddOn(const GUID& classId, std::span<const AddOnEntry> entries)
     : classId(classId)
-    , table(entries) {}
+    , table(entries.begin(), entries.end()) {}
 
 AddOn::~AddOn() = default;
 
@@ -51,14 +67,17 @@ TEditorMenuEntry* AddOn::createMenuEntry(int index, Result* result) {
     if (!known) return nullptr;
 
     const AddOnEntry& from = table[index - 1];
+    const auto named = [&](const char* text) { return QString(text).replace("%1", from.name); };
     auto entry = std::make_unique<TEditorMenuEntry>();
     entry->classId = classId;
-    if (from.caption) entry->caption = std::make_unique<QString>(from.caption);
+    if (from.caption) entry->caption = std::make_unique<QString>(named(from.caption));
     if (from.shortcut) entry->shortcut = std::make_unique<QKeySequence>(from.shortcut);
-    if (from.menuPath) entry->menuPath = std::make_unique<QString>(from.menuPath);
+    if (from.menuPath) entry->menuPath = std::make_unique<QString>(named(from.menuPath));
     entry->groupOrder = from.groupOrder;
     entry->itemOrder = from.itemOrder;
     entry->flags = from.flags;
+    entry->windowKeyIndex = from.windowKeyIndex;
+    entry->windowKeyValue = from.windowKeyValue;
     entry->windowId = from.windowId;
     entry->initId = from.initId;
     if (from.windowKey && std::strlen(from.windowKey) == 8)
@@ -87,6 +106,13 @@ QWidget* AddOn::createEditor(int windowId, Result* result) {
     QWidget* window = succeeded(opened) ? entry->open(*this, opened) : nullptr;
     report(result, opened);
     return window;
+}
+
+Result AddOn::initializeEditor(QWidget* window, int initId) {
+    auto* face = dynamic_cast<EditorFace*>(window);
+    if (!face) return E_FAIL;
+    face->entryChosen(initId);
+    return S_OK;
 }
 
 IEditorExtensions* AddOn::editorExtensionsOf(QWidget* window, Result* result) {

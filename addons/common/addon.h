@@ -3,11 +3,16 @@
 #include "platform/plugin.h"
 
 #include <span>
+#include <vector>
 
 class AddOn;
 
 // One window or action of a plug-in; see TEditorMenuEntry for the meaning of the fields. Entries count from 1
 // in the order of the table.
+//
+// A chosen entry opens its window, or brings it to the front when it is open already (SingleWindow). Each
+// time the window is told the entry with EditorFace::entryChosen(). Entries with the same windowId share a
+// window.
 struct AddOnEntry {
     // Makes the window, without a parent; or does the action and answers null. The result, S_OK before the
     // call, tells whether it went well.
@@ -20,15 +25,27 @@ struct AddOnEntry {
     quint16 itemOrder = 2100;
     quint16 flags = TEditorMenuEntry::SingleWindow;
     const char* windowKey = nullptr; // taken only when it has eight characters
+    quint16 windowKeyIndex = 0;      // which of the key's windows this is, and what the console calls it by
+    qint32 windowKeyValue = 0;
     qint32 windowId = 0;
     qint32 initId = 0;
     Open open = nullptr;
+    const char* name = nullptr; // stands for "%1" in caption and menu path
 };
+
+// The usual way to open: a new window of the class, given the plug-in and then the arguments.
+template <class Window, auto... arguments> QWidget* opened(AddOn& addOn, Result&) {
+    return new Window(addOn, arguments...);
+}
+
+// Entries that differ in their names alone: one below the other in the menu, the shortcut on the first, and
+// with numbers of the window key that count from 0.
+std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, std::initializer_list<const char*> names);
 
 // A plug-in is a table of entries and this object around it:
 //
 //   constexpr AddOnEntry entries[] = {
-//       {.caption = "Clock", .menuPath = "&Windows[/]Clock", .open = openClock},
+//       {.caption = "Clock", .menuPath = "&Windows[/]Clock", .open = opened<Clock>},
 //   };
 //   IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_Clock, entries); }
 //
@@ -56,14 +73,14 @@ public:
     Result freeMenuEntry(TEditorMenuEntry* entry) override;
     QWidget* createEditor(int windowId, Result* result) override;
     IEditorExtensions* editorExtensionsOf(QWidget* window, Result* result) override;
-    Result initializeEditor(QWidget*, int) override { return E_NOTIMPL; }
+    Result initializeEditor(QWidget* window, int initId) override;
     Result onBroadcast(int) override { return S_OK; }
 
 private:
     const AddOnEntry* entryOfWindow(int windowId) const;
 
     const GUID classId;
-    const std::span<const AddOnEntry> table;
+    const std::vector<AddOnEntry> table;
     RefCount references;
     IMemAPI* memAPI = nullptr;
     IClientServices* clientServices = nullptr;

@@ -2,8 +2,8 @@
 
 #include "addons/common/addon.h"
 
-// What the host asks of an editor window, for windows to derive from beside their QWidget. Most only override
-// memoryAttached().
+// What the host asks of an editor window. Windows of console panels are EditorWindows; others derive from
+// this beside their QWidget.
 class EditorFace : public IEditorExtensions {
 public:
     explicit EditorFace(AddOn& owner)
@@ -22,6 +22,10 @@ public:
         *addOn = &owner;
         return S_OK;
     }
+
+    // At each opening, also that of a window that is open already; entries count from 1 unless the table
+    // gives an initId. On the first opening the memory is attached by then.
+    virtual void entryChosen(int) {}
 
 protected:
     ~EditorFace() = default;

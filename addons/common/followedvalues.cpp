@@ -1,23 +1,28 @@
 #include "addons/common/followedvalues.h"
 
-#include <string_view>
-#include <unordered_map>
+#include "addons/common/channels.h"
+
+#include <map>
+#include <string>
 
 IMemAPI::TSingleBaseAddress parameterNamed(IMemAPI& api, const char* name) {
-    static std::unordered_map<std::string_view, IMemAPI::TSingleBaseAddress> known; // names are literals
-    const auto [found, isNew] = known.try_emplace(name);
-    if (isNew) {
-        TAddressTableRecord table[] = {{name}, {}};
-        api.MAPI_resolveAddressTable(table);
-        found->second = {table[0].element, -1, table[0].parameter};
-    }
-    return found->second;
+    static std::map<std::string, IMemAPI::TSingleBaseAddress, std::less<>> known;
+    const auto found = known.find(std::string_view(name));
+    if (found != known.end()) return found->second;
+    TAddressTableRecord table[] = {{name}, {}};
+    api.MAPI_resolveAddressTable(table);
+    return known[name] = {table[0].element, -1, table[0].parameter};
 }
 
 int FollowedValues::value(const IMemAPI::TSingleBaseAddress& parameter, int channel) {
     const unsigned key = observerKey(parameter.element, parameter.parameter, channel);
     if (keys.insert(key).second && before.erase(key) == 0) memAPI->MAPI_registerObserver(this, key);
     return memAPI->MAPI_getValue(parameter.element, parameter.parameter, short(channel), 0, nullptr);
+}
+
+bool FollowedValues::isModel48() {
+    value("kBackupModelName/kModelName2", 0);
+    return channels::isModel48(*memAPI);
 }
 
 FollowedValues::Scope::Scope(FollowedValues& values, IMemAPI& api)

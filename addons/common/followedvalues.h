@@ -24,7 +24,12 @@ public:
     int value(const char* parameter, int channel) {
         return value(parameterNamed(*memAPI, parameter), channel);
     }
+    int value(const QString& parameter, int channel) {
+        return value(parameter.toLatin1().constData(), channel);
+    }
     int value(const IMemAPI::TSingleBaseAddress& parameter, int channel);
+
+    bool isModel48(); // see channels::isModel48()
 
     void process(const Q_UINT8*, int, Q_UINT32) override { changed(); }
 

@@ -2,6 +2,8 @@
 
 #include "addons/common/channels.h"
 #include "addons/common/searchablepopup.h"
+#include "memapi/valuetables.h"
+#include "platform/preferences.h"
 #include "platform/services.h"
 #include "widgets/controls/popup.h"
 
@@ -9,12 +11,6 @@
 #include <QPointer>
 
 namespace NSPatchCommon {
-
-// Value tables
-constexpr int kChannelNames = 23, kInputPorts = 15, kOutputPorts = 152, kSources = 16;
-
-// Preferences
-constexpr int kAskAlways = 5, kAskBeforeLoss = 13;
 
 struct PatchKind {
     const char* subject;             // %1 is the channel
@@ -25,12 +21,13 @@ struct PatchKind {
 };
 
 using namespace patches;
+using namespace valuetable;
 const PatchKind outputPatch{
-    "%1", "%1 output", kOutputPorts, {omniOutputs, slotOutputs, rackInputs, digitalOutputs}};
-const PatchKind directOut{"DIR %1", "DIR %1", kOutputPorts, {omniOutputs, slotOutputs}};
-const PatchKind insertOut{"INS %1", "INS %1", kInputPorts, {slotOutputs, rackInputs}, 57};
-const PatchKind inputPatch{"%1", nullptr, kInputPorts};
-const PatchKind insertIn{"INS %1", nullptr, kInputPorts};
+    "%1", "%1 output", OutputPorts, {omniOutputs, slotOutputs, rackInputs, digitalOutputs}};
+const PatchKind directOut{"DIR %1", "DIR %1", OutputPorts, {omniOutputs, slotOutputs}};
+const PatchKind insertOut{"INS %1", "INS %1", InputPorts, {slotOutputs, rackInputs}, 57};
+const PatchKind inputPatch{"%1", nullptr, InputPorts};
+const PatchKind insertIn{"INS %1", nullptr, InputPorts};
 
 PatchConfirm::PatchConfirm(IMemAPI& api, QWidget& window, const PatchKind& kind, CPopup& popup,
                            const CSearchablePopup* search)
@@ -46,8 +43,8 @@ PatchConfirm::PatchConfirm(IMemAPI& api, QWidget& window, const PatchKind& kind,
 Result PatchConfirm::confirm(QWidget*, int value, int newValue) {
     IPrefsQuery* const preferences = api.MAPI_prefs();
     if (!preferences) return S_OK;
-    const bool always = preferences->PQ_get(kAskAlways).toBool();
-    if (!always && !preferences->PQ_get(kAskBeforeLoss).toBool()) return S_OK;
+    const bool always = preferences->PQ_get(preference::ConfirmEveryPatch).toBool();
+    if (!always && !preferences->PQ_get(preference::ConfirmPatchLoss).toBool()) return S_OK;
 
     int displaced = 0;
     if (const auto port = destination(api, kind.runs, newValue - kind.firstPort))
@@ -75,14 +72,14 @@ QString PatchConfirm::text(int table, int value) const {
 QString PatchConfirm::question(int value, int newValue, int displaced) const {
     static constexpr const char* monitors[] = {"MONITOR L", "MONITOR R", "MONITOR C"};
     const int number = channel();
-    const QString name = channels::valid(number)        ? text(kChannelNames, number)
+    const QString name = channels::valid(number)        ? text(ChannelNames, number)
                          : number < channels::count + 3 ? monitors[number - channels::count]
                                                         : QString();
     const QString port = text(kind.ports, newValue);
     QString question = tr("Change patch?\n[%1] : %2 -> %3")
                            .arg(QString(kind.subject).arg(name), text(kind.ports, value), port);
     if (displaced > 0)
-        question += "\n\n" + tr("%1 is already patched to %2.").arg(text(kSources, displaced), port);
+        question += "\n\n" + tr("%1 is already patched to %2.").arg(text(Sources, displaced), port);
     if (kind.patches)
         question += "\n\n" + tr("Yes to cancel the current %1 patches.").arg(QString(kind.patches).arg(name));
     return question;

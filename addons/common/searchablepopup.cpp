@@ -1,9 +1,8 @@
 #include "addons/common/searchablepopup.h"
 
-#include "memapi/paraminfo.h"
+#include "memapi/undostep.h"
 #include "widgets/controls/popup.h"
 
-#include <QBuffer>
 #include <QScopedValueRollback>
 
 CSearchablePopup::CSearchablePopup(CPopup& popup, std::vector<PatchRun> runs, int offset, Selection selection)
@@ -42,29 +41,14 @@ void CSearchablePopup::assignItem(int item) {
     const auto wanted = patches::destination(*api, runs, item - 1);
     if (item != 0 && !wanted) return show();
 
-    struct Change {
-        IMemAPI::TSingleBaseAddress at;
-        int value;
-    };
-    std::vector<Change> changes;
+    std::vector<ParameterChange> changes;
     {
         const MemLocker lock(*api);
         index->refresh();
         for (const int number : index->fedBy(source + offset, runs))
             if (number != item - 1) changes.push_back({*patches::destination(*api, runs, number), 0});
         if (wanted) changes.push_back({*wanted, source + offset});
-
-        std::unique_ptr<QBuffer> step(api->MAPI_createUndoObject());
-        step->open(QIODevice::WriteOnly);
-        QDataStream stream(step.get());
-        for (const auto& [at, value] : changes) {
-            const int before = api->MAPI_getValue(at.element, at.parameter, at.channel, 0, nullptr);
-            if (before != value) TParamInfoWriter({at.element, at.channel, at.parameter, before}, &stream);
-        }
-        if (!step->buffer().isEmpty()) api->MAPI_pushUndoObject(step.release());
-        for (const auto& [at, value] : changes)
-            api->MAPI_setValue(at.element, at.parameter, at.channel, value, api->MAPI_allChangeKinds(nullptr),
-                               1);
+        changeTogether(*api, changes);
         index->refresh();
     }
     show();

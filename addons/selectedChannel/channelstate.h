@@ -3,7 +3,6 @@
 #include <array>
 
 class FollowedValues;
-class IMemAPI;
 
 namespace selected {
 
@@ -32,10 +31,6 @@ struct ChannelState {
     std::array<bool, 4> matrixPairs{};
 };
 
-// Whether the console has 48 inputs; others have 32.
-bool isModel48(IMemAPI& memory);
-
-// Reads the state, and has a change of any part of it told.
-ChannelState readState(IMemAPI& memory, FollowedValues& values, int channel, bool locked);
+ChannelState readState(FollowedValues& values, int channel, bool locked);
 
 } // namespace selected

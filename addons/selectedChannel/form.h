@@ -1,11 +1,14 @@
 #pragma once
 
+#include "addons/common/channels.h"
 #include "widgets/artwork/art.h"
 #include "widgets/forms/formbuilder.h"
 #include "widgets/forms/panel.h"
 
 // The form of the selected-channel window: 825 by 615 points, one channel on one page.
 namespace selected {
+
+using channels::eachKind;
 
 inline constexpr QSize formSize{825, 615};
 

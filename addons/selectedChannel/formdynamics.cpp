@@ -1,7 +1,6 @@
 #include "addons/selectedChannel/form.h"
 
 #include "widgets/artwork/theme.h"
-#include "widgets/forms/addresses.h"
 #include "widgets/forms/rows.h"
 
 namespace selected {

@@ -1,6 +1,5 @@
 #include "addons/selectedChannel/form.h"
 
-#include "widgets/forms/addresses.h"
 #include "widgets/forms/rows.h"
 
 namespace selected {

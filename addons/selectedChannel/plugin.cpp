@@ -4,8 +4,6 @@ namespace {
 
 constexpr GUID CLSID_SelectedChannel = uuid(0x95304B36, 0x33F5, 0x4803, 0xB8D7, 0x8DFFC9E2C22B);
 
-template <bool locked> QWidget* open(AddOn& addOn, Result&) { return new selectedChannel(addOn, locked); }
-
 constexpr AddOnEntry entries[] = {
     {.caption = "Selected Channel",
      .shortcut = "Ctrl+3",
@@ -13,13 +11,13 @@ constexpr AddOnEntry entries[] = {
      .groupOrder = 300,
      .itemOrder = 300,
      .windowKey = "SEL_CH__",
-     .open = open<false>},
+     .open = opened<selectedChannel, false>},
     {.caption = "Selected Channel",
      .menuPath = "&Windows[/]Selected Channel[/]Additional View",
      .groupOrder = 300,
      .itemOrder = 301,
      .flags = TEditorMenuEntry::SeparatorBefore,
-     .open = open<true>},
+     .open = opened<selectedChannel, true>},
 };
 
 } // namespace

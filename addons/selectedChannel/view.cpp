@@ -2,7 +2,6 @@
 
 #include "addons/common/channels.h"
 #include "addons/selectedChannel/form.h"
-#include "widgets/forms/addresses.h"
 
 namespace selected {
 
@@ -125,8 +124,7 @@ void addEqualizer(View& view, const ChannelState& state) {
         const QString dial = QString("eqG_%1").arg(band);
         view.shown[QString("eq%1_Group").arg(band)] = type == 0;
         view.onOffTexts[dial] = type == 2;
-        view.addresses[dial] =
-            forms::eachKind("k*EQ/kEQ" + QString::number(band) + (type == 2 ? filter : "G"));
+        view.addresses[dial] = eachKind("k*EQ/kEQ" + QString::number(band) + (type == 2 ? filter : "G"));
     };
     outerBand(4, state.highBand, "LPFOn");
     outerBand(1, state.lowBand, "HPFOn");

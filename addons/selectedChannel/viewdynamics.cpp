@@ -1,7 +1,6 @@
 #include "addons/common/channels.h"
 #include "addons/selectedChannel/form.h"
 #include "addons/selectedChannel/view.h"
-#include "widgets/forms/addresses.h"
 
 namespace selected {
 
@@ -54,9 +53,9 @@ void addOutputDynamics(View& view, int type) {
                {"gateGainDial", "kDynaGain", isCompander(type) ? 7 : 1000}},
               [](const char* parameter) {
                   // Inputs have no release here, but the text must name something that they have.
-                  return forms::eachKind("kInputDynamics1/kDynaHold", QString("kMixDynamics/") + parameter,
-                                         QString("kMatrixDynamics/") + parameter,
-                                         QString("kStereoDynamics/") + parameter);
+                  return eachKind("kInputDynamics1/kDynaHold", QString("kMixDynamics/") + parameter,
+                                  QString("kMatrixDynamics/") + parameter,
+                                  QString("kStereoDynamics/") + parameter);
               });
 }
 

@@ -1,6 +1,5 @@
 #include "addons/common/channels.h"
 #include "addons/selectedChannel/view.h"
-#include "widgets/forms/addresses.h"
 
 namespace selected {
 
@@ -10,7 +9,7 @@ namespace {
 
 QString ofEachKind(const QString& module, const char* input, const char* output) {
     const auto of = [&](const char* kind, const char* point) { return module.arg(kind) + "/" + point; };
-    return forms::eachKind(of("Input", input), of("Mix", output), of("Matrix", output), of("Stereo", output));
+    return eachKind(of("Input", input), of("Mix", output), of("Matrix", output), of("Stereo", output));
 }
 
 // Left and right meter of one point. A single channel has one meter, of the given side.

@@ -71,7 +71,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     // A command such as "flat" isn't stored itself, but has changed others.
     const bool done = result == Mem::Done || result == Mem::Unchanged;
     if (done && belongsToDocument(element)) documentObject->markChanged();
-    const bool send = !isSelection(element, parameter) || preference(Preference::SendSelection);
+    const bool send = !isSelection(element, parameter) || prefers(preference::SendSelection);
     if (send && transmit == 1 && !momentary) target->MarkChanged(channel, parameter, kinds | Change::Console);
     if (MAPI_ignoreIntermediateChanges() == S_OK)
         distributeSoon();

@@ -117,7 +117,7 @@ void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
 
     const bool isPreview = change->element == kBackupKeySelect && change->parameter == kKeySelectPreview;
     const bool unwanted =
-        isSelection(change->element, change->parameter) && !preference(Preference::TakeSelection);
+        isSelection(change->element, change->parameter) && !prefers(preference::TakeSelection);
     if (!isPreview && !unwanted)
         for (int i = 0; i < count; ++i)
             MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
@@ -131,7 +131,7 @@ void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
     SysExReader reader(body);
     const std::string_view command = reader.name();
     if (command == "ChCPMvCl") receiveChannelCommand(reader);
-    if (command == "WindCtrl" && preference(Preference::ConsoleOpensWindows)) receiveWindowControl(reader);
+    if (command == "WindCtrl" && prefers(preference::ConsoleOpensWindows)) receiveWindowControl(reader);
 }
 
 // The console has copied or moved the settings of whole channels.

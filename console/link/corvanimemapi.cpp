@@ -64,8 +64,8 @@ void CorvanIMemAPI::rebuild() {
     alertAllObservers();
 }
 
-bool CorvanIMemAPI::preference(Preference which) const {
-    return MAPI_prefs() && MAPI_prefs()->PQ_get(int(which)).toBool();
+bool CorvanIMemAPI::prefers(preference::Id which) const {
+    return MAPI_prefs() && MAPI_prefs()->PQ_get(which).toBool();
 }
 
 IMemAPIxtnd* CorvanIMemAPI::MAPI_xtnd(Result* err) {

@@ -5,6 +5,7 @@
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "memapi/imemapixtnd.h"
+#include "platform/preferences.h"
 
 #include <QPointer>
 
@@ -180,15 +181,13 @@ public:
     Result MAPI_saveUserKeyFile(QWidget* parent) override;
 
 private:
-    // Preferences that decide what passes between editor and console.
-    enum class Preference { SendSelection = 1, TakeSelection = 2, ConsoleOpensWindows = 10 };
     struct ControlledWindow {
         QUuid classId;
         int entry = 0;
     };
 
     ~CorvanIMemAPI();
-    bool preference(Preference which) const;
+    bool prefers(preference::Id which) const;
 
     // What the loaded effect makes of one of its values; nothing for any other value. Under the lock.
     std::optional<EffectParamInfo> effectValue(short element, short parameter, short channel) const;

@@ -2,6 +2,7 @@
 
 #include "console/link/document.h"
 #include "memapi/simplenotifier.h"
+#include "platform/preferences.h"
 #include "platform/services.h"
 
 namespace {
@@ -10,7 +11,6 @@ constexpr int kModel32 = 0x2D333220; // "-32 "
 constexpr int kModel48 = 0x2D343820; // "-48 "
 
 constexpr int kLastRack = 3;
-constexpr int kWith48Channels = 514; // number of the preference
 
 } // namespace
 
@@ -25,7 +25,7 @@ Result CorvanIMemAPI::MAPI_setConsoleModel(bool model48) {
     const bool connected = fullyOnline();
     MAPI_setValue(kBackupModelName, kModelName2, 0, model48 ? kModel48 : kModel32, Change::All, 0);
     reselectChannel();
-    if (connected && MAPI_prefs()) MAPI_prefs()->PQ_set(kWith48Channels, int(MAPI_isModel48(nullptr)));
+    if (connected && MAPI_prefs()) MAPI_prefs()->PQ_set(preference::With48Inputs, int(MAPI_isModel48(nullptr)));
     return S_OK;
 }
 
@@ -37,13 +37,13 @@ void CorvanIMemAPI::reselectChannel() {
 
 void CorvanIMemAPI::modelChanged() {
     reselectChannel();
-    if (MAPI_prefs()) MAPI_prefs()->PQ_set(kWith48Channels, int(MAPI_isModel48(nullptr)));
+    if (MAPI_prefs()) MAPI_prefs()->PQ_set(preference::With48Inputs, int(MAPI_isModel48(nullptr)));
 }
 
 Result CorvanIMemAPI::applyModelPreference() {
     if (!MAPI_prefs()) return E_FAIL;
     delete modelNotifier; // this change isn't the console's
-    const Result result = MAPI_setConsoleModel(MAPI_prefs()->PQ_get(kWith48Channels).toInt() != 0);
+    const Result result = MAPI_setConsoleModel(MAPI_prefs()->PQ_get(preference::With48Inputs).toInt() != 0);
     watchModel();
     return result;
 }

@@ -5,7 +5,6 @@
 
 namespace {
 enum PasswordSource { FromMemory = 0, FromPreferences = 1, FromUserKeyFile = 2 };
-constexpr int kFirstNumber = 512, kSecondNumber = 513; // the preferences that keep the administrator's
 } // namespace
 
 Result CorvanIMemAPI::MAPI_setPassword(short element, const QString& text, int source) {
@@ -14,8 +13,8 @@ Result CorvanIMemAPI::MAPI_setPassword(short element, const QString& text, int s
     if (element == kUK_Password_Admin && source == FromPreferences) {
         if (!MAPI_prefs()) return E_FAIL;
         const PackedPassword packed = packPassword(characters);
-        MAPI_prefs()->PQ_set(kFirstNumber, int(packed.first));
-        MAPI_prefs()->PQ_set(kSecondNumber, int(packed.second));
+        MAPI_prefs()->PQ_set(preference::Password1, int(packed.first));
+        MAPI_prefs()->PQ_set(preference::Password2, int(packed.second));
         return S_OK;
     }
     if (element == kUK_Password_Admin && source != FromMemory) return E_FAIL;
@@ -31,8 +30,8 @@ Result CorvanIMemAPI::MAPI_password(QString* text, short element, int source, Re
     if (element == kUK_Password_Admin && source == FromPreferences) {
         known = MAPI_prefs() != nullptr;
         if (known)
-            characters = unpackPassword({std::uint32_t(MAPI_prefs()->PQ_get(kFirstNumber).toInt()),
-                                         std::uint32_t(MAPI_prefs()->PQ_get(kSecondNumber).toInt())});
+            characters = unpackPassword({std::uint32_t(MAPI_prefs()->PQ_get(preference::Password1).toInt()),
+                                         std::uint32_t(MAPI_prefs()->PQ_get(preference::Password2).toInt())});
     } else if (element != kUK_Password_Admin || source == FromMemory) {
         known = getPackedPassword(*memory, element, characters) == Mem::Done;
     }

@@ -6,6 +6,7 @@
 
 #include <QMetaProperty>
 #include <QPalette>
+#include <QSet>
 
 namespace forms {
 namespace {
@@ -19,68 +20,52 @@ std::vector<Setting> commonSettings(const QString& type) {
     return {};
 }
 
-bool hasProperty(const QWidget& widget, const char* name) {
-    return widget.metaObject()->indexOfProperty(name) >= 0;
+// Controls that take their picture's size must have been given that size.
+bool takesPicturesSize(const QString& type, const char* property) {
+    static const QSet<QString> types{"COnOffButton",       "CPopup", "CDial", "CHADial",
+                                     "StateDisplayWidget", "CMeter"};
+    return types.contains(type) && qstrcmp(property, "meterBgndImage") != 0;
 }
 
-bool setProperty(QWidget& widget, const char* name, const QVariant& value) {
-    const QMetaObject* type = widget.metaObject();
-    const int index = type->indexOfProperty(name);
-    return index >= 0 && type->property(index).write(&widget, value);
-}
+using Write = std::function<bool(QWidget&)>; // false when the property doesn't take the value
 
-void setPaletteColour(QWidget& widget, QPalette::ColorRole role, const QBrush& brush) {
-    QPalette colours = widget.palette();
-    colours.setBrush(role, brush);
-    widget.setPalette(colours);
-}
-
-// Two settings stand for the palette's roles, which have no properties of their own.
-bool apply(QWidget& widget, const Setting& setting) {
-    if (qstrcmp(setting.property, "textColor") == 0) {
-        setPaletteColour(widget, widget.foregroundRole(), setting.value.value<QColor>());
+Write paletteColour(QPalette::ColorRole (QWidget::*role)() const, const QBrush& brush) {
+    return [=](QWidget& widget) {
+        QPalette colours = widget.palette();
+        colours.setBrush((widget.*role)(), brush);
+        widget.setPalette(colours);
         return true;
-    }
-    if (qstrcmp(setting.property, "backgroundColor") == 0) {
-        setPaletteColour(widget, widget.backgroundRole(), setting.value.value<QColor>());
-        return true;
-    }
-    return setProperty(widget, setting.property, setting.value);
+    };
 }
 
-// An empty text, or what went wrong.
-QString apply(QWidget& widget, const Image& image) {
-    const art::Picture* picture = art::find(image.name);
-    if (!picture) return "unknown picture " + image.name;
-    const QPixmap pixmap = art::pixmap(image.name);
-    if (!hasProperty(widget, image.property) && qstrcmp(image.property, "background") == 0) {
-        setPaletteColour(widget, widget.backgroundRole(), pixmap);
-        return {};
-    }
-    // The counts come first: some controls cut their picture as soon as they get it.
-    if (qstrcmp(image.property, "combinedImage") == 0 || qstrcmp(image.property, "thumbImage") == 0) {
-        setProperty(widget, "nSubImages", picture->rows);
-        setProperty(widget, "nImageCategories", picture->columns);
-    }
-    return setProperty(widget, image.property, pixmap) ? QString()
-                                                       : QString("no picture property ") + image.property;
+// Empty when the class has no such property. Two names stand for the palette's roles.
+Write writeOf(const QMetaObject& type, const char* name, const QVariant& value) {
+    if (qstrcmp(name, "textColor") == 0)
+        return paletteColour(&QWidget::foregroundRole, value.value<QColor>());
+    if (qstrcmp(name, "backgroundColor") == 0)
+        return paletteColour(&QWidget::backgroundRole, value.value<QColor>());
+    const int index = type.indexOfProperty(name);
+    if (index < 0) return {};
+    return
+        [property = type.property(index), value](QWidget& widget) { return property.write(&widget, value); };
 }
 
-QStringList configure(QWidget& widget, const Row& row) {
-    QStringList errors;
-    for (const Setting& setting : commonSettings(row.type))
-        if (!apply(widget, setting)) errors << QString("no property ") + setting.property;
-    for (const Image& image : row.pictures)
-        if (const QString error = apply(widget, image); !error.isEmpty()) errors << error;
-    for (const Setting& setting : row.properties)
-        if (!apply(widget, setting)) errors << QString("no property ") + setting.property;
-    if (!row.address.isEmpty() && !setProperty(widget, "namedAddress", row.address))
-        errors << "takes no address";
-    return errors;
+QString replaced(QString text, const char* number, const char* code, const Repeat& repeat, int place) {
+    if (!text.contains('%')) return text;
+    const int firstCode = repeat.firstCode < 0 ? repeat.first - 1 : repeat.firstCode;
+    return text.replace(number, QString::number(repeat.first + place))
+        .replace(code, QString::asprintf("%02X", unsigned(firstCode + place)));
 }
 
-QString numbered(const QString& text, int number) {
-    return text.contains("%1") ? QString(text).replace("%1", QString::number(number)) : text;
+// One of a family, or of a group of rows: then a family within has its own number.
+Row numbered(Row row, const Repeat& repeat, int place, const char* number = "%1", const char* code = "%X") {
+    const auto give = [&](QString& text) { text = replaced(text, number, code, repeat, place); };
+    for (QString* text : {&row.object, &row.parent, &row.address, &row.display}) give(*text);
+    for (Image& image : row.pictures) give(image.name);
+    for (Setting& setting : row.properties)
+        if (setting.value.typeId() == QMetaType::QString)
+            setting.value = replaced(setting.value.toString(), number, code, repeat, place);
+    return row;
 }
 
 } // namespace
@@ -101,11 +86,9 @@ void Ui::showValue(const QString& control, const QString& display, Joint joint) 
 std::vector<Row> expanded(const std::vector<Row>& rows) {
     std::vector<Row> all;
     for (const Row& row : rows) {
+        if (row.repeat.count == 0) all.push_back(row);
         for (int i = 0; i < row.repeat.count; ++i) {
-            Row one = row;
-            const int number = row.repeat.first + i;
-            for (QString* text : {&one.object, &one.parent, &one.address}) *text = numbered(*text, number);
-            for (Image& image : one.pictures) image.name = numbered(image.name, number);
+            Row one = numbered(row, row.repeat, i);
             one.rectangle.translate(row.repeat.step * i);
             one.repeat = {};
             all.push_back(std::move(one));
@@ -114,29 +97,110 @@ std::vector<Row> expanded(const std::vector<Row>& rows) {
     return all;
 }
 
-Ui buildForm(QWidget& window, const std::vector<Row>& rows) {
+std::vector<Row> repeated(const std::vector<Row>& group, const Repeat& repeat) {
+    QSet<QString> inside;
+    for (const Row& row : group) inside << row.object;
+    std::vector<Row> all;
+    for (int i = 0; i < repeat.count; ++i) {
+        for (const Row& row : group) {
+            const bool isFamily = row.repeat.count > 0;
+            Row one = isFamily ? numbered(row, repeat, i, "%2", "%Y") : numbered(row, repeat, i);
+            if (!inside.contains(row.parent)) one.rectangle.translate(repeat.step * i);
+            all.push_back(std::move(one));
+        }
+    }
+    return all;
+}
+
+// What the first widget of the row has shown to be right is only repeated for the others.
+struct Stencil::Part {
+    Row row;
+    const Maker* make = nullptr;
+    bool prepared = false;
+    std::vector<std::pair<QString, Write>> writes; // each with what to say when it fails
+    QStringList errors;
+
+    void set(const QMetaObject& type, const char* property, const QVariant& value,
+             const QString& missing = {}) {
+        if (Write write = writeOf(type, property, value))
+            writes.emplace_back(QString("no value for ") + property, std::move(write));
+        else
+            errors << (missing.isEmpty() ? QString("no property ") + property : missing);
+    }
+
+    void setPicture(const QMetaObject& type, const Image& image) {
+        const art::Picture* picture = art::find(image.name);
+        if (!picture) {
+            errors << "unknown picture " + image.name;
+            return;
+        }
+        if (takesPicturesSize(row.type, image.property) && picture->cell != row.rectangle.size())
+            errors << QString("%1 is %2 x %3")
+                          .arg(image.name)
+                          .arg(picture->cell.width())
+                          .arg(picture->cell.height());
+        const QPixmap pixmap = art::pixmap(image.name);
+        if (qstrcmp(image.property, "background") == 0 && type.indexOfProperty("background") < 0) {
+            writes.emplace_back("", paletteColour(&QWidget::backgroundRole, pixmap));
+            return;
+        }
+        // The counts come first: some controls cut their picture as soon as they get it.
+        if (qstrcmp(image.property, "combinedImage") == 0 || qstrcmp(image.property, "thumbImage") == 0) {
+            if (type.indexOfProperty("nSubImages") >= 0) set(type, "nSubImages", picture->rows);
+            if (type.indexOfProperty("nImageCategories") >= 0)
+                set(type, "nImageCategories", picture->columns);
+        }
+        set(type, image.property, pixmap, QString("no picture property ") + image.property);
+    }
+
+    void prepare(const QMetaObject& type) {
+        prepared = true;
+        for (const auto& [property, value] : commonSettings(row.type)) set(type, property, value);
+        for (const Image& image : row.pictures) setPicture(type, image);
+        for (const auto& [property, value] : row.properties) set(type, property, value);
+        if (!row.address.isEmpty()) set(type, "namedAddress", row.address, "takes no address");
+    }
+};
+
+Stencil::Stencil(const std::vector<Row>& rows)
+    : parts(std::make_shared<std::vector<Part>>()) {
+    for (Row& row : expanded(rows)) {
+        const Maker* make = maker(row.type);
+        parts->push_back({std::move(row), make});
+    }
+}
+
+Ui Stencil::build(QWidget& window) const {
     Ui ui;
     window.setFont(theme::font());
     window.setFocusPolicy(Qt::ClickFocus); // or its first control would have the keys when it opens
-    for (const Row& row : expanded(rows)) {
+    for (Part& part : *parts) {
+        const Row& row = part.row;
         const auto fail = [&](const QString& error) { ui.m_errors << row.object + ": " + error; };
         QWidget* parent = row.parent.isEmpty() ? &window : ui.m_widgets.value(row.parent);
-        const Maker* make = maker(row.type);
         if (!parent) {
             fail("unknown parent " + row.parent);
-        } else if (!make) {
+        } else if (!part.make) {
             fail("unknown class " + row.type);
         } else if (ui.m_widgets.contains(row.object)) {
             fail("there are two");
         } else {
-            QWidget* widget = (*make)(parent, row.object.toLatin1().constData());
+            QWidget* widget = (*part.make)(parent, row.object.toLatin1().constData());
             widget->setObjectName(row.object);
             widget->setGeometry(row.rectangle);
             ui.m_widgets.insert(row.object, widget);
-            for (const QString& error : configure(*widget, row)) fail(error);
+            if (!part.prepared) part.prepare(*widget->metaObject());
+            for (const QString& error : part.errors) fail(error);
+            for (const auto& [failure, write] : part.writes)
+                if (!write(*widget)) fail(failure);
         }
     }
+    for (const Part& part : *parts)
+        if (!part.row.display.isEmpty())
+            ui.showValue(part.row.object, part.row.display, Joint::textAndNumber);
     return ui;
 }
+
+Ui buildForm(QWidget& window, const std::vector<Row>& rows) { return Stencil(rows).build(window); }
 
 } // namespace forms

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <memory>
 #include <QHash>
 #include <QObject>
 #include <QRect>
@@ -24,12 +26,14 @@ struct Image {
     QString name;
 };
 
-// A family: `count` widgets numbered from `first`, each `step` from the one before. "%1" in the row's texts
-// stands for the number.
+// A family: `count` widgets numbered from `first`, each `step` from the one before. In the row's texts "%1"
+// stands for the number and "%X" for the channel code of an address, two hexadecimal digits that count from 0
+// with number 1, or from `firstCode`.
 struct Repeat {
-    int count = 1;
+    int count = 0; // 0: a single widget, whose texts stay as they are
     QPoint step;
     int first = 1;
+    int firstCode = -1;
 };
 
 struct Row {
@@ -41,6 +45,7 @@ struct Row {
     std::vector<Setting> properties;
     QString address;
     Repeat repeat;
+    QString display; // the CLabelDisplay that shows the control's value and takes numbers for it
 };
 
 enum class Joint { text, textAndNumber };
@@ -66,16 +71,32 @@ public:
     void showValue(const QString& control, const QString& display, Joint joint);
 
 private:
-    friend Ui buildForm(QWidget& window, const std::vector<Row>& rows);
+    friend class Stencil;
 
     QHash<QString, QWidget*> m_widgets;
     QStringList m_errors;
 };
 
-// Creates the rows' widgets in their order. Rows that fail are left out and named in errors().
+// Rows prepared for being built many times, as for strips side by side.
+class Stencil {
+public:
+    explicit Stencil(const std::vector<Row>& rows);
+
+    // Creates the rows' widgets in their order. Rows that fail are left out and named in errors().
+    Ui build(QWidget& window) const;
+
+private:
+    struct Part;
+    std::shared_ptr<std::vector<Part>> parts;
+};
+
 Ui buildForm(QWidget& window, const std::vector<Row>& rows);
 
 // The rows with every family written out.
 std::vector<Row> expanded(const std::vector<Row>& rows);
+
+// The same for a group of rows, as for channels side by side. What stands inside the group moves with it. A
+// family in the group has its own "%1" and "%X", and finds the group's in "%2" and "%Y".
+std::vector<Row> repeated(const std::vector<Row>& group, const Repeat& repeat);
 
 } // namespace forms

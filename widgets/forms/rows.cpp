@@ -52,9 +52,14 @@ Row choiceOfWords(const QString& object, const QString& parent, const QRect& at,
     return {object, "StateDisplayWidget", parent, at, {{"combinedImage", picture}}};
 }
 
-Row repeated(Row row, int count, QPoint step, int first) {
-    row.repeat = {count, step, first};
+Row repeated(Row row, int count, QPoint step, int first, int firstCode) {
+    row.repeat = {count, step, first, firstCode};
     return row;
+}
+
+Row shownBy(const QString& display, Row control) {
+    control.display = display;
+    return control;
 }
 
 std::vector<Row> joined(std::initializer_list<std::vector<Row>> parts) {

@@ -24,7 +24,10 @@ Row words(const QString& object, const QString& parent, const QRect& at, const Q
 Row choiceOfWords(const QString& object, const QString& parent, const QRect& at, const QString& picture);
 
 // The row for `count` widgets; see Repeat.
-Row repeated(Row row, int count, QPoint step, int first = 1);
+Row repeated(Row row, int count, QPoint step, int first = 1, int firstCode = -1);
+
+// The control's value in a display under that name.
+Row shownBy(const QString& display, Row control);
 
 std::vector<Row> joined(std::initializer_list<std::vector<Row>> parts);
 

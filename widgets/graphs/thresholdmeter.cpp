@@ -1,5 +1,6 @@
 #include "widgets/graphs/thresholdmeter.h"
 
+#include "platform/preferences.h"
 #include "platform/services.h"
 #include "widgets/forms/registry.h"
 
@@ -9,7 +10,6 @@
 #include <utility>
 
 namespace {
-constexpr int kMetersEnabled = 22; // number of the preference
 constexpr int kNoReduction = 126;
 } // namespace
 
@@ -78,7 +78,7 @@ void CThresholdMeter::changeState(int on) {
 }
 
 bool CThresholdMeter::metersEnabled() const {
-    return memAPI && memAPI->MAPI_prefs() && memAPI->MAPI_prefs()->PQ_get(kMetersEnabled).toBool();
+    return memAPI && memAPI->MAPI_prefs() && memAPI->MAPI_prefs()->PQ_get(preference::Meters).toBool();
 }
 
 int CThresholdMeter::thresholdState() const {

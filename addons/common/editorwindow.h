@@ -1,0 +1,25 @@
+#pragma once
+
+#include "addons/common/editorface.h"
+#include "addons/common/statepanel.h"
+
+// A console panel in a window of its own. See StatePanel for how its looks follow the console's state, and
+// EditorFace for what the host tells it.
+class EditorWindow : public StatePanel, public EditorFace {
+public:
+    EditorWindow(AddOn& addOn, const forms::Form& form)
+        : StatePanel(form, nullptr)
+        , EditorFace(addOn) {}
+    // For windows that build `ui` themselves.
+    EditorWindow(AddOn& addOn, const char* name)
+        : StatePanel(name)
+        , EditorFace(addOn) {}
+
+protected:
+    void memoryAttached(IMemAPI& api) override { bind(api, channel()); }
+};
+
+// The window of a form that needs no code: `.open = openedForm<form>`.
+template <const forms::Form& form> QWidget* openedForm(AddOn& addOn, Result&) {
+    return new EditorWindow(addOn, form);
+}

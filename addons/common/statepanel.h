@@ -1,0 +1,58 @@
+#pragma once
+
+#include "addons/common/followedvalues.h"
+#include "platform/appserver.h"
+#include "widgets/forms/form.h"
+#include "widgets/forms/panel.h"
+#include "widgets/forms/view.h"
+
+// A form whose controls are bound to one channel, and whose looks follow from the console's state. Which
+// looks, a derived class says with one function:
+//
+//   forms::View look(FollowedValues& values) override { return derive(readState(values, channel())); }
+//
+// What look() reads through `values` is followed: when a part of it has changed, the panel is arranged anew,
+// at most once per turn of the event loop.
+class StatePanel : public forms::Panel {
+    Q_OBJECT
+
+public:
+    StatePanel(const forms::Form& form, QWidget* parent);
+    // For panels that build `ui` themselves.
+    explicit StatePanel(const char* name, QWidget* parent = nullptr);
+
+    // Binds all controls, under the memory's lock.
+    void bind(IMemAPI& memory, int channel);
+
+    int channel() const { return current; }
+    const forms::Ui& widgets() const { return ui; }
+
+protected:
+    // How the panel looks now. Under the memory's lock.
+    virtual forms::View look(FollowedValues& values);
+    // Brings the panel up to date at once. Derived ones may do so with more than look() can say.
+    virtual void refresh();
+    // Another channel is about to be shown; in the same circumstances as look().
+    virtual void showChannel() {}
+
+    // Has the panel show another channel soon.
+    void follow(int channel);
+    // Has refresh() called once the event loop turns.
+    void arrange() { arrangeSoon.request(); }
+    // What controls report while this is true is not the user's choice.
+    bool arranging() const { return atWork; }
+    bool hasMoved() const { return current != arrangement.channel(); }
+    IMemAPI* boundMemory() const { return api; }
+
+    forms::Ui ui;
+
+private:
+    IMemAPI* api = nullptr;
+    int current = 0;
+    bool atWork = false;
+    forms::Arrangement arrangement;
+    FollowedValues values{[this] { arrange(); }};
+    CoalescedCall arrangeSoon{this, [this] {
+                                  if (api) refresh();
+                              }};
+};

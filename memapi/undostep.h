@@ -1,0 +1,14 @@
+#pragma once
+
+#include "memapi/imemapi.h"
+
+#include <span>
+
+struct ParameterChange {
+    IMemAPI::TSingleBaseAddress at;
+    int value;
+};
+
+// Changes many values as if the user had, with all their rules; a single step undoes them all. Under the
+// memory's lock, which it takes itself if need be.
+void changeTogether(IMemAPI& memory, std::span<const ParameterChange> changes);

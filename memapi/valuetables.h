@@ -1,0 +1,28 @@
+#pragma once
+
+// The tables of values and their texts that controls are given by number. Negative ones are laws that the
+// memory computes from a parameter's own range.
+namespace valuetable {
+
+enum Id : int {
+    None = 0,
+    Pan = 2,
+    Level = 3,
+    HoldTime = 4,
+    DecayTime = 5,
+    Ratio = 6,
+    NegativeGain = 7,
+    Knee = 8,
+    EqualizerQ = 9,
+    Frequency = 10,
+    LevelTo10 = 13,
+    InputPorts = 15,
+    Sources = 16,
+    ChannelNames = 23,
+    OutputPorts = 152,
+    Gain = 1000,
+    Width = 1001,
+    Icons = 1010,
+};
+
+} // namespace valuetable

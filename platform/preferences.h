@@ -1,0 +1,23 @@
+#pragma once
+
+// The editor's numbered preferences, as IPrefsQuery and the settings know them.
+namespace preference {
+
+enum Id : int {
+    DeviceNumber = 0, // the console's, in its messages
+    SendSelection = 1,
+    TakeSelection = 2,
+    ConfirmEveryPatch = 5,
+    ConfirmStore = 6,
+    ConfirmRecall = 7,
+    InputPort = 8, // identities as texts
+    OutputPort = 9,
+    ConsoleOpensWindows = 10,
+    ConfirmPatchLoss = 13, // a patch change that replaces another patch
+    Meters = 22,
+    Password1 = 512, // the administrator's password, packed in two numbers
+    Password2 = 513,
+    With48Inputs = 514,
+};
+
+} // namespace preference
