@@ -24,9 +24,10 @@ function(talvo_library name)
 endfunction()
 
 # talvo_addon(name SOURCES ... LINKS ...): a plug-in that the editor server finds in its Plugins folder.
-# Only talvo2_factory leaves the library, so that plug-ins may share class names.
+# Only talvo2_factory leaves the library, so that plug-ins may share class names. WINDOWS lists the entries that
+# open windows: each of them is tested.
 function(talvo_addon name)
-  cmake_parse_arguments(arg "" "" "SOURCES;LINKS" ${ARGN})
+  cmake_parse_arguments(arg "" "" "SOURCES;LINKS;WINDOWS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
   add_library(${name} MODULE ${sources} ${arg_SOURCES})
   talvo_notice_new_files(${name})
@@ -36,6 +37,11 @@ function(talvo_addon name)
     CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON
     LIBRARY_OUTPUT_DIRECTORY ${TALVO_PLUGINS} BUILD_RPATH ${TALVO_BIN}
     UNITY_BUILD OFF) # forms repeat their file-local names
+  if(arg_WINDOWS)
+    list(JOIN arg_WINDOWS ":" windows)
+    set_property(GLOBAL APPEND PROPERTY TALVO_WINDOWS ${name}:${windows})
+    set_property(GLOBAL APPEND PROPERTY TALVO_WINDOW_ADDONS ${name})
+  endif()
   set_property(GLOBAL APPEND PROPERTY TALVO_PARTS ${name})
 endfunction()
 

@@ -25,7 +25,6 @@ std::vector<Item> collect(PluginList& plugins, IMemAPI& memory) {
         for (int i = 1; i <= count; ++i) {
             MenuEntry entry = menuEntry(*addOn.plugin, i, true);
             if (!entry) continue;
-            addOn.classId = entry->classId;
             if (entry->windowKey[0])
                 memory.MAPI_registerWindowControl(entry->windowKey.data(), entry->classId,
                                                   entry->windowKeyValue, entry->windowKeyIndex);

@@ -47,7 +47,8 @@ void PluginList::scan(const QString& folder) {
 }
 
 void PluginList::add(ComPtr<IGenericEditorPluginInterface> plugin, const QString& folder) {
-    plugins.push_back({{}, std::move(plugin), folder});
+    const MenuEntry first = menuEntry(*plugin, 1, false);
+    plugins.push_back({first ? first->classId : GUID(), std::move(plugin), folder});
 }
 
 void PluginList::attach(IMemAPI* memory, IClientServices* services) {

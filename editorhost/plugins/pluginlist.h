@@ -9,7 +9,7 @@
 class IClientServices;
 
 struct TAddOnDescriptor {
-    GUID classId; // known once the menus were built
+    GUID classId; // null for a plug-in without entries
     ComPtr<IGenericEditorPluginInterface> plugin;
     QString folder;
 };

@@ -85,11 +85,12 @@ QWidget* EditorWindows::open(TAddOnDescriptor& addOn, int index, const OpenReque
             if (window) window->deleteLater();
             return nullptr;
         }
-        if (!modal) {
+        if (!modal && !request.page) {
             putIntoWorkspace(*window, flags);
             if (request.place) frameOf(window)->setPlace(*request.place);
         }
     }
+    if (request.page && window->parentWidget() != request.page) adopt(window, request.page, {}, request.show);
     maker.initializeEditor(window, entry->initId ? entry->initId : index);
     if (window && request.show && !modal) show(*window, request.place ? nullptr : &key);
     return window;

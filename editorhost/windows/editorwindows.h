@@ -25,6 +25,7 @@ struct OpenRequest {
     bool alternative = false; // the entry's alternative form
     bool handOver = false;    // the caller runs a modal window itself
     const QRect* place = nullptr;
+    QWidget* page = nullptr; // of another window, in the place of a frame in the workspace
 };
 
 // Opens the plug-ins' windows in the workspace and knows them by key. GUI thread.

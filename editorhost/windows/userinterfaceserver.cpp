@@ -86,6 +86,13 @@ Result CUserInterfaceServer::CS_openEditor(const GUID& classId, int entryId, QWi
     return opened ? S_OK : E_FAIL;
 }
 
+Result CUserInterfaceServer::CS_openPage(const GUID& classId, int entryId, QWidget* page, QWidget** window) {
+    TAddOnDescriptor* addOn = page && windows.workspace() ? editor.plugins().find(classId) : nullptr;
+    QWidget* opened = addOn ? windows.open(*addOn, entryId, {.page = page}) : nullptr;
+    if (window) *window = opened;
+    return opened ? S_OK : E_FAIL;
+}
+
 Result CUserInterfaceServer::CS_closeEditors(QWidget* window) {
     if (!onGuiThread()) return E_FAIL;
     if (window) {

@@ -3,13 +3,14 @@
 #include "editorhost/plugins/editormenus.h"
 #include "editorhost/windows/editorwindows.h"
 #include "editorhost/windows/savedwindows.h"
+#include "platform/pages.h"
 #include "platform/services.h"
 
 class QMainWindow;
 
 // What plug-ins and the memory ask of the editor's user interface: its menus, its windows and the list of
 // them. GUI thread, but for saving and loading the list.
-class CUserInterfaceServer : public IClientServices {
+class CUserInterfaceServer : public IClientServices, public IPageServices {
 public:
     explicit CUserInterfaceServer(CompIMPInitialise& editor);
     ~CUserInterfaceServer();
@@ -43,6 +44,7 @@ public:
     Result CS_loadEditorWindows(QDataStream& stream) override;
     void* CS_hostHandle() override;
     Result CS_broadcastToAddOns(int message) override;
+    Result CS_openPage(const GUID& classId, int entryId, QWidget* page, QWidget** window) override;
 
 private:
     CompIMPInitialise& editor;

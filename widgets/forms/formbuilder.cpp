@@ -70,11 +70,17 @@ Row numbered(Row row, const Repeat& repeat, int place, const char* number = "%1"
 
 } // namespace
 
+// The window carries its errors, where the test of all windows finds them.
+void Ui::fail(const QString& error) {
+    m_errors << error;
+    if (m_window) m_window->setProperty("formErrors", m_errors);
+}
+
 void Ui::connect(const QString& from, const char* signal, const QString& to, const char* slot) {
     QWidget* sender = m_widgets.value(from);
     QWidget* receiver = m_widgets.value(to);
     if (!sender || !receiver || !QObject::connect(sender, signal, receiver, slot))
-        m_errors << from + ": can't join " + (signal + 1) + " with " + to + "'s " + (slot + 1);
+        fail(from + ": can't join " + (signal + 1) + " with " + to + "'s " + (slot + 1));
 }
 
 void Ui::showValue(const QString& control, const QString& display, Joint joint) {
@@ -172,11 +178,12 @@ Stencil::Stencil(const std::vector<Row>& rows)
 
 Ui Stencil::build(QWidget& window) const {
     Ui ui;
+    ui.m_window = &window;
     window.setFont(theme::font());
     window.setFocusPolicy(Qt::ClickFocus); // or its first control would have the keys when it opens
     for (Part& part : *parts) {
         const Row& row = part.row;
-        const auto fail = [&](const QString& error) { ui.m_errors << row.object + ": " + error; };
+        const auto fail = [&](const QString& error) { ui.fail(row.object + ": " + error); };
         QWidget* parent = row.parent.isEmpty() ? &window : ui.m_widgets.value(row.parent);
         if (!parent) {
             fail("unknown parent " + row.parent);

@@ -72,7 +72,9 @@ public:
 
 private:
     friend class Stencil;
+    void fail(const QString& error);
 
+    QWidget* m_window = nullptr;
     QHash<QString, QWidget*> m_widgets;
     QStringList m_errors;
 };

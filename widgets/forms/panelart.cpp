@@ -118,6 +118,14 @@ Print near(const QString& object, const QRectF& box, const QString& text) {
     };
 }
 
+Print each(int count, const std::function<Print(int)>& print) {
+    std::vector<Print> prints;
+    for (int number = 1; number <= count; ++number) prints.push_back(print(number));
+    return [prints](QPainter& painter, const Plan& plan) {
+        for (const Print& one : prints) one(painter, plan);
+    };
+}
+
 Print recess(const QString& object) {
     return [object](QPainter& painter, const Plan& plan) {
         art::drawWell(painter, plan.at(object).adjusted(-1, -1, 1, 1));

@@ -26,6 +26,40 @@ Row choiceOfWords(const QString& object, const QString& parent, const QRect& at,
 // The row for `count` widgets; see Repeat.
 Row repeated(Row row, int count, QPoint step, int first = 1, int firstCode = -1);
 
+// A word in the editor's face, where no picture is needed.
+Row label(const QString& object, const QString& parent, const QRect& at, const QString& text);
+
+// Where the columns or rows of a sheet begin: evenly, with some room more after every so many.
+struct Steps {
+    int pitch = 0;
+    int groupOf = 0;
+    int gap = 0;
+    constexpr int operator()(int place) const {
+        return place * pitch + (groupOf ? place / groupOf * gap : 0);
+    }
+};
+
+// Keys in rows and columns. Their texts are those of a family, see Repeat; heads stand above the columns and
+// left of the rows.
+struct Sheet {
+    QString object;
+    QString parent;
+    QRect first; // key
+    int count = 1;
+    int columns = 1;
+    Steps across, down;
+    QString picture;
+    QString address = {};
+    Settings settings = {};
+    int firstNumber = 1;
+    int firstCode = -1;
+    QStringList columnHeads = {};
+    QStringList rowHeads = {};
+    int headWidth = 40; // of the rows'
+    QString type = "COnOffButton";
+};
+std::vector<Row> sheet(const Sheet& keys);
+
 // The control's value in a display under that name.
 Row shownBy(const QString& display, Row control);
 

@@ -1,0 +1,139 @@
+#include "addons/common/stripwindow.h"
+
+#include "utilities/input.h"
+#include "widgets/controls/compositeaux.h"
+#include "widgets/controls/editoropener.h"
+#include "widgets/controls/labeldisplay.h"
+
+#include <QContextMenuEvent>
+#include <QMdiSubWindow>
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+namespace {
+constexpr GUID CLSID_SelectedChannel = uuid(0x95304B36, 0x33F5, 0x4803, 0xB8D7, 0x8DFFC9E2C22B);
+}
+
+Strip::Strip(const forms::Form& form, QWidget* parent, int number)
+    : StatePanel(form, parent)
+    , ownNumber(number) {
+    setObjectName(QString("ChannelStrip%1").arg(number));
+}
+
+void Strip::openChannelFrom(const char* label, const char* control, int channelOffset) {
+    enum Entry { MainView = 1, AdditionalView };
+    auto* hotspot = ui.get<CHotspotLabel>(label);
+    auto* proxy = ui.get<TMemProxy>(control);
+    new EditorOpener(hotspot, proxy, CLSID_SelectedChannel, MainView, 0, channelOffset);
+    new EditorOpener(hotspot, proxy, CLSID_SelectedChannel, AdditionalView, NS_Utilities::ControlButton,
+                     channelOffset);
+}
+
+StripWindow::StripWindow(AddOn& addOn, const Strips& strips)
+    : EditorWindow(addOn, strips.name)
+    , info(strips)
+    , group(new QWidget)
+    , handler(new CLayerHandler(this)) {
+    layerBase::name = strips.name;
+    setWindowTitle(strips.title);
+    int right = 0;
+    for (int n = 0; n < strips.count; ++n) {
+        Strip* strip = strips.make(group, strips.firstNumber + n);
+        strip->move(right, 0);
+        right += strip->width();
+        row.push_back(strip);
+    }
+    const int height = row.empty() ? 0 : row.front()->height();
+    group->setFixedSize(right, height);
+    auto* area = new QScrollArea(this);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidget(group);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(area);
+    setMaximumSize(right, height);
+    resize(right, height);
+}
+
+void StripWindow::memoryAttached(IMemAPI& api) {
+    for (int n = 0; n < int(row.size()); ++n) row[n]->bind(api, info.firstChannel + n * info.channelStep);
+}
+
+// ---- Layers
+
+bool StripWindow::isLayerCollapsible(int index) {
+    return index >= 0 && index < int(info.layers.size()) && info.layers[index].name;
+}
+
+const char* StripWindow::layerName(int index) {
+    return isLayerCollapsible(index) ? info.layers[index].name : nullptr;
+}
+
+void StripWindow::setLayerHidden(int index, bool hidden) {
+    setLayerMask(hidden ? shown & ~(1u << index) : shown | 1u << index);
+}
+
+void StripWindow::setLayerMask(unsigned mask) {
+    if (mask == shown) return;
+    shown = mask;
+    setUpdatesEnabled(false);
+    int height = 0;
+    for (Strip* strip : row) height = arrangeLayers(*strip);
+    fitHeight(height);
+    setUpdatesEnabled(true);
+}
+
+int StripWindow::arrangeLayers(Strip& strip) const {
+    int top = 0;
+    const QWidget* sendsDone = nullptr;
+    for (int layer = 0; layer < int(info.layers.size()); ++layer) {
+        const auto& [object, name] = info.layers[layer];
+        QWidget* section = strip.widgets().get(object);
+        if (section == sendsDone) continue;
+        const bool wanted = !name || shown >> layer & 1;
+        bool shows = strip.showsLayer(layer, wanted, shown);
+        if (auto* sends = dynamic_cast<CCompositeAux*>(section); sends && sends->hasLayering()) {
+            sends->setLayerCollapsed(Q_UINT8(shown >> layer)); // it folds its own layers
+            sendsDone = sends;
+            shows = true;
+        }
+        if (shows) {
+            section->move(0, top);
+            top += section->height();
+        }
+        section->setVisible(shows);
+    }
+    strip.setFixedHeight(top);
+    return top;
+}
+
+// The frame in the workspace took its limits from the window when it was made.
+void StripWindow::fitHeight(int height) {
+    group->setFixedHeight(height);
+    auto* frame = qobject_cast<QMdiSubWindow*>(parentWidget());
+    const int borders = frame ? frame->height() - this->height() : 0;
+    setMaximumHeight(height);
+    resize(width(), height);
+    if (!frame || frame->isMaximized()) return;
+    frame->setMaximumHeight(height + borders);
+    frame->resize(frame->width(), height + borders);
+}
+
+void StripWindow::contextMenuEvent(QContextMenuEvent* event) {
+    setFocus();
+    handler->executeLayerMenu(this, event->globalPos());
+}
+
+Result StripWindow::getPrivateData(QVariant* data) {
+    if (!data) return E_FAIL;
+    *data = shown;
+    return S_OK;
+}
+
+Result StripWindow::setPrivateData(const QVariant& data) {
+    if (!data.isValid()) return E_FAIL;
+    postToGui(this, [this, mask = data.toUInt()] { setLayerMask(mask); });
+    return S_OK;
+}
+
+#include "moc_stripwindow.cpp"

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "addons/common/editorwindow.h"
+
+#include <span>
+
+class CMWTabWidget;
+class QStackedWidget;
+
+// A page is the window of another plug-in.
+struct TabPage {
+    const char* title; // on the tab
+    GUID classId;
+    int entry = 1;
+    const char* object = nullptr; // the page's name; "page0" and so on without one
+};
+
+struct Tabs {
+    const char* name;
+    const char* title;
+    QSize size; // the smallest
+    std::span<const TabPage> pages;
+    int tabWidth = 116;
+};
+
+// Several plug-ins' windows under tabs. A page is filled when it is shown for the first time, and tried again
+// the next time when that failed. Entry n of the plug-in shows page n.
+class TabWindow : public EditorWindow {
+    Q_OBJECT
+
+public:
+    TabWindow(AddOn& addOn, const Tabs& tabs);
+
+    int shownPage() const;
+    void showPage(int page);
+    // What a page holds; null before it was shown.
+    QWidget* contentOf(int page) const;
+
+    void entryChosen(int entry) override;
+    Result getPrivateData(QVariant* data) override;
+    Result setPrivateData(const QVariant& data) override;
+
+protected:
+    // The pages' windows have been given the memory by the host.
+    void memoryAttached(IMemAPI&) override {}
+
+    // For pages that are no plug-in's window.
+    virtual QWidget* makePage(int page, QWidget& parent);
+
+private:
+    void fill(int page);
+
+    const Tabs& tabs;
+    CMWTabWidget* const bar;
+    QStackedWidget* const pages;
+};
+
+// `.open = openedTabs<tabs>`
+template <const Tabs& tabs> QWidget* openedTabs(AddOn& addOn, Result&) { return new TabWindow(addOn, tabs); }

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "tests/addons/loadedaddon.h"
+#include "tests/link/testservices.h"
+
+#include "platform/pages.h"
+
+#include <map>
+
+#include <QCoreApplication>
+#include <QEvent>
+
+// Plug-ins with one memory that find each other's windows, as pages of their own.
+class Desk : public TestServices, public IPageServices {
+public:
+    Desk() {
+        const ComPtr<IUnknown> factory(MemAPI_Factory());
+        factory->QueryInterface(IID_IMemAPI, api.out());
+        api->MAPI_xtnd(nullptr)->MAPI_setConsoleModel(true);
+        api->MAPI_associate(nullptr, nullptr, 0, this);
+    }
+    ~Desk() { api->MAPI_closingDown(true); }
+
+    IMemAPI& memory() { return *api.get(); }
+
+    IGenericEditorPluginInterface& add(const QString& file) {
+        const auto make = PluginFactory(QLibrary::resolve(file, "talvo2_factory"));
+        if (!make) throw std::runtime_error("can't load " + file.toStdString());
+        addOns.emplace_back(make());
+        addOns.back()->attachHost(api.get(), this);
+        return *addOns.back().get();
+    }
+    void add(IGenericEditorPluginInterface* addOn) {
+        addOns.emplace_back(addOn);
+        addOn->attachHost(api.get(), this);
+    }
+
+    // The window of an entry as the editor opens it; null for an action.
+    std::unique_ptr<QWidget> open(IGenericEditorPluginInterface& addOn, int entry) {
+        TEditorMenuEntry* const record = addOn.createMenuEntry(entry, nullptr);
+        if (!record) return nullptr;
+        const int windowId = record->windowId > 0 ? record->windowId : entry;
+        const int initId = record->initId ? record->initId : entry;
+        addOn.freeMenuEntry(record);
+        std::unique_ptr<QWidget> window(addOn.createEditor(windowId, nullptr));
+        if (!window) return nullptr;
+        if (IEditorExtensions* face = addOn.editorExtensionsOf(window.get(), nullptr)) {
+            const MemLocker lock(memory());
+            face->attachMemAPI(api.get());
+        }
+        addOn.initializeEditor(window.get(), initId);
+        return window;
+    }
+
+    Result CS_openPage(const GUID& classId, int entry, QWidget* page, QWidget** window) override {
+        for (const auto& addOn : addOns) {
+            TEditorMenuEntry* const record = addOn->createMenuEntry(entry, nullptr);
+            const bool found = record && record->classId == classId;
+            if (record) addOn->freeMenuEntry(record);
+            if (!found) continue;
+            *window = open(*addOn.get(), entry).release();
+            if (!*window) return E_FAIL;
+            (*window)->setParent(page);
+            ++pagesOpened;
+            return S_OK;
+        }
+        return E_FAIL;
+    }
+
+    int pagesOpened = 0;
+
+private:
+    ComPtr<IMemAPI> api;
+    std::vector<ComPtr<IGenericEditorPluginInterface>> addOns;
+};
+
+// Lets everything that was posted happen.
+inline void settle() {
+    for (int i = 0; i < 5; ++i) {
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+}

@@ -1,0 +1,79 @@
+#include "tests/forms/formchecks.h"
+#include "tests/windows/desk.h"
+
+#include "widgets/artwork/art.h"
+
+#include <QDir>
+#include <QLabel>
+
+// Opens every window that a plug-in names behind WINDOWS in its CMakeLists.txt, and looks for what would be
+// wrong in any window. With TALVO_PICTURES=folder it writes a picture of each; see tools/render.
+
+namespace {
+
+// "talvo2_selectedChannel_addon:1:2"
+QStringList allWindows() { return QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts); }
+
+QStringList faultsOf(QWidget& window) {
+    QStringList faults;
+    QWidgetList all = window.findChildren<QWidget*>();
+    all.prepend(&window);
+    for (const QWidget* widget : all) {
+        const QString name = widget->objectName();
+        faults << widget->property("formErrors").toStringList();
+        const QString address = widget->property("namedAddress").toString();
+        faults << formchecks::badAddresses({{.object = name, .address = address}});
+        const bool isControl = widget->metaObject()->indexOfProperty("namedAddress") >= 0;
+        if (!isControl || widget->isHidden() || !widget->parentWidget()) continue;
+        if (!widget->parentWidget()->rect().adjusted(-1, -1, 1, 1).contains(widget->geometry()))
+            faults << name + " is cut off";
+    }
+    faults.removeDuplicates();
+    return faults;
+}
+
+class EveryWindow : public ::testing::TestWithParam<std::string> {};
+
+TEST_P(EveryWindow, IsSound) {
+    const QStringList parts = QString::fromStdString(GetParam()).split(':');
+    const QStringList picturesBefore = art::names();
+    Desk desk;
+    for (const QString& each : allWindows())
+        if (!each.startsWith(parts[0] + ":"))
+            desk.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
+    IGenericEditorPluginInterface& addOn = desk.add(TALVO_PLUGINS "/lib" + parts[0] + ".so");
+    for (const QString& entry : parts.mid(1)) {
+        SCOPED_TRACE(entry.toStdString());
+        const auto window = desk.open(addOn, entry.toInt());
+        ASSERT_TRUE(window);
+        window->show();
+        settle();
+        const QStringList faults = faultsOf(*window);
+        EXPECT_TRUE(faults.isEmpty()) << qPrintable(faults.join('\n'));
+        if (const QString folder = qEnvironmentVariable("TALVO_PICTURES"); !folder.isEmpty()) {
+            const QString file =
+                QString("%1-%2@%3x.png").arg(parts[0], entry).arg(window->devicePixelRatio());
+            EXPECT_TRUE(QDir().mkpath(folder) && window->grab().save(QDir(folder).filePath(file)));
+        }
+        // The console may turn out to be the smaller one.
+        desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
+        settle();
+        desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(true);
+    }
+    QStringList pictures = art::names();
+    pictures.removeIf([&](const QString& name) { return picturesBefore.contains(name); });
+    const QStringList alike = formchecks::looksTooMuchAlike(pictures);
+    EXPECT_TRUE(alike.isEmpty()) << qPrintable(alike.join('\n'));
+}
+
+std::vector<std::string> names() {
+    std::vector<std::string> all;
+    for (const QString& each : allWindows()) all.push_back(each.toStdString());
+    return all;
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, EveryWindow, ::testing::ValuesIn(names()), [](const auto& each) {
+    return each.param.substr(0, each.param.find(':')); // the plug-in's name
+});
+
+} // namespace
