@@ -106,36 +106,17 @@ void addDynamics2(View& view, const ChannelState& state) {
     view.selections["compTypePopup"] = type;
 }
 
-// The other channels of the block that can open a channel's dynamics.
+// The channels of the block of eight, which can open each other's dynamics.
 QStringList keyInChannels(const ChannelState& state) {
-    const Kind kind = kindOf(state.channel);
-    const int block = moduleChannel(state.channel) / 8;
-    const auto eight = [](const QString& name, int first) {
-        QStringList names;
-        for (int n = first; n < first + 8; ++n) names << name.arg(n);
-        return names;
-    };
-    switch (kind) {
-    case Input:
-        if (state.paired && state.verticalPairs) {
-            QStringList names;
-            for (int n = 4 * block + 1; n <= 4 * block + 4; ++n)
-                names << QString("CH%1").arg(n) << QString("CH%1").arg(n + 24);
-            return names;
-        }
-        return eight("CH%1", 8 * block + 1);
-    case StereoInput: {
-        QStringList names;
-        for (int n = 1; n <= 4; ++n) names << QString("STIN%1L").arg(n) << QString("STIN%1R").arg(n);
+    const int first = state.channel / 8 * 8;
+    QStringList names;
+    if (kindOf(state.channel) == Input && state.paired && state.verticalPairs) {
+        for (int channel = first / 2; channel < first / 2 + 4; ++channel)
+            names << nameOf(channel) << nameOf(channel + 24);
         return names;
     }
-    case Mix:
-        return eight("MIX%1", 8 * block + 1);
-    case Matrix:
-        return eight("MTRX%1", 1);
-    default:
-        return {"STEREO L", "STEREO R", "MONO(C)"};
-    }
+    for (int channel = first; channel < std::min(first + 8, count); ++channel) names << nameOf(channel);
+    return names;
 }
 
 void addKeyIn(View& view, const ChannelState& state) {

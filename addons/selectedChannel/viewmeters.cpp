@@ -30,10 +30,7 @@ public:
             return;
         }
         const Kind kind = kindOf(channel);
-        const QString module = kind & Inputs    ? "kMeterInput/"
-                               : kind == Mix    ? "kMeterMix/"
-                               : kind == Matrix ? "kMeterMatrix/"
-                                                : "kMeterStereo/";
+        const QString module = QString("kMeter%1/").arg(infoOf(channel).module);
         const QString point = module + (kind & Inputs ? input : output);
         view.addresses[left] = code(moduleChannel(channel) & ~1) + point;
         view.addresses[right] = code(moduleChannel(channel) | 1) + point;

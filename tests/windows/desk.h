@@ -8,6 +8,7 @@
 #include <map>
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QEvent>
 
 // Plug-ins with one memory that find each other's windows, as pages of their own.
@@ -44,6 +45,7 @@ public:
         addOn.freeMenuEntry(record);
         std::unique_ptr<QWidget> window(addOn.createEditor(windowId, nullptr));
         if (!window) return nullptr;
+        if (beforeBinding) beforeBinding(*window);
         if (IEditorExtensions* face = addOn.editorExtensionsOf(window.get(), nullptr)) {
             const MemLocker lock(memory());
             face->attachMemAPI(api.get());
@@ -68,11 +70,20 @@ public:
     }
 
     int pagesOpened = 0;
+    std::function<void(QWidget&)> beforeBinding;
 
 private:
     ComPtr<IMemAPI> api;
     std::vector<ComPtr<IGenericEditorPluginInterface>> addOns;
 };
+
+// Into the folder that TALVO_PICTURES names, if any; see tools/render.
+inline void writePicture(QWidget& window, const QString& name) {
+    const QString folder = qEnvironmentVariable("TALVO_PICTURES");
+    if (folder.isEmpty()) return;
+    const QString file = QString("%1@%2x.png").arg(name).arg(window.devicePixelRatio());
+    EXPECT_TRUE(QDir().mkpath(folder) && window.grab().save(QDir(folder).filePath(file)));
+}
 
 // Lets everything that was posted happen.
 inline void settle() {

@@ -3,11 +3,10 @@
 
 #include "widgets/artwork/art.h"
 
-#include <QDir>
 #include <QLabel>
 
 // Opens every window that a plug-in names behind WINDOWS in its CMakeLists.txt, and looks for what would be
-// wrong in any window. With TALVO_PICTURES=folder it writes a picture of each; see tools/render.
+// wrong in any window.
 
 namespace {
 
@@ -21,8 +20,6 @@ QStringList faultsOf(QWidget& window) {
     for (const QWidget* widget : all) {
         const QString name = widget->objectName();
         faults << widget->property("formErrors").toStringList();
-        const QString address = widget->property("namedAddress").toString();
-        faults << formchecks::badAddresses({{.object = name, .address = address}});
         const bool isControl = widget->metaObject()->indexOfProperty("namedAddress") >= 0;
         if (!isControl || widget->isHidden() || !widget->parentWidget()) continue;
         if (!widget->parentWidget()->rect().adjusted(-1, -1, 1, 1).contains(widget->geometry()))
@@ -30,6 +27,15 @@ QStringList faultsOf(QWidget& window) {
     }
     faults.removeDuplicates();
     return faults;
+}
+
+// Controls forget the texts of their addresses once they are bound.
+QStringList badAddressesIn(QWidget& window) {
+    std::vector<forms::Row> rows;
+    for (const QObject* object : window.findChildren<QObject*>())
+        rows.push_back(
+            {.object = object->objectName(), .address = object->property("namedAddress").toString()});
+    return formchecks::badAddresses(rows);
 }
 
 class EveryWindow : public ::testing::TestWithParam<std::string> {};
@@ -44,17 +50,15 @@ TEST_P(EveryWindow, IsSound) {
     IGenericEditorPluginInterface& addOn = desk.add(TALVO_PLUGINS "/lib" + parts[0] + ".so");
     for (const QString& entry : parts.mid(1)) {
         SCOPED_TRACE(entry.toStdString());
+        QStringList faults;
+        desk.beforeBinding = [&](QWidget& made) { faults << badAddressesIn(made); };
         const auto window = desk.open(addOn, entry.toInt());
         ASSERT_TRUE(window);
         window->show();
         settle();
-        const QStringList faults = faultsOf(*window);
+        faults << faultsOf(*window);
         EXPECT_TRUE(faults.isEmpty()) << qPrintable(faults.join('\n'));
-        if (const QString folder = qEnvironmentVariable("TALVO_PICTURES"); !folder.isEmpty()) {
-            const QString file =
-                QString("%1-%2@%3x.png").arg(parts[0], entry).arg(window->devicePixelRatio());
-            EXPECT_TRUE(QDir().mkpath(folder) && window->grab().save(QDir(folder).filePath(file)));
-        }
+        writePicture(*window, parts[0] + "-" + entry);
         // The console may turn out to be the smaller one.
         desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
         settle();

@@ -40,6 +40,7 @@ protected:
 TEST_F(Families, ASheetsKeysBelongToTheirChannels) {
     const auto window = open<EditorWindow>(0);
     EXPECT_TRUE(window->widgets().errors().isEmpty()) << qPrintable(window->widgets().errors().join('\n'));
+    writePicture(*window, "example-sheet");
     const auto* key = window->widgets().get<QAbstractButton>("safe_%1", 30);
     EXPECT_EQ(key->geometry(), QRect(60 + 5 * 28 + 6, 40 + 2 * 18, 24, 13));
     set("kMuteSafeInput/kMuteSafeOn", 29, 1);
@@ -58,6 +59,7 @@ TEST_F(Families, StripsFollowTheirChannelsAndFoldTogether) {
     EXPECT_FALSE(strips[1]->widgets().get("pan")->isHidden());
     EXPECT_TRUE(strips[2]->widgets().get("pan")->isHidden());
 
+    writePicture(*window, "example-strips");
     EXPECT_EQ(window->maximumSize(), QSize(240, 94));
     window->setLayerHidden(0, true);
     EXPECT_EQ(window->height(), 74);
@@ -79,6 +81,7 @@ TEST_F(Families, PagesAreMadeWhenTheyAreFirstShown) {
     const auto window = open<TabWindow>(2, 1);
     EXPECT_EQ(window->shownPage(), 0);
     EXPECT_EQ(desk.pagesOpened, 1);
+    writePicture(*window, "example-tabs");
     EXPECT_EQ(window->contentOf(1), nullptr);
     addOns[2]->initializeEditor(window.get(), 2); // the second entry, with the window open
     EXPECT_EQ(window->shownPage(), 1);

@@ -28,7 +28,7 @@ void give(QWidget& widget, const char* property, const QVariant& value) {
 void givePicture(QWidget& widget, const QString& name) {
     for (const char* property : {"combinedImage", "thumbImage", "meterImage", "background", "pixmap"})
         if (widget.metaObject()->indexOfProperty(property) >= 0)
-            widget.setProperty(property, art::pixmap(name));
+            return give(widget, property, art::pixmap(name));
 }
 
 void offer(CPopup& popup, const Choices& choices, bool first) {
