@@ -14,11 +14,6 @@ milliseconds Pacer::delay(Time now) {
     return wait;
 }
 
-struct Outbox::Receipt {
-    bool done = false;
-    bool sent = false;
-};
-
 Outbox::~Outbox() {
     if (!thread.joinable()) return;
     {
@@ -48,7 +43,10 @@ bool Outbox::post(Bytes message) { return put(message, nullptr); }
 bool Outbox::send(Bytes message, std::stop_token stop) {
     ApiLock::assertNoneHeld("Waiting for the port");
     const auto receipt = std::make_shared<Receipt>();
-    if (!put(message, receipt)) return false;
+    return put(message, receipt) && awaitSending(receipt, stop);
+}
+
+bool Outbox::awaitSending(const std::shared_ptr<Receipt>& receipt, std::stop_token stop) {
     const std::stop_callback wake(stop, [this] {
         { std::lock_guard lock(mutex); }
         changed.notify_all();
@@ -94,7 +92,8 @@ void Outbox::run() {
             Receipt* receipt = mail.receipts[i].get();
             const Bytes message = Bytes(mail.bytes).subspan(begin, mail.ends[i] - begin);
             begin = mail.ends[i];
-            const bool quit = stopping;
+            if (receipt) changed.wait(lock, [&] { return receipt->mayLeave || stopping; });
+            const bool quit = stopping || (receipt && receipt->dropped);
             lock.unlock();
             const bool sent = !quit && deliver(message, !receipt);
             lock.lock();
@@ -133,4 +132,27 @@ bool Outbox::tryPort(Bytes message) {
 void Outbox::rest(milliseconds time) {
     std::unique_lock lock(mutex);
     changed.wait_for(lock, time, [this] { return stopping; });
+}
+
+Outbox::Held::Held(Outbox& outbox, Bytes message)
+    : outbox(outbox) {
+    if (!outbox.put(message, receipt)) receipt->done = true;
+}
+
+Outbox::Held::~Held() {
+    {
+        std::lock_guard lock(outbox.mutex);
+        receipt->dropped = !receipt->mayLeave;
+        receipt->mayLeave = true;
+    }
+    outbox.changed.notify_all();
+}
+
+bool Outbox::Held::send(std::stop_token stop) {
+    {
+        std::lock_guard lock(outbox.mutex);
+        receipt->mayLeave = true;
+    }
+    outbox.changed.notify_all();
+    return outbox.awaitSending(receipt, stop);
 }

@@ -55,6 +55,10 @@ public:
     // is no longer in use. Not under the API lock.
     void setPort(Port port);
 
+    // A message that has its place among the others now, but leaves only once it is told to. Those behind it
+    // wait for it.
+    class Held;
+
     // Never waits. False when there is no port.
     bool post(Bytes message);
     // Waits until the message has left. False when the port refused it. Not under the API lock.
@@ -64,7 +68,12 @@ public:
     void allowRetries(bool allow);
 
 private:
-    struct Receipt;
+    struct Receipt {
+        bool mayLeave = true;
+        bool dropped = false;
+        bool done = false;
+        bool sent = false;
+    };
     struct Mail {
         std::vector<std::uint8_t> bytes; // all messages, end to end
         std::vector<std::size_t> ends;
@@ -72,6 +81,7 @@ private:
     };
 
     bool put(Bytes message, std::shared_ptr<Receipt> receipt);
+    bool awaitSending(const std::shared_ptr<Receipt>& receipt, std::stop_token stop);
     void run();
     bool deliver(Bytes message, bool mayRetry);
     bool tryPort(Bytes message);
@@ -91,4 +101,19 @@ private:
     Port port;
     Pacer pacer;
     std::thread thread;
+};
+
+class Outbox::Held {
+public:
+    Held(Outbox& outbox, Bytes message);
+    ~Held(); // a message that hasn't been sent by then never will be
+    Held(const Held&) = delete;
+    Held& operator=(const Held&) = delete;
+
+    // Waits until the message has left. False when the port refused it.
+    bool send(std::stop_token stop = {});
+
+private:
+    Outbox& outbox;
+    const std::shared_ptr<Receipt> receipt = std::make_shared<Receipt>(Receipt{.mayLeave = false});
 };

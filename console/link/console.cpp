@@ -4,6 +4,8 @@
 #include "console/link/meters/meterrelay.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/selections.h"
+#include "console/link/sync/librarylink.h"
+#include "console/link/sync/synchronizer.h"
 
 namespace {
 
@@ -31,9 +33,19 @@ Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short c
     return MAPI_sendMIDI(message.data(), int(message.size()));
 }
 
+namespace {
+constexpr unsigned kConnected = 3, kInStep = 4; // online bits
+}
+
 Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
-    switchOnline(bits, ~bits);
+    switchOnline(bits & kConnected, ~bits & kConnected);
     return S_OK;
+}
+
+void CorvanIMemAPI::setInStep(bool inStep) {
+    const bool before = MAPI_online() & kInStep;
+    changeOnline(inStep ? kInStep : 0, inStep ? 0 : kInStep);
+    if (before != inStep) documentObject->emitInStepChanged();
 }
 
 void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
@@ -41,6 +53,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const bool before = fullyOnline();
     changeOnline(set, clear);
     if (!before && fullyOnline()) sendOnlineRequests();
+    if (before && !fullyOnline()) synchronizing->fellOutOfStep();
 }
 
 void CorvanIMemAPI::sendOnlineRequests() {
@@ -90,7 +103,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         receiveCommand(incoming.body);
         break;
     case Kind::BulkDump:
-        requests().offer({.bytes = incoming.body});
+        if (BlockReception* const awaited = synchronizing->awaitedBlock) awaited->take(incoming.body);
         break;
     case Kind::Meter:
         if (meterRelay) meterRelay->receive(incoming.body);
@@ -118,6 +131,10 @@ void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
     const bool isPreview = change->element == kBackupKeySelect && change->parameter == kKeySelectPreview;
     const bool unwanted =
         isSelection(change->element, change->parameter) && !prefers(preference::TakeSelection);
+    ClientScope client(*memory);
+    if (synchronizing->takesPlain({std::uint16_t(change->element), std::uint16_t(change->parameter),
+                                   std::uint16_t(change->channel)}))
+        client->applyRules = false;
     if (!isPreview && !unwanted)
         for (int i = 0; i < count; ++i)
             MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
@@ -130,6 +147,7 @@ void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
 void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
     SysExReader reader(body);
     const std::string_view command = reader.name();
+    if (libraries->receive(body)) return;
     if (command == "ChCPMvCl") receiveChannelCommand(reader);
     if (command == "WindCtrl" && prefers(preference::ConsoleOpensWindows)) receiveWindowControl(reader);
 }

@@ -4,6 +4,8 @@
 #include "console/link/document.h"
 #include "console/link/meters/meterrelay.h"
 #include "console/SourceFiles/effects/effectrules.h"
+#include "console/link/sync/librarylink.h"
+#include "console/link/sync/synchronizer.h"
 #include "memapi/simplenotifier.h"
 #include "platform/services.h"
 
@@ -17,16 +19,24 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
         events(event).add(Change::All, [](const MemEventRecord& record) {
             static_cast<CorvanCMixerMemory*>(record.memory)->api.handlePairing(record);
         });
+    for (const MemEvent event : LibraryLink::events())
+        events(event).add(Change::All, [](const MemEventRecord& record) {
+            static_cast<CorvanCMixerMemory*>(record.memory)->api.libraryLink().handle(record);
+        });
 }
 
 CorvanIMemAPI::CorvanIMemAPI() {
     initialize();
     companion = documentObject = new CorvanIMemAPIQObject(*this);
+    synchronizing = std::make_unique<Synchronizer>(*this);
+    libraries = std::make_unique<LibraryLink>(*this);
     rebuild();
 }
 
 CorvanIMemAPI::~CorvanIMemAPI() {
     MAPI_closingDown(true);
+    synchronizing->cancel();
+    libraries.reset();
     {
         const ApiLocker lock(mutex());
         meterRelay.reset();
@@ -49,6 +59,7 @@ std::int32_t CorvanIMemAPI::Release() {
 }
 
 void CorvanIMemAPI::rebuild() {
+    synchronizing->cancel();
     auto fresh = std::make_unique<CorvanCMixerMemory>(*this);
     // Nothing counts as waiting to be shown or sent.
     for (int element = 0; element < kModuleCount; ++element)
@@ -62,6 +73,7 @@ void CorvanIMemAPI::rebuild() {
     MAPI_fsNotifier(nullptr);
     if (applyModelPreference() != S_OK) watchModel();
     alertAllObservers();
+    synchronizing->fellOutOfStep();
 }
 
 bool CorvanIMemAPI::prefers(preference::Id which) const {

@@ -15,6 +15,8 @@
 
 class CorvanIMemAPI;
 class CorvanIMemAPIQObject;
+class LibraryLink;
+class Synchronizer;
 class TMeterObserverProxy;
 
 // The console's memory, as this API keeps it.
@@ -47,6 +49,15 @@ public:
     CorvanIMemAPIQObject& document() const { return *documentObject; }
     // Under the lock.
     CMixerMemory& image() { return *memory; }
+
+    // -- for the parts of the link --
+    Synchronizer& synchronizer() const { return *synchronizing; }
+    LibraryLink& libraryLink() const { return *libraries; } // under the lock
+    using StdIMemAPI::distributeSoon;
+    void keepEditedFlagHere();
+    void suspendMeters(bool on);
+    // Whether editor and console hold the same memory: bit 2 of MAPI_online.
+    void setInStep(bool inStep);
 
     // -- values --
     short MAPI_numElements(Result* err) override;
@@ -150,6 +161,9 @@ public:
     Result MAPI_setVESKAFromInpatch(short element, short parameter, short inputChannel, int value) override;
 
     // -- effects, libraries, files and synchronisation --
+    Result MAPI_totalRecall(const SyncSelection* selection, bool upload, unsigned options,
+                            IMPClientProgressHandler* handler, Result* result) override;
+    void MAPI_cancelRecall() override;
     Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                             IMPClientProgressHandler* handler, Result* result,
                             QProgressDialog* dialog) override;
@@ -200,7 +214,6 @@ private:
     int selectionOnThisModel(int element, int parameter, int value);
     void reselectChannel();
     Result store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds, Origin origin);
-    void keepEditedFlagHere();
     // Has a change sent and shown.
     void distribute(int element, int parameter, int channel);
 
@@ -226,6 +239,8 @@ private:
 
     RefCount references;
     CorvanIMemAPIQObject* documentObject = nullptr; // the companion
+    std::unique_ptr<Synchronizer> synchronizing;
+    std::unique_ptr<LibraryLink> libraries;
 
     // Under the lock
     std::unique_ptr<CorvanCMixerMemory> memory;

@@ -1,12 +1,14 @@
 #include "console/link/document.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
 
 #include <QApplication>
+#include <QMessageBox>
 
 namespace {
 constexpr unsigned kResponding = 2; // online bit
@@ -20,13 +22,8 @@ CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
     watch.start(linkTimes.consoleSilence);
     modelUpdate.setSingleShot(true);
     connect(&modelUpdate, &QTimer::timeout, this, &CorvanIMemAPIQObject::doUpdateModel);
-}
-
-template <class Action> void CorvanIMemAPIQObject::onGui(Action action) {
-    if (onGuiThread())
-        action();
-    else
-        postToGui(this, action);
+    selectiveReception.setSingleShot(true);
+    connect(&selectiveReception, &QTimer::timeout, this, &CorvanIMemAPIQObject::startSelectiveBulkReception);
 }
 
 void CorvanIMemAPIQObject::consoleResponded() {
@@ -38,6 +35,7 @@ void CorvanIMemAPIQObject::consoleResponded() {
 }
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
+    if (api.synchronizer().running()) return; // which notices by itself
     api.switchOnline(0, kResponding);
     emitOnlineChanged();
 }
@@ -58,12 +56,35 @@ void CorvanIMemAPIQObject::emitSynchronized() {
     onGui([this] { emit synchronized(); });
 }
 
-void CorvanIMemAPIQObject::emitLibRecalled(int kind, int channel, int entry) {
-    onGui([=, this] { emit libRecalled(kind, channel, entry); });
+// These are told amid operations, under the API lock, where no window may do anything.
+void CorvanIMemAPIQObject::emitInStepChanged() {
+    postToGui(this, [this] { emit inStepChanged(api.MAPI_online() & 4); });
 }
 
-void CorvanIMemAPIQObject::emitLibAttrChanged(int kind, int channel, int entry) {
-    onGui([=, this] { emit libAttrChanged(kind, channel, entry); });
+void CorvanIMemAPIQObject::emitLibRecalled(int kind, int entry, int channel) {
+    postToGui(this, [=, this] { emit libRecalled(kind, entry, channel); });
+}
+
+void CorvanIMemAPIQObject::emitLibAttrChanged(int kind, int entry, int target) {
+    postToGui(this, [=, this] { emit libAttrChanged(kind, entry, target); });
+}
+
+void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
+    onGui([=, this] {
+        QString reason;
+        api.MAPI_translateErrorCode(why, &reason);
+        const QString text = what + QStringLiteral("\n\n") + reason;
+        if (failure) {
+            // One window for all of them.
+            failure->setText(text);
+            return;
+        }
+        failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), text, QMessageBox::Ok,
+                                  QApplication::activeWindow());
+        failure->setAttribute(Qt::WA_DeleteOnClose);
+        failure->setWindowModality(Qt::NonModal);
+        failure->show();
+    });
 }
 
 bool CorvanIMemAPIQObject::eventFilter(QObject* watched, QEvent* event) {

@@ -1,13 +1,16 @@
 #pragma once
 
+#include "platform/appserver.h"
 #include "utilities/docusaveload.h"
 
 #include <QObject>
+#include <QPointer>
 #include <QTimer>
 
 #include <atomic>
 
 class CorvanIMemAPI;
+class QMessageBox;
 
 // The memory's face towards Qt: its signals, the watch over the console, and the document that the user
 // saves.
@@ -27,8 +30,13 @@ public:
     void emitFrequentServiceEvent();
     void emitStartSynchronize();
     void emitSynchronized();
-    void emitLibRecalled(int kind, int channel, int entry);
-    void emitLibAttrChanged(int kind, int channel, int entry);
+    void emitInStepChanged();
+    void emitLibRecalled(int kind, int entry, int channel);
+    void emitLibAttrChanged(int kind, int entry, int target);
+    // Offers the user the entries that one side has changed as a whole, once no more come for a while.
+    void scheduleSelectiveReception();
+    // Shows what the console hasn't done. The user may go on working.
+    void tellFailure(const QString& what, Result why);
 
     // -- the document --
     enum Format { EditorFile = 0, ConsoleFile = 1, SessionFormat = 2 };
@@ -50,8 +58,9 @@ signals:
     void frequentServiceEvent();
     void startSynchronize();
     void synchronized();
-    void libRecalled(int kind, int channel, int entry);
-    void libAttrChanged(int kind, int channel, int entry);
+    void inStepChanged(bool inStep);
+    void libRecalled(int kind, int entry, int channel);
+    void libAttrChanged(int kind, int entry, int target);
 
 public slots:
     void toggleBlinkOnOffState();
@@ -61,12 +70,20 @@ public slots:
     void doModelNameChange(int);
     void doUpdateModel();
     void doReleaseSelf();
+    void startSelectiveBulkReception();
 
 private:
-    template <class Action> void onGui(Action action);
+    template <class Action> void onGui(Action action) {
+        if (onGuiThread())
+            action();
+        else
+            postToGui(this, action);
+    }
 
     CorvanIMemAPI& api;
     QTimer watch;
     QTimer modelUpdate;
+    QTimer selectiveReception;
+    QPointer<QMessageBox> failure; // the one that is shown
     std::atomic<bool> changed = false;
 };

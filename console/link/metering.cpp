@@ -5,6 +5,7 @@
 #include "console/link/meters/scales.h"
 #include "console/link/protocol/messages.h"
 #include "memapi/simplenotifier.h"
+#include "platform/appserver.h"
 #include "platform/services.h"
 
 namespace {
@@ -29,6 +30,17 @@ Result CorvanIMemAPI::MAPI_reqMeterData(bool on, TMemProxyBasic* meter, short mo
     else
         meters().release(*meter, *place);
     return S_OK;
+}
+
+void CorvanIMemAPI::suspendMeters(bool on) {
+    const auto suspend = [this, on] {
+        const ApiLocker lock(mutex());
+        meters().suspend(on);
+    };
+    if (onGuiThread())
+        suspend();
+    else
+        postToGui(documentObject, suspend);
 }
 
 Result CorvanIMemAPI::MAPI_enableMeters(bool on) {

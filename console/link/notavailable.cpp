@@ -9,16 +9,6 @@ template <class T> T nothing(Result* err, T answer) {
 }
 } // namespace
 
-Result CorvanIMemAPI::MAPI_synchronize(const SyncSelection*, bool, unsigned, IMPClientProgressHandler*,
-                                       Result* result, QProgressDialog*) {
-    return nothing(result, E_FAIL);
-}
-
-Result CorvanIMemAPI::MAPI_readBulkBlock(int, int, int, int, void*, unsigned, unsigned*) { return E_FAIL; }
-Result CorvanIMemAPI::MAPI_writeBulkBlock(int, int, int, const void*, unsigned, bool) {
-    return Mem::NotAvailable;
-}
-
 Result CorvanIMemAPI::MAPI_libraryInfo(int, int, QObject** object, TLibraryRange* info, bool, int) {
     if (object) *object = nullptr;
     if (info) *info = {};

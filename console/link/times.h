@@ -9,6 +9,16 @@ struct LinkTimes {
     std::chrono::milliseconds meterRenewal{8000};   // the console stops sending levels some time after this
     std::chrono::milliseconds meterDisplay{100};
     std::chrono::milliseconds meterPoint{200}; // gathers several changes of the meter points
+
+    // Until the console has answered.
+    std::chrono::milliseconds consoleInformation{300};
+    std::chrono::milliseconds parameter{10000};
+    std::chrono::milliseconds libraryCommand{10000};
+    std::chrono::milliseconds packetTaken{30000};
+    std::chrono::milliseconds wholeBlock{15000};
+
+    std::chrono::milliseconds selectiveReception{1500}; // gathers entries that are to follow
+    std::chrono::milliseconds retryPause{10};
 };
 
 inline LinkTimes linkTimes;

@@ -59,6 +59,7 @@ std::optional<Result> BulkReceiver::add(std::span<const std::uint8_t> body) {
     if (unpackedSize(payload.size()) > kLargestPayload) return kWrongLength;
 
     ++received;
+    inAll = last + 1;
     bytes.insert(bytes.end(), payload.begin(), payload.end());
     if (packet < last) return std::nullopt;
     bytes.resize(unpack7to8(bytes, bytes.data()));

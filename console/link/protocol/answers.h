@@ -52,11 +52,13 @@ public:
     std::optional<Result> add(std::span<const std::uint8_t> body);
 
     int packetCount() const { return received; }
+    int packetsInAll() const { return inAll; } // 0 before the first has come
     const std::vector<std::uint8_t>& data() const { return bytes; }
 
 private:
     const char dataType;
     const int blockNumber;
     int received = 0;
+    int inAll = 0;
     std::vector<std::uint8_t> bytes;
 };

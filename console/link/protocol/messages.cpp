@@ -40,6 +40,43 @@ SysExMessage parameterRequest(int device, int element, int parameter, int channe
     return end(std::move(message));
 }
 
+SysExMessage bulkRequest(int device, char dataType, int blockNumber) {
+    SysExMessage message;
+    putSysExHeader(message, MessageClass::BulkRequest, device);
+    message.append(kConsoleModel);
+    message.append(std::uint8_t(dataType));
+    putWord14(message, blockNumber);
+    return end(std::move(message));
+}
+
+SysExMessage bulkPacket(int device, char dataType, int blockNumber, int lastPacket, int packet,
+                        std::span<const std::byte> data) {
+    constexpr int countedHead = 6; // from the model byte to the packet's number
+    const std::span source(reinterpret_cast<const std::uint8_t*>(data.data()), data.size());
+    const int counted = countedHead + int(packedSize(source.size()));
+    SysExMessage message;
+    message.reserve(counted + 8);
+    putSysExHeader(message, MessageClass::BulkDump, device);
+    putWord14(message, counted);
+    const qsizetype first = message.size();
+    message.append(kConsoleModel);
+    message.append(std::uint8_t(dataType));
+    putWord14(message, blockNumber);
+    message.append(std::uint8_t(lastPacket));
+    message.append(std::uint8_t(packet));
+    message.resize(first + counted);
+    pack8to7(source, message.data() + first + countedHead);
+    message.append(sysExChecksum({message.constData() + first, std::size_t(counted)}));
+    return end(std::move(message));
+}
+
+SysExMessage usageRequest(int device, std::string_view blockName, int start) {
+    SysExMessage message;
+    putCommandHeader(message, "LibExist", blockName, device, true);
+    putWord14(message, start);
+    return end(std::move(message));
+}
+
 SysExMessage meterRequest(int device, int group, int point, int count) {
     return end(begin(MessageClass::Request, device, MessageTopic::Meter),
                {group, point, count >> 8, 0, count & 0xFF});

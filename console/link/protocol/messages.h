@@ -11,6 +11,14 @@ inline constexpr int kEveryChannel = 126;
 
 SysExMessage parameterChange(int device, int element, int parameter, int channel, std::uint32_t value);
 SysExMessage parameterRequest(int device, int element, int parameter, int channel);
+SysExMessage bulkRequest(int device, char dataType, int blockNumber);
+// One packet of a block: at most kPacketSize of its bytes.
+inline constexpr int kPacketSize = 3556;
+inline constexpr int kMostPackets = 127;
+SysExMessage bulkPacket(int device, char dataType, int blockNumber, int lastPacket, int packet,
+                        std::span<const std::byte> data);
+// Which entries of a library are in use, from a number on.
+SysExMessage usageRequest(int device, std::string_view blockName, int start);
 // Asks for the levels of a group of meters, for a while.
 SysExMessage meterRequest(int device, int group, int point, int count);
 SysExMessage meterStop(int device);

@@ -1,0 +1,111 @@
+#include "console/link/records.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "console/link/protocol/bulkblocks.h"
+#include "console/SourceFiles/libraries/library.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kRecordBits = 0x1FF; // of a number, for the records of a collection
+
+// A collection with one record answers to every number.
+int recordOf(const CCollectionBase& collection, int number) {
+    return collection.GetNumRecords() == 1 ? 0 : number & kRecordBits;
+}
+
+std::vector<std::byte> captured(CCollectionBase& from, int kind, int record) {
+    std::vector<std::byte> data(std::size_t(from.GetRecordSize()));
+    if (from.ReadRecord(kind, record, data) != Mem::Done) return {};
+    if (const int own = from.kindOf(data); own >= 0) data.resize(std::size_t(from.GetKindRecordSize(own)));
+    return data;
+}
+
+} // namespace
+
+EntryRange userEntriesOf(int library) {
+    const LibraryDescription& description = LibraryDesc[std::size_t(library)];
+    return {description.lastPreset + 1, description.lastEntry};
+}
+
+std::uint32_t MemoryRecords::size(int kind) const {
+    const CCollectionBase* const from = kind < 0 ? memory.collection(-kind - 1) : memory.library(kind);
+    return from ? std::uint32_t(from->GetRecordSize()) : 0;
+}
+
+std::vector<std::byte> MemoryRecords::read(int kind, int number) const {
+    if (kind < 0) {
+        CCollectionBase* const collection = memory.collection(-kind - 1);
+        return collection ? captured(*collection, 0, recordOf(*collection, number)) : std::vector<std::byte>();
+    }
+    CLibraryBase* const library = memory.library(kind);
+    if (!library) return {};
+    if (number <= library->GetMaxNumber()) {
+        const auto record = library->GetEntryRecord(number);
+        return {record.begin(), record.end()};
+    }
+    const TBulkBlockInfo* const row = findBulkBlock(kind, number);
+    return row ? captured(*library, int(row->part), number - row->indexBase) : std::vector<std::byte>();
+}
+
+int MemoryRecords::write(int kind, int number, std::span<const std::byte> data, bool withProcedures) {
+    CLibraryBase* const library = kind < 0 ? nullptr : memory.library(kind);
+    if (library && number <= library->GetMaxNumber()) return writeEntry(kind, number, data);
+
+    const TBulkBlockInfo* const row = library ? findBulkBlock(kind, number) : nullptr;
+    CCollectionBase* const target = kind < 0 ? memory.collection(-kind - 1) : row ? library : nullptr;
+    if (!target || (kind < 0 && data.empty())) return Mem::NotAvailable;
+    if (data.empty()) return Mem::Done;
+    std::vector<std::byte> checked(data.begin(), data.end());
+    if (const int result = target->ValidateRecord(checked)) return result;
+    // What is there already needs no writing, and counts as no change.
+    if (std::ranges::equal(checked, read(kind, number))) return Mem::Done;
+    return target->WriteRecord(row ? int(row->part) : 0,
+                               row ? number - row->indexBase : recordOf(*target, number), Change::FromConsole,
+                               checked, withProcedures, kFromRule);
+}
+
+int MemoryRecords::writeEntry(int kind, int entry, std::span<const std::byte> data) {
+    CLibraryBase& library = *memory.library(kind);
+    if (data.empty()) {
+        if (!library.IsEntryUsed(entry)) return Mem::Done;
+        constexpr int scenes = 0;
+        return kind == scenes ? library.EditClear(entry, true, Change::FromConsole)
+                              : library.Clear(entry, Change::FromConsole);
+    }
+    std::vector<std::byte> checked(data.begin(), data.end());
+    if (const int result = library.ValidateRecord(checked)) return result;
+    if (std::ranges::equal(checked, library.GetEntryRecord(entry))) return Mem::Done;
+    return library.LoadEntry(entry, checked, Change::FromConsole, true);
+}
+
+// ---- Their face in the interface
+
+Result CorvanIMemAPI::MAPI_readBulkBlock(int, int kind, int entry, int, void* buffer, unsigned size,
+                                         unsigned* recordSize) {
+    const ApiLocker lock(mutex());
+    const MemoryRecords records(*memory);
+    const std::uint32_t largest = records.size(kind);
+    if (recordSize) *recordSize = largest;
+    if (largest == 0) return E_FAIL;
+    if (!buffer) return kind < 0 ? S_OK : E_FAIL;
+    const auto data = records.read(kind, entry);
+    if (data.empty() || data.size() > size) return E_FAIL;
+    auto* const rest = std::ranges::copy(data, static_cast<std::byte*>(buffer)).out;
+    std::fill_n(rest, size - data.size(), std::byte{0});
+    return S_OK;
+}
+
+Result CorvanIMemAPI::MAPI_writeBulkBlock(int kind, int entry, int, const void* data, unsigned size,
+                                          bool flag) {
+    const ApiLocker lock(mutex());
+    const std::span bytes(static_cast<const std::byte*>(data), data ? size : 0);
+    const Result result = MemoryRecords(*memory).write(kind, entry, bytes, !flag);
+    if (result != Mem::Done) return result;
+    keepEditedFlagHere();
+    distributeSoon();
+    documentObject->emitLibAttrChanged(kind, entry, 0);
+    return S_OK;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+class CMixerMemory;
+
+// The entries of a library that the user may fill.
+struct EntryRange {
+    int first = 0;
+    int last = -1;
+
+    int count() const { return last - first + 1; }
+};
+EntryRange userEntriesOf(int library);
+
+// Whole records, as they travel to and from the console and into files.
+//
+// A kind from 0 on is a library: numbers up to its highest are entries, those from 0x200 on its live values.
+// A negative kind is collection -kind - 1; its records are numbered from 0x200 on. Under the API lock.
+class MemoryRecords {
+public:
+    explicit MemoryRecords(CMixerMemory& memory)
+        : memory(memory) {}
+
+    // Largest size of a record; nothing for a kind that doesn't exist.
+    std::uint32_t size(int kind) const;
+    // In its own size. Empty for an entry that isn't in use and for what doesn't exist.
+    std::vector<std::byte> read(int kind, int number) const;
+    // Without data an entry is cleared. Answers Mem::Done or another code of that namespace; a record that
+    // isn't valid changes nothing.
+    int write(int kind, int number, std::span<const std::byte> data, bool withProcedures);
+
+private:
+    int writeEntry(int kind, int entry, std::span<const std::byte> data);
+
+    CMixerMemory& memory;
+};

@@ -1,0 +1,40 @@
+#include "console/link/sync/blockreception.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/protocol/bulkblocks.h"
+#include "console/link/protocol/messages.h"
+#include "console/link/sync/synchronizer.h"
+#include "console/link/times.h"
+
+BlockReception::BlockReception(CorvanIMemAPI& api, const TBulkBlockInfo& row, int number, Heard heard)
+    : api(api)
+    , row(row)
+    , number(number)
+    , heard(std::move(heard))
+    , receiver(row.dataType, number)
+    , answer(api.requests(), [](const ConsoleAnswer&) { return Verdict::notMine(); }) {
+    const ApiLocker lock(api.mutex());
+    api.synchronizer().awaitedBlock = this;
+}
+
+BlockReception::~BlockReception() {
+    const ApiLocker lock(api.mutex());
+    api.synchronizer().awaitedBlock = nullptr;
+}
+
+Result BlockReception::request(std::stop_token stop) {
+    const SysExMessage message = bulkRequest(api.midiCommunicationChannel(), row.dataType, number);
+    const bool sent = answer.send({message.constData(), std::size_t(message.size())}, stop);
+    return sent ? answer.wait(linkTimes.wholeBlock, stop) : stop.stop_requested() ? E_ABORT : kTimedOut;
+}
+
+void BlockReception::take(std::span<const std::uint8_t> body) {
+    const int before = receiver.packetCount();
+    std::optional<Result> result = receiver.add(body);
+    if (receiver.packetCount() != before) heard(receiver.packetCount(), receiver.packetsInAll());
+    if (result == S_OK) {
+        const auto data = std::as_bytes(std::span(receiver.data()));
+        result = api.MAPI_writeBulkBlock(row.kind, number, 0, data.data(), unsigned(data.size()), true);
+    }
+    if (result) answer.finish(*result);
+}

@@ -1,0 +1,277 @@
+#include "console/link/sync/librarylink.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "console/link/protocol/bulkblocks.h"
+#include "console/link/sync/synchronizer.h"
+#include "console/SourceFiles/libraries/library.h"
+
+namespace {
+
+constexpr int kScenes = 0;
+constexpr int kEffects = 9;
+constexpr int kLiveRecords = 0x200; // entry numbers from here on stand for live values
+constexpr int kEveryInstance = -1;
+constexpr int kInstanceOfEvent = -2;
+
+// The values of a stored entry that the console is sent after an event.
+struct EntryValues {
+    MemEvent event;
+    Module module;
+    int first, last; // parameters
+    int instance = 0;
+};
+constexpr EntryValues entryValues[] = {
+    {kEntryTitleSet, kBackupLibraryTitle, kTitle1, kTitle4},
+    {kEntryAttributeChanged, kBackupLibraryAttribute, 0, 0},
+    {kSceneInPatchLinkSet, kSceneInPatchLink, kLinkOn, kLinkNo},
+    {kSceneOutPatchLinkSet, kSceneOutPatchLink, kLinkOn, kLinkNo},
+    {kSceneHALinkSet, kSceneHALink, kLinkOn, kLinkNo},
+    {kSceneCommentSet, kSceneComment, kComment1, kComment8},
+    {kSceneMidiSet, kSceneMIDIMessage, 0, 0, kEveryInstance},
+    {kSceneMidiSet, kSceneMIDITx, 0, 0},
+    {kSceneDateTimeSet, kSceneDateTime, 0, 0, kEveryInstance},
+    {kSceneGpiOutSet, kSceneGPIOut, 0, 0, kInstanceOfEvent},
+    {kSceneRemoteSet, kSceneRemoteTransport, kRemoteAssign, kRemoteTransport},
+};
+
+constexpr MemEvent handled[] = {
+    kEntryStored,          kEntryRecalled,       kEntryLoaded,       kEntryCleared,
+    kStoreDone,            kEntryTitleSet,       kEntryAttributeChanged, kEditCopied,
+    kEditCleared,          kSceneInPatchLinkSet, kSceneOutPatchLinkSet,  kSceneHALinkSet,
+    kSceneCommentSet,      kSceneMidiSet,        kSceneDateTimeSet,      kSceneGpiOutSet,
+    kSceneRemoteSet,       kLibraryChanged,      kEntryParameterWritten,
+};
+
+QString failureText(const TBulkBlockInfo& block, int entry, const char* what) {
+    return QStringLiteral("The console did not %1 entry %2 (%3).")
+        .arg(QLatin1String(what))
+        .arg(entry)
+        .arg(QLatin1String(block.title.data(), qsizetype(block.title.size())));
+}
+
+} // namespace
+
+LibraryLink::LibraryLink(CorvanIMemAPI& api)
+    : api(api)
+    , commands(api.outbox(), api.requests(), [&api](const QString& what, Result result) {
+        api.synchronizer().fellOutOfStep();
+        api.document().tellFailure(what, result);
+    }) {}
+
+std::span<const MemEvent> LibraryLink::events() { return handled; }
+
+// ---- To the console
+
+void LibraryLink::handle(const MemEventRecord& event) {
+    const auto [library, entry, word3, word4, word5, word6] = event.payload;
+    const bool ours = event.kinds & Change::Console;
+    switch (event.event) {
+    case kEntryStored:
+        if (ours) sendStored(event);
+        api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
+        api.distributeSoon();
+        api.MAPI_flushUndoBuffers();
+        break;
+    case kEntryRecalled:
+        if (ours) sendRecalled(event);
+        api.document().emitLibRecalled(library, entry, word4);
+        api.document().markChanged();
+        api.MAPI_flushUndoBuffers();
+        api.distributeSoon();
+        return;
+    case kEntryLoaded:
+        if (ours) markPending(library, entry, ToConsole);
+        break;
+    case kEntryCleared:
+    case kEditCleared:
+        if (ours) sendCleared(event);
+        break;
+    case kEditCopied:
+        if (const TBulkBlockInfo* const block = findBulkBlockByKind(library); ours && block)
+            send(libraryCommand(api.midiCommunicationChannel(), "LibCpy__", block->name, {entry, 0, 0}));
+        break;
+    case kStoreDone:
+        // The undo of a store or a recall, not the keeping of what it needs.
+        if (const TBulkBlockInfo* const block = findBulkBlockByKind(library); ours && block && word3)
+            if (word4 == CLibraryBase::OfStore || word4 == CLibraryBase::OfRecall)
+                send(libraryCommand(api.midiCommunicationChannel(),
+                                    word4 == CLibraryBase::OfStore ? "LibStrUd" : "LibRclUd", block->name,
+                                    {0, 0}));
+        break;
+    case kLibraryChanged:
+        api.document().markChanged();
+        api.distributeSoon();
+        return;
+    case kEntryParameterWritten:
+        if (const TBulkBlockInfo* const block = findBulkBlockByKind(library); ours && block)
+            sendEntryValue({entry, word4, word5, word6, word3}, *block);
+        break;
+    default:
+        if (ours) sendEntryValues(event);
+        break;
+    }
+    api.document().emitLibAttrChanged(library, entry, 0);
+    api.document().markChanged();
+}
+
+void LibraryLink::sendStored(const MemEventRecord& event) {
+    const auto [library, entry, part, channel, unused1, unused2] = event.payload;
+    const TBulkBlockInfo* const block = findBulkBlockByKind(library);
+    const auto target = consoleTarget(library, {part, channel});
+    if (!block || !target) return;
+    // The console stores the time that the scene got here.
+    const CElement& time = api.image()[kSceneDateTime];
+    if (library == kScenes)
+        for (int i = 0; i < time.instances(); ++i)
+            api.MAPI_transmitValue(kSceneDateTime, 0, short(i), unsigned(time.GetValue(i, 0)));
+    sendAndWait({libraryCommand(api.midiCommunicationChannel(), "LibStr__", block->name, {entry, *target}),
+                 Answers::libraryStored, block->name, entry, failureText(*block, entry, "store")});
+}
+
+void LibraryLink::sendRecalled(const MemEventRecord& event) {
+    const auto [library, entry, part, channel, unused1, unused2] = event.payload;
+    const TBulkBlockInfo* const block = findBulkBlockByKind(library);
+    const auto target = consoleTarget(library, {part, channel});
+    if (block && target)
+        send(libraryCommand(api.midiCommunicationChannel(), "LibRcl__", block->name, {entry, *target}));
+}
+
+void LibraryLink::sendCleared(const MemEventRecord& event) {
+    const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
+    if (const TBulkBlockInfo* const block = findBulkBlockByKind(library))
+        sendAndWait({libraryCommand(api.midiCommunicationChannel(), "LibClr__", block->name, {entry, 0, 0}),
+                     Answers::libraryCleared, block->name, entry, failureText(*block, entry, "clear")});
+}
+
+void LibraryLink::sendEntryValues(const MemEventRecord& event) {
+    const auto [library, entry, port, unused1, unused2, unused3] = event.payload;
+    CLibraryBase* const entries = api.image().library(library);
+    const TBulkBlockInfo* const block = findBulkBlockByKind(library);
+    if (!entries || !block) return;
+    for (const EntryValues& row : entryValues) {
+        if (row.event != event.event) continue;
+        const int first = row.instance == kInstanceOfEvent ? port : std::max(row.instance, 0);
+        const int count = row.instance == kEveryInstance ? api.image()[row.module].instances() : 1;
+        for (int parameter = row.first; parameter <= row.last; ++parameter)
+            for (int instance = first; instance < first + count; ++instance) {
+                EntryValue value{entry, row.module, parameter, instance};
+                const ParamAddress address{std::uint16_t(row.module), std::uint16_t(parameter),
+                                           std::uint16_t(instance)};
+                if (entries->GetEntryParam(entry, address, value.value) != Mem::Done) return;
+                sendEntryValue(value, *block);
+            }
+    }
+}
+
+void LibraryLink::sendEntryValue(const EntryValue& value, const TBulkBlockInfo& block) {
+    const SysExMessage message = entryValueCommand(api.midiCommunicationChannel(), block.name, value);
+    if (value.module == kBackupLibraryAttribute && value.parameter == 0)
+        sendAndWait({message, Answers::libraryAttribute, block.name, value.entry,
+                     failureText(block, value.entry, "protect or release")});
+    else
+        send(message);
+}
+
+void LibraryLink::send(const SysExMessage& message) {
+    api.MAPI_sendMIDI(message.constData(), int(message.size()));
+}
+
+void LibraryLink::sendAndWait(CommandQueue::Command command) {
+    if (api.fullyOnline())
+        commands.post(std::move(command));
+    else
+        send(command.message); // nobody would answer
+}
+
+// ---- From the console
+
+bool LibraryLink::receive(std::span<const std::uint8_t> body) {
+    SysExReader reader(body);
+    const std::string_view command = reader.name();
+    const TBulkBlockInfo* const block = findBulkBlockByName(reader.name());
+    const std::span<const std::uint8_t> operands = reader.remaining();
+    const int entry = reader.word14();
+    if (!reader.ok() || !block || body.back() != kSysExEnd) return false;
+    const int kind = block->kind;
+
+    if (command == "ColUnStr") {
+        markPending(kind, entry + kLiveRecords, FromConsole);
+        return true;
+    }
+    if (command == "LibUnStr") {
+        markPending(kind, entry, FromConsole);
+        return true;
+    }
+    const int second = reader.word14();
+    if (!reader.ok()) return false;
+    if (command == "LibUnRcl") {
+        // Stereo outputs and second dynamics lie lower as records than as targets.
+        const int record = kind == kScenes ? 0 : second < 0x400 ? second : second - 0x100;
+        markPending(kind, kLiveRecords + record, FromConsole);
+        return true;
+    }
+
+    CLibraryBase* const library = api.image().library(kind);
+    if (!library) return false;
+    constexpr ChangeKinds kinds = Change::FromConsole;
+    const auto third = [&] { return reader.word14(); };
+    int told = entry, target = 0; // what the windows are told
+    if (command == "LibStr__" || command == "LibRcl__") {
+        const auto live = recordOfTarget(kind, second);
+        if (!live) return false;
+        target = second;
+        if (command == "LibStr__")
+            library->Store(live->part, live->channel, entry, kinds);
+        else
+            library->Recall(live->part, live->channel, entry, kinds);
+    } else if (command == "LibClr__") {
+        if (kind == kScenes)
+            library->EditClear(entry, true, kinds);
+        else
+            library->Clear(entry, kinds);
+    } else if (command == "LibAtrbt") {
+        const auto value = readEntryValue(operands);
+        if (!value) return false;
+        const ParamAddress address{std::uint16_t(value->module), std::uint16_t(value->parameter),
+                                   std::uint16_t(value->instance)};
+        library->SetEntryParam(entry, address, value->value, kinds, true);
+    } else if (kind != kScenes) {
+        return false;
+    } else if (command == "LibStrUd") {
+        library->StoreUndo(kinds);
+        target = second;
+    } else if (command == "LibRclUd") {
+        library->RecallUndo(kinds);
+    } else if (command == "LibCpy__") {
+        library->EditCopy(entry, kinds);
+    } else if (command == "LibPst__") {
+        library->EditPaste(told = third(), kinds);
+    } else if (command == "LibCut__") {
+        library->EditCut(entry, false, kinds);
+    } else if (command == "LibIns__") {
+        library->EditInsert(told = third(), kinds);
+    } else if (command == "LibEdtUd") {
+        library->EditUndo(kinds);
+    } else {
+        return false;
+    }
+    api.keepEditedFlagHere();
+    api.document().emitLibAttrChanged(kind, told, target);
+    api.distributeSoon();
+    return true;
+}
+
+// ---- Entries that are to follow
+
+void LibraryLink::markPending(int kind, int entry, Direction direction) {
+    if (entry < 0 || entry >= 2 * kLiveRecords + 0x400) return;
+    QBitArray& entries = pending[direction][kind];
+    if (entries.size() <= entry) entries.resize(entry + 1);
+    entries.setBit(entry);
+    api.document().scheduleSelectiveReception();
+}
+
+SharedSyncSelection LibraryLink::takePending(Direction direction) {
+    return std::make_shared<const SyncSelection>(std::exchange(pending[direction], {}));
+}

@@ -1,0 +1,93 @@
+#include "console/link/sync/progress.h"
+
+#include "platform/appserver.h"
+
+#include <QPointer>
+
+#include <algorithm>
+#include <mutex>
+
+struct SyncProgress::State {
+    void deliver() {
+        // A handler may run the event loop, and so come back here.
+        const std::lock_guard delivering(handlerMutex);
+        int shownDone, shownTotal;
+        QString shown;
+        {
+            const std::lock_guard lock(mutex);
+            if (!posted) return;
+            posted = false;
+            shown = text;
+            shownTotal = total;
+            // Whoever sees the total takes the work for done.
+            shownDone = finished ? done : std::min(done, total - 1);
+        }
+        if (handler)
+            handler->progress(host, shownDone, shownTotal,
+                              reinterpret_cast<const char16_t*>(shown.utf16()));
+    }
+
+    std::recursive_mutex handlerMutex;
+    IMPClientProgressHandler* handler;
+    IUnknown* const host;
+    QObject* const context;
+
+    std::mutex mutex;
+    int done = 0, total = 1;
+    QString text;
+    bool finished = false;
+    bool posted = false;
+};
+
+SyncProgress::SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context)
+    : state(new State{.handler = handler, .host = host, .context = &context}) {}
+
+void SyncProgress::addSteps(int count) {
+    const std::lock_guard lock(state->mutex);
+    state->total += count;
+}
+
+void SyncProgress::step(const QString& text) {
+    {
+        const std::lock_guard lock(state->mutex);
+        ++state->done;
+        state->text = text;
+    }
+    tell();
+}
+
+void SyncProgress::setText(const QString& text) {
+    {
+        const std::lock_guard lock(state->mutex);
+        state->text = text;
+    }
+    tell();
+}
+
+void SyncProgress::finish(const QString& text, bool success) {
+    {
+        const std::lock_guard lock(state->mutex);
+        state->finished = success;
+        if (success) state->done = state->total;
+        state->text = text;
+    }
+    tell();
+}
+
+void SyncProgress::tell() {
+    {
+        const std::lock_guard lock(state->mutex);
+        if (std::exchange(state->posted, true)) return;
+    }
+    postToGui(state->context, [state = state] { state->deliver(); });
+}
+
+void SyncProgress::close() {
+    constexpr int atMostMs = 500;
+    if (onGuiThread())
+        state->deliver();
+    else
+        callOnGui([state = state] { state->deliver(); }, atMostMs);
+    const std::lock_guard lock(state->handlerMutex);
+    state->handler = nullptr;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/host.h"
+
+#include <QString>
+
+#include <memory>
+
+// What a synchronisation tells of itself. The thread that works never waits for those who listen: they are
+// told the newest state, however much has happened in between.
+//
+// Any thread may call.
+class SyncProgress {
+public:
+    // The handler may be null. It is called on the GUI thread, while `context` lives.
+    SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context);
+
+    void addSteps(int count);
+    void step(const QString& text);
+    void setText(const QString& text); // without a step
+    // Everything is done, or with success false as much as there is.
+    void finish(const QString& text, bool success);
+    // Has the last state told, if there is time, and nothing from then on.
+    void close();
+
+private:
+    struct State;
+    void tell();
+
+    const std::shared_ptr<State> state;
+};

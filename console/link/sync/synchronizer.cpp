@@ -1,0 +1,121 @@
+#include "console/link/sync/synchronizer.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "platform/appserver.h"
+#include "platform/services.h"
+
+#include <QCoreApplication>
+#include <QPointer>
+#include <QProgressDialog>
+
+using namespace std::chrono_literals;
+
+// The windows' own thread must not wait for a synchronisation that it runs itself, further up.
+bool Synchronizer::takeTurn() {
+    std::unique_lock lock(slot);
+    if (busy && onGuiThread()) return false;
+    free.wait(lock, [this] { return !busy; });
+    busy = true;
+    return true;
+}
+
+void Synchronizer::endTurn() {
+    {
+        const std::lock_guard lock(slot);
+        task.reset();
+        busy = false;
+    }
+    free.notify_one();
+}
+
+bool Synchronizer::running() const {
+    const std::lock_guard lock(slot);
+    return busy;
+}
+
+void Synchronizer::cancel(Result why) {
+    std::shared_ptr<TTotalRecallTask> running;
+    {
+        const std::lock_guard lock(slot);
+        running = task;
+    }
+    if (!running) return;
+    running->cancel(why);
+    running->wait();
+}
+
+void Synchronizer::takePlain(const std::optional<ParamAddress>& address) {
+    const ApiLocker lock(api.mutex());
+    plain = address;
+}
+
+Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, Result* stop,
+                                                QProgressDialog* dialog) {
+    ApiLock::assertNoneHeld("Synchronising");
+    if (!takeTurn()) return {E_FAIL, E_FAIL};
+    const int mishapsBefore = mishaps;
+    api.suspendMeters(true);
+    api.document().emitStartSynchronize();
+    if (api.MAPI_cs()) order.host = static_cast<IUnknown*>(api.MAPI_cs()->CS_hostHandle());
+
+    const auto closeDialog = [&document = api.document(), shown = QPointer(dialog)] {
+        postToGui(&document, [shown] {
+            if (shown) shown->done(0);
+        });
+    };
+    const auto running = std::make_shared<TTotalRecallTask>(api, order, closeDialog);
+    {
+        const std::lock_guard lock(slot);
+        task = running;
+    }
+    const auto asked = [stop] { return stop ? *stop : S_OK; };
+    if (dialog && onGuiThread()) {
+        dialog->exec();
+        if (!running->hasEnded() && asked() == S_OK) {
+            if (order.handler) order.handler->setStatus(nullptr, kCancelledByUser);
+            running->cancel(kCancelledByUser);
+        }
+    }
+    while (!running->wait(5ms)) {
+        if (asked() != S_OK) running->cancel(asked());
+        if (onGuiThread()) QCoreApplication::processEvents();
+    }
+    running->closeProgress();
+
+    const Outcome outcome{running->error(), running->softError()};
+    const bool stopped = running->wasCancelled();
+    if (outcome.error != S_OK && !stopped && order.handler) order.handler->setStatus(nullptr, outcome.error);
+    if (!order.upload && order.withLibraries)
+        for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
+    if (outcome.error != S_OK)
+        fellOutOfStep();
+    else if (!order.selection && order.withLibraries && mishaps == mishapsBefore)
+        api.setInStep(true);
+    api.document().emitSynchronized();
+    api.suspendMeters(false);
+    endTurn();
+    return outcome;
+}
+
+void Synchronizer::fellOutOfStep() {
+    ++mishaps;
+    api.setInStep(false);
+}
+
+// ---- Their face in the interface
+
+Result CorvanIMemAPI::MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
+                                       IMPClientProgressHandler* handler, Result* result,
+                                       QProgressDialog* dialog) {
+    const bool withLibraries = !(options & WithoutLibraries);
+    return synchronizer().synchronize({selection, upload, withLibraries, handler}, result, dialog).softError;
+}
+
+Result CorvanIMemAPI::MAPI_totalRecall(const SyncSelection* selection, bool upload, unsigned options,
+                                       IMPClientProgressHandler* handler, Result* result) {
+    const bool withLibraries = !(options & WithoutLibraries);
+    return synchronizer().synchronize({selection, upload, withLibraries, handler}, result, nullptr).error;
+}
+
+void CorvanIMemAPI::MAPI_cancelRecall() { synchronizer().cancel(); }

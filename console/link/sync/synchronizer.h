@@ -1,0 +1,46 @@
+#pragma once
+
+#include "console/link/sync/blockreception.h"
+#include "console/link/sync/totalrecalltask.h"
+
+class QProgressDialog;
+
+// Runs synchronisations, one at a time, and knows whether editor and console hold the same memory.
+class Synchronizer {
+public:
+    explicit Synchronizer(CorvanIMemAPI& api)
+        : api(api) {}
+
+    struct Outcome {
+        Result error = S_OK;     // what ended it
+        Result softError = S_OK; // a failure of single blocks that didn't
+    };
+    // See MAPI_synchronize. Not under the API lock.
+    Outcome synchronize(TTotalRecallTask::Order order, Result* stop, QProgressDialog* dialog);
+    // Ends the one that runs and waits for its end. Not under the API lock.
+    void cancel(Result why = E_ABORT);
+    bool running() const;
+
+    // The parameter that is asked for just now, when nothing may follow from its value.
+    void takePlain(const std::optional<ParamAddress>& address);
+    bool takesPlain(const ParamAddress& address) const { return plain == address; } // under the API lock
+    // What a bulk dump is for. Under the API lock.
+    BlockReception* awaitedBlock = nullptr;
+
+    // ---- In step or not
+
+    // Something has happened on one side that the other can't know of. Any thread.
+    void fellOutOfStep();
+
+private:
+    bool takeTurn();
+    void endTurn();
+
+    CorvanIMemAPI& api;
+    mutable std::mutex slot;
+    std::shared_ptr<TTotalRecallTask> task;
+    bool busy = false;
+    std::condition_variable free;
+    std::optional<ParamAddress> plain; // under the API lock
+    std::atomic<int> mishaps = 0;      // counts the calls of fellOutOfStep()
+};

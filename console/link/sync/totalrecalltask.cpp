@@ -1,0 +1,369 @@
+#include "console/link/sync/totalrecalltask.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "console/link/protocol/messages.h"
+#include "console/link/records.h"
+#include "console/link/sync/parameterlists.h"
+#include "console/link/sync/synchronizer.h"
+#include "console/link/times.h"
+
+#include <QElapsedTimer>
+
+namespace {
+
+constexpr int kAttempts = 5;
+constexpr Result kStartingUp = -666, kLoadingData = -665, kOtherPassword = -664;
+
+bool isAbort(Result result) { return result == E_ABORT || result == kCancelledByUser; }
+
+QString titleOf(const TBulkBlockInfo& row) {
+    return QLatin1String(row.title.data(), qsizetype(row.title.size()));
+}
+
+// "Receiving Scene... [12]", or with three numbers
+QString blockText(const char* what, const TBulkBlockInfo& row, int number) {
+    return QStringLiteral("%1 %2... [%3]").arg(QLatin1String(what), titleOf(row)).arg(number);
+}
+QString blockText(const char* what, const TBulkBlockInfo& row, int number, int packet, int packets) {
+    return QStringLiteral("%1 %2... [%3:%4:%5]")
+        .arg(QLatin1String(what), titleOf(row))
+        .arg(number)
+        .arg(packet)
+        .arg(packets);
+}
+
+Outbox::Bytes bytesOf(const SysExMessage& message) {
+    return {message.constData(), std::size_t(message.size())};
+}
+
+std::span<const TBulkBlockInfo> blocks() { return bulkBlockTable(BulkTable::Console); }
+
+} // namespace
+
+TTotalRecallTask::TTotalRecallTask(CorvanIMemAPI& api, const Order& order, std::function<void()> ended)
+    : api(api)
+    , order(order)
+    , tellEnd(std::move(ended))
+    , progress(order.handler, order.host, api.document())
+    , thread([this] { run(); }) {}
+
+TTotalRecallTask::~TTotalRecallTask() {
+    cancel(E_ABORT);
+    thread.join();
+}
+
+void TTotalRecallTask::cancel(Result why) {
+    Result none = S_OK;
+    if (hasEnded()) return;
+    result.compare_exchange_strong(none, why);
+    stopSource.request_stop();
+}
+
+bool TTotalRecallTask::wait(std::chrono::milliseconds atMost) {
+    ApiLock::assertNoneHeld("Waiting for a synchronisation");
+    std::unique_lock lock(endMutex);
+    return end.wait_for(lock, atMost, [this] { return ended.load(); });
+}
+
+void TTotalRecallTask::run() {
+    QElapsedTimer time;
+    time.start();
+    progress.addSteps(countSteps());
+    transfer();
+    api.synchronizer().takePlain({});
+    if (result == S_OK) result = blockError.load();
+    if (!stopped()) {
+        QString text;
+        if (result == S_OK) {
+            text = QStringLiteral("Operation succeded");
+        } else {
+            api.MAPI_translateErrorCode(result, &text);
+            text = QStringLiteral("Failure [%1]").arg(text);
+        }
+        progress.finish(QStringLiteral("%1 [%2 secs]").arg(text).arg(time.elapsed() / 1000), result == S_OK);
+    }
+    {
+        const std::lock_guard lock(endMutex);
+        ended = true;
+        end.notify_all();
+    }
+    tellEnd();
+}
+
+void TTotalRecallTask::transfer() {
+    using namespace SyncLists;
+    readConsoleState();
+    switchCodecOff();
+    if (order.selection) {
+        requestParameters(QStringLiteral("Receiving partial Prologue..."), addresses(partialPrologue));
+    } else {
+        requestParameters(QStringLiteral("Receiving intial Prologue..."), addresses(initialPrologue));
+        if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kOtherPassword;
+        // These come with all that follows from them.
+        plainAnswers = true;
+        requestParameters(QStringLiteral("Receiving Prologue..."), addresses(prologue));
+        plainAnswers = false;
+    }
+    transferLiveBlocks();
+    if (order.withLibraries) transferLibraries();
+    if (order.selection) return;
+    if (order.upload)
+        sendParameters(QStringLiteral("Sending Epilogue..."), addresses(epilogue));
+    else
+        requestParameters(QStringLiteral("Receiving Epilogue..."), addresses(epilogue));
+}
+
+int TTotalRecallTask::countSteps() const {
+    using namespace SyncLists;
+    std::size_t steps = addresses(consoleInformation).size();
+    if (order.selection)
+        steps += addresses(partialPrologue).size();
+    else
+        for (const auto& list : {initialPrologue, prologue, epilogue}) steps += addresses(list).size();
+    for (const TBulkBlockInfo& row : blocks()) {
+        if (takesPart(row, false)) steps += std::size_t(row.count);
+        if (takesPart(row, true)) steps += std::size_t(userEntriesOf(row.kind).count());
+    }
+    return int(steps);
+}
+
+// ---- Single parameters
+
+void TTotalRecallTask::readConsoleState() {
+    const auto list = SyncLists::addresses(SyncLists::consoleInformation);
+    const QString text = QStringLiteral("Receiving Console Information...");
+    for (const ParamAddress& address : list) {
+        if (!good()) return;
+        progress.step(text);
+        // An old console knows nothing of this.
+        if (requestParameter(address, linkTimes.consoleInformation) == kTimedOut) break;
+    }
+    if (order.selection) return;
+    const auto state = [this](int parameter) {
+        return api.MAPI_getValue(kConsoleInfo, short(parameter), 0, 0, nullptr);
+    };
+    if (!good()) return;
+    if (state(kStartupSyncStatus) & 0xFFF)
+        result = kStartingUp;
+    else if (state(kLoadingStatus) & 0x7FFFFF)
+        result = kLoadingData;
+}
+
+// Blocks may travel compressed, which this editor can't read.
+void TTotalRecallTask::switchCodecOff() {
+    if (!good()) return;
+    api.MAPI_setValue(kCodec, kCodecActive, 0, 0, Change::FromConsole, 0);
+    api.MAPI_transmitValue(kCodec, kCodecActive, 0, 0);
+}
+
+Result TTotalRecallTask::attempt(const std::function<Result(const QString&)>& once) {
+    for (int retry = 0;; ++retry) {
+        if (!(api.MAPI_online() & 1)) return kTimedOut; // its answers wouldn't be heard
+        const Result answer = once(retry ? QStringLiteral(" [retry #%1]").arg(retry) : QString());
+        if (stopped()) return E_ABORT;
+        if (answer == S_OK || isAbort(answer) || retry + 1 == kAttempts) return answer;
+    }
+}
+
+Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout) {
+    if (plainAnswers) api.synchronizer().takePlain(address);
+    const SysExMessage message = parameterRequest(api.midiCommunicationChannel(), address.module,
+                                                  address.parameter, address.instance);
+    const auto answers = [&](const ConsoleAnswer& answer) {
+        const bool same = answer.bytes.empty() && answer.element == address.module &&
+                          answer.parameter == address.parameter && answer.channel == address.instance;
+        return same ? Verdict::done(S_OK) : Verdict::notMine();
+    };
+    return api.requests().request(bytesOf(message), answers, timeout, stopSource.get_token());
+}
+
+void TTotalRecallTask::requestParameters(const QString& text, std::span<const ParamAddress> list) {
+    for (const ParamAddress& address : list) {
+        if (!good()) return;
+        const QString full = text + QStringLiteral("[%1:%2:%3]")
+                                        .arg(address.module)
+                                        .arg(address.parameter)
+                                        .arg(address.instance);
+        progress.step(full);
+        const Result answer = attempt([&](const QString& retry) {
+            if (!retry.isEmpty()) progress.setText(full + retry);
+            return requestParameter(address, linkTimes.parameter);
+        });
+        if (answer != S_OK && !stopped()) result = answer;
+    }
+}
+
+void TTotalRecallTask::sendParameters(const QString& text, std::span<const ParamAddress> list) {
+    for (const ParamAddress& address : list) {
+        if (!good()) return;
+        progress.step(text + QStringLiteral("[%1:%2:%3]")
+                                 .arg(address.module)
+                                 .arg(address.parameter)
+                                 .arg(address.instance + 1));
+        const int value = api.MAPI_getValue(short(address.module), short(address.parameter),
+                                            short(address.instance), 0, nullptr);
+        const SysExMessage message = parameterChange(api.midiCommunicationChannel(), address.module,
+                                                     address.parameter, address.instance, unsigned(value));
+        const bool sent = api.outbox().send(bytesOf(message), stopSource.get_token());
+        if (!sent && !stopped()) result = kTimedOut;
+    }
+}
+
+// ---- Blocks
+
+bool TTotalRecallTask::takesPart(const TBulkBlockInfo& row, bool entries) const {
+    if (entries) {
+        if (row.kind < 0 || !order.withLibraries) return false;
+        return row.flags & (order.selection ? row.PartialSyncEntries : row.SyncEntries);
+    }
+    if (order.selection) return row.flags & row.PartialSyncRun;
+    constexpr auto inFull = TBulkBlockInfo::SyncEntries | TBulkBlockInfo::SyncRun;
+    return (row.flags & inFull) == inFull;
+}
+
+bool TTotalRecallTask::isSelected(int kind, int index) const {
+    if (!order.selection) return true;
+    const auto found = order.selection->find(kind);
+    return found != order.selection->end() && index < found->size() && found->testBit(index);
+}
+
+void TTotalRecallTask::transferLiveBlocks() {
+    for (const TBulkBlockInfo& row : blocks()) {
+        if (!takesPart(row, false)) continue;
+        for (int i = 0; i < row.count; ++i) {
+            if (!good()) return;
+            const int number = row.blockBase + i, index = row.indexBase + i;
+            if (!isSelected(row.kind, index)) {
+                progress.step(blockText("Skipping Current", row, index));
+                continue;
+            }
+            if (order.upload) {
+                progress.step(blockText("Sending Current", row, index, i, row.count));
+                const auto data = readRecord(row.kind, index);
+                const Result sent = data.empty() ? E_FAIL : sendBlock(row, number, index, data);
+                if (sent != S_OK && !stopped()) result = sent;
+            } else {
+                progress.step(blockText("Receiving Current", row, index));
+                const Result received = receiveBlock(row, number);
+                if (received == S_OK || stopped()) continue;
+                // A block that can't be used doesn't keep the others from coming.
+                (received == kTimedOut ? result : blockError) = received;
+            }
+        }
+    }
+}
+
+Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number) {
+    return attempt([&](const QString& retry) {
+        if (!retry.isEmpty()) progress.setText(blockText("Receiving", row, number) + retry);
+        const auto heard = [&](int packets, int inAll) {
+            progress.setText(blockText("Receiving", row, number, packets, inAll) + retry);
+        };
+        BlockReception reception(api, row, number, heard);
+        return reception.request(stopSource.get_token());
+    });
+}
+
+Result TTotalRecallTask::sendBlock(const TBulkBlockInfo& row, int number, int index,
+                                   std::span<const std::byte> data) {
+    constexpr int kCurrentUserLevels = -30; // the console's own affair
+    const int packets = int((data.size() + kPacketSize - 1) / kPacketSize);
+    if (row.kind == kCurrentUserLevels || packets == 0 || packets > kMostPackets) return S_OK;
+    return attempt([&](const QString& retry) {
+        if (!retry.isEmpty()) std::this_thread::sleep_for(linkTimes.retryPause);
+        Result answer = S_OK;
+        for (int packet = 0; packet < packets && answer == S_OK; ++packet) {
+            progress.setText(blockText("Sending", row, index, packet + 1, packets) + retry);
+            answer = sendPacket(row, number, index, data, packet, packets);
+        }
+        return answer;
+    });
+}
+
+Result TTotalRecallTask::sendPacket(const TBulkBlockInfo& row, int number, int index,
+                                    std::span<const std::byte> data, int packet, int packets) {
+    const bool last = packet == packets - 1;
+    const auto part = data.subspan(std::size_t(packet) * kPacketSize);
+    const SysExMessage message = bulkPacket(api.midiCommunicationChannel(), row.dataType, number, packets - 1,
+                                            packet, part.first(std::min<std::size_t>(part.size(), kPacketSize)));
+    const AnswerLayout& layout = last ? Answers::bulkReceived : Answers::bulkPacket;
+    const auto answers = [&](const ConsoleAnswer& answer) {
+        // Some consoles name the block by its place in the memory.
+        auto answered = readAnswer(layout, row.name, number, answer.bytes);
+        if (!answered) answered = readAnswer(layout, row.name, index, answer.bytes);
+        return answered ? Verdict::done(*answered) : Verdict::notMine();
+    };
+    return api.requests().request(bytesOf(message), answers, linkTimes.packetTaken, stopSource.get_token());
+}
+
+std::vector<std::byte> TTotalRecallTask::readRecord(int kind, int index) {
+    const ApiLocker lock(api.mutex());
+    return MemoryRecords(api.image()).read(kind, index);
+}
+
+// ---- Library entries
+
+void TTotalRecallTask::transferLibraries() {
+    for (const TBulkBlockInfo& row : blocks()) {
+        if (!takesPart(row, true) || !good()) continue;
+        const EntryRange entries = userEntriesOf(row.kind);
+        const bool asks = !order.selection || order.upload;
+        const Entries used = asks ? askForUsage(row, entries.last) : Entries().set();
+        for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
+            if (!isSelected(row.kind, entry)) {
+                progress.step(blockText("Skipping", row, entry));
+                continue;
+            }
+            progress.step(blockText(order.upload ? "Sending" : "Receiving", row, entry, 1, 1));
+            const bool there = used.test(std::size_t(entry));
+            const Result answer = order.upload ? sendEntry(row, entry, there) : receiveEntry(row, entry, there);
+            if (answer != S_OK && !stopped()) result = answer;
+        }
+    }
+}
+
+TTotalRecallTask::Entries TTotalRecallTask::askForUsage(const TBulkBlockInfo& row, int highest) {
+    Entries used;
+    for (int start = 0; start <= highest;) {
+        if (stopped()) break;
+        progress.setText(blockText("Requesting Usage for", row, start));
+        LibraryUsage usage;
+        const auto answers = [&](const ConsoleAnswer& answer) {
+            const auto answered = readLibraryUsage(row.name, answer.bytes);
+            if (answered) usage = *answered;
+            return answered ? Verdict::done(S_OK) : Verdict::notMine();
+        };
+        const SysExMessage message = usageRequest(api.midiCommunicationChannel(), row.name, start);
+        const Result answer = api.requests().request(bytesOf(message), answers, linkTimes.libraryCommand,
+                                                     stopSource.get_token());
+        // Without a sensible answer every entry is asked for.
+        if (answer != S_OK) return Entries().set();
+        if (!usage.more) break;
+        if (usage.firstUsed < start || usage.lastUsed < usage.firstUsed) return Entries().set();
+        for (int entry = usage.firstUsed; entry <= std::min(usage.lastUsed, highest); ++entry)
+            used.set(std::size_t(entry));
+        start = usage.lastUsed + 1;
+    }
+    return used;
+}
+
+Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool used) {
+    if (used) return receiveBlock(row, entry);
+    return api.MAPI_writeBulkBlock(row.kind, entry, 0, nullptr, 0, true);
+}
+
+Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int entry, bool used) {
+    const auto data = readRecord(row.kind, entry);
+    if (!data.empty()) return sendBlock(row, entry, entry, data);
+    if (!used) return S_OK;
+    SysExMessage message;
+    putCommandHeader(message, "LibClr__", row.name, api.midiCommunicationChannel());
+    putAddress14(message, entry, entry, entry);
+    message.append(kSysExEnd);
+    const auto answers = [&](const ConsoleAnswer& answer) {
+        const auto answered = readAnswer(Answers::libraryCleared, row.name, entry, answer.bytes);
+        return answered ? Verdict::done(*answered) : Verdict::notMine();
+    };
+    return api.requests().request(bytesOf(message), answers, linkTimes.libraryCommand, stopSource.get_token());
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "console/link/protocol/bulkblocks.h"
+#include "console/link/sync/progress.h"
+#include "console/SourceFiles/memorytypes.h"
+#include "memapi/requestbroker.h"
+#include "memapi/syncselection.h"
+
+#include <bitset>
+#include <thread>
+
+class CorvanIMemAPI;
+
+// One synchronisation, on a thread of its own: first the console's state, then single parameters, then the
+// blocks of live values, then the entries of the libraries, at last the parameters that refer to those.
+//
+// What has been transferred before a failure stays.
+class TTotalRecallTask {
+public:
+    struct Order {
+        const SyncSelection* selection = nullptr; // null for everything; lives as long as the task
+        bool upload = false;
+        bool withLibraries = true;
+        IMPClientProgressHandler* handler = nullptr;
+        IUnknown* host = nullptr; // passed on to the handler
+    };
+
+    // `ended` is called on the task's thread, last of all.
+    TTotalRecallTask(CorvanIMemAPI& api, const Order& order, std::function<void()> ended);
+    ~TTotalRecallTask(); // stops it and waits; not under the API lock
+
+    // Ends it soon with this result, unless it has ended by then.
+    void cancel(Result why);
+    // Waits for its end, at most for this time. False when it runs on.
+    bool wait(std::chrono::milliseconds atMost = std::chrono::hours(24));
+    bool hasEnded() const { return ended; }
+    bool wasCancelled() const { return stopped(); }
+
+    // Both are final once it has ended. What ended it; 0 for success.
+    Result error() const { return result; }
+    // The last failure of a block that didn't end it.
+    Result softError() const { return blockError; }
+    // The last state has been told; nothing is after this.
+    void closeProgress() { progress.close(); }
+
+private:
+    using Texts = std::initializer_list<QString>;
+
+    void run();
+    void transfer();
+    bool good() const { return result == S_OK && !stopped(); }
+    bool stopped() const { return stopSource.stop_requested(); }
+    int countSteps() const;
+
+    // Each keeps the first failure in `result`.
+    void readConsoleState();
+    void switchCodecOff();
+    void requestParameters(const QString& text, std::span<const ParamAddress> list);
+    void sendParameters(const QString& text, std::span<const ParamAddress> list);
+    void transferLiveBlocks();
+    void transferLibraries();
+
+    Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
+    // Tries up to five times, until it works or the user stops it. Each time after the first has a note for
+    // the progress text.
+    Result attempt(const std::function<Result(const QString& retry)>& once);
+
+    bool takesPart(const TBulkBlockInfo& row, bool entries) const;
+    bool isSelected(int kind, int index) const;
+    Result receiveBlock(const TBulkBlockInfo& row, int number);
+    Result sendBlock(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data);
+    Result sendPacket(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data,
+                      int packet, int packets);
+    std::vector<std::byte> readRecord(int kind, int index);
+    // The numbers of a library's entries that the console holds data for; all when it doesn't say.
+    static constexpr int kMostEntries = 512;
+    using Entries = std::bitset<kMostEntries>;
+    Entries askForUsage(const TBulkBlockInfo& row, int highest);
+    Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
+    Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
+
+    CorvanIMemAPI& api;
+    const Order order;
+    const std::function<void()> tellEnd;
+    SyncProgress progress;
+    bool plainAnswers = false;
+    std::atomic<Result> result = S_OK;
+    std::atomic<Result> blockError = S_OK;
+    std::atomic<bool> ended = false;
+    std::mutex endMutex;
+    std::condition_variable end;
+    std::stop_source stopSource;
+    std::thread thread; // last, as it uses all the others
+};
