@@ -253,7 +253,7 @@ void Program::refreshStatus() {
     const auto [output, outputThere] = chosen(MidiBackend::Output);
     const bool connected = inputThere && outputThere && (online & 1);
     window.status()->showLink(!connected    ? StatusLine::Link::Offline
-                              : online == 3 ? StatusLine::Link::Online
+                              : (online & 3) == 3 ? StatusLine::Link::Online
                                             : StatusLine::Link::Waiting);
     window.status()->showPorts(input, inputThere, output, outputThere);
     window.setWindowModified(session->changed());

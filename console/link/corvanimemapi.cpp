@@ -3,9 +3,9 @@
 #include "console/link/display/faderlaw.h"
 #include "console/link/document.h"
 #include "console/link/meters/meterrelay.h"
-#include "console/SourceFiles/effects/effectrules.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
+#include "console/SourceFiles/effects/effectrules.h"
 #include "memapi/simplenotifier.h"
 #include "platform/services.h"
 

@@ -14,12 +14,13 @@ constexpr int MeterData = 0x21, TimeCode = 0x2B;
 constexpr int OverIndicators = 16; // the meter group that holds 24 bits in each of 5 rows
 constexpr SimConsole::Address ModelName{437, 1, 0};
 constexpr int EntryAttribute = 325;
-constexpr int ChecksumError = -2;
+constexpr int ChecksumError = -2, OutOfOrder = -6;
 
 } // namespace
 
-SimConsole::SimConsole(Send send)
-    : send(std::move(send)) {
+SimConsole::SimConsole(Send send, std::unique_ptr<ConsoleStore> store)
+    : send(std::move(send))
+    , store(std::move(store)) {
     setModel(true);
     thread = std::thread([this] { run(); });
 }
@@ -67,16 +68,32 @@ void SimConsole::answer(const QByteArray& message) {
     });
 }
 
+QList<QByteArray> SimConsole::Line::pass(const QByteArray& message) {
+    if (!late.isEmpty()) return {message, std::exchange(late, {})};
+    if (left == 0 || goodBefore-- > 0) return {message};
+    --left;
+    goodBefore = 0;
+    QByteArray wrong = message;
+    switch (fault) {
+    case Fault::Drop:
+        return {};
+    case Fault::Repeat:
+        return {message, message};
+    case Fault::Delay:
+        late = message;
+        return {};
+    case Fault::Cut:
+        return {message.first(message.size() / 2) + '\xF7'};
+    case Fault::Corrupt:
+        wrong[wrong.size() - 2] = char(wrong[wrong.size() - 2] ^ 1);
+        break;
+    }
+    return {wrong};
+}
+
 QList<QByteArray> SimConsole::afterFaults(const QByteArray& message) {
     const std::lock_guard lock(mutex);
-    if (faultsLeft == 0 || goodBefore-- > 0) return {message};
-    --faultsLeft;
-    goodBefore = 0;
-    if (fault == Fault::Drop) return {};
-    if (fault == Fault::Repeat) return {message, message};
-    QByteArray wrong = message;
-    wrong[wrong.size() - 2] = char(wrong[wrong.size() - 2] ^ 1);
-    return {wrong};
+    return speaking.pass(message);
 }
 
 void SimConsole::transmit(const QByteArray& message) {
@@ -96,24 +113,22 @@ void SimConsole::settle() {
 
 std::int32_t SimConsole::value(const Address& a) const {
     const std::lock_guard lock(mutex);
-    const auto found = values.find(a);
-    return found == values.end() ? 0 : found->second;
+    return store->value(a);
 }
 
 void SimConsole::setValue(const Address& a, std::int32_t v) {
     const std::lock_guard lock(mutex);
-    values[a] = v;
+    store->change(a, v);
 }
 
 QByteArray SimConsole::block(int type, int number) const {
     const std::lock_guard lock(mutex);
-    const auto found = blocks.find({type, number});
-    return found == blocks.end() ? QByteArray() : found->second;
+    return store->block(type, number);
 }
 
 void SimConsole::setBlock(int type, int number, const QByteArray& data) {
     const std::lock_guard lock(mutex);
-    blocks[{type, number}] = data;
+    store->setBlock(type, number, data);
 }
 
 void SimConsole::setModel(bool with48Channels) {
@@ -124,8 +139,19 @@ void SimConsole::setModel(bool with48Channels) {
 
 void SimConsole::edit(const Address& a, std::int32_t v) {
     const std::lock_guard lock(mutex);
-    values[a] = v;
+    store->change(a, v);
     answer(wire::parameterChange(device, a, v));
+}
+
+void SimConsole::command(const QByteArray& name, const QByteArray& block,
+                         std::initializer_list<int> operands) {
+    const std::lock_guard lock(mutex);
+    Writer message = wire::command(device, name, block);
+    for (const int operand : operands) message.word(operand);
+    const QByteArray whole = message.end();
+    constexpr qsizetype head = 22; // up to the name of the block
+    if (store->command(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)))) return;
+    answer(whole);
 }
 
 void SimConsole::editAllChannels(int element, int parameter, const std::vector<std::int32_t>& channelValues) {
@@ -134,7 +160,7 @@ void SimConsole::editAllChannels(int element, int parameter, const std::vector<s
     Writer change(wire::Change, device);
     change.byte(0x01).address({element, parameter, EveryChannel});
     for (int channel = 0; const std::int32_t v : channelValues) {
-        values[{element, parameter, channel++}] = v;
+        store->change({element, parameter, channel++}, v);
         change.value(v);
     }
     answer(change.end());
@@ -197,9 +223,12 @@ void SimConsole::setRefusal(std::int32_t code) {
 
 void SimConsole::setFault(Fault newFault, int count, int skip) {
     const std::lock_guard lock(mutex);
-    fault = newFault;
-    faultsLeft = count;
-    goodBefore = skip;
+    speaking = {newFault, count, skip, {}};
+}
+
+void SimConsole::setHearingFault(Fault newFault, int count, int skip) {
+    const std::lock_guard lock(mutex);
+    hearing = {newFault, count, skip, {}};
 }
 
 // ---- what it heard
@@ -228,7 +257,7 @@ bool SimConsole::waitForMessages(std::size_t count, std::chrono::milliseconds at
 void SimConsole::receive(const QByteArray& message) {
     const std::lock_guard lock(mutex);
     log.push_back({Clock::now(), message});
-    understand(message);
+    for (const QByteArray& m : hearing.pass(message)) understand(m);
     changed.notify_all();
 }
 
@@ -262,7 +291,7 @@ void SimConsole::understand(const QByteArray& message) {
 void SimConsole::takeChange(Reader body) {
     const Address a = body.address();
     const std::int32_t v = body.value();
-    if (body.atEnd()) values[a] = v;
+    if (body.atEnd()) store->change(a, v);
 }
 
 void SimConsole::takeRequest(Reader body) {
@@ -270,7 +299,7 @@ void SimConsole::takeRequest(Reader body) {
     switch (body.byte()) {
     case 0x01: {
         const Address a = body.address();
-        if (body.atEnd()) answer(wire::parameterChange(device, a, values[a]));
+        if (body.atEnd()) answer(wire::parameterChange(device, a, store->value(a)));
         break;
     }
     case 0x00:
@@ -290,7 +319,7 @@ void SimConsole::takeRequest(Reader body) {
 void SimConsole::tellUse(const QByteArray& library, int start) {
     const wire::BlockRun* run = wire::libraryNamed(library);
     if (!run) return;
-    const auto used = [&](int entry) { return blocks.contains({run->type, entry}); };
+    const auto used = [&](int entry) { return !store->block(run->type, entry).isEmpty(); };
     int first = start;
     while (first < 0x200 && !used(first)) ++first;
     const bool more = first < 0x200;
@@ -306,17 +335,11 @@ void SimConsole::tellUse(const QByteArray& library, int start) {
 
 // ---- blocks
 
-QByteArray SimConsole::blockOrBlank(BlockKey key) const {
-    if (const auto found = blocks.find(key); found != blocks.end()) return found->second;
-    const wire::BlockRun* run = wire::runOf(key.first, key.second);
-    return QByteArray(run ? run->size : 0, '\0');
-}
-
 void SimConsole::takeDumpRequest(Reader body) {
     const int type = body.byte();
     const int number = body.word();
     if (!body.atEnd()) return;
-    for (const QByteArray& packet : wire::dump(device, type, number, blockOrBlank({type, number})))
+    for (const QByteArray& packet : wire::dump(device, type, number, store->block(type, number)))
         answer(packet);
 }
 
@@ -331,18 +354,22 @@ void SimConsole::takeDump(Reader body) {
     const wire::BlockRun* run = wire::runOf(type, number);
     if (!body.ok() || body.remaining().isEmpty() || !run) return;
 
-    const BlockKey key{type, number};
-    if (index == 0) arriving[key].clear();
-    arriving[key] += wire::unpack(body.remaining().chopped(1));
+    Arriving& dump = arriving[{type, number}];
+    if (index == 0) dump = {};
     std::int32_t result = refusal;
     if (wire::checksum(counted) != std::uint8_t(body.remaining().back())) result = ChecksumError;
+    if (index != dump.next) result = OutOfOrder;
+    if (!result) {
+        dump.data += wire::unpack(body.remaining().chopped(1));
+        ++dump.next;
+    }
     if (index < last) {
         // Only the last packet's answer carries a result, so a bad one before it is left unanswered.
         if (!result) answer(wire::command(device, "RBulkPkt", run->name).word(number).word(0).end());
         return;
     }
-    if (!result) blocks[key] = arriving[key];
-    arriving.erase(key);
+    if (!result) result = store->setBlock(type, number, dump.data);
+    arriving.erase({type, number});
     answer(wire::command(device, "RBulkRcv", run->name).word(number).result(result).end());
 }
 
@@ -351,24 +378,18 @@ void SimConsole::takeDump(Reader body) {
 void SimConsole::takeCommand(Reader body) {
     const QByteArray command = body.name();
     const QByteArray name = body.name();
+    const Reader operands = body;
     const int entry = body.word();
     const int second = body.word();
-    const wire::BlockRun* library = wire::libraryNamed(name);
-    if (!body.ok() || !library) return;
-
-    const BlockKey stored{library->type, entry};
-    const BlockKey current{library->type, wire::blockOfTarget(*library, second)};
-    if (command == "LibStr__") {
-        if (!refusal) blocks[stored] = blockOrBlank(current);
-        answer(wire::command(device, "RLibStr_", name).word(entry).word(second).result(refusal).end());
-    } else if (command == "LibRcl__") {
-        if (blocks.contains(stored)) blocks[current] = blocks[stored];
-    } else if (command == "LibClr__") {
-        if (!refusal) blocks.erase(stored);
-        answer(wire::command(device, "RLibClr_", name).word(entry).word(0).word(0).result(refusal).end());
-    } else if (command == "LibAtrbt" && second == EntryAttribute && body.word() == 0) {
-        answer(wire::command(device, "RLibAtrb", name).result(refusal).end());
-    }
+    if (!body.ok()) return;
+    const std::int32_t result = refusal ? refusal : store->command(command, name, operands);
+    if (!wire::libraryNamed(name)) return;
+    if (command == "LibStr__")
+        answer(wire::command(device, "RLibStr_", name).word(entry).word(second).result(result).end());
+    if (command == "LibClr__")
+        answer(wire::command(device, "RLibClr_", name).word(entry).word(0).word(0).result(result).end());
+    if (command == "LibAtrbt" && second == EntryAttribute && body.word() == 0)
+        answer(wire::command(device, "RLibAtrb", name).result(result).end());
 }
 
 // ---- meters and time code

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tests/console/wire.h"
+#include "tests/console/store.h"
 
 #include <QList>
 
@@ -14,8 +14,7 @@
 #include <vector>
 
 // A console to test against. It keeps every value, block and library entry that it is sent, answers as the
-// real one does, and says everything on a thread of its own. Parameters and blocks are two separate stores: a
-// dump of the input EQ library doesn't change the input EQ's parameters.
+// real one does, and says everything on a thread of its own.
 //
 // All operations may be called from any thread.
 class SimConsole {
@@ -25,7 +24,7 @@ public:
     // Takes one whole message, F0 to F7. Called on the console's thread, one at a time.
     using Send = std::function<void(const QByteArray& message)>;
 
-    explicit SimConsole(Send send);
+    explicit SimConsole(Send send, std::unique_ptr<ConsoleStore> store = std::make_unique<PlainStore>());
     ~SimConsole();
     SimConsole(const SimConsole&) = delete;
     SimConsole& operator=(const SimConsole&) = delete;
@@ -42,6 +41,8 @@ public:
 
     // What its user does.
     void edit(const Address& a, std::int32_t v);
+    // A command about library entries or pairs, as "LibStr__" with the name of a block and the operands.
+    void command(const QByteArray& name, const QByteArray& block, std::initializer_list<int> operands);
     void editAllChannels(int element, int parameter, const std::vector<std::int32_t>& values);
     void say(const QByteArray& message);
     void sayAlive();
@@ -56,10 +57,13 @@ public:
     void setSilent(bool silent); // hears and remembers, but says nothing
     void setDelay(std::chrono::milliseconds delay);
     void setRefusal(std::int32_t code); // of every command that is answered by a result; 0 accepts
-    enum class Fault { Drop, Repeat, Corrupt };
+    enum class Fault { Drop, Repeat, Corrupt, Delay, Cut };
     // Befalls `count` of its answers and edits, after `skip` good ones. Corrupt changes the last byte before
-    // the end, which in a dump is the checksum.
+    // the end, which in a dump is the checksum. Delay has a message come after the next one. Cut loses its
+    // second half.
     void setFault(Fault fault, int count = 1, int skip = 0);
+    // The same for what it is sent, which it then hears wrongly or not at all.
+    void setHearingFault(Fault fault, int count = 1, int skip = 0);
 
     // What it heard, in order.
     struct Heard {
@@ -76,7 +80,14 @@ public:
 
 private:
     using Task = std::function<void()>;
-    using BlockKey = std::pair<int, int>; // type and number
+    // What goes wrong on one way of the line.
+    struct Line {
+        Fault fault = Fault::Drop;
+        int left = 0, goodBefore = 0;
+        QByteArray late;
+
+        QList<QByteArray> pass(const QByteArray& message);
+    };
 
     void run();
     void schedule(Clock::time_point when, Task task);
@@ -95,7 +106,6 @@ private:
     void takeRequest(wire::Reader body);
     void takeStreamRequest(wire::Reader body);
     void tellUse(const QByteArray& library, int start);
-    QByteArray blockOrBlank(BlockKey key) const;
     QByteArray meters(const QByteArray& request) const;
     QByteArray timeCode() const;
 
@@ -103,17 +113,19 @@ private:
     mutable std::mutex mutex;
     std::condition_variable changed;
 
-    std::map<Address, std::int32_t> values;
-    std::map<BlockKey, QByteArray> blocks;
-    std::map<BlockKey, QByteArray> arriving; // dumps whose last packet is still to come
+    const std::unique_ptr<ConsoleStore> store;
+    struct Arriving {
+        int next = 0; // packet
+        QByteArray data;
+    };
+    std::map<std::pair<int, int>, Arriving> arriving; // by type and number
     std::vector<Heard> log;
 
     int device = 0;
     bool silent = false;
     std::chrono::milliseconds delay{0};
     std::int32_t refusal = 0;
-    Fault fault = Fault::Drop;
-    int faultsLeft = 0, goodBefore = 0;
+    Line speaking, hearing;
 
     std::chrono::milliseconds aliveEvery{0};
     int aliveGeneration = 0;

@@ -44,7 +44,12 @@ public:
 // The memory with a simulated console on its port.
 class Link {
 public:
-    Link() {
+    explicit Link(std::unique_ptr<ConsoleStore> store = std::make_unique<PlainStore>())
+        : console(
+              [this](const QByteArray& message) {
+                  port.read(int(message.size()) - 1, message.data() + 1, true, false);
+              },
+              std::move(store)) {
         api->MAPI_associate(&port, &preferences, 0, nullptr);
         console.setModel(true);
     }
@@ -103,7 +108,5 @@ public:
     TestPreferences preferences;
     Port port{*this};
     CorvanIMemAPI* const api = new CorvanIMemAPI;
-    SimConsole console{[this](const QByteArray& message) {
-        port.read(int(message.size()) - 1, message.data() + 1, true, false);
-    }};
+    SimConsole console;
 };

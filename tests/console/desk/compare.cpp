@@ -1,0 +1,116 @@
+#include "tests/console/desk/compare.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/sync/parameterlists.h"
+#include "console/SourceFiles/dictionary.h"
+#include "console/SourceFiles/libraries/library.h"
+#include "tests/console/desk/deskstore.h"
+#include "tests/console/desk/records.h"
+
+#include <set>
+
+namespace {
+
+constexpr int kMostTold = 200;
+
+QString nameOf(int module, int parameter, int instance) {
+    return QStringLiteral("%1/%2[%3]")
+        .arg(moduleName(module), parameterName(module, parameter))
+        .arg(instance);
+}
+
+// Numbers that stand for a moment, not for a setting.
+bool isFleeting(int module, int parameter) {
+    return module == kSetupDateTime || (module == kBackupEffect && parameter == kEffectRecTimer);
+}
+
+std::set<ParamAddress> exchanged() {
+    std::set<ParamAddress> all;
+    for (const auto& list : {SyncLists::initialPrologue, SyncLists::prologue, SyncLists::epilogue})
+        for (const ParamAddress& address : SyncLists::addresses(list)) all.insert(address);
+    for (const wire::BlockRun& run : wire::blockRuns()) {
+        const auto [kind, part] = kindOfRun(run);
+        if (kind > 0) continue; // the scene holds what these do
+        for (int record = 0; record < run.count; ++record)
+            for (const records::Place& place : records::placesOf(kind, part, record))
+                if (ElementDesc[std::size_t(place.module)].area != StorageArea::Backup || kind < 0)
+                    all.insert({std::uint16_t(place.module), std::uint16_t(place.parameter),
+                                std::uint16_t(place.instance)});
+    }
+    std::erase_if(all, [](const ParamAddress& a) {
+        return a.module == kBackupLibraryVersion || a.module == kBackupLibraryAttribute ||
+               a.module == kBackupLibraryExtra || a.module == kBackupLibraryCheckSum ||
+               isFleeting(a.module, a.parameter);
+    });
+    return all;
+}
+
+void compareRecords(const QString& name, int kind, const QByteArray& ours, const QByteArray& theirs,
+                    QStringList& differences) {
+    if (ours == theirs) return;
+    if (ours.size() != theirs.size()) {
+        differences += QStringLiteral("%1: %2 bytes, console %3").arg(name).arg(ours.size()).arg(theirs.size());
+        return;
+    }
+    const int part = kind < 0 ? 0 : ours[19];
+    bool named = false;
+    for (const records::Place& place : records::placesOf(kind, part, 0)) {
+        const std::int32_t here = records::valueAt(ours, place), there = records::valueAt(theirs, place);
+        if (here == there || place.offset + 4 == ours.size() || isFleeting(place.module, place.parameter))
+            continue;
+        named = true;
+        differences += QStringLiteral("%1, %2: %3, console %4")
+                           .arg(name, nameOf(place.module, place.parameter, place.instance))
+                           .arg(here)
+                           .arg(there);
+        if (differences.size() > kMostTold) return;
+    }
+    if (!named && kind >= 0) differences += name + QStringLiteral(": bytes that belong to no value");
+}
+
+QByteArray blockOf(CorvanIMemAPI& editor, int kind, int number) {
+    unsigned size = 0;
+    editor.MAPI_readBulkBlock(0, kind, number, 0, nullptr, 0, &size);
+    QByteArray record(qsizetype(size), '\0');
+    return editor.MAPI_readBulkBlock(0, kind, number, 0, record.data(), size, nullptr) == S_OK ? record
+                                                                                            : QByteArray();
+}
+
+} // namespace
+
+Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console) {
+    const MemLocker lock(editor);
+    Comparison result;
+    QStringList& differences = result.differences;
+    for (const ParamAddress& a : exchanged()) {
+        ++result.values;
+        const int ours = editor.image()[a.module].GetRawValue(a.instance, a.parameter);
+        const int theirs = console.memory()[a.module].GetRawValue(a.instance, a.parameter);
+        if (ours != theirs && differences.size() < kMostTold)
+            differences += QStringLiteral("%1: %2, console %3")
+                               .arg(nameOf(a.module, a.parameter, a.instance))
+                               .arg(ours)
+                               .arg(theirs);
+    }
+    for (const wire::BlockRun& run : wire::blockRuns()) {
+        const auto [kind, part] = kindOfRun(run);
+        // What is in use now in a channel is part of the scene.
+        for (int i = 0; i < run.count && kind <= 0; ++i) {
+            ++result.records;
+            const QString name = QStringLiteral("%1 %2").arg(run.name).arg(i);
+            compareRecords(name, kind, blockOf(editor, kind, 0x200 + i), console.block(run.type, run.first + i),
+                           differences);
+        }
+        if (!run.library || part != 0) continue;
+        const int highest = editor.image().library(kind)->GetMaxNumber();
+        for (int entry = editor.image().library(kind)->GetFirstNumber(); entry <= highest; ++entry) {
+            ++result.records;
+            QByteArray ours = blockOf(editor, kind, entry);
+            const QByteArray theirs = console.block(run.type, entry);
+            if (ours.size() > theirs.size() && !theirs.isEmpty()) ours.truncate(theirs.size()); // filled up
+            compareRecords(QStringLiteral("%1 entry %2").arg(run.name).arg(entry), kind, ours, theirs,
+                           differences);
+        }
+    }
+    return result;
+}

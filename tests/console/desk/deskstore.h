@@ -1,0 +1,32 @@
+#pragma once
+
+#include "console/SourceFiles/mem_mixer.h"
+#include "tests/console/store.h"
+
+// A whole console: one memory for parameters, blocks and libraries, in which a change has its consequences.
+// How records and commands are read and written is its own.
+class DeskStore : public ConsoleStore {
+public:
+    DeskStore();
+
+    std::int32_t value(const wire::Address& a) const override;
+    void change(const wire::Address& a, std::int32_t v) override;
+    QByteArray block(int type, int number) const override;
+    std::int32_t setBlock(int type, int number, const QByteArray& data) override;
+    std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) override;
+
+    CMixerMemory& memory() { return *model; }
+
+private:
+    std::int32_t setRecord(int kind, int part, int record, const QByteArray& data);
+    void changeChannels(const QByteArray& what, wire::Reader operands);
+
+    const std::unique_ptr<CMixerMemory> model;
+};
+
+// Which kind of record a run of blocks is made of: a library from 0 on, or collection -kind - 1, and the part
+// of the library that the run belongs to.
+struct RunKind {
+    int kind, part;
+};
+RunKind kindOfRun(const wire::BlockRun& run);

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "tests/console/blocks.h"
+#include "tests/console/wire.h"
+
+#include <QByteArray>
+
+#include <map>
+
+// What a console remembers, and what it does with it. The codes of results are those that travel.
+class ConsoleStore {
+public:
+    virtual ~ConsoleStore() = default;
+
+    virtual std::int32_t value(const wire::Address& a) const = 0;
+    // With whatever follows from it on a console.
+    virtual void change(const wire::Address& a, std::int32_t v) = 0;
+    // Empty for a library entry that is not in use.
+    virtual QByteArray block(int type, int number) const = 0;
+    virtual std::int32_t setBlock(int type, int number, const QByteArray& data) = 0;
+    // A command about the entries of a library, or about pairs of channels. The operands start behind the
+    // name of the block.
+    virtual std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) = 0;
+};
+
+// Keeps values and blocks as they came, beside each other: a dump of the input EQ library doesn't change the
+// input EQ's parameters.
+class PlainStore : public ConsoleStore {
+public:
+    std::int32_t value(const wire::Address& a) const override;
+    void change(const wire::Address& a, std::int32_t v) override { values[a] = v; }
+    QByteArray block(int type, int number) const override;
+    std::int32_t setBlock(int type, int number, const QByteArray& data) override;
+    std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) override;
+
+private:
+    using BlockKey = std::pair<int, int>; // type and number
+
+    std::map<wire::Address, std::int32_t> values;
+    std::map<BlockKey, QByteArray> blocks;
+};

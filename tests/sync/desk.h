@@ -1,0 +1,57 @@
+#pragma once
+
+#include "console/SourceFiles/libraries/library.h"
+#include "platform/host.h"
+#include "tests/console/desk/compare.h"
+#include "tests/console/desk/deskstore.h"
+#include "tests/link/fixture.h"
+
+// Keeps what a synchronisation tells.
+class Listener : public IMPClientProgressHandler {
+public:
+    Result progress(IUnknown*, int newDone, int newTotal, const char16_t* newText) override {
+        EXPECT_TRUE(onGuiThread());
+        done = newDone;
+        total = newTotal;
+        text = QString::fromUtf16(newText);
+        texts += text;
+        return S_OK;
+    }
+    Result setStatus(void*, Result code) override {
+        status = code;
+        return S_OK;
+    }
+
+    int done = 0, total = 0;
+    QString text;
+    QStringList texts;
+    Result status = S_OK;
+};
+
+// The editor, with a whole console on its port.
+class Desk : public Link {
+public:
+    Desk()
+        : Desk(new DeskStore) {}
+
+    Result synchronise(bool upload, unsigned options = 0, const SyncSelection* selection = nullptr) {
+        listener = {};
+        return api->MAPI_totalRecall(selection, upload, options, &listener, nullptr);
+    }
+    // What differs, after everything under way has arrived.
+    QString difference() {
+        quiet();
+        const Comparison result = compareMemories(*api, store);
+        EXPECT_GT(result.values, 10'000);
+        return result.differences.join('\n');
+    }
+    CLibraryBase& library(int kind) { return *api->image().library(kind); }
+
+    DeskStore& store;
+    Listener listener;
+
+private:
+    explicit Desk(DeskStore* own)
+        : Link(std::unique_ptr<ConsoleStore>(own))
+        , store(*own) {}
+};
