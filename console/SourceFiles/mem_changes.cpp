@@ -104,10 +104,18 @@ bool CElement::IsSafeMarked(int index, int parameter) const {
 }
 
 void CElement::SetSafeMark(int index, int parameter, bool on) {
-    if (!safeMarks.empty() && has(index, parameter)) safeMarks[position(index, parameter)] = on;
+    if (safeMarks.empty() || !has(index, parameter)) return;
+    auto mark = safeMarks[position(index, parameter)];
+    safeMarked += on - mark;
+    mark = on;
 }
 
-void CElement::SetAllSafeMarks(bool on) { safeMarks.assign(safeMarks.size(), on); }
+void CElement::SetAllSafeMarks(bool on) {
+    const std::size_t wanted = on ? safeMarks.size() : 0;
+    if (safeMarked == wanted) return;
+    safeMarks.assign(safeMarks.size(), on);
+    safeMarked = wanted;
+}
 
 // Here because only this file knows how a mark remembers that its address is listed.
 void CMixerMemory::takeChanged(std::vector<ParamAddress>& addresses) {

@@ -131,6 +131,7 @@ public:
     bool IsSafeMarked(int index, int parameter) const;
     void SetSafeMark(int index, int parameter, bool on);
     void SetAllSafeMarks(bool on);
+    bool HasSafeMarks() const { return safeMarked > 0; }
 
     // -- channel pairs, on the element of the pairing module --
     enum class PairMode { Copy, Reset };
@@ -177,5 +178,6 @@ private:
     std::vector<std::uint16_t> marks;
     std::vector<bool> groupMarks; // kind 0: instance x change bits + change bit
     std::vector<bool> safeMarks;
+    std::size_t safeMarked = 0; // how many of them are set
     int marked[Change::Count] = {}; // how many marks of each kind are set
 };

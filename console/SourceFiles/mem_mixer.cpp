@@ -21,6 +21,7 @@ std::unique_ptr<CCollectionBase> CMemAPIFactory::CreateCollection(CMixerMemory& 
 CMixerMemory::CMixerMemory()
     : levelLock(*this)
     , copyPaste(*this)
+    , paste(*this)
     , patcherIn(CPatcher::Side::Input)
     , patcherOut(CPatcher::Side::Output) {}
 

@@ -4,6 +4,7 @@
 #include "console/SourceFiles/mem_client.h"
 #include "console/SourceFiles/mem_element.h"
 #include "console/SourceFiles/mem_events.h"
+#include "console/SourceFiles/recall/globalpaste.h"
 #include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/patcher.h"
 #include "console/SourceFiles/rules/userlevellock.h"
@@ -54,6 +55,7 @@ public:
     ClientRecord& client() { return state.client(); }
     CUserLevelLock& userLevelLock() { return levelLock; }
     CChannelCopyPaste& channelCopyPaste() { return copyPaste; }
+    CGlobalPaste& globalPaste() { return paste; }
     CPatcher& inputPatcher() { return patcherIn; }
     CPatcher& outputPatcher() { return patcherOut; }
 
@@ -108,5 +110,6 @@ private:
     std::vector<MemEventRecord> waitingEvents;
     CUserLevelLock levelLock;
     CChannelCopyPaste copyPaste;
+    CGlobalPaste paste;
     CPatcher patcherIn, patcherOut;
 };

@@ -58,6 +58,14 @@ void roundVESKAGains(const Values& v, int unit) {
 }
 } // namespace
 
+std::optional<HeadAmpInput> headAmpInputAt(const Values& v, int patch) {
+    if (isOwn(patch)) return HeadAmpInput{HeadAmp::Console, patch - 1};
+    const auto input = slotInput(patch);
+    const auto unit = input ? unitAt(v, input->slot) : std::nullopt;
+    if (!unit) return {};
+    return HeadAmpInput{*unit, input->channel};
+}
+
 std::optional<HeadAmp> inpatchToHeadAmp(CMixerMemory& memory, int patch) {
     const Values v(memory, Change::None);
     if (isOwn(patch)) {

@@ -18,6 +18,12 @@ struct HeadAmp {
     bool hpf = false;
     bool phantom = false;
 };
+// Its place alone, whether or not anything can be read there now.
+struct HeadAmpInput {
+    int unit = 0;
+    int channel = 0;
+};
+std::optional<HeadAmpInput> headAmpInputAt(const Values&, int patch);
 // Nothing for a slot input that a cascade uses, whatever unit serves the slot.
 std::optional<HeadAmp> inpatchToHeadAmp(CMixerMemory&, int patch);
 

@@ -1,0 +1,196 @@
+#include "console/SourceFiles/recall/proceduretables.h"
+#include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/headamps.h"
+
+namespace {
+constexpr int kInitialEntry = 0;
+constexpr int kFirstName = kNameShort1, kLastName = kNameShort2;
+
+// What the recall leaves here for the time after it.
+enum Scratch { kOwnPanMode, kOwnAttGang, kFirstLink };
+
+struct NameModules {
+    Module name, icon;
+};
+constexpr NameModules namesOf(ChannelKind kind) {
+    constexpr NameModules modules[] = {{kNameInputChannel, kIconInputChannel},
+                                       {kNameMixModule, kIconMixChannel},
+                                       {kNameMatrixModule, kIconMatrixChannel},
+                                       {kNameStereoOutModule, kIconStereoChannel}};
+    return modules[kind];
+}
+
+constexpr std::array<Module, 2> linksOf(ChannelKind kind) {
+    constexpr std::array<Module, 2> modules[] = {{kInputDyna2Link, kInputEQLink},
+                                                 {kMixDynaLink, kMixEQLink},
+                                                 {kMatrixDynaLink, kMatrixEQLink},
+                                                 {kStereoDynaLink, kStereoEQLink}};
+    return modules[kind];
+}
+
+bool isNameOrIcon(int module) {
+    for (const ChannelKind kind : kChannelKinds)
+        if (module == namesOf(kind).name || module == namesOf(kind).icon) return true;
+    return false;
+}
+
+void resetNames(const Values& v, ChannelKind kind, int channel) {
+    const NameModules names = namesOf(kind);
+    for (int p = kFirstName; p <= kLastName; ++p) v.setToDefault({names.name, channel, p});
+    v.setToDefault({names.icon, channel, kIconID});
+}
+
+// Linked processors would pass the recalled settings on to other channels, so the links rest meanwhile.
+void suspendLinks(RecordOperation& recall, const Values& v, ChannelKind kind) {
+    int place = kFirstLink;
+    for (const Module link : linksOf(kind)) {
+        const std::int32_t own = v.get({link, recall.channel});
+        const std::int32_t incoming = recall.incoming({link, kLink, 0}).value_or(own);
+        if (own != incoming) v.set({link, recall.channel}, 0);
+        recall.scratch[place++] = incoming;
+    }
+}
+void restoreLinks(const RecordOperation& recall, const Values& v, ChannelKind kind) {
+    int place = kFirstLink;
+    for (const Module link : linksOf(kind))
+        v.setWithRules({link, recall.channel}, recall.scratch[place++], kFromApi);
+}
+bool isLink(int module, ChannelKind kind) {
+    const auto links = linksOf(kind);
+    return module == links[0] || module == links[1];
+}
+
+// The second bus of a pair has its sends from the first, and pans that are linked have theirs from the input.
+bool followsOtherSend(const Values& v, const ParamAddress& at) {
+    for (const auto& [kind, sends, pans] :
+         {std::tuple(kMixes, kInputToMix, kInputToMixPan), {kMatrices, kInputToMatrix, kInputToMatrixPan}}) {
+        if (at.module == sends && at.parameter >= kFirstSend) {
+            const int bus = busOfSend(at.parameter);
+            return bus & 1 && isPaired(v, kind, bus);
+        }
+        if (at.module == pans)
+            return isPaired(v, kind, 2 * at.parameter) && v.isOn({modulesOf(kind).panLink, 2 * at.parameter});
+    }
+    return false;
+}
+
+// The library keeps beside a channel how the buses were arranged that it feeds.
+void copyBeside(const RecordOperation& store, Module from, Module to) {
+    recall::copyModule(Values(store.memory, Change::None), from, to);
+}
+
+void keepVariant(const RecordOperation& store) {
+    Values(store.memory, store.kinds).set({kBackupLibraryExtra, store.owner.number(), kVariant}, store.kind);
+}
+} // namespace
+
+void recall::releaseKeyInCue(const Values& v) {
+    if (!v.element(kInputDynamics1).HasChangeKinds(Change::Recall)) return;
+    constexpr int lastWithKeyIn = 1;
+    for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+        if (!v.isOn({kSetupCueKeyIn, input})) continue;
+        if (v.get({kInputDynamics1, input, kDynaType}) > lastWithKeyIn)
+            v.element(kSetupCueKeyIn)
+                .SetValueInternal(input, kCueOn, 0, v.kinds | Change::Observers | Change::Console, kFromApi);
+        return; // there is only one
+    }
+}
+
+void recall::copyModule(const Values& v, Module from, Module to) {
+    for (int i = 0; i < v.count(to); ++i)
+        for (int p = 0; p < v.parameters(to); ++p) v.copy({from, i, p}, {to, i, p});
+}
+
+void recall::afterDynamics(RecordOperation& recall) {
+    releaseKeyInCue(Values(recall.memory, recallKinds(recall.kinds)));
+}
+
+void recall::storeInputChannel(RecordOperation& store) {
+    copyBeside(store, kSceneSurroundMode, kBackupSurroundMode);
+    copyBeside(store, kMixPair, kBackupMixPair);
+    copyBeside(store, kMixBusType, kBackupMixBusType);
+    copyBeside(store, kSetupSurrBusGroup, kBackupSurrBusGroup);
+    copyBeside(store, kSetupSurrBusAssign, kBackupSurrBusAssign);
+}
+
+// The head amp is wherever the input was patched to.
+void recall::afterStoringInputChannel(RecordOperation& store) {
+    const Values v(store.memory, store.kinds);
+    const auto headAmp = inpatchToVESKA(store.memory, v.get({kPatchInInput, store.channel}));
+    store.amend({kInputHA, kHAPhantom, 0}, headAmp ? v.get(headAmp->phantom) : 0);
+    store.amend({kInputHA, kHAGain, 0}, headAmp ? v.get(headAmp->gain) : 0);
+}
+
+void recall::beforeInputChannel(RecordOperation& recall) {
+    const Values v(recall.memory, recallKinds(recall.kinds));
+    const int input = recall.channel;
+    v.setWithRules({kGroupID_Input, input}, 0, kFromApi);
+    const At panMode{kInputPan, input, kPanMode}, attGang{kInputAttenuator, input, kAttGang};
+    recall.scratch[kOwnPanMode] = v.get(panMode);
+    recall.scratch[kOwnAttGang] = v.get(attGang);
+    if (!isStereoInput(input)) {
+        v.set(panMode, 0);
+        v.set(attGang, 0);
+    }
+    suspendLinks(recall, v, kInputs);
+    recall.saved = true;
+
+    recall.admits = [v, initial = recall.entry == kInitialEntry](const ParamAddress& at) {
+        if (at.module == kInputHA || isLink(at.module, kInputs)) return false;
+        return initial ? !isNameOrIcon(at.module) : !followsOtherSend(v, at);
+    };
+}
+
+void recall::afterInputChannel(RecordOperation& recall) {
+    const Values v(recall.memory, recallKinds(recall.kinds));
+    const int input = recall.channel;
+    if (recall.saved) {
+        v.set({kInputPan, input, kPanMode}, recall.scratch[kOwnPanMode]);
+        v.set({kInputAttenuator, input, kAttGang}, recall.scratch[kOwnAttGang]);
+        restoreLinks(recall, v, kInputs);
+    }
+    if (recall.entry == kInitialEntry) {
+        constexpr int nominalFaders = 20; // of kSetupPreference
+        if (v.isOn({kSetupPreference, nominalFaders}))
+            v.setWithRules({kInputFader, input}, kNominalLevel, kFromApi);
+        for (int mix = 0; mix < v.count(kMixBusType); ++mix)
+            if (v.get({kMixBusType, mix}) == kFixedLevelBus)
+                v.setWithRules({kInputToMix, input, sendParameter(mix, kSendOn)}, 0, kFromApi);
+        resetNames(v, kInputs, input);
+    }
+    updateVESKAFromPatch(v);
+    if (recall.entry != kInitialEntry)
+        for (const int p : {kHAPhantom, kHAGain})
+            if (const auto stored = recall.incoming({kInputHA, static_cast<std::uint16_t>(p), 0}))
+                v.setWithRules({kBackupInputHA, input, p}, *stored, kFromApi);
+    releaseKeyInCue(v);
+}
+
+namespace {
+// The record kinds of output channels are numbered from the mixes on.
+constexpr ChannelKind outputOf(const RecordOperation& operation) {
+    return static_cast<ChannelKind>(kMixes + operation.kind);
+}
+} // namespace
+
+void recall::storeOutputChannel(RecordOperation& store) {
+    keepVariant(store);
+    copyBeside(store, kMatrixPair, kBackupMatrixPair);
+}
+
+void recall::beforeOutputChannel(RecordOperation& recall) {
+    const ChannelKind kind = outputOf(recall);
+    suspendLinks(recall, Values(recall.memory, recallKinds(recall.kinds)), kind);
+    recall.saved = true;
+    recall.admits = [kind, initial = recall.entry == kInitialEntry](const ParamAddress& at) {
+        return !isLink(at.module, kind) && !(initial && isNameOrIcon(at.module));
+    };
+}
+
+void recall::afterOutputChannel(RecordOperation& recall) {
+    const Values v(recall.memory, recallKinds(recall.kinds));
+    if (recall.saved) restoreLinks(recall, v, outputOf(recall));
+    if (recall.entry == kInitialEntry) resetNames(v, outputOf(recall), recall.channel);
+}
+
+void recall::storeVariant(RecordOperation& store) { keepVariant(store); }

@@ -1,0 +1,268 @@
+#include "console/SourceFiles/recall/safemarks.h"
+
+#include "console/SourceFiles/rules/racktype.h"
+
+namespace {
+constexpr int kMixes16 = 16, kMatrices8 = 8;
+
+// The bits of a channel's mode name the groups of values that it protects or brings.
+enum Group {
+    kEverything, // also what belongs to no other group
+    kEQGroup,
+    kDynamics1Group,
+    kDynamics2Group,
+    kFaderGroup,
+    kOnGroup,
+    kMixSendLevelGroup,
+    kMixSendOnGroup,
+    kMatrixSendLevelGroup,
+    kMatrixSendOnGroup,
+    kSendsToBusGroup, // what others send to the channel
+    kHeadAmpGroup,
+    kAttenuatorGroup,
+};
+constexpr int kAllGroups = 1 << kEverything;
+
+struct GroupPart {
+    int group;
+    ParameterRun values;
+};
+
+constexpr GroupPart kInputParts[] = {
+    {kEverything, {kInputStMonoLCR}},
+    {kEverything, {kInputLCR}},
+    {kEverything, {kInputInsert}},
+    {kEverything, {kInputDirectOut}},
+    {kEverything, {kInputPan}},
+    {kEverything, {kInputSurround}},
+    {kEverything, {kInputMute}},
+    {kEverything, {kInputDCA}},
+    {kEverything, {kInputToStereo}},
+    {kEverything, {kInputToMono}},
+    {kEverything, sends(kInputToMix, kSendPos, kMixes16)},
+    {kEverything, sends(kInputToMatrix, kSendPos, kMatrices8)},
+    {kEQGroup, {kInputHPF}},
+    {kEQGroup, {kInputEQ}},
+    {kDynamics1Group, {kInputDynamics1}},
+    {kDynamics2Group, {kInputDynamics2}},
+    {kFaderGroup, {kInputFader}},
+    {kOnGroup, {kInputOn}},
+    {kMixSendLevelGroup, sends(kInputToMix, kSendLevel, kMixes16)},
+    {kMixSendLevelGroup, {kInputToMixPan}},
+    {kMixSendLevelGroup, sends(kInputToMix, kSendPos, kMixes16)},
+    {kMixSendOnGroup, sends(kInputToMix, kSendOn, kMixes16)},
+    {kMatrixSendLevelGroup, sends(kInputToMatrix, kSendLevel, kMatrices8)},
+    {kMatrixSendLevelGroup, {kInputToMatrixPan}},
+    {kMatrixSendLevelGroup, sends(kInputToMatrix, kSendPos, kMatrices8)},
+    {kMatrixSendOnGroup, sends(kInputToMatrix, kSendOn, kMatrices8)},
+    {kAttenuatorGroup, {kInputAttenuator}},
+};
+constexpr GroupPart kMixParts[] = {
+    {kEverything, {kMixStMonoLCR}},
+    {kEverything, {kMixLCR}},
+    {kEverything, {kMixInsert}},
+    {kEverything, {kMixBalance}},
+    {kEverything, sends(kMixToMatrix, kSendPos, kMatrices8)},
+    {kEverything, {kMixToStereo}},
+    {kEverything, {kMixToMono}},
+    {kEverything, {kMixGroup}},
+    {kEverything, {kMixDCA}},
+    {kEQGroup, {kMixEQ}},
+    {kDynamics1Group, {kMixDynamics}},
+    {kFaderGroup, {kMixFader}},
+    {kOnGroup, {kMixOn}},
+    {kMatrixSendLevelGroup, sends(kMixToMatrix, kSendLevel, kMatrices8)},
+    {kMatrixSendLevelGroup, {kMixToMatrixPan}},
+    {kMatrixSendLevelGroup, sends(kMixToMatrix, kSendPos, kMatrices8)},
+    {kMatrixSendOnGroup, sends(kMixToMatrix, kSendOn, kMatrices8)},
+    {kAttenuatorGroup, {kMixAttenuator}},
+};
+constexpr GroupPart kMatrixParts[] = {
+    {kEverything, {kMatrixInsert}}, {kEverything, {kMatrixBalance}}, {kEverything, {kMatrixGroup}},
+    {kEverything, {kMatrixDCA}},    {kEQGroup, {kMatrixEQ}},         {kDynamics1Group, {kMatrixDynamics}},
+    {kFaderGroup, {kMatrixFader}},  {kOnGroup, {kMatrixOn}},         {kAttenuatorGroup, {kMatrixAttenuator}},
+};
+constexpr GroupPart kStereoParts[] = {
+    {kEverything, {kStereoInsert}},
+    {kEverything, {kStereoBalance}},
+    {kEverything, sends(kStereoToMatrix, kSendPos, kMatrices8)},
+    {kEverything, {kStereoGroup}},
+    {kEverything, {kStereoDCA}},
+    {kEQGroup, {kStereoEQ}},
+    {kDynamics1Group, {kStereoDynamics}},
+    {kFaderGroup, {kStereoFader}},
+    {kOnGroup, {kStereoOn}},
+    {kMatrixSendLevelGroup, sends(kStereoToMatrix, kSendLevel, kMatrices8)},
+    {kMatrixSendLevelGroup, {kStereoToMatrixPan}},
+    {kMatrixSendLevelGroup, sends(kStereoToMatrix, kSendPos, kMatrices8)},
+    {kMatrixSendOnGroup, sends(kStereoToMatrix, kSendOn, kMatrices8)},
+    {kAttenuatorGroup, {kStereoAttenuator}},
+};
+
+// What all sources send to a bus; here the groups are the buses.
+constexpr auto kSendsToMixes = [] {
+    std::array<GroupPart, 2 * kMixes16> parts{};
+    for (int mix = 0; mix < kMixes16; ++mix) {
+        parts[2 * mix] = {mix, {kInputToMix, sendParameter(mix, kSendOn), sendParameter(mix, kSendLevel)}};
+        parts[2 * mix + 1] = {mix, {kInputToMixPan, mix / 2, mix / 2}};
+    }
+    return parts;
+}();
+constexpr auto kSendsToMatrices = [] {
+    std::array<GroupPart, 6 * kMatrices8> parts{};
+    auto* part = parts.data();
+    for (int matrix = 0; matrix < kMatrices8; ++matrix) {
+        *part++ = {matrix, // not the position, between the two
+                   {kInputToMatrix, sendParameter(matrix, kSendOn), sendParameter(matrix, kSendLevel), 2}};
+        for (const Module module : {kMixToMatrix, kStereoToMatrix})
+            *part++ = {matrix, {module, sendParameter(matrix, kSendOn), sendParameter(matrix, kSendLevel)}};
+        for (const Module module : {kInputToMatrixPan, kMixToMatrixPan, kStereoToMatrixPan})
+            *part++ = {matrix, {module, matrix / 2, matrix / 2}};
+    }
+    return parts;
+}();
+
+constexpr GroupPart kRackParts[] = {{0, {kRackMount}}, {0, {kGEQ}}, {0, {kPEQ}}};
+constexpr GroupPart kEffectParts[] = {{0, {kEffect}}};
+constexpr GroupPart kDCAParts[] = {{0, {kDCAMute}}, {0, {kDCAFader}}};
+constexpr GroupPart kWholeDCAParts[] = {{0, {kDCAMute}}, {0, {kDCAFader}}, {0, {kDCAName}}, {0, {kIconDCA}}};
+constexpr GroupPart kMuteMasterParts[] = {{0, {kSceneMuteMaster}}};
+constexpr GroupPart kInputNameParts[] = {{0, {kNameInputChannel}}, {0, {kIconInputChannel}}};
+constexpr GroupPart kOutputNameParts[] = {{0, {kNameMixModule}},       {0, {kNameMatrixModule}},
+                                          {0, {kNameStereoOutModule}}, {0, {kIconMixChannel}},
+                                          {0, {kIconMatrixChannel}},   {0, {kIconStereoChannel}}};
+constexpr GroupPart kInputPatchParts[] = {{0, {kPatchInInput}}, {0, {kPatchInInsertInput}}};
+constexpr GroupPart kOutputPatchParts[] = {{0, {kPatchInInsertMix}},     {0, {kPatchInInsertMatrix}},
+                                           {0, {kPatchInInsertStereo}},  {0, {kPatchInCascadeMix}},
+                                           {0, {kPatchInCascadeMatrix}}, {0, {kPatchInCascadeStereo}},
+                                           {0, {kPatchInCascadeCue}}};
+constexpr GroupPart kOutputSourceParts[] = {
+    {0, {kPatchOutOmniOutSrc}}, {0, {kPatchOutSlotOutSrc}}, {0, {kPatchOutRackSrc}}, {0, {kPatchOutD2trSrc}}};
+constexpr GroupPart kHeadAmpParts[] = {{0, {kInputHA}}, {0, {kInputPhase}}, {0, {kVESKA}}};
+
+enum class Chosen {
+    ByMode,     // each channel has a switch and names its groups
+    BySends,    // each bus has a switch and protects what is sent to it
+    ByInstance, // each has a switch for all of its values
+    ByOneSwitch,
+    ByPatch // alignOutputPatch decides source by source
+};
+
+struct Step {
+    std::span<const GroupPart> parts;
+    Chosen chosen;
+    Module safe, focus;
+    Module selectKeys = kNoModule;
+    int firstInstance = 0; // of the switches
+};
+constexpr Step kSteps[] = {
+    {kInputParts, Chosen::ByMode, kSetupRecallSafeIn, kSceneFocusRecallIn, kBackupSelPressIn},
+    {kSendsToMixes, Chosen::BySends, kSetupRecallSafeMix, kSceneFocusRecallMix},
+    {kMixParts, Chosen::ByMode, kSetupRecallSafeMix, kSceneFocusRecallMix, kBackupSelPressMix},
+    {kMatrixParts, Chosen::ByMode, kSetupRecallSafeMatrix, kSceneFocusRecallMatrix, kBackupSelPressMatrix},
+    {kSendsToMatrices, Chosen::BySends, kSetupRecallSafeMatrix, kSceneFocusRecallMatrix},
+    {kStereoParts, Chosen::ByMode, kSetupRecallSafeStereo, kSceneFocusRecallStereo, kBackupSelPressStereo},
+    {kRackParts, Chosen::ByInstance, kSetupRecallSafeRack, kSceneFocusRecallRack},
+    {kEffectParts, Chosen::ByInstance, kSetupRecallSafeRack, kSceneFocusRecallRack, kNoModule,
+     kFirstEffectRack},
+    {kDCAParts, Chosen::ByInstance, kSetupRecallSafeDCA, kSceneFocusRecallDCA},
+    {kWholeDCAParts, Chosen::ByInstance, kSetupRecallSafeDCAAll, kSceneFocusRecallDCAAll, kBackupSelPressDCA},
+    {kMuteMasterParts, Chosen::ByOneSwitch, kSetupRecallSafeMuteMaster, kSceneFocusRecallMuteMaster},
+    {kInputNameParts, Chosen::ByOneSwitch, kSetupRecallSafeInputName, kSceneFocusRecallInputName},
+    {kOutputNameParts, Chosen::ByOneSwitch, kSetupRecallSafeOutputName, kSceneFocusRecallOutputName},
+    {kInputPatchParts, Chosen::ByOneSwitch, kSetupRecallSafeInputPatch, kSceneFocusRecallInputPatch},
+    {kOutputPatchParts, Chosen::ByOneSwitch, kSetupRecallSafeOutputPatch, kSceneFocusRecallOutputPatch},
+    {kOutputSourceParts, Chosen::ByPatch, kNoModule, kNoModule},
+    {kHeadAmpParts, Chosen::ByOneSwitch, kNoModule, kSceneFocusRecallHA},
+};
+
+static_assert(int{kRecallSafeOn} == int{kFocusRecallOn} && int{kRecallSafeMode} == int{kFocusRecallMode});
+
+// One walk over the steps: the focus takes marks away, recall safe sets them.
+class Pass {
+public:
+    Pass(const Values& v, bool focus)
+        : v(v)
+        , focus(focus) {}
+
+    void run(const Step& step) const {
+        const Module switches = focus ? step.focus : step.safe;
+        if (switches == kNoModule) return;
+        switch (step.chosen) {
+        case Chosen::ByMode:
+            return byMode(step, switches);
+        case Chosen::BySends:
+            return bySends(step, switches);
+        case Chosen::ByInstance:
+            return byInstance(step, switches);
+        case Chosen::ByOneSwitch:
+            if (v.isOn({switches, 0, kRecallSafeOn}))
+                for (const GroupPart& part : step.parts) markAll(v, part.values, !focus);
+            return;
+        case Chosen::ByPatch:
+            return;
+        }
+    }
+
+    static void markAll(const Values& v, const ParameterRun& values, bool on) {
+        CElement& element = v.element(values.module);
+        if (values.last == ParameterRun::ToTheLast && values.first == 0) return element.SetAllSafeMarks(on);
+        for (int i = 0; i < element.instances(); ++i)
+            values.forEach(v, [&](int p) { element.SetSafeMark(i, p, on); });
+    }
+
+private:
+    // Whoever holds the select key of a channel protects it wholly.
+    bool isHeld(const Step& step, int index) const {
+        return !focus && step.selectKeys != kNoModule && v.isOn({step.selectKeys, index, kSelPress});
+    }
+    void mark(const ParameterRun& values, int index) const {
+        values.forEach(v, [&](int p) { setSafe(v, {values.module, index, p}, !focus); });
+    }
+
+    void byMode(const Step& step, Module switches) const {
+        for (int i = 0; i < v.count(switches); ++i) {
+            const bool held = isHeld(step, i);
+            if (!held && !v.isOn({switches, i, kRecallSafeOn})) continue;
+            const int mode = held ? kAllGroups : v.get({switches, i, kRecallSafeMode});
+            for (const GroupPart& part : step.parts)
+                if (mode & (kAllGroups | 1 << part.group)) mark(part.values, i);
+        }
+    }
+    void bySends(const Step& step, Module switches) const {
+        for (const GroupPart& part : step.parts)
+            if (v.isOn({switches, part.group, kRecallSafeOn}) &&
+                v.get({switches, part.group, kRecallSafeMode}) & 1 << kSendsToBusGroup)
+                markAll(v, part.values, !focus);
+    }
+    void byInstance(const Step& step, Module switches) const {
+        for (int i = step.firstInstance; i < v.count(switches); ++i)
+            if (isHeld(step, i) || v.isOn({switches, i, kRecallSafeOn}))
+                for (const GroupPart& part : step.parts) mark(part.values, i - step.firstInstance);
+    }
+
+    const Values& v;
+    const bool focus;
+};
+} // namespace
+
+void clearSafeMarks(const Values& v) {
+    for (int module = 0; module < kModuleCount; ++module) v.memory[module].SetAllSafeMarks(false);
+}
+
+void markSafeValues(const Values& v) {
+    clearSafeMarks(v);
+    if (recallsFocusOnly(v)) {
+        for (const Step& step : kSteps)
+            for (const GroupPart& part : step.parts) Pass::markAll(v, part.values, true);
+        for (const Step& step : kSteps) Pass(v, true).run(step);
+    }
+    for (const Step& step : kSteps) Pass(v, false).run(step);
+}
+
+void alignSafeMarks(const Values& v, const RecordOperation& operation) {
+    const IncomingScene scene(operation);
+    alignPairs(v, scene);
+    alignOutputPatch(v, scene);
+    alignHeadAmps(v, scene, operation.entry);
+}

@@ -1,0 +1,195 @@
+#include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/recall/proceduretables.h"
+#include "console/SourceFiles/recall/safemarks.h"
+#include "console/SourceFiles/rules/activity.h"
+#include "console/SourceFiles/rules/cue.h"
+#include "console/SourceFiles/rules/faderlaw.h"
+#include "console/SourceFiles/rules/headamps.h"
+#include "console/SourceFiles/rules/racktype.h"
+
+namespace {
+constexpr ChannelKind kWithFaders[] = {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs};
+
+// A scene brings these itself, and they decide about all the rest.
+constexpr Module kTakenFirst[] = {kSceneFocusRecallMaster,
+                                  kSceneFocusRecallHA,
+                                  kSceneFocusRecallIn,
+                                  kSceneFocusRecallMix,
+                                  kSceneFocusRecallMatrix,
+                                  kSceneFocusRecallStereo,
+                                  kSceneFocusRecallRack,
+                                  kSceneFocusRecallDCA,
+                                  kSceneFocusRecallDCAAll,
+                                  kSceneFocusRecallMuteMaster,
+                                  kSceneFocusRecallInputName,
+                                  kSceneFocusRecallOutputName,
+                                  kSceneFocusRecallInputPatch,
+                                  kSceneFocusRecallOutputPatch,
+                                  kInputPair,
+                                  kMixPair,
+                                  kMatrixPair,
+                                  kStereoPair,
+                                  kSceneSurroundMode};
+
+void takeFocusAndPairs(const Values& v, const IncomingScene& scene) {
+    for (const Module module : kTakenFirst)
+        for (int i = 0; i < v.count(module); ++i)
+            for (int p = 0; p < v.parameters(module); ++p) v.set({module, i, p}, scene.get({module, i, p}));
+}
+
+// -- tracking: a fader keeps its distance from what the scenes hold --
+
+template <class Work> void forEachTracked(const Values& v, Work work) {
+    for (const ChannelKind kind : kWithFaders) {
+        const ChannelModules& modules = modulesOf(kind);
+        for (int i = 0; i < modules.count; ++i)
+            if (v.get({modules.tracking, i, kTrackingOn}) == 1) work(modules, i);
+    }
+}
+
+void keepTrackedFaders(const Values& v) {
+    if (!v.isOn({kSetupTrackingRecallMaster, 0, kTrackingOn})) return;
+    const Values unmarked(v.memory, Change::None);
+    forEachTracked(v, [&](const ChannelModules& modules, int i) {
+        unmarked.copy({modules.fader, i}, {modules.trackingFader, i});
+    });
+}
+
+void moveTrackedFaders(const Values& v) {
+    const FaderLaw law(v.memory.clients().linkTable);
+    const bool on = v.isOn({kSetupTrackingRecallMaster, 0, kTrackingOn}) && !law.empty();
+    forEachTracked(v, [&](const ChannelModules& modules, int i) {
+        const At fader{modules.fader, i}, before{modules.trackingFader, i};
+        const int recalled = v.get(fader);
+        const int offset = 10 * v.get({modules.tracking, i, kTrackingOffset}); // in hundredths
+        if (on && recalled && offset && !isSafe(v, fader)) {
+            const int moved = law.position(law.level(recalled) + offset);
+            if (v.set(fader, moved) && moved == v.get(before))
+                v.element(modules.fader).ClearChanged(i, kFader, Change::Recall);
+        }
+        v.set(before, recalled);
+    });
+}
+
+void resetTrackingOffsets(const Values& v) {
+    for (const int switched : {kTrackingOn, kTrackingOffsetLock})
+        if (v.isOn({kSetupTrackingRecallMaster, 0, switched})) return;
+    for (const ChannelKind kind : kWithFaders) v.setAll(modulesOf(kind).tracking, kTrackingOffset, 0);
+}
+
+// -- cues, whose channels may have changed --
+
+constexpr Module fadeTimeOf(ChannelKind kind) {
+    constexpr Module modules[] = {kInputFadeTime, kMixFadeTime, kMatrixFadeTime, kStereoFadeTime,
+                                  kDCAFadeTime};
+    return modules[kind];
+}
+
+bool fadesIn(const Values& v, Module fade, int index) {
+    return v.isOn({fade, index, kFadeLevelOn}) && v.isOn({fade, index, kFadeTime}) &&
+           v.isOn({fade, index, kFadeStartOffset});
+}
+
+// A raised fader releases the channel's cue, except while it is still on its way.
+void releaseFaderCues(const Values& v) {
+    if (!v.isOn({kSetupCue, 0, kFaderCueRelease})) return;
+    for (const ChannelKind kind : kWithFaders) {
+        const ChannelModules& modules = modulesOf(kind);
+        for (int i = 0; i < modules.count; ++i)
+            if (v.isOn({modules.cue, i}) && v.isOn({modules.fader, i}) && !fadesIn(v, fadeTimeOf(kind), i))
+                v.runRules({modules.cue, i}, 0);
+    }
+}
+
+void cuePartners(const Values& v, Module cue, Module pair) {
+    for (int i = 0; i < v.count(pair); ++i)
+        if (v.isOn({cue, i}) && v.isOn({pair, i}) && (i ^ 1) < v.count(pair))
+            v.setWithRules({cue, i ^ 1}, 1, kFromApi);
+}
+
+void alignCues(const Values& v) {
+    if (v.isOn({kSetupCue, 0, kCueLast})) return;
+    const int active = v.get({kSetupCue, 0, kCueActive});
+    if (active == kKeyInCue) cuePartners(v, kSetupCueKeyIn, kInputDyna1Pair);
+    if (active == kInputCue) cuePartners(v, kSetupCueInput, kInputPair);
+    if (active == kOutputCue)
+        for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts})
+            cuePartners(v, modulesOf(kind).cue, modulesOf(kind).pair);
+}
+
+void releaseCuesOfEmptyRacks(const Values& v) {
+    for (int effect = 0; effect < v.count(kSetupCueEffect); ++effect)
+        if (v.isOn({kSetupCueEffect, effect}) &&
+            v.get({kRackMount, effect + kFirstEffectRack, kRackMountType}) != kInternalEffect)
+            v.setWithRules({kSetupCueEffect, effect}, 0, kFromApi);
+}
+
+// -- what the scene doesn't hold, but depends on it --
+
+void resetFadersOfInitialScene(const Values& v) {
+    constexpr int nominalFaders = 20; // of kSetupPreference
+    if (v.isOn({kSetupPreference, nominalFaders}))
+        for (int i = 0; i < modulesOf(kInputs).count; ++i)
+            v.setWithRules({kInputFader, i}, kNominalLevel, kFromApi);
+}
+
+void selectPairsForPaste(const Values& v) {
+    int first = 0;
+    for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts}) {
+        for (int left = 0; left + 1 < modulesOf(kind).count; left += 2)
+            if (isPaired(v, kind, left))
+                v.setWithRules({kSetupGlobalPasteChSelOut, first + left + 1},
+                               v.get({kSetupGlobalPasteChSelOut, first + left}), kFromApi);
+        first += modulesOf(kind).count;
+    }
+}
+
+} // namespace
+
+// A scene remembers which slots the external head amps were in.
+void recall::storeScene(RecordOperation& store) {
+    copyModule(Values(store.memory, store.kinds), kSetupVESKA, kVESKASetup);
+}
+
+void recall::beforeScene(RecordOperation& recall) {
+    if (recall.memory.rawAccess) return;
+    const Values v(recall.memory, recallKinds(recall.kinds));
+    if (recall.entry != kNoEntry && !recall.undo) keepTrackedFaders(v);
+    if (recall.withProcedures) {
+        takeFocusAndPairs(v, IncomingScene(recall));
+        markSafeValues(v);
+        alignSafeMarks(v, recall);
+    } else {
+        clearSafeMarks(v);
+    }
+    if (recall.entry != kNoEntry)
+        for (int i = 0; i < v.count(kSceneMuteMaster); ++i) setSafe(v, {kSceneMuteMaster, i});
+}
+
+void recall::afterScene(RecordOperation& recall) {
+    const Values v(recall.memory, recallKinds(recall.kinds));
+    updateAllActiveOnMirrors(v);
+    if (recall.entry == 0) {
+        resetFadersOfInitialScene(v);
+        copyModule(v, kSetupVESKA, kVESKASetup);
+    }
+    if (recall.entry != kNoEntry) {
+        if (!recall.undo) moveTrackedFaders(v);
+        resetTrackingOffsets(v);
+        v.element(kInputFader).CopyParamStorage(kFader, v.element(kRP_Input_Fader), kRP_Level);
+    }
+    releaseFaderCues(v);
+    v.setWithRules({kBackupIndicator, 0}, v.anyOn(kInputLCR), kFromApi);
+    v.setWithRules({kBackupIndicator, 1}, v.anyOn(kMixLCR), kFromApi);
+
+    const Values cues(recall.memory, v.kinds | Change::Cue);
+    alignCues(cues);
+    releaseCuesOfEmptyRacks(cues);
+    releaseKeyInCue(cues);
+
+    recall.memory.inputPatcher().SyncFromMemory(recall.memory);
+    recall.memory.outputPatcher().SyncFromMemory(recall.memory);
+    updateVESKAFromPatch(v);
+    constexpr ChangeKinds pasteSelection = 0x008;
+    selectPairsForPaste(Values(recall.memory, recall.kinds | pasteSelection));
+}
