@@ -21,6 +21,8 @@ TEST_F(Collections, CarryTheirValuesToAnotherMemory) {
             for (int p = field.firstParameter; field.recalled && p <= field.lastParameter; ++p)
                 for (int i = 0; i < memory[field.module].instances(); ++i)
                     put(field.module, i, p, memory[field.module].GetMaxValue(p, i));
+        // What can be undone stays where it was done.
+        for (const int list : {0, 1}) put(kSetupTCEventSetting, list, kTCEventCanUndo, 0);
         const bool channels = std::ranges::count(kind.fields, InstanceMode::Record, &RecordField::mode) > 0;
         const int last = channels ? 2 : kind.records - 1;
         for (int record : {0, last}) {
