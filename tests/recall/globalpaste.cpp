@@ -8,7 +8,7 @@ protected:
         return memory.globalPaste().Paste(kind, entry, Change::All, origin);
     }
     int stored(int module, int index, int parameter = 0) {
-        return library(kScenes)
+        return library(kSceneLibrary)
             .GetEntryField(5, {std::uint16_t(module), std::uint16_t(parameter), std::uint16_t(index)})
             .value_or(-1);
     }
@@ -56,7 +56,7 @@ TEST_F(GlobalPaste, WritesTheChosenSettingsOfTheChosenChannels) {
     EXPECT_EQ(stored(kDCAFader, 1), 500);
 
     EXPECT_EQ(get(kInputEQ, 4, kEQ2G), 10); // the live scene stays as it is
-    EXPECT_EQ(library(kScenes).Recall(0, 0, 5, Change::All), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).Recall(0, 0, 5, Change::All), Mem::Done);
 }
 
 TEST_F(GlobalPaste, RefusesWithoutTouchingTheScene) {
@@ -70,7 +70,7 @@ TEST_F(GlobalPaste, RefusesWithoutTouchingTheScene) {
     put(kUK_UserLevel, 0, kUserLevel, 2);
     put(kUK_SceneList_Store_Sort, 0, kCurrentKey, 0);
     EXPECT_EQ(paste(CGlobalPaste::Inputs, 5, kRequested), Mem::UserRefused);
-    library(kScenes).SetAttribute(5, true, Change::All);
+    library(kSceneLibrary).SetAttribute(5, true, Change::All);
     EXPECT_EQ(paste(CGlobalPaste::Inputs), Mem::ProtectedEntry);
     EXPECT_EQ(faderOf(5), 100);
 }

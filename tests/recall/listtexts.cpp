@@ -21,10 +21,10 @@ TEST_F(ListTexts, CarryNames) {
 TEST_F(ListTexts, CarryTitles) {
     store(7, 100);
     std::string_view read = "_007,Sunday\x02\r\n_008,empty entry\r\n_999,x\r\n";
-    EXPECT_EQ(csvReadTitles(memory, kScenes, read), Mem::Done);
-    EXPECT_EQ(library(kScenes).GetTitle(7), "Sunday\x7F         ");
+    EXPECT_EQ(csvReadTitles(memory, kSceneLibrary, read), Mem::Done);
+    EXPECT_EQ(library(kSceneLibrary).GetTitle(7), "Sunday\x7F         ");
     std::string text;
-    csvWriteTitles(memory, kScenes, text);
+    csvWriteTitles(memory, kSceneLibrary, text);
     EXPECT_NE(text.find("_006,\r\n_007,Sunday"), text.npos);
     EXPECT_EQ(csvSectionSize(6), 11536);
     EXPECT_EQ(csvSectionSize(5), 1525);

@@ -34,14 +34,14 @@ protected:
         LibraryTest::put(setting.at.module, setting.at.index, setting.at.parameter, setting.value);
     }
     int get(At at) { return LibraryTest::get(at.module, at.index, at.parameter); }
-    int recall(int entry) { return library(kScenes).Recall(0, 0, entry, Change::All); }
+    int recall(int entry) { return library(kSceneLibrary).Recall(0, 0, entry, Change::All); }
 
     void check(const RecallCase& expected) {
         SCOPED_TRACE(expected.what);
         memory.Reset(true);
         for (const Setting& setting : expected.scene) change(setting);
         for (const Fate& fate : expected.fates) put({fate.at, fate.scene});
-        ASSERT_EQ(library(kScenes).Store(0, 0, 5, Change::All), Mem::Done);
+        ASSERT_EQ(library(kSceneLibrary).Store(0, 0, 5, Change::All), Mem::Done);
         for (const Setting& setting : expected.console) put(setting);
         for (const Fate& fate : expected.fates) put({fate.at, fate.live});
         ASSERT_EQ(recall(5), Mem::Done);
@@ -132,7 +132,7 @@ TEST_F(SceneRecall, TrackedFadersKeepTheirDistance) {
     ASSERT_EQ(recall(5), Mem::Done);
     EXPECT_EQ(get({kInputFader}), 530);
     EXPECT_EQ(get({kBackupTrackingInputFader}), 500);
-    ASSERT_EQ(library(kScenes).RecallUndo(Change::All), Mem::Done);
+    ASSERT_EQ(library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
     EXPECT_EQ(get({kInputFader}), 100);
 }
 
@@ -153,14 +153,14 @@ TEST_F(SceneRecall, TheInitialChannelIsNobodysOwn) {
                                                              {{kBackupInputHA, 3, kHAGain}, 30},
                                                              {{kInputEQ, 3, kEQ2G}, 40}})
         put(own);
-    ASSERT_EQ(library(kInputChannels).Store(0, 3, 7, Change::All), Mem::Done);
-    ASSERT_EQ(library(kInputChannels).Recall(0, 3, 0, Change::All), Mem::Done);
+    ASSERT_EQ(library(kInputChannelLibrary).Store(0, 3, 7, Change::All), Mem::Done);
+    ASSERT_EQ(library(kInputChannelLibrary).Recall(0, 3, 0, Change::All), Mem::Done);
     EXPECT_EQ(get({kInputEQ, 3, kEQ2G}), 0);
     EXPECT_EQ(get({kInputHA, 3, kHAGain}), 30);
     EXPECT_EQ(get({kNameInputChannel, 3}), memory[kNameInputChannel].GetInstanceDefault(3, 0));
 
     // Elsewhere it takes the settings of its head amp to the one there.
-    ASSERT_EQ(library(kInputChannels).Recall(0, 8, 7, Change::All), Mem::Done);
+    ASSERT_EQ(library(kInputChannelLibrary).Recall(0, 8, 7, Change::All), Mem::Done);
     EXPECT_EQ(get({kInputEQ, 8, kEQ2G}), 40);
     EXPECT_EQ(get({kInputHA, 8, kHAGain}), 30);
 }

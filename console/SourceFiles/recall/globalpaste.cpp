@@ -1,13 +1,14 @@
 #include "console/SourceFiles/recall/globalpaste.h"
 
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/libraries/librarynumbers.h"
 #include "console/SourceFiles/libraries/rights.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/recall/pastechoice.h"
 #include "console/SourceFiles/rules/headamps.h"
 
 int CGlobalPaste::Copy(ChangeKinds kinds, Origin origin) {
-    CLibraryBase& scenes = *memory.library(0);
+    CLibraryBase& scenes = *memory.library(kSceneLibrary);
     if (scenes.IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
     std::vector<std::byte> record(scenes.GetRecordSize());
     if (const int result = scenes.ReadRecord(0, 0, record)) return result;
@@ -22,7 +23,7 @@ int CGlobalPaste::Copy(ChangeKinds kinds, Origin origin) {
 }
 
 int CGlobalPaste::Paste(int kind, int entry, ChangeKinds kinds, Origin origin) {
-    CLibraryBase& scenes = *memory.library(0);
+    CLibraryBase& scenes = *memory.library(kSceneLibrary);
     if (!HasData()) return Mem::NotAvailable;
     if (kind < Inputs || kind > PatchesAndNames || entry < 0 || entry > scenes.GetMaxNumber())
         return Mem::OutOfRange;

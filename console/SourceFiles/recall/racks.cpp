@@ -1,8 +1,8 @@
+#include "console/SourceFiles/libraries/librarynumbers.h"
 #include "console/SourceFiles/recall/proceduretables.h"
 #include "console/SourceFiles/rules/racktype.h"
 
 namespace {
-constexpr int kEffects = 9, kHeadAmps = 10; // libraries
 
 // -- graphic equalizers --
 
@@ -53,7 +53,7 @@ void tellMovedUnits(const Values& v, const RecordOperation& recall) {
     for (int unit = 0; unit < v.count(kVESKASetup); ++unit)
         if (v.get({kVESKASetup, unit, kVESKAPort}) != v.get({kSetupVESKA, unit, kVESKAPort}))
             moved |= 1 << unit;
-    if (moved) v.memory.post(kPreRecallStep, recall.kinds, {kHeadAmps, recall.entry, moved});
+    if (moved) v.memory.post(kPreRecallStep, recall.kinds, {kHeadAmpLibrary, recall.entry, moved});
 }
 
 // Entries 0 and 1 are also those that a scene can be linked to.
@@ -70,13 +70,13 @@ void linkScene(const RecordOperation& recall) {
 // The effect in a rack has a title of its own.
 void recall::storeEffect(RecordOperation& store) {
     if (store.entry != kNoEntry)
-        copyTitle(Values(store.memory, store.kinds), {kBackupLibraryTitle, kEffects, kTitle1},
+        copyTitle(Values(store.memory, store.kinds), {kBackupLibraryTitle, kEffectLibrary, kTitle1},
                   {kEffect, store.channel, kTitle1});
 }
 void recall::afterEffect(RecordOperation& recall) {
     if (!isWholeBlock(recall))
-        copyTitle(Values(recall.memory, recallKinds(recall.kinds)), {kBackupLibraryTitle, kEffects, kTitle1},
-                  {kEffect, recall.channel, kTitle1});
+        copyTitle(Values(recall.memory, recallKinds(recall.kinds)),
+                  {kBackupLibraryTitle, kEffectLibrary, kTitle1}, {kEffect, recall.channel, kTitle1});
 }
 
 void recall::beforeGEQ(RecordOperation& recall) {
