@@ -48,6 +48,7 @@ StripWindow::StripWindow(AddOn& addOn, const Strips& strips)
     auto* area = new QScrollArea(this);
     area->setFrameShape(QFrame::NoFrame);
     area->setWidget(group);
+    area->setMinimumSize(1, 1); // it may become lower than it likes, with only one section left
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(area);

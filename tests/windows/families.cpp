@@ -50,6 +50,7 @@ TEST_F(Families, ASheetsKeysBelongToTheirChannels) {
 
 TEST_F(Families, StripsFollowTheirChannelsAndFoldTogether) {
     const auto window = open<StripWindow>(1);
+    window->show();
     const auto& strips = window->strips();
     ASSERT_EQ(strips.size(), 4u);
     EXPECT_TRUE(strips[1]->widgets().errors().isEmpty());
