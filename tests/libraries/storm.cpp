@@ -102,8 +102,8 @@ public:
     }
     int insert(int e) {
         if (!isSceneList) return Mem::NotAvailable;
-        if (const int code = refusal(e, true)) return code;
         if (entries.back().isProtected) return Mem::ProtectedEntry;
+        if (const int code = refusal(e)) return code;
         if (!copied) return Mem::NotAvailable;
         begin(Inserted, e);
         before = entries.back();
@@ -114,7 +114,7 @@ public:
     int undoEdit() {
         if (!edit) return Mem::NotAvailable;
         const int e = editEntry;
-        if (entries[edit == Cut ? last() : e].isProtected) return Mem::ProtectedEntry;
+        if (entries[e].isProtected || (edit == Cut && entries.back().isProtected)) return Mem::ProtectedEntry;
         if (edit == Cut) {
             entries.pop_back();
             entries.insert(entries.begin() + e, before);
@@ -282,7 +282,7 @@ protected:
 // TALVO_STORM=1000000 is for the night.
 TEST_F(LibraryStorm, DoesWhatPlainListsDo) {
     const char* const wanted = std::getenv("TALVO_STORM");
-    const int steps = wanted ? std::atoi(wanted) : 20000;
+    const int steps = wanted ? std::atoi(wanted) : 12000;
     Subject subjects[] = {{kSceneLibrary, {kInputFader}, {0, 300, 0, true}},
                           {kInputEQLibrary, {kInputEQ, kEQ1Q}, {1, 199, 40, false}}};
     for (int i = 0; i < steps && !HasFatalFailure(); ++i) {

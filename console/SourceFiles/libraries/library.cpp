@@ -390,8 +390,8 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
             note(kLibRecallUndoVariant, kind, kinds);
             note(kLibRecallUndoCh, channel, kinds);
         }
-        RecordOperation request{memory, *this, kind, channel, entry, GetEntryKind(entry).value_or(kind),
-                                kinds};
+        RecordOperation request{
+            memory, *this, kind, channel, entry, IsPresetEntry(entry) ? kind : *GetEntryKind(entry), kinds};
         request.record = record;
         request.origin = origin;
         writeToMemory(request);

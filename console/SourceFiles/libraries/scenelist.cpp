@@ -19,10 +19,10 @@ int CLibraryBase::checkEdit(int entry, bool force, Origin origin) {
     return IsLockedForUser(origin, kSceneStore, kLibraryStore) ? Mem::UserRefused : Mem::Done;
 }
 
-// The last edit can be taken back, the last store no more.
+// The last edit can be taken back, the last store no more. A console keeps its own notes of edits.
 void CLibraryBase::noteEdit(int status, int entry, ChangeKinds kinds) {
-    note(kLibEditUndoStatus, status, kinds);
-    note(kLibEditUndoNum, entry, kinds);
+    note(kLibEditUndoStatus, status, kinds & Change::Observers);
+    note(kLibEditUndoNum, entry, kinds & Change::Observers);
     noteUndo(OfStore, {}, kinds);
 }
 
@@ -45,7 +45,7 @@ int CLibraryBase::EditCopy(int entry, ChangeKinds kinds, Origin origin) {
     UpdateRecordChecksum(copy.record);
 
     MemoryOperation operation(memory);
-    note(kLibEditCopyStatus, CopyOfScene, kinds);
+    note(kLibEditCopyStatus, CopyOfScene, kinds & Change::Observers);
     noteUndo(OfStore, {}, kinds);
     memory.post(kEditCopied, kinds, {number(), entry});
     copied = std::move(copy);
@@ -90,7 +90,7 @@ int CLibraryBase::EditCut(int entry, bool force, ChangeKinds kinds, Origin origi
     memory.post(kEditCutStarting, kinds, {number(), entry, force});
 
     MemoryOperation operation(memory);
-    note(kLibEditCopyStatus, copy.used ? CopyOfScene : CopyOfEmptyEntry, kinds);
+    note(kLibEditCopyStatus, copy.used ? CopyOfScene : CopyOfEmptyEntry, kinds & Change::Observers);
     noteEdit(Cut, entry, kinds);
     memory.post(kEditCutDone, kinds, {number(), entry, force});
     std::ranges::fill(slot(entry), std::byte{0});
@@ -105,10 +105,8 @@ int CLibraryBase::EditCut(int entry, bool force, ChangeKinds kinds, Origin origi
 
 // The last entry drops out of the list. When it holds a scene, the undo brings that back too.
 int CLibraryBase::EditInsert(int entry, ChangeKinds kinds, Origin origin) {
-    if (numberMap.empty()) return Mem::NotAvailable;
-    if (const int refused = refusal(entry, true)) return refused;
-    if (IsProtected(GetMaxNumber())) return Mem::ProtectedEntry;
-    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (!numberMap.empty() && IsProtected(GetMaxNumber())) return Mem::ProtectedEntry;
+    if (const int refused = checkEdit(entry, false, origin)) return refused;
     if (copied.record.empty()) return Mem::NotAvailable;
     StoredRecord displaced = take(GetMaxNumber());
     memory.post(kEditInsertStarting, kinds, {number(), entry});
@@ -127,8 +125,8 @@ int CLibraryBase::EditInsert(int entry, ChangeKinds kinds, Origin origin) {
 int CLibraryBase::EditUndo(ChangeKinds kinds, Origin origin) {
     if (!(CanUndo() & OfEdit)) return Mem::NotAvailable;
     const int status = editUndo.status, entry = editUndo.entry, last = GetMaxNumber();
-    // Where the record lies that the undo replaces: a cut one went to the end.
-    if (IsProtected(status == Cut ? last : entry)) return Mem::ProtectedEntry;
+    // The record of a cut scene went to the end, where another may have been protected since.
+    if (IsProtected(entry) || (status == Cut && IsProtected(last))) return Mem::ProtectedEntry;
     if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
     memory.post(kEditUndoStarting, kinds, {number(), entry});
 
