@@ -38,6 +38,25 @@ TEST_F(Collections, CarryTheirValuesToAnotherMemory) {
     }
 }
 
+// Nothing that a value may be is taken for damage, or a loaded scene would lose it.
+TEST_F(Collections, AllowedValuesAreValid) {
+    for (const bool highest : {false, true}) {
+        for (int m = 0; m < kModuleCount; ++m)
+            for (int p = 0; memory[m].area() != StorageArea::None && p < memory[m].parameters(); ++p)
+                for (int i = 0; i < memory[m].instances(); ++i)
+                    put(m, i, p, highest ? memory[m].GetMaxValue(p, i) : memory[m].GetMinValue(p, i));
+        for (int number = 0; number < kLibraryCount + kCollectionCount; ++number) {
+            CCollectionBase& of =
+                number < kLibraryCount ? library(number) : *memory.collection(number - kLibraryCount);
+            std::vector<std::byte> record(of.GetRecordSize());
+            for (int kind = 0; kind < of.GetNumRecordKinds(); ++kind) {
+                ASSERT_EQ(of.ReadRecord(kind, 0, record), Mem::Done);
+                EXPECT_EQ(of.ValidateRecord(record), Mem::Done) << number << ", kind " << kind;
+            }
+        }
+    }
+}
+
 TEST_F(Collections, ShareAModuleAmongTheirRecords) {
     for (int i = 0; i < 48; ++i) put(kSetupUserDefine, i, kUdefFunc, 0);
     std::vector<std::byte> third = read(1, 2);

@@ -17,9 +17,8 @@ struct Entry {
 // What a library does, told with plain lists. One value stands for the whole record.
 class Model {
 public:
-    Model(int first, int last, int lastPreset, bool isSceneList)
+    Model(int last, int lastPreset, bool isSceneList)
         : entries(last + 1)
-        , first(first)
         , lastPreset(lastPreset)
         , isSceneList(isSceneList) {}
 
@@ -139,7 +138,7 @@ private:
         undoOfStore.reset();
     }
 
-    const int first, lastPreset;
+    const int lastPreset;
     const bool isSceneList;
     int edit = 0, editEntry = 0;
     Entry before;
@@ -283,8 +282,8 @@ protected:
 TEST_F(LibraryStorm, DoesWhatPlainListsDo) {
     const char* const wanted = std::getenv("TALVO_STORM");
     const int steps = wanted ? std::atoi(wanted) : 12000;
-    Subject subjects[] = {{kSceneLibrary, {kInputFader}, {0, 300, 0, true}},
-                          {kInputEQLibrary, {kInputEQ, kEQ1Q}, {1, 199, 40, false}}};
+    Subject subjects[] = {{kSceneLibrary, {kInputFader}, {300, 0, true}},
+                          {kInputEQLibrary, {kInputEQ, kEQ1Q}, {199, 40, false}}};
     for (int i = 0; i < steps && !HasFatalFailure(); ++i) {
         step(subjects[i % 3 == 0]);
         if (i % 1000 == 0) {

@@ -29,9 +29,11 @@ const ValueTypeRecord& typeOf(const RecordValues& values) {
     return ValueTypeTable[ElementDesc[values.field.module].parameters[values.parameter].valueType];
 }
 
-// Bits can't be out of range, full words and the user's own keys may hold anything.
+// Bits can't be out of range, full words and the user's own keys may hold anything, and what a locate time
+// may be depends on the machine.
 bool hasLimits(const RecordValues& values) {
-    return values.kind != kPackedBit && values.kind != kSInt32 && values.field.module != kSetupUserDefine;
+    return values.kind != kPackedBit && values.kind != kSInt32 && values.field.module != kSetupUserDefine &&
+           values.field.module != kSetupLocTime422;
 }
 
 bool isWithin(const ValueTypeRecord& type, std::int32_t value) {
