@@ -218,7 +218,8 @@ private:
 
     RowRef ref(const CListWidgeItem* row) const;
     RowRefs selectedRefs() const;
-    bool getPreference(int id, const CListWidgeItem& row) const;
+    enum Preference { AskBeforeStore = 6, AskBeforeRecall = 7 };
+    bool getPreference(Preference id, const CListWidgeItem& row) const;
     bool confirm(const QString& question);
     void showChanged(CListWidgeItem& row);
     void forEach(const RowRefs& rows, const QString& progress, const RowCommand& command);

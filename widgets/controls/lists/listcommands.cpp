@@ -13,14 +13,11 @@
 
 namespace {
 
-// Preferences
-constexpr int kAskBeforeStore = 6, kAskBeforeRecall = 7;
-
 QString numbered(const QString& text, int number) { return text.arg(number, 3, 10, QLatin1Char('0')); }
 
 } // namespace
 
-bool CListWidge::getPreference(int id, const CListWidgeItem& row) const {
+bool CListWidge::getPreference(Preference id, const CListWidgeItem& row) const {
     IMemAPI* const memory = row.getMemAPI();
     IPrefsQuery* const preferences = memory ? memory->MAPI_prefs() : nullptr;
     return preferences && preferences->PQ_get(id).toBool();
@@ -63,7 +60,7 @@ void CListWidge::forEach(const RowRefs& rows, const QString& progress, const Row
 void CListWidge::Store() {
     const RowRefs rows = selectedRefs();
     if (rows.empty()) return;
-    const bool asks = getPreference(kAskBeforeStore, *rows.front().lock());
+    const bool asks = getPreference(AskBeforeStore, *rows.front().lock());
     bool first = true;
     const QPointer<CListWidge> alive(this);
     forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
@@ -82,7 +79,7 @@ void CListWidge::Recall() {
     const RowRefs rows = selectedRefs();
     const auto row = rows.empty() ? nullptr : rows.front().lock();
     if (!row) return;
-    if (getPreference(kAskBeforeRecall, *row) &&
+    if (getPreference(AskBeforeRecall, *row) &&
         !confirm(numbered(tr("Recall from %1 #%2?").arg(row->kindName()), row->getLibIndex())))
         return;
     goClearAllUndo(true);

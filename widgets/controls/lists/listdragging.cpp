@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int kAskBeforeStore = 6; // the preference
 constexpr int kScrollStep = 40, kScrollMs = 100;
 constexpr int kZoneAbove = 15, kZoneBelow = 10; // where the list scrolls: over its header and its last pixels
 
@@ -206,7 +205,7 @@ bool CListWidge::mayReplace(const ListDrag& drag, int target) {
     const int count = int(drag.records.size());
     if (!areWritable(target, target + count)) return false;
     const CListWidgeItem* const row = itemAt(target);
-    if (!row || !getPreference(kAskBeforeStore, *row)) return row;
+    if (!row || !getPreference(AskBeforeStore, *row)) return row;
     const CListWidgeItem* const last = itemAt(target + count - 1);
     if (!last || last->getDummyItem()) return confirm(tr("Too many rows are selected. \nStore anyway?"));
     if (count > 1) return confirm(tr("Store to multiple locations"));
