@@ -16,7 +16,7 @@ constexpr int highest = 18;
 
 enum Element : short { kInputDynamics2 = 57 };
 enum Parameter : short { kDynaType = 1, kDynaRange = 10, kDynaRatio = 13, kDynaGain = 14, kDynaKnee = 15 };
-enum Type { Gate, Ducking, Compressor, Expander, CompanderH, CompanderS, DeEsser };
+enum DynamicsType { Gate, Ducking, Compressor, Expander, CompanderH, CompanderS, DeEsser };
 
 // The second dynamics of inputs have companders in the place of the expander, and the de-esser.
 int kindOf(int element, int type) {

@@ -9,7 +9,7 @@ namespace {
 enum RecordType : char { ContainerRecord = 1, DirectoryRecord = 2, DataRecord = 3 };
 enum Flag : unsigned char { HasName = 0x40, HoldsContainers = 0x80 };
 
-constexpr unsigned short kVersion = 0x0200;
+constexpr unsigned short kContainerVersion = 0x0200;
 constexpr unsigned short kVersionOfUnknownKinds = 0x0100;
 constexpr int kNameLength = 32;
 constexpr std::size_t kRecordHeader = 8; // type, padding, length
@@ -91,7 +91,7 @@ std::size_t CMwtFile::GetSize() const {
 
 void CMwtFile::Assemble(QByteArray& image) const {
     putRecordHeader(image, ContainerRecord, name ? kNamedHeader : kShortHeader);
-    put(image, isKnown(kind) ? kVersion : kVersionOfUnknownKinds);
+    put(image, isKnown(kind) ? kContainerVersion : kVersionOfUnknownKinds);
     image.append(char(kind)).append(char((isOuter(kind) ? HoldsContainers : 0) | (name ? HasName : 0)));
     put(image, quint16(entries.size()));
     put(image, id);
@@ -194,7 +194,7 @@ std::optional<CMwtDataDecoder::Container> CMwtDataDecoder::open(std::size_t offs
     const auto length = in.take<quint32>();
     const auto version = in.take<quint16>();
     if (!in || type != ContainerRecord || (length != kShortHeader && length != kNamedHeader)) return {};
-    if (version > kVersion) {
+    if (version > kContainerVersion) {
         if (tooNew) *tooNew = true;
         return {};
     }
