@@ -129,10 +129,8 @@ int CCollectionBase::RecordToMemory(int kind, int record, ChangeKinds kinds, std
         usePredicate ? hookAt(RecordPredicateTable, layout.kind->predicate) : nullptr;
     const bool image = layout.kind->options & RecordKind::DirectRecall;
     const bool direct = image || memory.rawAccess;
-    const bool sameImage = image && std::equal(data.begin() + kRecordHeaderSize,
-                                               data.begin() + kRecordHeaderSize +
-                                                   static_cast<int>(memory.area(StorageArea::Scene).size()),
-                                               memory.client().context);
+    const bool sameImage = image && std::memcmp(data.data() + kRecordHeaderSize, memory.client().context,
+                                                memory.area(StorageArea::Scene).size()) == 0;
     ClientScope client(memory);
     if (image) client->applyRules = false;
 
@@ -144,7 +142,7 @@ int CCollectionBase::RecordToMemory(int kind, int record, ChangeKinds kinds, std
                         *stored = element.StoredValues(values.parameter);
         const int first = firstInstance(field, *layout.kind, record, values.count);
         if (values.count == element.instances() &&
-            std::equal(incoming, incoming + storedSize(values.kind, values.count), stored))
+            std::memcmp(incoming, stored, storedSize(values.kind, values.count)) == 0)
             continue;
 
         const CElement::UncheckedAccess unchecked(element);

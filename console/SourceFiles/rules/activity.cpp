@@ -1,5 +1,7 @@
 #include "console/SourceFiles/rules/activity.h"
 
+#include <bitset>
+
 namespace {
 constexpr int kGroups = 8; // of mutes and of DCAs
 
@@ -7,10 +9,19 @@ constexpr int kGroups = 8; // of mutes and of DCAs
 enum { kInputCueActive = 4, kDCACueActive = 5, kOutputCueActive = 6 };
 enum { kOutputsHeard = 1, kInputsHeard = 2, kNothingHeard = 3 };
 
-bool isMuted(const Values& v, const ChannelModules& channel, int index) {
-    if (v.isOn({channel.muteSafe, index})) return false;
+// One bit for each mute group that is on.
+using MuteGroups = std::bitset<kGroups>;
+
+MuteGroups activeMuteGroups(const Values& v) {
+    MuteGroups active;
+    for (int group = 0; group < kGroups; ++group) active[group] = v.isOn({kSceneMuteMaster, group});
+    return active;
+}
+
+bool isMuted(const Values& v, const ChannelModules& channel, int index, MuteGroups active) {
+    if (active.none() || v.isOn({channel.muteSafe, index})) return false;
     for (int group = 0; group < kGroups; ++group)
-        if (v.isOn({channel.mute, index, group}) && v.isOn({kSceneMuteMaster, group})) return true;
+        if (active[group] && v.isOn({channel.mute, index, group})) return true;
     return false;
 }
 
@@ -62,12 +73,16 @@ bool passesSolo(const Values& v, ChannelKind kind, int index) {
     }
     return true;
 }
+
+bool isAssigned(const Values& v, ChannelKind kind, int index, MuteGroups muted) {
+    const ChannelModules& channel = modulesOf(kind);
+    return v.isOn({channel.on, index}) && !isMuted(v, channel, index, muted) && passesSolo(v, kind, index);
+}
 } // namespace
 
 bool isChannelAssigned(CMixerMemory& memory, ChannelKind kind, int index) {
     const Values v(memory, Change::None);
-    const ChannelModules& channel = modulesOf(kind);
-    return v.isOn({channel.on, index}) && !isMuted(v, channel, index) && passesSolo(v, kind, index);
+    return isAssigned(v, kind, index, activeMuteGroups(v));
 }
 
 void updateActiveOnMirror(const Values& v, ChannelKind kind, int index) {
@@ -77,7 +92,11 @@ void updateActiveOnMirror(const Values& v, ChannelKind kind, int index) {
 }
 
 void updateActiveOnMirrors(const Values& v, ChannelKind kind) {
-    for (int i = 0; i < modulesOf(kind).count; ++i) updateActiveOnMirror(v, kind, i);
+    ClientScope client(v.memory);
+    client->libraryAccess = true;
+    const MuteGroups muted = activeMuteGroups(v);
+    for (int i = 0; i < modulesOf(kind).count; ++i)
+        v.set({modulesOf(kind).activeOn, i}, isAssigned(v, kind, i, muted));
 }
 
 void updateAllActiveOnMirrors(const Values& v) {
