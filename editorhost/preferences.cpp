@@ -1,15 +1,12 @@
 #include "editorhost/preferences.h"
 
+#include "platform/preferences.h"
 #include "platform/settings.h"
 #include "platform/variantstream.h"
 
 #include <vector>
 
 namespace {
-
-constexpr int kInputPort = 8;
-constexpr int kOutputPort = 9;
-constexpr int kConsoleModel = 514;
 
 struct Number {
     int id;
@@ -18,18 +15,18 @@ struct Number {
 constexpr Number numbers[] = {{0, 0},  {1, 1},  {2, 1},  {3, 1},   {4, 1},   {10, 1},
                               {6, 1},  {7, 0},  {5, 0},  {13, 1},  {14, 1},  {15, 1},
                               {16, 1}, {17, 0}, {22, 1}, {512, 0}, {513, 0}, {514, 1}};
-constexpr int texts[] = {11, kInputPort, 12, kOutputPort};
+constexpr int texts[] = {11, preference::InputPort, 12, preference::OutputPort};
 
 QVariant defaultOf(int id) {
     for (const Number& number : numbers)
         if (number.id == id) return number.value;
-    if (id == kInputPort || id == kOutputPort) return QUuid().toString();
+    if (id == preference::InputPort || id == preference::OutputPort) return QUuid().toString();
     return {};
 }
 
 std::vector<int> streamed(int mode) {
-    if (mode == 1) return {kInputPort, kOutputPort, 11, 12, kConsoleModel};
-    return {kConsoleModel};
+    if (mode == 1) return {preference::InputPort, preference::OutputPort, 11, 12, preference::With48Inputs};
+    return {preference::With48Inputs};
 }
 
 } // namespace
@@ -44,7 +41,7 @@ QVariant EditorIPrefsQuery::PQ_get(int id) {
 }
 
 QUuid EditorIPrefsQuery::PQ_getUuid(bool output) {
-    return QUuid(PQ_get(output ? kOutputPort : kInputPort).toString());
+    return QUuid(PQ_get(output ? preference::OutputPort : preference::InputPort).toString());
 }
 
 Result EditorIPrefsQuery::PQ_set(int id, const QVariant& value) {

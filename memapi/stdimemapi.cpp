@@ -2,6 +2,7 @@
 
 #include "memapi/memproxy.h"
 #include "memapi/responsehandler.h"
+#include "platform/preferences.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
 
@@ -189,7 +190,7 @@ Result StdIMemAPI::MAPI_associate(TMIDIProxyInOut* newPort, IPrefsQuery* newPref
 }
 
 void StdIMemAPI::readMidiChannel() {
-    const unsigned char channel = prefs ? prefs->PQ_get(0).toInt() & 0xFF : 0;
+    const unsigned char channel = prefs ? prefs->PQ_get(preference::DeviceNumber).toInt() & 0xFF : 0;
     midiChannel = channel > 7 ? 0 : channel;
 }
 

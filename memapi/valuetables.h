@@ -19,6 +19,8 @@ enum Id : int {
     InputPorts = 15,
     Sources = 16,
     ChannelNames = 23,
+    KeyIns = 25,
+    DirectOutPorts = 115,
     OutputPorts = 152,
     Gain = 1000,
     Width = 1001,

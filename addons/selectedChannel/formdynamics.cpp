@@ -1,5 +1,6 @@
 #include "addons/selectedChannel/form.h"
 
+#include "memapi/valuetables.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/rows.h"
 
@@ -110,7 +111,10 @@ std::vector<Row> gateRows() {
             key("gateCue", gate, {118, 173, 32, 11}, "talvo_slch_btn_cue", "FEkSetupCueKeyIn/kCueOn",
                 {ownDisabledLook}),
             popup("gateSourcePopup", gate, {16, 173, 93, 11},
-                  {{"columnsCount", 4}, {"labelSize", QSize(76, 16)}, {"tableId", 25}, {"text", "out"}},
+                  {{"columnsCount", 4},
+                   {"labelSize", QSize(76, 16)},
+                   {"tableId", valuetable::KeyIns},
+                   {"text", "out"}},
                   ofDynamics1("kDynaKeyIn")),
             {"gateCompCurve",
              "CCompCurve",
@@ -142,12 +146,12 @@ std::vector<Row> compressorRows() {
             dial("compThreshold", comp, {223, 32, 25, 25}, knob, -8, two + "kDynaThreshold"),
             display("compThresholdDisplay", comp, {219, 60, 33, 9}, box),
             choiceOfWords("compRatioFreqLabel", comp, {260, 70, 34, 9}, "talvo_slch_txt_ratio"),
-            dial("compRatio", comp, {263, 32, 25, 25}, knob, 6),
+            dial("compRatio", comp, {263, 32, 25, 25}, knob, valuetable::Ratio),
             display("compRatioDisplay", comp, {259, 60, 33, 9}, box),
         },
-        framedValue("compKnee", "compKneeGroup", comp, {299, 30, 33, 50}, 2, 8),
-        framedValue("compGain", "compGainGroup", comp, {299, 82, 33, 50}, 3, 7),
-        framedValue("compRelease", "compReleaseGroup", comp, {259, 82, 33, 50}, 3, 5),
+        framedValue("compKnee", "compKneeGroup", comp, {299, 30, 33, 50}, 2, valuetable::Knee),
+        framedValue("compGain", "compGainGroup", comp, {299, 82, 33, 50}, 3, valuetable::NegativeGain),
+        framedValue("compRelease", "compReleaseGroup", comp, {259, 82, 33, 50}, 3, valuetable::DecayTime),
         framedValue("compAttack", "compAttackGroup", comp, {219, 82, 33, 50}, 3, -2, two + "kDynaAttack"),
         {
             choiceOfWords("compKneeWidthLabel", "compKneeGroup", {0, 40, 34, 9}, "talvo_slch_txt_knee_width"),
@@ -169,7 +173,7 @@ std::vector<Row> compressorRows() {
             popup("compKeyInPopup", comp, {16, 174, 93, 11},
                   {{"columnsCount", 4},
                    {"labelSize", QSize(86, 16)},
-                   {"tableId", 25},
+                   {"tableId", valuetable::KeyIns},
                    {"greyOnDisable", true},
                    {"text", "selfpost eq"}},
                   two + "kDynaKeyIn"),

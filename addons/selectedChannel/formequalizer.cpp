@@ -1,5 +1,6 @@
 #include "addons/selectedChannel/form.h"
 
+#include "memapi/valuetables.h"
 #include "widgets/forms/rows.h"
 
 namespace selected {
@@ -49,7 +50,7 @@ Row typeKey(const QString& object, const QRect& at, const QString& picture, int 
 
 std::vector<Row> equalizerRows() {
     return joined({
-        column("F", 388, 10),
+        column("F", 388, valuetable::Frequency),
         column("G", 430, -5),
         {
             repeated(dial("eqQ_%1", "", {350, bandOneTop + toNextBand.y(), 25, 25}, knob, 9,

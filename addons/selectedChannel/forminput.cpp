@@ -1,5 +1,6 @@
 #include "addons/selectedChannel/form.h"
 
+#include "memapi/valuetables.h"
 #include "widgets/forms/rows.h"
 
 namespace selected {
@@ -13,7 +14,10 @@ const Setting editable{"editable", true};
 
 Row insertPopup(const QString& object, int left, const QString& text, const QString& address = {}) {
     return popup(object, "insertGroup", {left, 32, 57, 11},
-                 {{"columnsCount", 8}, {"labelSize", QSize(55, 16)}, {"tableId", 15}, {"text", text}},
+                 {{"columnsCount", 8},
+                  {"labelSize", QSize(55, 16)},
+                  {"tableId", valuetable::InputPorts},
+                  {"text", text}},
                  address);
 }
 
@@ -55,7 +59,10 @@ std::vector<Row> inputRows() {
         dial("DirectDial", "directoutGroup", {30, 22, 25, 25}, "talvo_slch_knob_dyna_att_61", 3,
              "FEkInputDirectOut/kDirectOutLevel"),
         popup("DirectPopup", "directoutGroup", {74, 32, 57, 11},
-              {{"columnsCount", 8}, {"labelSize", QSize(55, 16)}, {"tableId", 115}, {"text", "direct"}}),
+              {{"columnsCount", 8},
+               {"labelSize", QSize(55, 16)},
+               {"tableId", valuetable::DirectOutPorts},
+               {"text", "direct"}}),
         popup("DirectPointPopup", "directoutGroup", {134, 32, 57, 11},
               {{"columnsCount", 1},
                {"labelSize", QSize(55, 16)},

@@ -1,5 +1,6 @@
 #include "addons/selectedChannel/form.h"
 
+#include "memapi/valuetables.h"
 #include "widgets/forms/rows.h"
 
 namespace selected {
@@ -76,7 +77,7 @@ std::vector<Row> faderRows() {
          "",
          {785, 431, 16, 138},
          {{"pixmap", "talvo_slch_bak_slider"}, {"thumbImage", "talvo_slch_knob_fader"}},
-         {{"flipValues", true}, {"tableId", 3}, {"numDefaultKind", 2}},
+         {{"flipValues", true}, {"tableId", valuetable::Level}, {"numDefaultKind", 2}},
          eachKind("k*Fader/kFader")},
         key("faderOn", "", {763, 416, 49, 11}, "talvo_slch_btn_fader_on", eachKind("k*On/kChannelOn"),
             {{"onStateTrigger", 1}}),

@@ -2,6 +2,7 @@
 
 #include "addons/common/channels.h"
 #include "addons/selectedChannel/form.h"
+#include "memapi/valuetables.h"
 
 namespace selected {
 
@@ -89,7 +90,7 @@ void addSends(View& view, const ChannelState& state) {
         view.shown[QString("%1Pair_%2").arg(dial).arg(first)] = paired;
         // A pair is panned with its first dial; into a matrix, each bus keeps its level.
         const bool pans = paired && kind != Matrix;
-        view.tables[QString("%1Dial_%2").arg(dial).arg(first)] = pans ? 2 : 3;
+        view.tables[QString("%1Dial_%2").arg(dial).arg(first)] = pans ? valuetable::Pan : valuetable::Level;
         view.pictures[QString("%1Dial_%2").arg(dial).arg(first)] = sendKnob(first, pans);
     };
     for (int k = 0; k < int(state.mixPairs.size()); ++k) {

@@ -1,6 +1,7 @@
 #include "addons/common/channels.h"
 #include "addons/selectedChannel/form.h"
 #include "addons/selectedChannel/view.h"
+#include "memapi/valuetables.h"
 
 namespace selected {
 
@@ -31,32 +32,32 @@ void addInputDynamics1(View& view, int type) {
     const auto address = [](const char* parameter) { return QString("FEkInputDynamics1/") + parameter; };
     if (type == Compressor || type == Expander) {
         addValues(view,
-                  {{"gateRangeDial", "kDynaRatio", 6},
-                   {"gateDecayDial", "kDynaKnee", 8},
-                   {"gateHoldDial", "kDynaDecay", 5},
-                   {"gateGainDial", "kDynaGain", 1000}},
+                  {{"gateRangeDial", "kDynaRatio", valuetable::Ratio},
+                   {"gateDecayDial", "kDynaKnee", valuetable::Knee},
+                   {"gateHoldDial", "kDynaDecay", valuetable::DecayTime},
+                   {"gateGainDial", "kDynaGain", valuetable::Gain}},
                   address);
     } else {
         addValues(view,
                   {{"gateRangeDial", "kDynaRange", type == Ducking ? -1 : -9},
-                   {"gateDecayDial", "kDynaDecay", 5},
-                   {"gateHoldDial", "kDynaHold", 4}},
+                   {"gateDecayDial", "kDynaDecay", valuetable::DecayTime},
+                   {"gateHoldDial", "kDynaHold", valuetable::HoldTime}},
                   address);
     }
 }
 
 void addOutputDynamics(View& view, int type) {
-    addValues(view,
-              {{"gateRangeDial", "kDynaRatio", 6},
-               {"gateDecayDial", "kDynaKnee", isCompander(type) ? 1001 : 8},
-               {"gateHoldDial", "kDynaRelease", 5},
-               {"gateGainDial", "kDynaGain", isCompander(type) ? 7 : 1000}},
-              [](const char* parameter) {
-                  // Inputs have no release here, but the text must name something that they have.
-                  return eachKind("kInputDynamics1/kDynaHold", QString("kMixDynamics/") + parameter,
-                                  QString("kMatrixDynamics/") + parameter,
-                                  QString("kStereoDynamics/") + parameter);
-              });
+    addValues(
+        view,
+        {{"gateRangeDial", "kDynaRatio", valuetable::Ratio},
+         {"gateDecayDial", "kDynaKnee", isCompander(type) ? valuetable::Width : valuetable::Knee},
+         {"gateHoldDial", "kDynaRelease", valuetable::DecayTime},
+         {"gateGainDial", "kDynaGain", isCompander(type) ? valuetable::NegativeGain : valuetable::Gain}},
+        [](const char* parameter) {
+            // Inputs have no release here, but the text must name something that they have.
+            return eachKind("kInputDynamics1/kDynaHold", QString("kMixDynamics/") + parameter,
+                            QString("kMatrixDynamics/") + parameter, QString("kStereoDynamics/") + parameter);
+        });
 }
 
 void addDynamics1(View& view, const ChannelState& state) {
@@ -88,11 +89,12 @@ void addDynamics2(View& view, const ChannelState& state) {
     const bool compander = isCompander(type);
     addValues(view,
               {{"compThreshold", "kDynaThreshold", -8},
-               {"compRatio", deEsser ? "kDynaRelease" : "kDynaRatio", deEsser ? 10 : 6},
+               {"compRatio", deEsser ? "kDynaRelease" : "kDynaRatio",
+                deEsser ? valuetable::Frequency : valuetable::Ratio},
                {"compAttack", "kDynaAttack", -2},
-               {"compKnee", "kDynaKnee", compander ? 1001 : 8},
-               {"compRelease", "kDynaRelease", 5},
-               {"compGain", "kDynaGain", compander ? 7 : 1000}},
+               {"compKnee", "kDynaKnee", compander ? valuetable::Width : valuetable::Knee},
+               {"compRelease", "kDynaRelease", valuetable::DecayTime},
+               {"compGain", "kDynaGain", compander ? valuetable::NegativeGain : valuetable::Gain}},
               [](const char* parameter) { return QString("FEkInputDynamics2/") + parameter; });
     for (const char* dial : {"compThreshold", "compRatio", "compKnee", "compRelease"})
         view.ranges[dial] = type;
