@@ -61,7 +61,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     if (!target) return E_FAIL;
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
     value = selectionOnThisModel(element, parameter, value);
-    if (value == target->GetValue(channel, parameter)) return S_OK;
+    if (value == MAPI_getValue(element, parameter, channel, 0, nullptr)) return S_OK;
 
     // The console works out for itself what depends on a change, so only the change itself is sent.
     const ChangeKinds kinds = changeKinds & ~Change::Console;
