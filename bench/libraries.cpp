@@ -17,19 +17,21 @@ void store_scene(benchmark::State& state) {
     for (auto _ : state) memory.scenes().Store(0, 0, 5, Change::All);
 }
 
-// Two scenes in turn that have no module alike.
+// Two scenes in turn that have as little as possible in common.
 void recall_scene(benchmark::State& state) {
     SceneMemory memory;
     memory.scenes().Store(0, 0, 1, Change::All);
     for (int m = 0; m < kModuleCount; ++m) {
         CElement& element = memory[m];
-        if (element.area() != StorageArea::Scene) continue;
-        const int p = element.parameters() - 1;
-        for (int i = 0; i < element.instances(); ++i) {
-            const bool low = element.GetRawValue(i, p) == element.GetMinValue(p, i);
-            memory.SetValueOf(m, i, p, low ? element.GetMaxValue(p, i) : element.GetMinValue(p, i),
-                              Change::None);
-        }
+        // With a focus, much would stay as it is.
+        const bool focus = m >= kSceneFocusRecallMaster && m <= kSceneFocusRecallOutputPatch;
+        if (element.area() != StorageArea::Scene || focus) continue;
+        for (int p = 0; p < element.parameters(); ++p)
+            for (int i = 0; i < element.instances(); ++i) {
+                const bool low = element.GetRawValue(i, p) == element.GetMinValue(p, i);
+                const int other = low ? element.GetMaxValue(p, i) : element.GetMinValue(p, i);
+                memory.SetValueOf(m, i, p, other, Change::None);
+            }
     }
     memory.scenes().Store(0, 0, 2, Change::All);
     std::vector<ParamAddress> changed;

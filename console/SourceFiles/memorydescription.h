@@ -116,7 +116,6 @@ struct RecordKind {
     std::uint8_t beforeRecall;
     std::uint8_t afterRecall;
     std::uint8_t options;
-    std::uint8_t auxBufferSize;
 };
 
 struct LibraryDescription {

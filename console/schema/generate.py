@@ -20,7 +20,7 @@ KINDS = {
 # first module of each storage area; the modules before 'none' hold values
 AREAS = [(0, 'Scene'), (162, 'Setup'), (294, 'Backup'), (466, 'None')]
 
-KIND_NUMBERS = ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options', 'aux')
+KIND_NUMBERS = ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options')
 HOOKS = ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule')
 USER_KEYS = ('key', 'and')
 
