@@ -14,6 +14,9 @@ enum Id : int {
     OutputPort = 9,
     ConsoleOpensWindows = 10,
     ConfirmPatchLoss = 13, // a patch change that replaces another patch
+    FastSync = 15, // the last choices of a synchronisation
+    SyncLibraries = 16,
+    SyncToConsole = 17,
     Meters = 22,
     Password1 = 512, // the administrator's password, packed in two numbers
     Password2 = 513,

@@ -59,12 +59,6 @@ forms::Ui buildForm(forms::Panel& window) {
     ui.showValue("gateFIlterQ", "gateFilterQDisplay", textAndNumber);
     ui.showValue("gateFIlterFreq", "gateFilterFreqDisplay", textAndNumber);
     ui.showValue("stereoFader", "faderFaderDisplay", textAndNumber);
-
-    // The channel's name: a label that gives way to the editor while one types.
-    ui.connect("ch_popup", SIGNAL(labelEdit()), "ch_name", SLOT(focusIn()));
-    ui.connect("ch_name", SIGNAL(hideEdit()), "NameEditLabel", SLOT(showLabel()));
-    ui.connect("ch_name", SIGNAL(setLabel(QString)), "NameEditLabel", SLOT(setText(QString)));
-    ui.connect("ch_popup", SIGNAL(hideLabel()), "NameEditLabel", SLOT(hideLabel()));
     return ui;
 }
 

@@ -5,12 +5,9 @@
 #include "addons/common/patchconfirm.h"
 #include "addons/common/searchablepopup.h"
 #include "memapi/imemapixtnd.h"
-#include "memapi/nameobserver.h"
-#include "memapi/valuetables.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/dial.h"
 #include "widgets/controls/labeldisplay.h"
-#include "widgets/controls/nameeditor.h"
 #include "widgets/controls/popup.h"
 #include "widgets/controls/statedisplay.h"
 #include "widgets/graphs/eqcurve.h"
@@ -35,21 +32,13 @@ selectedChannel::selectedChannel(AddOn& addOn, bool locked)
     : EditorWindow(addOn, "selectedChannel")
     , locked(locked) {
     ui = buildForm(*this);
+    plate.emplace(ui, "ch_popup", "channel_label");
     if (locked) setWindowTitle(tr("%1 [Locked]").arg(windowTitle()));
     joinControls();
     addLibraryButtons();
 }
 
 void selectedChannel::joinControls() {
-    auto* icon = ui.get<CPopup>("ch_popup");
-    auto* name = ui.get<CNameEditor>("ch_name");
-    icon->setLabelContains(ui.get("NameEditLabel")->geometry());
-    connect(icon, qOverload<int>(&CPopup::selectionChanged), this, &selectedChannel::showIcon);
-    name->setHideMode(true);
-    name->setUsePopupMenuMode(true);
-    name->setTrancateMode(CNameEditor::BothEnds);
-    name->hide();
-
     ui.get<CEqCurve>("Equalizer")->setHandleImage(art::pixmap("talvo_slch_bal_eq"));
     for (int band = 1; band <= 4; ++band)
         ui.get<CLabelDisplay>("eqF_%1Display", band)->setEditTextPreprocessor(std::make_unique<PlainHertz>());
@@ -84,11 +73,7 @@ void selectedChannel::addLibraryButtons() {
 }
 
 void selectedChannel::memoryAttached(IMemAPI& api) {
-    TNameObserver::CreateAndConnect(ui.get<CNameEditor>("ch_name"),
-                                    eachKind("kNameInputChannel/kNameShort1", "kNameMixModule/kNameShort1",
-                                             "kNameMatrixModule/kNameShort1",
-                                             "kNameStereoOutModule/kNameShort1"),
-                                    true, 2, true);
+    plate->observeName();
     selection.setNamedAddress("00kBackupKeySelect/kKeySelectSelCh");
     api.MAPI_bindProxy(&selection, 0);
     followSelection(selection.getValue());
@@ -165,27 +150,14 @@ void selectedChannel::refresh() {
     EditorWindow::refresh();
     if (moved)
         for (CSearchablePopup* patch : patches) patch->showValue(channel());
-    showIcon();
+    plate->showIcon(channel());
 }
 
 View selectedChannel::look(FollowedValues& values) { return derive(readState(values, channel(), locked)); }
 
 void selectedChannel::showChannel() {
     for (CPopup* popup : findChildren<CPopup*>()) popup->cancel();
-    QString name;
-    memory()->MAPI_valueText(0, valuetable::ChannelNames, &name, nullptr, channel(), 0, 0, 0);
-    ui.get<QLabel>("channel_label")->setText(name);
-    auto* editor = ui.get<CNameEditor>("ch_name");
-    QPalette colours = editor->palette();
-    colours.setColor(editor->backgroundRole(), channels::infoOf(channel()).colour);
-    editor->setPalette(colours);
-}
-
-// Inputs and outputs have icons of different colours.
-void selectedChannel::showIcon() {
-    auto* icon = ui.get<CPopup>("ch_popup");
-    const bool output = channels::kindOf(channel()) & channels::Outputs;
-    icon->setCurrentImage(std::max(icon->currentSelection(), 0) * 2 + output);
+    plate->show(*memory(), channel());
 }
 
 #include "moc_window.cpp"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "addons/common/channelplate.h"
 #include "addons/common/editorwindow.h"
 #include "addons/selectedChannel/form.h"
 #include "addons/selectedChannel/view.h"
@@ -42,10 +43,10 @@ private:
     void addPatches(IMemAPI& api);
     void followSelection(int channel);
     void step(int by);
-    void showIcon();
     void recallDynamics(int type, int processor);
 
     const bool locked;
+    std::optional<ChannelPlate> plate;
     std::vector<CSearchablePopup*> patches;
     CSimpleNotifier selection; // the console's
 };

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "widgets/forms/form.h"
+
+namespace master {
+
+extern const forms::Form form;
+
+} // namespace master

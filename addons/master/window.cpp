@@ -1,0 +1,235 @@
+#include "addons/master/window.h"
+
+#include "addons/common/channels.h"
+#include "addons/common/windowids.h"
+#include "addons/master/form.h"
+#include "addons/master/online.h"
+#include "memapi/imemapixtnd.h"
+#include "platform/preferences.h"
+#include "platform/services.h"
+#include "utilities/userdialogs.h"
+#include "widgets/controls/labeldisplay.h"
+#include "widgets/controls/onoffbutton.h"
+#include "widgets/controls/popup.h"
+
+#include <QMouseEvent>
+#include <QPointer>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int sceneLibrary = 0;
+constexpr int editFlags[] = {0, 1, 2, 11}; // of what belongs to a scene
+constexpr int sceneBlinking = 500;         // ms
+
+constexpr struct {
+    const char* key;
+    const GUID& classId;
+    int entry;
+} overviews[] = {
+    {"ch1_16_btn", CLSID_InputLayerOverview, 1},
+    {"ch17_32_btn", CLSID_InputLayerOverview, 2},
+    {"ch33_48_btn", CLSID_InputLayerOverview, 3},
+    {"stin_btn", CLSID_StereoInOverview, 1},
+    {"mix_btn", CLSID_MixOverview, 1},
+    {"mtrix_btn", CLSID_MatrixOverview, 1},
+    {"stereo_btn", CLSID_StereoMonoOverview, 1},
+    {"dca_btn", CLSID_DCAOverview, 1},
+};
+
+QString sceneText(int scene) {
+    return SceneBrowser::valid(scene) ? QString::asprintf(" %03d ", scene) : QString(" Ud ");
+}
+
+} // namespace
+
+MasterEditor::MasterEditor(AddOn& addOn)
+    : EditorWindow(addOn, master::form)
+    , plate(ui, "ch_icon_popup", "ch_label") {
+    ui.get<CPopup>("ch_icon_popup")->setRightPopup(true);
+    ui.get<CLabelDisplay>("scene_label")->setUpdateInterval(sceneBlinking);
+    const auto pressed = [this](const char* key, auto action) {
+        connect(ui.get<COnOffButton>(key), &QAbstractButton::pressed, this, action);
+    };
+    const auto clicked = [this](const char* key, auto action) {
+        connect(ui.get<COnOffButton>(key), &QAbstractButton::clicked, this, action);
+    };
+    const auto stepChannel = [this](int by) {
+        if (memory()) select(channels::stepped(channel(), by, channels::isModel48(*memory())));
+    };
+    pressed("ch_prev_btn", [=] { stepChannel(-1); });
+    pressed("ch_next_btn", [=] { stepChannel(1); });
+    pressed("scene_prev_btn", [this] { browse(-1); });
+    pressed("scene_next_btn", [this] { browse(1); });
+    for (const char* key : {"scene_prev_btn", "scene_next_btn"}) ui.get(key)->installEventFilter(this);
+    connect(ui.get<CPopup>("channelSelectPopup"), &CPopup::rawSelectionChanged, this, [this](int chosen) {
+        if (!arranging()) select(chosen);
+    });
+    clicked("online_offline_btn", [this](bool on) { doOnline(on); });
+    clicked("resync_btn", [this] { doReSync(); });
+    clicked("scene_recall_btn", [this] { doRecallScene(); });
+    clicked("scene_store_btn", [this] { doStoreScene(); });
+    for (const auto& overview : overviews)
+        clicked(overview.key, [this, &overview] {
+            if (IClientServices* services = this->addOn().services())
+                services->CS_openEditor(overview.classId, overview.entry, nullptr, nullptr, true);
+        });
+}
+
+void MasterEditor::memoryAttached(IMemAPI& api) {
+    plate.observeName();
+    const auto watch = [&api](CSimpleNotifier& notifier, const char* address) {
+        notifier.setNamedAddress(address);
+        api.MAPI_bindProxy(&notifier, 0);
+        return notifier.getValue();
+    };
+    for (const int part : editFlags)
+        CSimpleNotifier::Create(api, this, channels::code(part) + "kBackupLibrary/kLibEditFlag", 0,
+                                SLOT(handle_editFlag()));
+    scenes.setCurrent(watch(currentScene, "00kBackupLibrary/kLibLast"));
+    connect(&currentScene, &CSimpleNotifier::valueChanged, this, &MasterEditor::showScene);
+    const int selected = watch(selection, "00kBackupKeySelect/kKeySelectSelCh");
+    connect(&selection, &CSimpleNotifier::valueChanged, this, [this](int to) {
+        if (channels::valid(to)) follow(to);
+    });
+    api.MAPI_signalSlot(SIGNAL(onlineChanged(bool)), this, SLOT(handle_onlineChanged(bool)), true);
+    api.MAPI_signalSlot(SIGNAL(libAttrChanged(int, int, int)), this,
+                        SLOT(handle_libAttrChanged(int, int, int)), true);
+    bind(api, channels::valid(selected) ? selected : 0);
+}
+
+// ---- The looks
+
+forms::View MasterEditor::look(FollowedValues& values) {
+    const bool model48 = values.isModel48();
+    const bool linked = isLinked(*memory());
+    bool edited = false;
+    for (const int part : editFlags) edited |= values.value("kBackupLibrary/kLibEditFlag", part) != 0;
+
+    const QObject* const entry = scene(scenes.shown());
+    const auto is = [entry](const char* property) { return entry && entry->property(property).toBool(); };
+    const bool fixed = is("lib_read_only"), locked = is("lib_protect");
+
+    forms::View view;
+    view.selections["channelSelectPopup"] = channel();
+    view.choices["channelSelectPopup"] = model48
+                                             ? forms::Choices{.groups = "48;8;16;8;3"}
+                                             : forms::Choices{.removed = {{32, 47}}, .groups = "32;8;16;8;3"};
+    view.shown["ch33_48_btn"] = view.shown["ch33_48_text"] = model48;
+    view.on["online_offline_btn"] = linked;
+    view.enabled["resync_btn"] = linked;
+    view.texts["scene_label"] = sceneText(scenes.shown());
+    view.texts["scene_name"] = entry ? entry->property("lib_title").toString() : QString();
+    view.words["scene_state"] = scenes.browsing();
+    view.words["scene_lock_state"] = fixed ? 0 : locked ? 1 : 2;
+    view.words["scene_edit_state"] = edited ? 0 : 1;
+    view.shown["scene_store_btn"] = entry && !fixed && !locked;
+    view.shown["scene_recall_btn"] = is("lib_valid");
+    return view;
+}
+
+void MasterEditor::refresh() {
+    EditorWindow::refresh();
+    auto* number = ui.get<CLabelDisplay>("scene_label");
+    if (scenes.browsing() != number->isBlinking())
+        scenes.browsing() ? number->timerStart() : number->timerStop();
+    plate.showIcon(channel());
+}
+
+void MasterEditor::showChannel() {
+    for (CPopup* popup : findChildren<CPopup*>()) popup->cancel();
+    plate.show(*memory(), channel());
+}
+
+void MasterEditor::select(int channel) {
+    if (memory()) selection.setValue(channel);
+}
+
+// ---- The link
+
+void MasterEditor::doOnline(bool on) {
+    if (memory() && consoleAnswers(*memory())) switchOnline(*memory(), on);
+    arrange(); // the key shows the link, not what was clicked
+}
+
+void MasterEditor::doReSync() {
+    IClientServices* const services = addOn().services();
+    QWidget* window = nullptr;
+    if (!services || services->CS_openEditor(CLSID_Master, kReSynchronize, &window, nullptr, false) != S_OK)
+        return;
+    const QPointer dialog(window);
+    if (auto* face = dynamic_cast<IEditorExtensions*>(window)) face->runModal();
+    if (dialog) dialog->deleteLater();
+}
+
+// ---- Scenes
+
+void MasterEditor::showScene(int scene) {
+    scenes.setCurrent(scene);
+    arrange();
+}
+
+// A scene without edits has just been recalled or stored, if only the current one again.
+void MasterEditor::handle_editFlag() {
+    const auto edited = [this](int part) {
+        const auto flag = parameterNamed(*memory(), "kBackupLibrary/kLibEditFlag");
+        return memory()->MAPI_getValue(flag.element, flag.parameter, short(part), 0, nullptr) != 0;
+    };
+    if (std::ranges::none_of(editFlags, edited)) scenes.giveUp();
+    arrange();
+}
+
+void MasterEditor::handle_libAttrChanged(int kind, int, int) {
+    if (kind == sceneLibrary) arrange();
+}
+
+void MasterEditor::browse(int by) {
+    scenes.step(by);
+    refresh(); // at once, however fast one steps
+}
+
+// With Control, both arrows lead back to the current scene.
+bool MasterEditor::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick)
+        return EditorWindow::eventFilter(watched, event);
+    const auto& press = static_cast<const QMouseEvent&>(*event);
+    if (press.button() != Qt::LeftButton || !(press.modifiers() & Qt::ControlModifier)) return false;
+    scenes.giveUp();
+    arrange();
+    return true;
+}
+
+QObject* MasterEditor::scene(int number) const {
+    QObject* entry = nullptr;
+    memory()->MAPI_libraryInfo(sceneLibrary, number, &entry, nullptr, false, 0);
+    return entry;
+}
+
+QObject* MasterEditor::chosenScene(int preference, const QString& question) {
+    if (!memory()) return nullptr;
+    const int number = scenes.shown();
+    IPrefsQuery* const preferences = memory()->MAPI_prefs();
+    if (preferences && preferences->PQ_get(preference).toInt()) {
+        const QPointer self(this);
+        const QString text = question.arg(QString::asprintf("Scene Memory #%03d", number));
+        if (!UserDialogs::current().confirm(this, "Confirmation", text) || !self) return nullptr;
+    }
+    return scene(number);
+}
+
+void MasterEditor::doRecallScene() {
+    QObject* const entry = chosenScene(preference::ConfirmRecall, "Recall from %1?");
+    if (!entry) return;
+    if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr)) extended->MAPI_refreshLibraryInfo(sceneLibrary);
+    entry->setProperty("lib_recall_lib", 1);
+    arrange();
+}
+
+void MasterEditor::doStoreScene() {
+    if (QObject* const entry = chosenScene(preference::ConfirmStore, "Store to %1?"))
+        entry->setProperty("lib_store", 1);
+    arrange();
+}
+
+#include "moc_window.cpp"

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "addons/common/channelplate.h"
+#include "addons/common/editorwindow.h"
+#include "addons/master/scenebrowser.h"
+#include "memapi/simplenotifier.h"
+
+// The console at a glance: the selected channel, the link, the scene, and keys that open the overviews. It
+// follows the console's selected channel, and selects there what is chosen here.
+class MasterEditor : public EditorWindow {
+    Q_OBJECT
+
+public:
+    explicit MasterEditor(AddOn& addOn);
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+protected:
+    void memoryAttached(IMemAPI& api) override;
+    forms::View look(FollowedValues& values) override;
+    void refresh() override;
+    void showChannel() override;
+
+private Q_SLOTS:
+    void handle_onlineChanged(bool) { arrange(); }
+    void handle_editFlag();
+    void handle_libAttrChanged(int kind, int channel, int entry);
+
+private:
+    void select(int channel);
+    void showScene(int scene);
+    void browse(int by);
+    void doOnline(bool on);
+    void doReSync();
+    void doRecallScene();
+    void doStoreScene();
+    // Asks if the preferences want it; null when the user declines or there is no such scene.
+    QObject* chosenScene(int preference, const QString& question);
+    QObject* scene(int number) const;
+
+    ChannelPlate plate;
+    SceneBrowser scenes;
+    CSimpleNotifier selection, currentScene; // the console's
+};

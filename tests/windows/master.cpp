@@ -1,0 +1,105 @@
+#include "addons/master/scenebrowser.h"
+#include "tests/windows/desk.h"
+
+#include "addons/common/channels.h"
+#include "addons/common/followedvalues.h"
+#include "addons/common/windowids.h"
+#include "utilities/userdialogs.h"
+#include "widgets/controls/popup.h"
+
+#include <QLabel>
+
+namespace {
+
+TEST(SceneBrowser, KnowsWhichSceneIsMeant) {
+    SceneBrowser scenes;
+    scenes.setCurrent(299);
+    scenes.step(1);
+    scenes.step(1);
+    EXPECT_EQ(scenes.shown(), 0);
+    EXPECT_TRUE(scenes.browsing());
+    scenes.step(-1);
+    scenes.step(-1);
+    EXPECT_FALSE(scenes.browsing()) << "back where it began";
+    scenes.step(5);
+    scenes.setCurrent(7); // the console recalls meanwhile
+    EXPECT_EQ(scenes.shown(), 7);
+    EXPECT_FALSE(scenes.browsing());
+    scenes.setCurrent(-1);
+    scenes.step(1);
+    EXPECT_EQ(scenes.shown(), 1);
+}
+
+class MasterWindow : public ::testing::Test {
+protected:
+    MasterWindow()
+        : addOn(desk.add(TALVO_PLUGINS "/libtalvo2_master_addon.so"))
+        , window(desk.open(addOn, 1)) {
+        window->show();
+        settle();
+    }
+    template <class Widget = QWidget> Widget& in(const char* object) {
+        return *window->findChild<Widget*>(object);
+    }
+    void press(const char* key) {
+        in<QAbstractButton>(key).pressed();
+        settle();
+    }
+    int get(const char* parameter, int channel = 0) {
+        const auto at = parameterNamed(desk.memory(), parameter);
+        return desk.memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
+    }
+    QString scene() { return in<QLabel>("scene_label").text().trimmed(); }
+
+    Desk desk;
+    IGenericEditorPluginInterface& addOn;
+    std::unique_ptr<QWidget> window;
+};
+
+TEST_F(MasterWindow, SelectsTheConsolesChannel) {
+    constexpr char selected[] = "kBackupKeySelect/kKeySelectSelCh";
+    press("ch_prev_btn");
+    EXPECT_EQ(get(selected), 82);
+    EXPECT_EQ(in<QLabel>("ch_label").text(), "MONO(C)");
+    press("ch_next_btn");
+    EXPECT_EQ(get(selected), 0);
+    in<CPopup>("channelSelectPopup").setSelectionConfirm(56);
+    settle();
+    EXPECT_EQ(get(selected), 56);
+    desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
+    settle();
+    EXPECT_TRUE(in("ch33_48_btn").isHidden());
+}
+
+TEST_F(MasterWindow, StoresAndRecallsWhatItShows) {
+    const int first = get("kBackupLibrary/kLibLast");
+    press("scene_next_btn");
+    press("scene_next_btn");
+    EXPECT_EQ(scene(), QString::asprintf("%03d", first + 2));
+    EXPECT_EQ(get("kBackupLibrary/kLibLast"), first) << "looking changes nothing";
+    EXPECT_TRUE(in("scene_recall_btn").isHidden()) << "nothing is stored there";
+    in<QAbstractButton>("scene_store_btn").click();
+    settle();
+    EXPECT_EQ(get("kBackupLibrary/kLibLast"), first + 2);
+    EXPECT_FALSE(in("scene_recall_btn").isHidden());
+    press("scene_prev_btn");
+    press("scene_next_btn");
+    in<QAbstractButton>("scene_recall_btn").click();
+    settle();
+    EXPECT_EQ(scene(), QString::asprintf("%03d", first + 2));
+}
+
+TEST_F(MasterWindow, SwitchesOnlineOnlyWhenTheConsoleAnswers) {
+    desk.memory().MAPI_setOnline(0);
+    in<QAbstractButton>("online_offline_btn").click();
+    settle();
+    EXPECT_EQ(desk.memory().MAPI_online() & 3, 0u);
+    EXPECT_FALSE(in<QAbstractButton>("online_offline_btn").isChecked());
+    desk.memory().MAPI_setOnline(2);
+    in<QAbstractButton>("online_offline_btn").click();
+    EXPECT_EQ(desk.memory().MAPI_online() & 3, 3u);
+    in<QAbstractButton>("mix_btn").click();
+    EXPECT_TRUE(desk.opened.back() == std::pair(QUuid(CLSID_MixOverview), 1));
+}
+
+} // namespace
