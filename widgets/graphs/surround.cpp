@@ -81,7 +81,7 @@ std::vector<unsigned> CSurround::observedKeys() const {
 void CSurround::perform(int operation, const Q_UINT8* data, bool) {
     int read[2];
     for (int i = 0; i < 2; ++i) {
-        const auto& [parameter, sign, centre] = axes()[std::size_t(i)];
+        const auto [parameter, sign, centre] = axes()[std::size_t(i)];
         const auto write = [&, parameter = parameter](int value) {
             memAPI->MAPI_setValue(element, parameter, channel, value, memAPI->MAPI_allChangeKinds(nullptr),
                                   1);
@@ -118,7 +118,7 @@ void CSurround::moved(bool byUser) {
         const MemLocker lock(*memAPI);
         const int position[] = {m_position.x(), m_position.y()};
         for (std::size_t i = 0; i < 2; ++i) {
-            const auto& [parameter, sign, centre] = axes()[i];
+            const auto [parameter, sign, centre] = axes()[i];
             memAPI->MAPI_setValue(element, parameter, channel, sign * position[i] + centre,
                                   memAPI->MAPI_allChangeKinds(nullptr), 1);
         }

@@ -22,7 +22,7 @@ constexpr QPointF into(double d) { return {d, -d}; }
 constexpr QPointF floorLeft(39, 293), floorRight(319, 293);
 
 constexpr double frequencyTicks[] = {20, 50, 100, 200, 500, 1000, 2000, 5000, 10000, 20000};
-constexpr double bandFrequencies[] = {100, 1000, 10000};
+constexpr double sliceFrequencies[] = {100, 1000, 10000};
 double depthOf(double hertz) { return boxDepth * std::log10(hertz / 20) / 3; }
 double heightOf(double decibels) { return front.height() * (std::clamp(decibels, -60., 0.) + 60) / 60; }
 
@@ -173,7 +173,7 @@ void CReverbGraph::updateCurves() {
     m_outdated = false;
     std::array<float, front.width()> levels;
     for (int band = 0; band < RevShape::bandCount; ++band) {
-        const QPointF base = floorLeft + into(depthOf(bandFrequencies[band]));
+        const QPointF base = floorLeft + into(depthOf(sliceFrequencies[band]));
         m_shape.envelopeLevels(band, span(), levels);
         QPolygonF& slice = m_slices[std::size_t(band)];
         slice = {base};
