@@ -164,3 +164,23 @@ TEST_F(SceneRecall, TheInitialChannelIsNobodysOwn) {
     EXPECT_EQ(get({kInputEQ, 8, kEQ2G}), 40);
     EXPECT_EQ(get({kInputHA, 8, kHAGain}), 30);
 }
+
+// Who may recall entries may not thereby change what is not his.
+TEST_F(SceneRecall, EntriesRespectTheRightsOfTheUser) {
+    ASSERT_EQ(library(kGEQLibrary).Store(0, 1, 7, Change::All), Mem::Done);
+    ASSERT_EQ(library(kInputChannelLibrary).Store(0, 3, 7, Change::All), Mem::Done);
+    const std::vector<Setting> own = {{{kRackMount, 2, kRackMountType}, 2},
+                                      {{kGEQ, 2, kGEQGainL1}, 20},
+                                      {{kInputFader, 8}, 300}};
+    for (const Setting& setting : own) put(setting);
+    put({{kUK_LibraryList_Recall, 0, kCurrentKey}, 1});
+    put({{kUK_Rack1_8, 2, kCurrentKey}, 0});
+    for (const Module key : {kUK_Input_Processing, kUK_Input_On_Fad}) put({{key, 8, kCurrentKey}, 0});
+    put({{kUK_UserLevel, 0, kUserLevel}, 2});
+    EXPECT_EQ(library(kGEQLibrary).Recall(0, 2, 7, Change::All, false, kRequested), Mem::Done);
+    EXPECT_EQ(library(kInputChannelLibrary).Recall(0, 8, 7, Change::All, false, kRequested), Mem::Done);
+    for (const Setting& setting : own) EXPECT_EQ(get(setting.at), setting.value) << setting.at.module;
+    // The console has asked its own user.
+    EXPECT_EQ(library(kGEQLibrary).Recall(0, 2, 7, Change::FromConsole), Mem::Done);
+    EXPECT_EQ(get({kGEQ, 2, kGEQGainL1}), 0);
+}

@@ -4,7 +4,6 @@
 
 namespace {
 constexpr int kInitialEntry = 0;
-constexpr int kFirstName = kNameShort1, kLastName = kNameShort2;
 
 // What the recall leaves here for the time after it.
 enum Scratch { kOwnPanMode, kOwnAttGang, kFirstLink };
@@ -35,25 +34,30 @@ bool isNameOrIcon(int module) {
 }
 
 void resetNames(const Values& v, ChannelKind kind, int channel) {
-    const NameModules names = namesOf(kind);
-    for (int p = kFirstName; p <= kLastName; ++p) v.setToDefault({names.name, channel, p});
-    v.setToDefault({names.icon, channel, kIconID});
+    const auto reset = [&](Module module, int parameter) {
+        v.setWithRules({module, channel, parameter}, v.element(module).GetInstanceDefault(channel, parameter),
+                       kFromApi);
+    };
+    for (const int name : {kNameShort1, kNameShort2}) reset(namesOf(kind).name, name);
+    reset(namesOf(kind).icon, kIconID);
 }
 
 // Linked processors would pass the recalled settings on to other channels, so the links rest meanwhile.
 void suspendLinks(RecordOperation& recall, const Values& v, ChannelKind kind) {
     int place = kFirstLink;
     for (const Module link : linksOf(kind)) {
-        const std::int32_t own = v.get({link, recall.channel});
-        const std::int32_t incoming = recall.incoming({link, kLink, 0}).value_or(own);
-        if (own != incoming) v.set({link, recall.channel}, 0);
-        recall.scratch[place++] = incoming;
+        const At at{link, recall.channel};
+        recall.scratch[place++] = v.get(at);
+        if (recall.incoming({link, kLink, 0}) != v.get(at)) v.set(at, 0);
     }
 }
 void restoreLinks(const RecordOperation& recall, const Values& v, ChannelKind kind) {
     int place = kFirstLink;
-    for (const Module link : linksOf(kind))
-        v.setWithRules({link, recall.channel}, recall.scratch[place++], kFromApi);
+    for (const Module link : linksOf(kind)) {
+        const At at{link, recall.channel};
+        v.set(at, recall.scratch[place++]);
+        if (const auto incoming = recall.incoming({link, kLink, 0})) v.setWithRules(at, *incoming, kFromApi);
+    }
 }
 bool isLink(int module, ChannelKind kind) {
     const auto links = linksOf(kind);

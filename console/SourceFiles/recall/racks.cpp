@@ -20,6 +20,7 @@ void flatten(const Values& v, int rack, const GEQSide& side) {
 void clearSide(const RecordOperation& recall, const GEQSide& side, const GEQSide& other) {
     const int rack = recall.channel;
     const Values v(recall.memory, recallKinds(recall.kinds));
+    if (v.element(kGEQ).IsLockedForUserLevel(recall.origin, rack, side.firstGain, 0)) return;
     const auto freeBands = [&](const GEQSide& of) {
         v.set({kGEQ, rack, of.available}, v.element(kGEQ).GetMaxValue(of.available, rack));
     };

@@ -103,8 +103,7 @@ void releaseFaderCues(const Values& v) {
 
 void cuePartners(const Values& v, Module cue, Module pair) {
     for (int i = 0; i < v.count(pair); ++i)
-        if (v.isOn({cue, i}) && v.isOn({pair, i}) && (i ^ 1) < v.count(pair))
-            v.setWithRules({cue, i ^ 1}, 1, kFromApi);
+        if (v.isOn({cue, i}) && v.isOn({pair, i}) && (i ^ 1) < v.count(pair)) v.setWithRules({cue, i ^ 1}, 1);
 }
 
 void alignCues(const Values& v) {
@@ -121,7 +120,7 @@ void releaseCuesOfEmptyRacks(const Values& v) {
     for (int effect = 0; effect < v.count(kSetupCueEffect); ++effect)
         if (v.isOn({kSetupCueEffect, effect}) &&
             v.get({kRackMount, effect + kFirstEffectRack, kRackMountType}) != kInternalEffect)
-            v.setWithRules({kSetupCueEffect, effect}, 0, kFromApi);
+            v.setWithRules({kSetupCueEffect, effect}, 0);
 }
 
 // -- what the scene doesn't hold, but depends on it --
@@ -129,8 +128,7 @@ void releaseCuesOfEmptyRacks(const Values& v) {
 void resetFadersOfInitialScene(const Values& v) {
     constexpr int nominalFaders = 20; // of kSetupPreference
     if (v.isOn({kSetupPreference, nominalFaders}))
-        for (int i = 0; i < modulesOf(kInputs).count; ++i)
-            v.setWithRules({kInputFader, i}, kNominalLevel, kFromApi);
+        for (int i = 0; i < modulesOf(kInputs).count; ++i) v.setWithRules({kInputFader, i}, kNominalLevel);
 }
 
 void selectPairsForPaste(const Values& v) {
@@ -139,7 +137,7 @@ void selectPairsForPaste(const Values& v) {
         for (int left = 0; left + 1 < modulesOf(kind).count; left += 2)
             if (isPaired(v, kind, left))
                 v.setWithRules({kSetupGlobalPasteChSelOut, first + left + 1},
-                               v.get({kSetupGlobalPasteChSelOut, first + left}), kFromApi);
+                               v.get({kSetupGlobalPasteChSelOut, first + left}));
         first += modulesOf(kind).count;
     }
 }
@@ -179,8 +177,8 @@ void recall::afterScene(RecordOperation& recall) {
         v.element(kInputFader).CopyParamStorage(kFader, v.element(kRP_Input_Fader), kRP_Level);
     }
     releaseFaderCues(v);
-    v.setWithRules({kBackupIndicator, 0}, v.anyOn(kInputLCR), kFromApi);
-    v.setWithRules({kBackupIndicator, 1}, v.anyOn(kMixLCR), kFromApi);
+    v.setWithRules({kBackupIndicator, 0}, v.anyOn(kInputLCR));
+    v.setWithRules({kBackupIndicator, 1}, v.anyOn(kMixLCR));
 
     const Values cues(recall.memory, v.kinds | Change::Cue);
     alignCues(cues);
