@@ -5,8 +5,6 @@
 #include <algorithm>
 
 namespace {
-constexpr int kMixes16 = 16, kMatrices8 = 8;
-
 // What only concerns channels that are paired, and what concerns both in any case.
 struct SharedValues {
     ParameterRun values;
@@ -37,9 +35,9 @@ constexpr SharedValues kSharedByMixes[] = {
     {{kMixEQ}},
     {{kMixFadeTime}},
     {{kMixFader}},
-    {sends(kMixToMatrix, kSendOn, kMatrices8)},
+    {sends(kMixToMatrix, kSendOn, kMatrixBuses)},
     {{kMixToMatrix, kToMatrixLoc, kToMatrixLoc}},
-    {sends(kMixToMatrix, kSendPos, kMatrices8)},
+    {sends(kMixToMatrix, kSendPos, kMatrixBuses)},
     {{kMixPair}, kAlways},
     {{kMixBusType}, kAlways},
     {{kMixPostToStereo}},
@@ -68,9 +66,9 @@ constexpr SharedValues kSharedByStereoOuts[] = {
     {{kStereoEQ}},
     {{kStereoFadeTime}},
     {{kStereoFader}},
-    {sends(kStereoToMatrix, kSendOn, kMatrices8)},
+    {sends(kStereoToMatrix, kSendOn, kMatrixBuses)},
     {{kStereoToMatrix, kToMatrixLoc, kToMatrixLoc}},
-    {sends(kStereoToMatrix, kSendPos, kMatrices8)},
+    {sends(kStereoToMatrix, kSendPos, kMatrixBuses)},
     {{kStereoPair, kPair, kPair}, kAlways},
     {{kStereoInsert}},
     {{kStereoOn}},
@@ -212,7 +210,7 @@ void openSurroundBuses(const Values& v, const IncomingScene& scene) {
     constexpr int buses[] = {0, 4, 6, 8};
     const int mode = scene.get({kSceneSurroundMode});
     if (mode < 0 || mode >= static_cast<int>(std::size(buses))) return;
-    const int first = v.isOn({kSetupSurrBusGroup}) ? kMixes16 / 2 : 0;
+    const int first = v.isOn({kSetupSurrBusGroup}) ? kMixBuses / 2 : 0;
     for (int mix = first; mix < first + buses[mode]; ++mix) setSafe(v, {kMixBusType, mix}, false);
 }
 } // namespace

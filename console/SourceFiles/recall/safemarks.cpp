@@ -3,8 +3,6 @@
 #include "console/SourceFiles/rules/racktype.h"
 
 namespace {
-constexpr int kMixes16 = 16, kMatrices8 = 8;
-
 // The bits of a channel's mode name the groups of values that it protects or brings.
 enum Group {
     kEverything, // also what belongs to no other group
@@ -39,22 +37,22 @@ constexpr GroupPart kInputParts[] = {
     {kEverything, {kInputDCA}},
     {kEverything, {kInputToStereo}},
     {kEverything, {kInputToMono}},
-    {kEverything, sends(kInputToMix, kSendPos, kMixes16)},
-    {kEverything, sends(kInputToMatrix, kSendPos, kMatrices8)},
+    {kEverything, sends(kInputToMix, kSendPos, kMixBuses)},
+    {kEverything, sends(kInputToMatrix, kSendPos, kMatrixBuses)},
     {kEQGroup, {kInputHPF}},
     {kEQGroup, {kInputEQ}},
     {kDynamics1Group, {kInputDynamics1}},
     {kDynamics2Group, {kInputDynamics2}},
     {kFaderGroup, {kInputFader}},
     {kOnGroup, {kInputOn}},
-    {kMixSendLevelGroup, sends(kInputToMix, kSendLevel, kMixes16)},
+    {kMixSendLevelGroup, sends(kInputToMix, kSendLevel, kMixBuses)},
     {kMixSendLevelGroup, {kInputToMixPan}},
-    {kMixSendLevelGroup, sends(kInputToMix, kSendPos, kMixes16)},
-    {kMixSendOnGroup, sends(kInputToMix, kSendOn, kMixes16)},
-    {kMatrixSendLevelGroup, sends(kInputToMatrix, kSendLevel, kMatrices8)},
+    {kMixSendLevelGroup, sends(kInputToMix, kSendPos, kMixBuses)},
+    {kMixSendOnGroup, sends(kInputToMix, kSendOn, kMixBuses)},
+    {kMatrixSendLevelGroup, sends(kInputToMatrix, kSendLevel, kMatrixBuses)},
     {kMatrixSendLevelGroup, {kInputToMatrixPan}},
-    {kMatrixSendLevelGroup, sends(kInputToMatrix, kSendPos, kMatrices8)},
-    {kMatrixSendOnGroup, sends(kInputToMatrix, kSendOn, kMatrices8)},
+    {kMatrixSendLevelGroup, sends(kInputToMatrix, kSendPos, kMatrixBuses)},
+    {kMatrixSendOnGroup, sends(kInputToMatrix, kSendOn, kMatrixBuses)},
     {kAttenuatorGroup, {kInputAttenuator}},
 };
 constexpr GroupPart kMixParts[] = {
@@ -62,7 +60,7 @@ constexpr GroupPart kMixParts[] = {
     {kEverything, {kMixLCR}},
     {kEverything, {kMixInsert}},
     {kEverything, {kMixBalance}},
-    {kEverything, sends(kMixToMatrix, kSendPos, kMatrices8)},
+    {kEverything, sends(kMixToMatrix, kSendPos, kMatrixBuses)},
     {kEverything, {kMixToStereo}},
     {kEverything, {kMixToMono}},
     {kEverything, {kMixGroup}},
@@ -71,10 +69,10 @@ constexpr GroupPart kMixParts[] = {
     {kDynamics1Group, {kMixDynamics}},
     {kFaderGroup, {kMixFader}},
     {kOnGroup, {kMixOn}},
-    {kMatrixSendLevelGroup, sends(kMixToMatrix, kSendLevel, kMatrices8)},
+    {kMatrixSendLevelGroup, sends(kMixToMatrix, kSendLevel, kMatrixBuses)},
     {kMatrixSendLevelGroup, {kMixToMatrixPan}},
-    {kMatrixSendLevelGroup, sends(kMixToMatrix, kSendPos, kMatrices8)},
-    {kMatrixSendOnGroup, sends(kMixToMatrix, kSendOn, kMatrices8)},
+    {kMatrixSendLevelGroup, sends(kMixToMatrix, kSendPos, kMatrixBuses)},
+    {kMatrixSendOnGroup, sends(kMixToMatrix, kSendOn, kMatrixBuses)},
     {kAttenuatorGroup, {kMixAttenuator}},
 };
 constexpr GroupPart kMatrixParts[] = {
@@ -85,33 +83,33 @@ constexpr GroupPart kMatrixParts[] = {
 constexpr GroupPart kStereoParts[] = {
     {kEverything, {kStereoInsert}},
     {kEverything, {kStereoBalance}},
-    {kEverything, sends(kStereoToMatrix, kSendPos, kMatrices8)},
+    {kEverything, sends(kStereoToMatrix, kSendPos, kMatrixBuses)},
     {kEverything, {kStereoGroup}},
     {kEverything, {kStereoDCA}},
     {kEQGroup, {kStereoEQ}},
     {kDynamics1Group, {kStereoDynamics}},
     {kFaderGroup, {kStereoFader}},
     {kOnGroup, {kStereoOn}},
-    {kMatrixSendLevelGroup, sends(kStereoToMatrix, kSendLevel, kMatrices8)},
+    {kMatrixSendLevelGroup, sends(kStereoToMatrix, kSendLevel, kMatrixBuses)},
     {kMatrixSendLevelGroup, {kStereoToMatrixPan}},
-    {kMatrixSendLevelGroup, sends(kStereoToMatrix, kSendPos, kMatrices8)},
-    {kMatrixSendOnGroup, sends(kStereoToMatrix, kSendOn, kMatrices8)},
+    {kMatrixSendLevelGroup, sends(kStereoToMatrix, kSendPos, kMatrixBuses)},
+    {kMatrixSendOnGroup, sends(kStereoToMatrix, kSendOn, kMatrixBuses)},
     {kAttenuatorGroup, {kStereoAttenuator}},
 };
 
 // What all sources send to a bus; here the groups are the buses.
 constexpr auto kSendsToMixes = [] {
-    std::array<GroupPart, 2 * kMixes16> parts{};
-    for (int mix = 0; mix < kMixes16; ++mix) {
+    std::array<GroupPart, 2 * kMixBuses> parts{};
+    for (int mix = 0; mix < kMixBuses; ++mix) {
         parts[2 * mix] = {mix, {kInputToMix, sendParameter(mix, kSendOn), sendParameter(mix, kSendLevel)}};
         parts[2 * mix + 1] = {mix, {kInputToMixPan, mix / 2, mix / 2}};
     }
     return parts;
 }();
 constexpr auto kSendsToMatrices = [] {
-    std::array<GroupPart, 6 * kMatrices8> parts{};
+    std::array<GroupPart, 6 * kMatrixBuses> parts{};
     auto* part = parts.data();
-    for (int matrix = 0; matrix < kMatrices8; ++matrix) {
+    for (int matrix = 0; matrix < kMatrixBuses; ++matrix) {
         *part++ = {matrix, // not the position, between the two
                    {kInputToMatrix, sendParameter(matrix, kSendOn), sendParameter(matrix, kSendLevel), 2}};
         for (const Module module : {kMixToMatrix, kStereoToMatrix})

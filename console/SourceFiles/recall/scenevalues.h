@@ -16,6 +16,8 @@ struct ParameterRun {
         for (int p = first; p < end; p += step) visit(p);
     }
 };
+
+inline constexpr int kMixBuses = modulesOf(kMixes).count, kMatrixBuses = modulesOf(kMatrices).count;
 constexpr ParameterRun sends(Module module, SendPart part, int buses) {
     return {module, sendParameter(0, part), sendParameter(buses - 1, part), 3};
 }
