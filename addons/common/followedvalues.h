@@ -1,13 +1,10 @@
 #pragma once
 
 #include "memapi/memproxy.h"
+#include "memapi/parameternamed.h"
 
 #include <functional>
 #include <set>
-
-// A parameter by the name that addresses use, "kModule/kParameter"; the module's default parameter without
-// the second half.
-IMemAPI::TSingleBaseAddress parameterNamed(IMemAPI& api, const char* name);
 
 // For code that depends on many parameters at once. It reads them here, and is told when one of those that it
 // read last has changed: on the GUI thread, once per turn of the event loop, under the memory's lock.

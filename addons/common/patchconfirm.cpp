@@ -2,6 +2,7 @@
 
 #include "addons/common/channels.h"
 #include "addons/common/searchablepopup.h"
+#include "memapi/parameternamed.h"
 #include "memapi/valuetables.h"
 #include "platform/preferences.h"
 #include "platform/services.h"
@@ -12,77 +13,41 @@
 
 namespace NSPatchCommon {
 
-struct PatchKind {
-    const char* subject;             // %1 is the channel
-    const char* patches;             // the same in "the current ... patches"
-    int ports;                       // their value table
-    std::vector<PatchRun> runs = {}; // what stands behind the ports from the first on
-    int firstPort = 1;
-};
-
-using namespace patches;
-using namespace valuetable;
-const PatchKind outputPatch{
-    "%1", "%1 output", OutputPorts, {omniOutputs, slotOutputs, rackInputs, digitalOutputs}};
-const PatchKind directOut{"DIR %1", "DIR %1", OutputPorts, {omniOutputs, slotOutputs}};
-const PatchKind insertOut{"INS %1", "INS %1", InputPorts, {slotOutputs, rackInputs}, 57};
-const PatchKind inputPatch{"%1", nullptr, InputPorts};
-const PatchKind insertIn{"INS %1", nullptr, InputPorts};
-
-PatchConfirm::PatchConfirm(IMemAPI& api, QWidget& window, const PatchKind& kind, CPopup& popup,
-                           const CSearchablePopup* search)
-    : QObject(&window)
-    , api(api)
-    , window(window)
-    , kind(kind)
-    , popup(popup)
-    , search(search) {
-    popup.setUserConfirmAction(this);
-}
-
-Result PatchConfirm::confirm(QWidget*, int value, int newValue) {
-    IPrefsQuery* const preferences = api.MAPI_prefs();
-    if (!preferences) return S_OK;
-    const bool always = preferences->PQ_get(preference::ConfirmEveryPatch).toBool();
-    if (!always && !preferences->PQ_get(preference::ConfirmPatchLoss).toBool()) return S_OK;
-
-    int displaced = 0;
-    if (const auto port = destination(api, kind.runs, newValue - kind.firstPort))
-        displaced = api.MAPI_getValue(port->element, port->parameter, port->channel, 0, nullptr);
-    const bool loses = kind.patches ? value > 0 || displaced > 0 : value > 0 && newValue > 0;
-    if (!always && !loses) return S_OK;
-
-    const int asked = channel();
-    const QPointer<PatchConfirm> alive(this);
-    const bool yes = execConfirmDialog(&window, &window, question(value, newValue, displaced));
-    // Meanwhile the popup may have come to stand for another channel.
-    return yes && alive && channel() == asked ? S_OK : E_FAIL;
-}
-
-int PatchConfirm::channel() const {
-    return search ? search->currentValue() : popup.firstChannel + popup.channel;
-}
-
-QString PatchConfirm::text(int table, int value) const {
+namespace {
+QString textOf(IMemAPI& api, int table, int value) {
     QString text;
     api.MAPI_valueText(0, table, &text, nullptr, value, 0, 0, 0);
     return text;
 }
+} // namespace
 
-QString PatchConfirm::question(int value, int newValue, int displaced) const {
-    static constexpr const char* monitors[] = {"MONITOR L", "MONITOR R", "MONITOR C"};
-    const int number = channel();
-    const QString name = channels::valid(number)        ? text(ChannelNames, number)
-                         : number < channels::count + 3 ? monitors[number - channels::count]
-                                                        : QString();
-    const QString port = text(kind.ports, newValue);
-    QString question = tr("Change patch?\n[%1] : %2 -> %3")
-                           .arg(QString(kind.subject).arg(name), text(kind.ports, value), port);
-    if (displaced > 0)
-        question += "\n\n" + tr("%1 is already patched to %2.").arg(text(Sources, displaced), port);
-    if (kind.patches)
-        question += "\n\n" + tr("Yes to cancel the current %1 patches.").arg(QString(kind.patches).arg(name));
-    return question;
+// ---- The question
+
+QString PatchChange::question() const {
+    const auto tr = [](const char* text) { return QObject::tr(text); };
+    QString text = tr("Change patch?\n[%1] : %2 -> %3").arg(patched, before, after);
+    if (!displaced.isEmpty()) {
+        text += "\n\n" + tr("%1 is already patched to %2").arg(displaced, taken);
+        if (!given.isEmpty()) text += '.';
+    }
+    if (!given.isEmpty()) text += "\n\n" + tr("Yes to cancel the current %1 patches.").arg(given);
+    return text;
+}
+
+bool mayPatch(IMemAPI& api, QWidget& window, const std::function<std::optional<PatchChange>()>& change) {
+    IPrefsQuery* const preferences = api.MAPI_prefs();
+    if (!preferences) return true;
+    const bool always = preferences->PQ_get(preference::ConfirmEveryPatch).toBool();
+    if (!always && !preferences->PQ_get(preference::ConfirmPatchLoss).toBool()) return true;
+
+    const QPointer<QWidget> alive(&window);
+    for (std::optional<PatchChange> agreed;;) {
+        const std::optional<PatchChange> next = change();
+        if (!next) return false;
+        if (next == agreed || (!always && !next->loses)) return true;
+        if (!execConfirmDialog(&window, &window, next->question()) || !alive) return false;
+        agreed = next;
+    }
 }
 
 bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text) {
@@ -95,6 +60,143 @@ bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text) {
     const bool yes = box->exec() == QMessageBox::Yes;
     delete box;
     return yes;
+}
+
+// ---- Who loses what
+
+std::optional<int> equalizerFedBy(IMemAPI& api, int source) {
+    enum { GraphicEq = 1, TwoChannelEq = 2 };
+    const auto mounted = parameterNamed(api, "kRackMount/kRackMountType");
+    const auto index = PatchIndex::of(api);
+    const MemLocker lock(api);
+    index->refresh();
+    for (const int input : index->fedBy(source, {&patches::rackInputs, 1})) {
+        const int type = api.MAPI_getValue(mounted.element, mounted.parameter, short(input / 2), 0, nullptr);
+        if (type == GraphicEq || type == TwoChannelEq) return input;
+    }
+    return {};
+}
+
+QString withSide(const QString& insert, const char* side) {
+    return insert.leftJustified(4).insert(4, side + QString(" "));
+}
+
+QString channelText(IMemAPI& api, int channel) {
+    static constexpr const char* monitors[] = {"MONITOR L", "MONITOR R", "MONITOR C"};
+    if (channels::valid(channel)) return textOf(api, valuetable::ChannelNames, channel);
+    const int monitor = channel - channels::count;
+    return monitor >= 0 && monitor < 3 ? monitors[monitor] : QString();
+}
+
+// ---- Kinds of patches
+
+using namespace patches;
+using namespace valuetable;
+
+enum class Subject { Channel, Rack, RackSide };
+enum class Loss {
+    Replaced,  // of another patch by this one
+    Displaced, // or of what the new place carries
+    Any,       // or by choosing "NONE"
+};
+
+struct PatchKind {
+    Subject subject;
+    const char* name;                    // %1 is the subject
+    const char* patches;                 // the same in "the current ... patches"; null when they don't end
+    int texts;                           // the value table of the choices
+    Loss loss;                           //
+    int sources = Sources;               // texts of what the destinations carry
+    std::span<const PatchRun> runs = {}; // the destinations behind the choices from the first on
+    int firstChoice = 1;
+};
+
+constexpr PatchRun directPorts[] = {omniOutputs, slotOutputs};
+constexpr PatchRun insertPorts[] = {slotOutputs, rackInputs};
+
+const PatchKind outputPatch{Subject::Channel, "%1",    "%1 output", OutputPorts,
+                            Loss::Any,        Sources, outputPorts};
+const PatchKind directOut{Subject::Channel, "DIR %1", "DIR %1", OutputPorts, Loss::Any, Sources, directPorts};
+const PatchKind insertOut{Subject::Channel, "INS %1", "INS %1",    InputPorts,
+                          Loss::Any,        Sources,  insertPorts, SlotIns};
+const PatchKind inputPatch{Subject::Channel, "%1", nullptr, InputPorts, Loss::Replaced};
+const PatchKind insertIn{Subject::Channel, "INS %1", nullptr, InputPorts, Loss::Replaced};
+const PatchKind equalizerIn{Subject::Rack, "GEQ%1", nullptr, Sources, Loss::Displaced, InputPorts};
+const PatchKind effectIn{Subject::RackSide, "RACKIN %1", nullptr, Sources, Loss::Replaced};
+const PatchKind equalizerOut{Subject::Rack,   "GEQ%1",    nullptr,       RackDestinations,
+                             Loss::Displaced, InputPorts, channelEntries};
+const PatchKind effectOut{Subject::RackSide, "RACKOUT %1", "RACKOUT %1",  RackDestinations,
+                          Loss::Displaced,   InputPorts,   channelEntries};
+
+// ---- Popups
+
+PatchConfirm::PatchConfirm(IMemAPI& api, QWidget& window, const PatchKind& kind, CPopup& popup,
+                           CSearchablePopup* search)
+    : QObject(&window)
+    , api(api)
+    , window(window)
+    , kind(kind)
+    , popup(popup)
+    , search(search) {
+    popup.setUserConfirmAction(this);
+}
+
+Result PatchConfirm::confirm(QWidget*, int value, int newValue) {
+    const int asked = number();
+    bool first = true;
+    const bool may = mayPatch(api, window, [&]() -> std::optional<PatchChange> {
+        if (!std::exchange(first, false)) {
+            // Meanwhile the popup may have come to stand for another channel.
+            if (number() != asked) return {};
+            value = shownValue();
+        }
+        return change(value, newValue);
+    });
+    return may ? S_OK : E_FAIL;
+}
+
+// The channel, or the side of a rack counted through all racks.
+int PatchConfirm::number() const {
+    if (search) return search->currentValue();
+    const int channel = popup.firstChannel + popup.channel;
+    return kind.subject == Subject::Channel ? channel : 2 * channel + popup.parameter;
+}
+
+int PatchConfirm::shownValue() const {
+    search ? search->reload() : popup.process(nullptr, MemOperation::Refresh, 0);
+    const int index = popup.currentSelection();
+    return index >= 0 ? popup.calculateValueFromIndex(index) : popup.currentRawSelection();
+}
+
+PatchChange PatchConfirm::change(int value, int newValue) const {
+    const int of = number();
+    const QString subject = kind.subject == Subject::Channel ? channelText(api, of)
+                            : kind.subject == Subject::Rack  ? QString::number(of / 2 + 1)
+                                                             : QString::number(of / 2 + 1) + "LR"[of % 2];
+    PatchChange change{QString(kind.name).arg(subject), textOf(api, kind.texts, value),
+                       textOf(api, kind.texts, newValue)};
+
+    int displaced = 0; // in the numbers of kind.sources
+    if (&kind == &equalizerIn) {
+        if (const auto input = newValue >= InputInsertOuts && newValue < CascadeIns
+                                   ? equalizerFedBy(api, newValue)
+                                   : std::nullopt)
+            displaced = RackOuts + *input;
+    } else if (const auto at = destination(api, kind.runs, newValue - kind.firstChoice)) {
+        displaced = api.MAPI_getValue(at->element, at->parameter, at->channel, 0, nullptr);
+    }
+
+    change.loses = kind.loss == Loss::Replaced
+                       ? value > 0 && newValue > 0
+                       : (value > 0 || displaced > 0) && (newValue > 0 || kind.loss == Loss::Any);
+    if (displaced > 0) {
+        change.displaced = textOf(api, kind.sources, displaced);
+        change.taken = &kind == &equalizerIn    ? withSide(change.after, "OUT")
+                       : &kind == &equalizerOut ? withSide(change.after, "IN")
+                                                : change.after;
+    }
+    if (kind.patches) change.given = QString(kind.patches).arg(subject);
+    return change;
 }
 
 } // namespace NSPatchCommon

@@ -3,6 +3,8 @@
 #include "memapi/imemapi.h"
 #include "utilities/confirmuseraction.h"
 
+#include <functional>
+#include <optional>
 #include <QObject>
 
 class CPopup;
@@ -12,29 +14,55 @@ class CSearchablePopup;
 // before one that takes a patch away.
 namespace NSPatchCommon {
 
+// What a change does, as the question tells it.
+struct PatchChange {
+    QString patched, before, after; // "[patched] : before -> after"
+    bool loses = false;             // whether a patch is taken away
+    QString displaced = {};         // what the new place carries now,
+    QString taken = {};             // and how the question calls that place
+    QString given = {};             // whose patches all end with this change
+
+    bool operator==(const PatchChange&) const = default;
+    QString question() const;
+};
+
+// Whether a change may be made. The console doesn't wait for the answer: after a Yes the change is asked for
+// again, and when it has become another one, the user is too. Without an answer there is nothing left to
+// change. The window is where the question stands; its signal closePatchConfirmDialog(), if it has one,
+// withdraws it.
+bool mayPatch(IMemAPI& api, QWidget& window, const std::function<std::optional<PatchChange>()>& change);
+
+// The first rack input of a graphic equalizer that takes a source, counted through all racks.
+std::optional<int> equalizerFedBy(IMemAPI& api, int source);
+// "INS CH5" as "INS OUT CH5".
+QString withSide(const QString& insert, const char* side);
+// "CH 1", "MIX 1" and so on, behind mono also the monitor's outputs.
+QString channelText(IMemAPI& api, int channel);
+
 struct PatchKind;
 extern const PatchKind outputPatch, directOut, insertOut; // chosen in a CSearchablePopup
 extern const PatchKind inputPatch, insertIn;              // parameters of the popup itself
+extern const PatchKind equalizerIn, effectIn;             // sources of a rack's input, likewise
+extern const PatchKind equalizerOut, effectOut;           // where it goes, chosen in a CSearchablePopup
 
-// Asks for one popup; both belong to the window. A window with the signal closePatchConfirmDialog() withdraws
-// an open question with it, and the change doesn't happen.
+// Asks for one popup; both belong to the window, and so does an open question: see mayPatch().
 class PatchConfirm : public QObject, public NS_Utilities::IConfirmUserAction {
 public:
     PatchConfirm(IMemAPI& api, QWidget& window, const PatchKind& kind, CPopup& popup,
-                 const CSearchablePopup* search = nullptr);
+                 CSearchablePopup* search = nullptr);
 
     Result confirm(QWidget* popup, int value, int newValue) override;
 
 private:
-    int channel() const;
-    QString text(int table, int value) const;
-    QString question(int value, int newValue, int displaced) const;
+    int number() const;
+    int shownValue() const;
+    PatchChange change(int value, int newValue) const;
 
     IMemAPI& api;
     QWidget& window;
     const PatchKind& kind;
     CPopup& popup;
-    const CSearchablePopup* const search;
+    CSearchablePopup* const search;
 };
 
 // False also when the closer withdraws the question or the parent goes away.

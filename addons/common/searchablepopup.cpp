@@ -28,6 +28,11 @@ void CSearchablePopup::showValue(int newSource) {
     show();
 }
 
+void CSearchablePopup::reload() {
+    if (index) index->refresh();
+    show();
+}
+
 void CSearchablePopup::show() {
     if (!index) return;
     const QScopedValueRollback quiet(showing, true);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "addons/common/patchindex.h"
+#include "memapi/patchindex.h"
 
 class CPopup;
 
@@ -21,6 +21,8 @@ public:
     int currentValue() const { return source; }
     // Shows where another source goes.
     void showValue(int source);
+    // Brings the popup up to date without waiting for the event loop.
+    void reload();
 
 public Q_SLOTS:
     // As if the user had chosen: the source leaves its destinations and feeds this one. One step for undo.

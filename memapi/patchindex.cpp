@@ -1,4 +1,6 @@
-#include "addons/common/patchindex.h"
+#include "memapi/patchindex.h"
+
+#include "memapi/parameternamed.h"
 
 namespace patches {
 
@@ -19,6 +21,19 @@ std::optional<IMemAPI::TSingleBaseAddress> destination(IMemAPI& api, std::span<c
 
 } // namespace patches
 
+namespace {
+template <class Action> void forEachDestination(IMemAPI& api, const Action& action) {
+    const MemLocker lock(api);
+    const auto all = [&](std::span<const PatchRun> runs) {
+        for (const PatchRun& run : runs)
+            for (int number = 0; number < run.size(); ++number)
+                action(*patches::destination(api, {&run, 1}, number), number);
+    };
+    all(patches::outputPorts);
+    all(patches::channelEntries);
+}
+} // namespace
+
 std::shared_ptr<PatchIndex> PatchIndex::of(IMemAPI& api) {
     static std::weak_ptr<PatchIndex> shared;
     std::shared_ptr<PatchIndex> index = shared.lock();
@@ -30,27 +45,24 @@ std::shared_ptr<PatchIndex> PatchIndex::of(IMemAPI& api) {
 }
 
 PatchIndex::PatchIndex(IMemAPI& api)
-    : api(api)
-    , values([this] {
-        refresh();
-        Q_EMIT changed();
-    }) {
+    : api(api) {
+    memAPI = &api;
+    forEachDestination(api, [&](const IMemAPI::TSingleBaseAddress& at, int) {
+        api.MAPI_registerObserver(this, observerKey(at.element, at.parameter, at.channel));
+    });
     refresh();
 }
 
+void PatchIndex::process(const Q_UINT8*, int, Q_UINT32) {
+    refresh();
+    Q_EMIT changed();
+}
+
 void PatchIndex::refresh() {
-    using namespace patches;
-    static constexpr PatchRun all[] = {omniOutputs,  slotOutputs, rackInputs,    digitalOutputs, inputs,
-                                       inputInserts, mixInserts,  matrixInserts, stereoInserts};
     destinations.clear();
-    values.follow(api, [this] {
-        for (const PatchRun& run : all) {
-            for (int number = 0; number < run.size(); ++number) {
-                const auto address = *destination(api, {&run, 1}, number);
-                if (const int source = values.value(address, address.channel))
-                    destinations[{address.element, source}].push_back(number);
-            }
-        }
+    forEachDestination(api, [&](const IMemAPI::TSingleBaseAddress& at, int number) {
+        if (const int source = api.MAPI_getValue(at.element, at.parameter, at.channel, 0, nullptr))
+            destinations[{at.element, source}].push_back(number);
     });
 }
 

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <QFrame>
+#include <QPixmap>
+
+#include <vector>
+
+// The strip of captions along a grid that lights the one the grid's cursor is at. It has two pictures of the
+// whole strip, dark and lit. Connect the grid's cursorMoved() to setCursorCell(), and cursorOff() to
+// clearCursorCell().
+class CCursorLabel : public QFrame {
+    Q_OBJECT
+    Q_PROPERTY(QPixmap unlit READ unlit WRITE setUnlit)
+    Q_PROPERTY(QPixmap lit READ lit WRITE setLit)
+    Q_PROPERTY(int cells READ cells WRITE setCells)
+    Q_PROPERTY(QSize cellSize READ cellSize WRITE setCellSize)
+    Q_PROPERTY(QString steps READ steps WRITE setSteps)
+    Q_PROPERTY(bool vertical READ isVertical WRITE setVertical)
+
+public:
+    explicit CCursorLabel(QWidget* parent = nullptr, const char* name = nullptr);
+
+    const QPixmap& unlit() const { return m_unlit; }
+    const QPixmap& lit() const { return m_lit; }
+    int cells() const { return m_cells; }
+    QSize cellSize() const { return m_cellSize; }
+    QString steps() const { return m_steps; }
+    bool isVertical() const { return m_vertical; }
+    // -1 when none is lit.
+    int cursorCell() const { return m_current; }
+    int cellPosition(int cell) const;
+
+public Q_SLOTS:
+    void setUnlit(const QPixmap& picture);
+    void setLit(const QPixmap& picture);
+    void setCells(int count);
+    void setCellSize(const QSize& size) { m_cellSize = size; }
+    // From each cell to the next, "14;15": taken in turn.
+    void setSteps(const QString& steps);
+    void setVertical(bool on) { m_vertical = on; }
+
+    // Cells behind the last one light the last.
+    void setCursorCell(int cell);
+    void clearCursorCell();
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    QRect cellRect(int cell) const;
+
+    QPixmap m_unlit, m_lit;
+    int m_cells = 0;
+    QSize m_cellSize{13, 13};
+    QString m_steps;
+    std::vector<int> m_distances{0};
+    bool m_vertical = false;
+    int m_current = -1;
+};
