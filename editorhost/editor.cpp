@@ -14,6 +14,7 @@
 #include "platform/settings.h"
 #include "utilities/input.h"
 #include "utilities/widgets.h"
+#include "widgets/controls/dial.h"
 
 #include <chrono>
 #include <limits>
@@ -21,6 +22,10 @@
 #include <QCoreApplication>
 #include <QThread>
 #include <QTimer>
+
+namespace {
+constexpr int kDialsTurn = 17; // a preference: dials follow circles, not straight movements
+}
 
 // The editor's faces towards the host.
 struct CompIMPInitialise::Facets {
@@ -115,6 +120,7 @@ void CompIMPInitialise::startSession() {
     }
     openPreferredPorts();
     facets->events.start(*memAPI, ports);
+    CDial::setVerticalMode(preferences->PQ_get(kDialsTurn).toInt() == 0);
     // The first meter asks by itself; those that are already shown don't.
     if (IMemAPIxtnd* more = memAPI->MAPI_xtnd(nullptr))
         more->MAPI_enableMeters(preferences->PQ_get(22).toInt() != 0);

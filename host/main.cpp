@@ -7,7 +7,6 @@
 #include <QApplication>
 
 #include <cstdio>
-#include <cstring>
 
 namespace {
 
@@ -31,13 +30,16 @@ std::unique_ptr<MidiBackend> backendFor(const Options& options) {
 } // namespace
 
 int main(int argc, char** argv) {
-    // Needs no screen.
-    if (argc == 2 && std::strcmp(argv[1], "--list-midi") == 0) return listMidi();
+    QCoreApplication::setApplicationName("talvo2");
+    Options options;
+    {
+        // Whatever needs no screen is done before the application asks for one.
+        const QCoreApplication application(argc, argv);
+        options = Options::ofCommandLine();
+        if (options.listMidi) return listMidi();
+    }
     QApplication application(argc, argv);
-    QApplication::setApplicationName("talvo2");
     QApplication::setQuitOnLastWindowClosed(false);
-    const Options options = Options::ofCommandLine();
-    if (options.listMidi) return listMidi();
 
     applyLook(application);
     Program program(backendFor(options));

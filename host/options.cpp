@@ -12,6 +12,15 @@ namespace {
     std::exit(2);
 }
 
+// A session manager and the toolkit's users give options that the application object takes for itself.
+QStringList ownArguments() {
+    static const QStringList ofToolkit{"-platform", "-session", "-style", "-display", "-geometry"};
+    QStringList own;
+    const QStringList all = QCoreApplication::arguments();
+    for (qsizetype i = 0; i < all.size(); ++i) ofToolkit.contains(all[i]) ? void(++i) : own.append(all[i]);
+    return own;
+}
+
 } // namespace
 
 Options Options::ofCommandLine() {
@@ -29,7 +38,7 @@ Options Options::ofCommandLine() {
          "file"},
         {"quit-after", "Ends the program by itself.", "ms"},
     });
-    parser.process(*QCoreApplication::instance());
+    parser.process(ownArguments());
 
     Options options;
     const QStringList projects = parser.positionalArguments();

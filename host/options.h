@@ -15,6 +15,6 @@ struct Options {
     QString screenshot;
     std::optional<int> quitAfter; // milliseconds
 
-    // Ends the program itself after --help, --version and mistakes.
+    // Ends the program itself after --help and mistakes. Needs no screen, only a core application.
     static Options ofCommandLine();
 };

@@ -83,19 +83,9 @@ void MemAPITask::collect() {
 }
 
 void MemAPITask::distribute(unsigned key) {
-    const short element = short(key >> 22);
-    const short parameter = key >> 11 & 0x7FF;
-    const short channel = key & 0x7FF;
-    const auto takeMark = [&](unsigned kind) {
-        return api.MAPI_testChangeKinds(element, parameter, channel, kind, true) == S_OK;
-    };
-    const bool unsent = takeMark(api.MAPI_consoleChangeKind(nullptr));
-    const bool untold = takeMark(api.MAPI_observerChangeKind(nullptr));
-    if (unsent) {
-        // Offline the value is simply lost; a port that refuses it is the outbox's concern.
-        unsigned value = 0;
-        api.MAPI_rawValue(&value, element, parameter, channel);
-        api.MAPI_transmitValue(element, parameter, channel, value);
-    }
-    if (unsent || untold) api.alertObservers(key);
+    const ChangeSource::Marked marked = api.takeMarks(key);
+    // Offline the value is simply lost; a port that refuses it is the outbox's concern.
+    if (marked.unsent)
+        api.MAPI_transmitValue(short(key >> 22), short(key >> 11 & 0x7FF), short(key & 0x7FF), marked.value);
+    if (marked.unsent || marked.untold) api.alertObservers(key);
 }

@@ -15,6 +15,14 @@ public:
     // their observers or not yet sent to the console. A key may come more than once.
     virtual void takeChangedAddresses(std::vector<unsigned>& keys) = 0;
 
+    struct Marked {
+        bool unsent = false;
+        bool untold = false;
+        unsigned value = 0; // of a parameter that is to be sent
+    };
+    // Says what a parameter is marked for, and takes the marks away.
+    virtual Marked takeMarks(unsigned key) = 0;
+
 protected:
     ~ChangeSource() = default;
 };

@@ -91,6 +91,8 @@ public:
     QString addressText;
     // Above 0 while the control shows what the memory holds; it then must not write back.
     unsigned char busy = 0;
+    // While a whole window is bound: each control is refreshed once all are connected, not before.
+    bool refreshFollows = false;
 
 protected:
     bool undoEnable = true;

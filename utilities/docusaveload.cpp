@@ -163,9 +163,11 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
     PersistentStream stream(&file);
     Result result = DSL_saveToStream(stream, format);
     if (result == S_OK && (stream.status() != QDataStream::Ok || !commitWhole(file))) result = E_FAIL;
-    if (result != S_OK && !aborted(result))
-        user().fail(parent, captionFor(parent, DSL_caption()),
-                    QStringLiteral("Document \"%1\" not saved.").arg(name));
+    if (result != S_OK && !aborted(result)) {
+        QString message = QStringLiteral("Document \"%1\" not saved.").arg(name);
+        if (file.error() != QFileDevice::NoError) message += "\n\n" + whyNotSaved(file);
+        user().fail(parent, captionFor(parent, DSL_caption()), message);
+    }
     return result;
 }
 

@@ -36,6 +36,11 @@ void ShowHelpDocumentation(const QString& caption, QWidget* parent, const QStrin
                            const void* address) {
     const QString path = QFileInfo(moduleLocation(address)).dir().filePath(document);
     if (LaunchHelpSystem(path, parent)) return;
+    if (QFileInfo::exists(path))
+        return UserDialogs::current().warn(
+            parent, caption,
+            QStringLiteral("No program on this computer shows the help document.\n\nIt lies here:\n%1")
+                .arg(path));
     UserDialogs::current().warn(parent, caption,
                                 QStringLiteral("Failed to load \"%1\" help document.\n\n"
                                                "Please try re-installing the package.\n")

@@ -3,21 +3,21 @@
 #include "utilities/numberformat.h"
 
 #include <QContextMenuEvent>
-#include <QDoubleValidator>
 #include <QFocusEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
+#include <QToolTip>
 
-#include <algorithm>
+#include <cmath>
 
 namespace NS_Utilities {
 
 namespace {
 
 constexpr char EditName[] = "private.quellon/fw/dynamic_edit_control";
-constexpr QChar Infinity(0x20AC); // the displays' fonts have the sign for infinity in this place
+constexpr int LongestNumber = 12; // "-138.00 dB" and a little more
 
 // Reports when the user leaves it, but not when he opens its context menu.
 class InPlaceEdit : public QLineEdit {
@@ -56,7 +56,8 @@ bool minimized(const QWidget* widget) {
 } // namespace
 
 CNumEdit::CNumEdit(QWidget* control, const char* name)
-    : QObject(control) {
+    : QObject(control)
+    , read([](const QString& typed, const QString& shown) { return readNumber(typed, shown); }) {
     setObjectName(QLatin1String(name));
 }
 
@@ -74,35 +75,49 @@ QLineEdit* CNumEdit::editBox() {
     palette.setColor(QPalette::Base, palette.color(control->backgroundRole()));
     edit->setPalette(palette);
     edit->setFrame(false);
-    edit->setMaxLength(6);
+    edit->setMaxLength(LongestNumber);
     edit->setFocusPolicy(Qt::ClickFocus);
     edit->setAlignment(Qt::AlignCenter);
-    auto* numbers = new QDoubleValidator(-999999.9, 999999.9, 6, edit);
-    numbers->setNotation(QDoubleValidator::StandardNotation);
-    numbers->setLocale(QLocale::c());
-    edit->setValidator(numbers);
     return edit;
 }
 
 void CNumEdit::doEdit(const QString& text, const char* format) {
     QLineEdit* edit = editBox();
     if (!edit) return;
-    const auto unit = std::ranges::find_if(text, [](QChar c) { return c.isLetter(); });
-    QString number = text.left(unit - text.begin()).trimmed();
-    if (!number.contains(Infinity)) number = formatNumber(QLatin1String(format), number.toDouble());
+    shown = text;
+    offered = numberIn(text, format);
     edit->setGeometry(edit->parentWidget()->rect());
-    edit->setText(number);
+    edit->setText(offered);
     edit->selectAll();
     edit->show();
     edit->setFocus();
 }
 
+// What the field begins with. A name that stands for a number, such as "Center", is typed as it is.
+QString CNumEdit::numberIn(const QString& text, const char* format) const {
+    const std::optional<double> number = read(text, text);
+    if (!number || (!text.isEmpty() && text.front().isLetter())) return text;
+    if (std::isinf(*number)) return *number < 0 ? "-Inf" : "Inf";
+    // "1.25kHz" becomes 1250, where decimal places would say more than the display does.
+    const bool scaled = std::abs(*number) >= 1000;
+    return formatNumber(scaled ? QStringLiteral("%.0f") : QLatin1String(format), *number);
+}
+
 void CNumEdit::acceptInput() {
     QLineEdit* edit = editBox();
     if (!edit || edit->isHidden()) return;
-    const double number = edit->text().toDouble();
+    const QString typed = edit->text();
+    // Writing back what was offered could only lose decimal places.
+    if (typed == offered || typed.trimmed().isEmpty()) return abortInput();
+    const std::optional<double> number = read(typed, shown);
+    if (!number) {
+        edit->selectAll();
+        QToolTip::showText(edit->mapToGlobal(edit->rect().bottomLeft()),
+                           tr("\u201C%1\u201D is not understood").arg(typed), edit);
+        return;
+    }
     abortInput();
-    emit numberProposed(number);
+    emit numberProposed(*number);
 }
 
 void CNumEdit::abortInput() {

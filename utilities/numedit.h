@@ -2,21 +2,28 @@
 
 #include <QObject>
 
+#include <functional>
+#include <optional>
+
 class QLineEdit;
 class QWidget;
 
 namespace NS_Utilities {
 
-// Lets the user type a number in the place of a control, which is the parent. Return proposes it; leaving the
-// field gives it up.
+// Lets the user type a number in the place of a control, which is the parent. Return proposes it, unless it
+// is still what the field began with; leaving the field gives it up. A text that is no number stays in the
+// field, and the user is told.
 class CNumEdit : public QObject {
     Q_OBJECT
 
 public:
+    // What a typed text means to a control that shows the other one.
+    using Reader = std::function<std::optional<double>(const QString& typed, const QString& shown)>;
+
     explicit CNumEdit(QWidget* control, const char* name = nullptr);
 
-    // Begins with the number at the start of the control's text ("-12.5 dB"), written in the given printf
-    // form.
+    void setReader(Reader reader) { read = std::move(reader); }
+    // Begins with the number in the control's text ("-12.5 dB"), written in the given printf form.
     void doEdit(const QString& text, const char* format);
     // Made on first use; null without a control.
     QLineEdit* editBox();
@@ -27,6 +34,13 @@ public slots:
 
 signals:
     void numberProposed(double number);
+
+private:
+    QString numberIn(const QString& text, const char* format) const;
+
+    Reader read;
+    QString shown;
+    QString offered;
 };
 
 } // namespace NS_Utilities

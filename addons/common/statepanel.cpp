@@ -31,6 +31,13 @@ void StatePanel::follow(int channel) {
     arrange();
 }
 
+void StatePanel::arrange() {
+    const auto catchUp = [this] {
+        if (api) refresh();
+    };
+    if (!spared.postpone(*this, catchUp)) arrangeSoon.request();
+}
+
 void StatePanel::refresh() {
     const MemLocker lock(*api);
     const QScopedValueRollback quiet(atWork, true);

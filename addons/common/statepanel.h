@@ -2,6 +2,7 @@
 
 #include "addons/common/followedvalues.h"
 #include "platform/appserver.h"
+#include "widgets/controls/sparedrefresh.h"
 #include "widgets/forms/form.h"
 #include "widgets/forms/panel.h"
 #include "widgets/forms/view.h"
@@ -37,8 +38,8 @@ protected:
 
     // Has the panel show another channel soon.
     void follow(int channel);
-    // Has refresh() called once the event loop turns.
-    void arrange() { arrangeSoon.request(); }
+    // Has refresh() called once the event loop turns, or when a hidden window is shown again.
+    void arrange();
     // What controls report while this is true is not the user's choice.
     bool arranging() const { return atWork; }
     bool hasMoved() const { return current != arrangement.channel(); }
@@ -51,6 +52,7 @@ private:
     int current = 0;
     bool atWork = false;
     forms::Arrangement arrangement;
+    SparedRefresh spared;
     FollowedValues values{[this] { arrange(); }};
     CoalescedCall arrangeSoon{this, [this] {
                                   if (api) refresh();

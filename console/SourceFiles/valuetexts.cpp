@@ -62,6 +62,13 @@ Numbers faderScale(float shift = 0) {
     return numbers;
 }
 
+// For displays that know only a quarter of the fader's values.
+Numbers quarterOf(const Numbers& fader) {
+    Numbers quarter;
+    for (int i = 0; i < 256; ++i) quarter.push_back(fader[std::lround(i * 1023 / 255.0)]);
+    return quarter;
+}
+
 // The preferred numbers of a decade, repeated.
 float preferred(std::span<const float> decade, int index) {
     const int count = static_cast<int>(decade.size());
@@ -330,9 +337,7 @@ TextTables makeTextTables() {
     tables[24] = {join({none(), slots("S", 4), twoTrackPorts()})};
     tables[25] = {join({none(), effectReturns(), slots("S", 4), twoTrackPorts()})};
     tables[30] = {levelTexts(coarseLevels(), "%+.0fdB", "-InfdB")};
-    Numbers quarter;
-    for (int i = 0; i < 256; ++i) quarter.push_back(fader[std::lround(i * 1023 / 255.0)]);
-    tables[31] = {padded(levelTexts(quarter, "%.2fdB", "-InfdB"), 258)};
+    tables[31] = {padded(levelTexts(quarterOf(fader), "%.2fdB", "-InfdB"), 258)};
     tables[37] = {largeChannels(false), largeChannels(true)};
     tables[103] = {levelTexts(fader, "%.2f", "-Inf")};
     tables[115] = tables[150] = {
@@ -361,6 +366,7 @@ TextTables makeTextTables() {
 std::map<int, std::vector<Numbers>> makeNumberTables() {
     std::map<int, std::vector<Numbers>> tables;
     tables[1] = tables[3] = tables[103] = {faderScale()};
+    tables[2] = {steps(-63, 63, 1)};
     for (const auto& times : holdScale()) {
         Numbers& milliseconds = tables[4].emplace_back();
         for (const int time : times) milliseconds.push_back(static_cast<float>(time) / 100);
@@ -372,6 +378,7 @@ std::map<int, std::vector<Numbers>> makeNumberTables() {
     tables[10] = {frequencies()};
     tables[13] = {faderScale(-10)};
     tables[30] = {coarseLevels()};
+    tables[31] = {quarterOf(faderScale())};
     tables[1000] = {steps(0, 18, 0.1f)};
     tables[1001] = {steps(1, 90, 1)};
     return tables;

@@ -84,7 +84,9 @@ Result CorvanIMemAPI::MAPI_bindChannel(QObject* root, int channel) {
         });
         forEachProxy(root, [&](QObject&, TMemProxy& proxy) {
             ++proxy.busy;
+            proxy.refreshFollows = true;
             MAPI_bindProxy(&proxy, channel);
+            proxy.refreshFollows = false;
             --proxy.busy;
         });
     }

@@ -157,3 +157,14 @@ void CorvanIMemAPI::takeChangedAddresses(std::vector<unsigned>& keys) {
     for (const ParamAddress& address : changed)
         keys.push_back(observerKey(address.module, address.parameter, address.instance));
 }
+
+ChangeSource::Marked CorvanIMemAPI::takeMarks(unsigned key) {
+    const int parameter = key >> 11 & 0x7FF, channel = key & 0x7FF;
+    CElement* const found = elementAt(int(key >> 22), parameter, channel);
+    if (!found) return {};
+    Marked marked;
+    marked.unsent = found->IsChanged(channel, parameter, Change::Console, true);
+    marked.untold = found->IsChanged(channel, parameter, Change::Observers, true);
+    if (marked.unsent) marked.value = unsigned(found->GetValue(channel, parameter));
+    return marked;
+}

@@ -81,6 +81,7 @@ public:
     Result MAPI_testChangeKinds(short element, short parameter, short channel, unsigned kinds,
                                 bool clear) override;
     void takeChangedAddresses(std::vector<unsigned>& keys) override;
+    Marked takeMarks(unsigned key) override;
     Result MAPI_pairChannels(short element, int channel1, int channel2, int mode) override;
     Result MAPI_unpairChannels(short element, int channel1, int channel2) override;
 

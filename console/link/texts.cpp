@@ -83,5 +83,6 @@ Result CorvanIMemAPI::MAPI_valueText(int channel, int kind, QString* text, QPixm
 
 int CorvanIMemAPI::MAPI_valueFromDisplay(int kind, float shown, int variant) {
     if (const auto number = parseNumber(kind, shown)) return *number;
-    return nearestEntry(findValueNumberTable(kind, variant), shown);
+    // Of the same table that the shown text came from.
+    return nearestEntry(findValueNumberTable(kind, tableVariant(kind, variant)), shown);
 }

@@ -111,6 +111,6 @@ bool ProjectFile::write(const QString& path, QString* error) const {
     const QByteArray bytes = encode();
     if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && commitWhole(file))
         return true;
-    *error = QString("Can't save %1: %2").arg(path, file.errorString());
+    *error = QString("Can't save %1: %2").arg(path, whyNotSaved(file));
     return false;
 }

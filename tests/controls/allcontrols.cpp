@@ -159,6 +159,21 @@ TEST_P(AllControls, IsRefreshedByOtherThreads) {
     EXPECT_EQ(memory.writes, Writes());
 }
 
+TEST_P(AllControls, CatchesUpWhenItsHiddenWindowIsShown) {
+    QWidget window;
+    widget->setParent(&window);
+    widget->show();
+    window.show();
+    window.hide();
+    change(1);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(shown(), 0);
+    window.show();
+    EXPECT_EQ(shown(), 1);
+    EXPECT_EQ(memory.writes, Writes());
+    widget->setParent(nullptr);
+}
+
 TEST_P(AllControls, MayBeDeletedBeforeItsRefresh) {
     std::thread([&] { change(1); }).join();
     widget.reset();

@@ -17,7 +17,8 @@ public:
                          int transmit) override {
         if (element < 1) return E_FAIL;
         writes.push_back({observerKey(element, parameter, channel), value});
-        return FakeMemApi::MAPI_setValue(element, parameter, channel, value, kinds, transmit);
+        return FakeMemApi::MAPI_setValue(element, parameter, channel, value / keptStep * keptStep, kinds,
+                                         transmit);
     }
     int MAPI_defaultValue(short, short, short, bool alternative, Result* err) override {
         report(err, alternative && !alternativeDefault ? E_FAIL : S_OK);
@@ -59,4 +60,5 @@ public:
     std::vector<Write> writes;
     std::optional<int> alternativeDefault;
     int undoSteps = 0;
+    int keptStep = 1; // of the parameter's values only every so many-th is kept
 };

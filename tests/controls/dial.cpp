@@ -15,6 +15,7 @@ namespace {
 struct DialTest : ::testing::Test {
     DialTest() {
         memory.maximum = 100;
+        CDial::setVerticalMode(false);
         dial.resize(41, 41);
         memory.bind(dial);
     }
@@ -72,7 +73,33 @@ TEST_F(DialTest, FollowsStraightMovementsWhenAskedTo) {
     CDial::setVerticalMode(true);
     QTest::mousePress(&dial, Qt::LeftButton, {}, {20, 20});
     move({25, 10});
-    CDial::setVerticalMode(false);
+    EXPECT_EQ(dial.value(), 15);
+    QTest::mouseRelease(&dial, Qt::LeftButton, {}, {25, 10});
+
+    // However slowly, and although the memory keeps whole tens only.
+    memory.maximum = 640;
+    memory.keptStep = 10;
+    memory.bind(dial);
+    dial.setValue(300);
+    QTest::mousePress(&dial, Qt::LeftButton, {}, {20, 20});
+    for (int y = 19; y >= 0; --y) move({20, y});
+    EXPECT_EQ(dial.value(), 400);
+}
+
+TEST_F(DialTest, DoesNotJumpWhenGrabbedInTheMiddle) {
+    dial.setValue(50);
+    QTest::mousePress(&dial, Qt::LeftButton, {}, {20, 20});
+    for (int y = 18; y > -20; y -= 2) move({20, y});
+    EXPECT_EQ(dial.value(), 50);
+}
+
+// The next key may come before the event loop has brought back what the memory made of the last.
+TEST_F(DialTest, StepsOnFromWhatTheMemoryKept) {
+    memory.keptStep = 5;
+    dial.setValue(20);
+    QTest::keyClick(&dial, Qt::Key_Up);
+    EXPECT_EQ(dial.value(), 20);
+    for (const Qt::Key key : {Qt::Key_PageUp, Qt::Key_Down, Qt::Key_PageDown}) QTest::keyClick(&dial, key);
     EXPECT_EQ(dial.value(), 15);
 }
 

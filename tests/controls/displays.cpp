@@ -10,6 +10,8 @@
 #include <QSignalSpy>
 #include <QTest>
 
+#include <functional>
+
 namespace {
 
 constexpr int kBand = 10;
@@ -152,6 +154,27 @@ TEST_F(NameEditorTest, AcceptsOrGivesUp) {
     EXPECT_EQ(accepted.count(), 2);
     EXPECT_TRUE(editor.isHidden());
     EXPECT_EQ(aborted.count(), 1);
+}
+
+// A new name replaces the old one: by a click into the field, and by a double click on the name that gives
+// way to it, whose second half the field gets.
+TEST_F(NameEditorTest, BeginsWithTheWholeNameSelected) {
+    const std::function<void()> ways[] = {
+        [&] {
+            QTest::mouseClick(&editor, Qt::LeftButton, {}, {5, 5});
+        },
+        [&] { editor.focusIn(); },
+        [&] {
+            editor.focusIn();
+            QTest::mouseDClick(&editor, Qt::LeftButton, {}, {5, 5});
+        },
+    };
+    for (const auto& begin : ways) {
+        editor.clearFocus();
+        editor.setText("ch 4");
+        begin();
+        EXPECT_EQ(editor.selectedText(), "ch 4");
+    }
 }
 
 TEST_F(NameEditorTest, TakesWhiteSpaceAway) {

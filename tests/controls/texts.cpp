@@ -39,6 +39,8 @@ TEST(LabelDisplay, ShowsPassingTextsForAWhile) {
     EXPECT_EQ(label.text(), "SNARE");
     label.setTextNoUnit("-6.5dB");
     EXPECT_EQ(label.text(), "-6.5");
+    label.setTextNoUnit("x");
+    EXPECT_EQ(label.text(), "x");
 }
 
 TEST(LabelDisplay, ReportsATypedNumber) {

@@ -2,8 +2,12 @@
 
 #include "widgets/artwork/recipes.h"
 #include "widgets/controls/dial.h"
+#include "widgets/forms/panel.h"
 
 #include <gmock/gmock.h>
+
+#include <QApplication>
+#include <QTest>
 
 using namespace forms;
 using testing::ElementsAre;
@@ -32,6 +36,33 @@ TEST(FormBuilder, buildsFamiliesFromOneRow) {
     EXPECT_EQ(dial->namedAddress(), "FEkInputEQ/kEQ4G");
     EXPECT_THROW(ui.get("gain_5"), std::logic_error);
     EXPECT_THROW(ui.get<CDial>("group"), std::logic_error);
+}
+
+// Two columns of controls beside a group that is higher than both, made in no order at all.
+TEST(Panel, TabWalksAsOneReads) {
+    Panel window;
+    const Ui ui = buildForm(window, {{"d", "CDial", "", {40, 62, 25, 25}},
+                                     {"group", "QFrame", "", {100, 0, 80, 100}},
+                                     {"f", "CDial", "group", {5, 50, 25, 25}},
+                                     {"e", "CDial", "group", {35, 5, 25, 25}},
+                                     {"b", "CDial", "", {40, 3, 25, 25}},
+                                     {"hidden", "CDial", "", {70, 3, 25, 25}},
+                                     {"c", "CDial", "", {5, 60, 25, 25}},
+                                     {"a", "CDial", "", {5, 5, 25, 25}}});
+    ui.get("hidden")->hide();
+    window.resize(200, 120);
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    ui.get("a")->setFocus();
+    QString walked;
+    for (int i = 0; i < 7; ++i) {
+        walked += QApplication::focusWidget()->objectName();
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    }
+    EXPECT_EQ(walked, "abcdefa");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab, Qt::ShiftModifier);
+    EXPECT_EQ(QApplication::focusWidget()->objectName(), "a");
 }
 
 TEST(FormBuilder, namesEveryMistakeAndGoesOn) {

@@ -1,4 +1,5 @@
 #include "tests/controls/controlmemory.h"
+#include "widgets/graphs/dynamicscurves.h"
 #include "widgets/graphs/eqcurve.h"
 #include "widgets/graphs/geqcurve.h"
 
@@ -103,7 +104,7 @@ TEST_F(EqCurveTest, PaintsOnceForManyChanges) {
     for (short i = 3; i < 23; ++i) store(inputEq, i, 1 + i % 2);
     settle();
     EXPECT_EQ(painted.count, 1);
-    store(inputEq, 2, 1); // its switch isn't drawn
+    store(inputEq, 0, 1); // nothing that is drawn
     settle();
     EXPECT_EQ(painted.count, 1);
 }
@@ -145,6 +146,30 @@ TEST(GeqCurve, LeavesTheOtherSideAlone) {
     curve.pasteParameters(in, 0);
     EXPECT_EQ(memory.MAPI_getValue(geq, firstRight - 1, 2, 0, nullptr), 0);
     EXPECT_EQ(memory.MAPI_getValue(geq, firstRight, 2, 0, nullptr), 50);
+}
+
+// A processor that is off must not look like one that works.
+template <class Graph> void expectOffToShow(short element, short first, short switchOn) {
+    ControlMemory memory;
+    Graph graph;
+    graph.resize(120, 80);
+    memory.bind(graph, element, first);
+    memory.MAPI_setValue(element, short(first + 5), 2, 60, FakeMemApi::All, 0); // a bend in the curve
+    QImage pictures[2];
+    for (const int on : {0, 1}) {
+        memory.MAPI_setValue(element, switchOn, 2, on, FakeMemApi::All, 0);
+        QCoreApplication::processEvents();
+        pictures[on] = graph.grab().toImage();
+    }
+    EXPECT_NE(pictures[0], pictures[1]) << graph.metaObject()->className();
+}
+
+TEST(Curves, ShowWhetherTheirProcessorIsOn) {
+    expectOffToShow<CEqCurve>(inputEq, 0, 2);
+    expectOffToShow<CCompCurve>(57, 12, 0);
+    expectOffToShow<CGateCurve>(54, 12, 0);
+    expectOffToShow<CGEQCurve>(geq, 9, 3);
+    expectOffToShow<CGEQCurve>(geq, 40, 4);
 }
 
 } // namespace

@@ -76,6 +76,7 @@ TEST(ProjectFile, FailedWriteLeavesTheOldFile) {
     {
         const FullDisk full;
         EXPECT_FALSE(larger.write(path, &error));
+        EXPECT_TRUE(error.endsWith("There is no room left on the disk")) << error.toStdString();
     }
     const auto kept = ProjectFile::read(path, &error);
     ASSERT_TRUE(kept);

@@ -3,6 +3,9 @@
 #include "console/link/display/numberformat.h"
 #include "console/link/meters/scales.h"
 
+#include "tests/link/fixture.h"
+#include "utilities/numberformat.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -49,13 +52,33 @@ TEST(NumberFormat, ShowsValuesWithTheirUnits) {
     EXPECT_FALSE(formatNumber(-11, 1));
 }
 
-// What a display shows can be typed back in.
-TEST(NumberFormat, ReadsBackWhatItShows) {
-    for (const int kind : {-7, -6, -5, -4, -3})
-        for (int value = kind == -6 ? 0 : -1400; value <= 1400; ++value) {
-            const QString text = formatNumber(kind, value).value().remove("dB").remove("ms");
-            EXPECT_EQ(parseNumber(kind, text.toFloat()), value) << kind << ' ' << text.toStdString();
-        }
+// What a display shows can be typed back in, whichever kind of number it is, and with a comma as well.
+TEST(NumberFormat, ReadsBackWhatDisplaysShow) {
+    Link link;
+    const struct {
+        int kind, first, last;
+    } displays[] = {{-10, 0, 100},   {-9, -70, 0},  {-8, -540, 0},  {-7, -300, 300}, {-6, 0, 2000},
+                    {-5, -180, 180}, {-4, -960, 0}, {-3, -10, 62},  {-2, 0, 120},    {-1, -20, 20},
+                    {2, 0, 126},     {3, 0, 1023},  {4, 0, 215},    {5, 0, 159},     {6, 0, 15},
+                    {7, 0, 180},     {8, 0, 5},     {9, 0, 40},     {10, 0, 127},    {13, 0, 1023},
+                    {30, 0, 47},     {31, 0, 255},  {103, 0, 1023}, {1000, 0, 180},  {1001, 0, 89}};
+    const auto shown = [&](int kind, int value) {
+        QString text;
+        link.api->MAPI_valueText(0, kind, &text, nullptr, value, 0, 0, 0);
+        return text;
+    };
+    for (const int samplingRate : {0, 3}) {
+        link.set(kBackupCurrentFs, kCurrentFs, 0, samplingRate, 0);
+        for (const auto& [kind, first, last] : displays)
+            for (int value = first; value <= last; ++value) {
+                const QString text = shown(kind, value);
+                const auto number = NS_Utilities::readNumber(QString(text).replace('.', ','), text);
+                ASSERT_TRUE(number) << kind << ' ' << text.toStdString();
+                const int typed = link.api->MAPI_valueFromDisplay(kind, float(*number), 0);
+                EXPECT_EQ(shown(kind, std::max(typed, first)), text)
+                    << "kind " << kind << ", value " << value;
+            }
+    }
 }
 
 TEST(NumberFormat, FindsTheNearestEntry) {

@@ -64,6 +64,10 @@ public:
         keys.insert(keys.end(), changed.begin(), changed.end());
         changed.clear();
     }
+    Marked takeMarks(unsigned key) override {
+        const unsigned mark = std::exchange(marks[key], 0);
+        return {(mark & ToConsole) != 0, (mark & ToObservers) != 0, unsigned(values[key])};
+    }
     // Eight bytes: the observer key and the value.
     Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override {
         const unsigned message[] = {observerKey(element, parameter, channel), value};

@@ -111,7 +111,7 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
         const char* message;
     };
     const Case cases[] = {{"writer", "Document \"%1\" not saved."},
-                          {"disk", "Document \"%1\" not saved."},
+                          {"disk", "Document \"%1\" not saved.\n\nThere is no room left on the disk"},
                           {"folder", "Could not open '%1' for writing: "}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);

@@ -113,7 +113,17 @@ TEST(NumEdit, ReturnProposesTheNumberAndLeavingDoesNot) {
     EXPECT_EQ(window.focusWidget(), &control);
     EXPECT_EQ(proposed.size(), 1u);
 
-    // Minus infinity is no number to go back to by accident.
+    // What is no number changes nothing, and stays to be mended.
+    entry.doEdit("900Hz", "%0.0f");
+    for (const char* typed : {"fast", "3dB", "1,000.5"}) {
+        edit->setText(typed);
+        QTest::keyClick(edit, Qt::Key_Return);
+        EXPECT_TRUE(edit->isVisible()) << typed;
+    }
+    EXPECT_EQ(proposed.size(), 1u);
+    entry.abortInput();
+
+    // Return on what was offered keeps the value, whatever was rounded away.
     entry.doEdit(QString("-") + QChar(0x20AC) + "dB", "%0.1f");
     QTest::keyClick(edit, Qt::Key_Return);
     EXPECT_EQ(proposed.size(), 1u);
@@ -170,4 +180,22 @@ TEST(Layers, AStripCollectsItsWidgets) {
     data.appendUILayer(&named, true);
     EXPECT_THAT(data.getLayerNames(), testing::ElementsAre("HA", "EQ", "send"));
     EXPECT_EQ(data.getCollapsibleMask(), 4u);
+}
+
+TEST(NumberFormat, ReadsWhatPeopleType) {
+    const struct {
+        const char* typed;
+        const char* shown;
+        double number;
+    } cases[] = {{"4,5", "0.0dB", 4.5},       {"-10,5", "0.0dB", -10.5},  {"+3.5 DB", "0.0dB", 3.5},
+                 {"2k", "900Hz", 2000},       {"2 kHz", "1.00kHz", 2000}, {".5k", "20.0Hz", 500},
+                 {"1.5s", "20ms", 1500},      {"20 ms", "1.50 s", 20},    {"50 %", "10%", 50},
+                 {"2.5", "4:1", 2.5},         {"2.5:1", "4:1", 2.5},      {"L10", "Center", -10},
+                 {"r 10", "Center", 10},      {"center", "L10", 0},       {"3 m", "1.2 m", 3},
+                 {"-inf", "-10dB", -INFINITY}};
+    for (const auto& c : cases) EXPECT_EQ(readNumber(c.typed, c.shown), c.number) << c.typed;
+    EXPECT_EQ(readNumber("1.5", "2.0 s", NumberIn::ShownUnit), 1.5);
+    EXPECT_EQ(readNumber("500ms", "2.0 s", NumberIn::ShownUnit), 0.5);
+    for (const char* typed : {"", "-", "k", "4.5.1", "1,000.5", "2q", "3 ms", "--3"})
+        EXPECT_FALSE(readNumber(typed, "0.0dB")) << typed;
 }

@@ -10,6 +10,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 namespace {
@@ -29,6 +30,10 @@ double share(const RangeControl& range) {
 }
 
 } // namespace
+
+bool CDial::s_VerticalMode = true;
+
+void CDial::setVerticalMode(bool on) { s_VerticalMode = on; }
 
 CDial::CDial(QWidget* parent, const char* name)
     : QWidget(parent)
@@ -102,8 +107,8 @@ void CDial::showValue(int value, bool force) {
 }
 
 void CDial::valueChange() {
-    if (!onGuiThread()) return;
-    emitValueChanges(true);
+    if (!onGuiThread() || writeRange(*this)) return;
+    emitValueChanges(false);
     update();
     Q_EMIT valueChanged(value());
 }
@@ -213,6 +218,7 @@ void CDial::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || !plainPress || m_mouse != Mouse::Idle) return;
     m_mouse = Mouse::Pressed;
     m_lastPoint = event->position().toPoint();
+    m_wanted = m_reached = value();
     m_drag.begin(QPointF(width() / 2, height() / 2), event->position(), degrees());
     Q_EMIT dialPressed();
 }
@@ -234,12 +240,15 @@ void CDial::dragTo(const QMouseEvent& event) {
         return setValue(int(minValue() + std::int64_t(range * turned + 0.5)));
     }
     const QPoint point = event.position().toPoint();
-    const QPoint way = point - m_lastPoint;
-    m_lastPoint = point;
-    constexpr int fullWay = 128; // pixels for the whole of a wide range
-    std::int64_t delta = way.x() - way.y();
-    if (range > fullWay) delta = std::int64_t(range * double(delta) / fullWay);
-    setValue(int(std::clamp<std::int64_t>(value() + delta, minValue(), maxValue())));
+    const QPoint way = point - std::exchange(m_lastPoint, point);
+    constexpr double fullWay = 128;               // pixels for the whole of a wide range
+    if (value() != m_reached) m_wanted = value(); // somebody else has changed it
+    const double turn = (way.x() - way.y()) * std::max(range / fullWay, 1.0);
+    m_wanted = std::clamp<double>(m_wanted + turn, minValue(), maxValue());
+    // Of many parameters the memory keeps whole steps only, and may be a little ahead of the hand or behind.
+    const int wanted = int(std::lround(m_wanted));
+    if (turn > 0 ? wanted > value() : wanted < value()) setValue(wanted);
+    m_reached = value();
 }
 
 void CDial::mouseReleaseEvent(QMouseEvent* event) {

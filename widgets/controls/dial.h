@@ -10,7 +10,7 @@
 #include <QPointer>
 #include <QWidget>
 
-// The rotary knob. It turns with the mouse around its centre, with the wheel and with the keys, takes typed
+// The rotary knob. It follows the mouse, the wheel and the keys, takes typed
 // numbers through acceptNum(), and reports its text to the label beside it.
 class CDial : public QWidget, public RangeControl, public MemoryControl {
     Q_OBJECT
@@ -32,8 +32,8 @@ class CDial : public QWidget, public RangeControl, public MemoryControl {
 public:
     explicit CDial(QWidget* parent = nullptr, const char* name = nullptr);
 
-    // Every dial follows straight movements, right and up, in place of turns.
-    static void setVerticalMode(bool on) { s_VerticalMode = on; }
+    // Every dial follows straight movements, right and up, unless the user prefers to turn them.
+    static void setVerticalMode(bool on);
 
     const QPixmap& combinedImage() const { return m_strip.picture(); }
     int tableId() const { return m_tableId; }
@@ -114,7 +114,7 @@ private:
     void showTip(const QString& text);
     double degrees() const;
 
-    static inline bool s_VerticalMode = false;
+    static bool s_VerticalMode;
 
     PictureStrip m_strip;
     int m_category = 0;
@@ -129,7 +129,9 @@ private:
     bool m_emissionPosted = false;
     Mouse m_mouse = Mouse::Idle;
     KnobDrag m_drag;
-    QPoint m_lastPoint; // of a straight drag
+    QPoint m_lastPoint; // of a straight drag, like the next two
+    double m_wanted = 0;
+    int m_reached = 0;
     WheelSteps m_wheel;
     QPointer<QLabel> m_tip;
 };

@@ -107,8 +107,8 @@ void CFader::showValue(int value, bool force) {
 }
 
 void CFader::valueChange() {
+    if (writeRange(*this)) return;
     CSlider::valueChange();
-    writeValue(value());
     if (signalsBlocked()) {
         QTimer::singleShot(kTextDelay, this, &CFader::emit_textualValueChange);
     } else {

@@ -1,5 +1,7 @@
 #include "widgets/controls/knobdrag.h"
 
+#include <QLineF>
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -10,6 +12,8 @@ namespace {
 using std::numbers::pi;
 
 constexpr double kEnd = 0.75 * pi; // the knob's ends lie this far from twelve o'clock, on either side
+
+constexpr double kBlindSpot = 4; // pixels around the centre
 
 double cross(QPointF u, QPointF v) { return u.x() * v.y() - u.y() * v.x(); }
 
@@ -41,6 +45,12 @@ void KnobDrag::begin(QPointF centre, QPointF press, double degrees) {
 }
 
 double KnobDrag::move(QPointF mouse) {
+    // A turn can't be told from a movement through the middle.
+    const auto tooClose = [this](QPointF point) { return QLineF(m_centre, point).length() < kBlindSpot; };
+    if (tooClose(m_reference) || tooClose(mouse)) {
+        m_reference = mouse;
+        return m_angle * 180 / pi;
+    }
     const QPointF pointer = pointAt(m_centre, m_angle, 1);
     const double turn = cross(m_centre - m_reference, mouse - m_reference); // negative is clockwise
     const double side = cross(m_centre - pointer, mouse - pointer);

@@ -45,8 +45,8 @@ public:
 
 public Q_SLOTS:
     virtual void setText(const QString& text);
-    // Without its last two characters.
-    virtual void setTextNoUnit(const QString& text) { setText(text.chopped(qMin(2, int(text.size())))); }
+    // Without its last two characters, the unit.
+    virtual void setTextNoUnit(const QString& text) { setText(text.size() < 2 ? text : text.chopped(2)); }
     void setEditable(bool on) { m_editable = on; }
     void setEditFormat(const QString& format) { m_editFormat = format; }
     void setGreyOnDisable(bool on);

@@ -36,6 +36,9 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         return;
     }
     if (!isBound() || !takes(operation)) return;
+    if (operation == MemOperation::Refresh && m_widget &&
+        m_spared.postpone(*m_widget, [this] { process(nullptr, MemOperation::Refresh, 1); }))
+        return;
     const bool asked = operation != MemOperation::Copy && m_forced.exchange(false);
     perform(operation, data, asked || extra != 0);
 }
@@ -84,7 +87,7 @@ void MemoryControl::connectMemAPI() {
     forgetKeys();
     m_keys = observedKeys();
     for (const unsigned key : m_keys) memAPI->MAPI_registerObserver(this, key);
-    process(nullptr, MemOperation::Refresh, 0);
+    if (!refreshFollows) process(nullptr, MemOperation::Refresh, 0);
 }
 
 void MemoryControl::disconnectMemAPI() {
@@ -112,6 +115,17 @@ bool MemoryControl::writeValue(int value) {
     const bool stored = storeValue(value);
     if (memoryValue() != value) MAPI_postObserverEvent(memAPI, this);
     return stored;
+}
+
+bool MemoryControl::writeRange(RangeControl& self) {
+    if (busy != 0 || !isBound() || !onGuiThread()) return false;
+    const int wanted = self.value();
+    storeValue(wanted);
+    const int kept = memoryValue();
+    if (kept == wanted) return false;
+    const TMemSilentHelper silent(busy, MemOperation::Refresh);
+    self.setValue(kept);
+    return self.value() != wanted;
 }
 
 int MemoryControl::memoryValue() const {

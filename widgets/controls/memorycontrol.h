@@ -1,6 +1,8 @@
 #pragma once
 
 #include "memapi/memproxy.h"
+#include "widgets/controls/rangecontrol.h"
+#include "widgets/controls/sparedrefresh.h"
 
 #include <atomic>
 #include <optional>
@@ -45,6 +47,9 @@ protected:
     // A user's change. False when nothing was written. When the memory keeps another value, the control shows
     // that one soon after.
     bool writeValue(int value);
+    // The same for a control that steps on from what it shows, and so has to show at once what the memory
+    // made of its value. True when that was another, which the control has reported by then.
+    bool writeRange(RangeControl& self);
     int memoryValue() const;
     int memoryMinimum() const;
     int memoryMaximum() const;
@@ -56,7 +61,8 @@ private:
     void forgetKeys();
 
     QWidget* const m_widget;
-    std::vector<unsigned> m_keys;       // registered at present
+    std::vector<unsigned> m_keys; // registered at present
+    SparedRefresh m_spared;
     std::atomic<bool> m_forced = false; // asked for by another thread
 };
 

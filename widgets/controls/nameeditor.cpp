@@ -8,6 +8,8 @@
 #include <QKeyEvent>
 #include <QRegularExpressionValidator>
 
+#include <utility>
+
 namespace {
 
 // \x22 \x23 \x5C are the double quote, the number sign and the backslash.
@@ -46,6 +48,13 @@ void CNameEditor::focusIn() {
     show();
     m_editing = true;
     setFocus();
+    selectAll();
+}
+
+// A new name mostly replaces the old one as a whole.
+void CNameEditor::mousePressEvent(QMouseEvent* event) {
+    QLineEdit::mousePressEvent(event);
+    if (std::exchange(m_begins, false) && event->button() == Qt::LeftButton) selectAll();
 }
 
 void CNameEditor::finishEditing() {
@@ -72,6 +81,7 @@ void CNameEditor::keyPressEvent(QKeyEvent* event) {
 
 void CNameEditor::focusInEvent(QFocusEvent* event) {
     m_editing = true;
+    m_begins = event->reason() == Qt::MouseFocusReason;
     QLineEdit::focusInEvent(event);
 }
 

@@ -37,6 +37,8 @@ Q_SIGNALS:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent*) override { selectAll(); }
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
@@ -48,4 +50,5 @@ private:
     bool m_editing = false;
     bool m_hides = false;
     bool m_keepsOnMenu = false;
+    bool m_begins = false; // with the click that is under way
 };

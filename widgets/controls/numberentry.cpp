@@ -1,6 +1,5 @@
 #include "widgets/controls/numberentry.h"
 
-#include "utilities/numedit.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/controls/plain.h"
 
@@ -9,10 +8,10 @@
 void NumberEntry::open(const QString& text, const QString& format) {
     if (!m_field) {
         m_field = new NS_Utilities::CNumEdit(&m_control);
+        if (m_reader) m_field->setReader(m_reader);
         QObject::connect(m_field, &NS_Utilities::CNumEdit::numberProposed, &m_control, m_accept);
     }
     QLineEdit* edit = m_field->editBox();
     edit->setFont(theme::font(plain::textSize(m_control)));
     m_field->doEdit(text, format.isEmpty() ? "%.1f" : format.toLatin1().constData());
-    if (edit->text().contains(theme::infinity)) edit->clear(); // it can't be typed
 }

@@ -1,20 +1,16 @@
 #pragma once
 
-#include <QString>
-
-#include <functional>
-
-namespace NS_Utilities {
-class CNumEdit;
-}
-class QWidget;
+#include "utilities/numedit.h"
 
 // The field for a typed number over a control's text, made when it is first needed.
 class NumberEntry {
 public:
-    NumberEntry(QWidget& control, std::function<void(double)> accept)
+    // A control whose texts aren't read like others brings its own reader.
+    NumberEntry(QWidget& control, std::function<void(double)> accept,
+                NS_Utilities::CNumEdit::Reader reader = {})
         : m_control(control)
-        , m_accept(std::move(accept)) {}
+        , m_accept(std::move(accept))
+        , m_reader(std::move(reader)) {}
 
     // An empty format stands for one decimal place.
     void open(const QString& text, const QString& format);
@@ -22,5 +18,6 @@ public:
 private:
     QWidget& m_control;
     const std::function<void(double)> m_accept;
+    const NS_Utilities::CNumEdit::Reader m_reader;
     NS_Utilities::CNumEdit* m_field = nullptr; // a child of the control
 };

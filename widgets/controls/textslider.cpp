@@ -105,16 +105,26 @@ void CTextSlider::showValue(int value, bool force) {
 }
 
 void CTextSlider::valueChange() {
-    const int kept = writeValue(value()) ? memoryValue() : value();
+    if (writeRange(*this)) return;
     updateText();
     update();
-    Q_EMIT valueChanged(kept);
+    Q_EMIT valueChanged(value());
 }
 
 void CTextSlider::stepPage(int by) {
     constexpr double kilo = 1000;
     setValue(memAPI ? stepTenthsOfSecond(value(), by, memAPI->MAPI_samplingRate(nullptr) / kilo)
                     : value() + by);
+}
+
+std::optional<double> CTextSlider::readText(const QString& typed) const {
+    using NS_Utilities::NumberIn;
+    const bool named = !m_matchLabel.isEmpty() && !typed.compare(m_matchLabel, Qt::CaseInsensitive);
+    if (named && !m_useTableId) return m_matchValue / divisor();
+    if (m_useTableId)
+        return NS_Utilities::readNumber(named ? MemoryControl::valueText(m_tableId, m_matchValue) : typed);
+    const QString shown = NS_Utilities::formatNumber(m_formatLabel + m_valueLabel, 1);
+    return NS_Utilities::readNumber(typed, shown, NumberIn::ShownUnit);
 }
 
 void CTextSlider::acceptNum(double number) {

@@ -111,6 +111,7 @@ protected:
 
 private:
     double divisor() const;
+    std::optional<double> readText(const QString& typed) const;
     void updateText();
     void stepPage(int by);
     int valueFromPoint(QPoint point) const;
@@ -137,5 +138,6 @@ private:
     int m_pressValue = 0;
     int m_lastHeight = 0;
     WheelSteps m_wheel;
-    NumberEntry m_entry{*this, [this](double number) { acceptNum(number); }};
+    NumberEntry m_entry{*this, [this](double number) { acceptNum(number); },
+                        [this](const QString& typed, const QString&) { return readText(typed); }};
 };

@@ -1,5 +1,6 @@
 #include "widgets/forms/panel.h"
 
+#include "widgets/forms/readingorder.h"
 #include "widgets/forms/registry.h"
 
 #include <QPainter>
@@ -24,6 +25,15 @@ void Panel::paintEvent(QPaintEvent* event) {
     const QRectF part = event->rect();
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawPixmap(part, m_background, QRectF(part.topLeft() * ratio, part.size() * ratio));
+}
+
+bool Panel::focusNextPrevChild(bool next) {
+    // The outermost panel of a window knows them all.
+    for (const QWidget* outer = this; !outer->isWindow() && outer->windowType() != Qt::SubWindow;) {
+        outer = outer->parentWidget();
+        if (qobject_cast<const Panel*>(outer)) return QFrame::focusNextPrevChild(next);
+    }
+    return focusNextInReadingOrder(*this, next);
 }
 
 static const bool panelJoined = join("QFrame", makerOf<Panel>());

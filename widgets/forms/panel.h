@@ -18,6 +18,8 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    // Tab walks through the controls as one reads, and not as they were made.
+    bool focusNextPrevChild(bool next) override;
 
 private:
     QPixmap m_background;

@@ -15,7 +15,14 @@ constexpr int lowest = -72;
 constexpr int highest = 18;
 
 enum Element : short { kInputDynamics2 = 57 };
-enum Parameter : short { kDynaType = 1, kDynaRange = 10, kDynaRatio = 13, kDynaGain = 14, kDynaKnee = 15 };
+enum Parameter : short {
+    kDynaOn = 0,
+    kDynaType = 1,
+    kDynaRange = 10,
+    kDynaRatio = 13,
+    kDynaGain = 14,
+    kDynaKnee = 15
+};
 enum DynamicsType { Gate, Ducking, Compressor, Expander, CompanderH, CompanderS, DeEsser };
 
 // The second dynamics of inputs have companders in the place of the expander, and the de-esser.
@@ -58,9 +65,9 @@ struct Reader {
     }
 };
 
-void drawLine(QPainter& painter, const QPolygonF& points, const QColor& colour) {
+void drawLine(QPainter& painter, const QPolygonF& points, const QPen& pen) {
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(colour, 1.25));
+    painter.setPen(pen);
     painter.drawPolyline(points);
 }
 
@@ -98,7 +105,7 @@ CCompCurve::CCompCurve(QWidget* parent, const char* name)
 QSize CCompCurve::sizeHint() const { return graphground::sizeHint(graphground::picture(*this)); }
 
 std::vector<unsigned> CCompCurve::observedKeys() const {
-    return Reader{*this}.keys({kDynaType, kDynaRatio, kDynaGain, kDynaKnee});
+    return Reader{*this}.keys({kDynaOn, kDynaType, kDynaRatio, kDynaGain, kDynaKnee});
 }
 
 void CCompCurve::perform(int, const Q_UINT8*, bool) {
@@ -110,6 +117,7 @@ void CCompCurve::perform(int, const Q_UINT8*, bool) {
     now.gainBelowMaximum = (memory.maximum(kDynaGain) - memory.value(kDynaGain)) / 10;
     now.ratio = memory.value(kDynaRatio);
     now.knee = memory.value(kDynaKnee);
+    now.on = memory.value(kDynaOn) != 0;
     if (m_settings == now) return;
     m_settings = now;
     update();
@@ -125,7 +133,7 @@ void CCompCurve::paintEvent(QPaintEvent*) {
     for (int in = lowest; in <= highest; ++in)
         line << QPointF((in - lowest) * across + 0.5,
                         height() - 0.5 - (m_settings->outputAt(in) - lowest) * up);
-    drawLine(painter, line, theme::curve);
+    drawLine(painter, line, graphground::curvePen(theme::curve, m_settings->on));
 }
 
 // ---- Gates
@@ -150,12 +158,14 @@ void CGateCurve::setPixmap(const QPixmap& ground) {
     update();
 }
 
-std::vector<unsigned> CGateCurve::observedKeys() const { return Reader{*this}.keys({kDynaType, kDynaRange}); }
+std::vector<unsigned> CGateCurve::observedKeys() const {
+    return Reader{*this}.keys({kDynaOn, kDynaType, kDynaRange});
+}
 
 void CGateCurve::perform(int, const Q_UINT8*, bool) {
     const Reader memory{*this};
     const Settings now{memory.value(kDynaType) != Gate, memory.limited(parameter) / 10,
-                       memory.limited(kDynaRange)};
+                       memory.limited(kDynaRange), memory.value(kDynaOn) != 0};
     if (m_settings == now) return;
     m_settings = now;
     update();
@@ -169,7 +179,7 @@ void CGateCurve::paintEvent(QPaintEvent*) {
     QPolygonF line;
     for (int column = 0; column < width(); ++column)
         line << QPointF(column + 0.5, height() - 0.5 - (m_settings->outputAt(column + lowest) - lowest));
-    drawLine(painter, line, theme::gateCurve);
+    drawLine(painter, line, graphground::curvePen(theme::gateCurve, m_settings->on));
 }
 
 FORM_CLASS(CCompCurve)

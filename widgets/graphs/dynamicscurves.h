@@ -22,6 +22,7 @@ public:
         int gainBelowMaximum = 0;
         int ratio = 0; // places in the console's lists
         int knee = 0;
+        bool on = true;
 
         double outputAt(int in) const;
         bool operator==(const Settings&) const = default;
@@ -52,6 +53,7 @@ public:
         bool ducks = false;
         int threshold = 0; // in dB, like the range
         int range = 0;
+        bool on = true;
 
         double outputAt(int in) const;
         bool operator==(const Settings&) const = default;

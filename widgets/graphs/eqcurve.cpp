@@ -3,6 +3,7 @@
 #include "memapi/paraminfo.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
+#include "widgets/graphs/graphground.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -18,6 +19,7 @@ enum Parameter : short {
     kEQHPFFreq = 1,
 
     kEQType = 1,
+    kEQOn = 2,
     kEQ1Type = 3,
     kEQ4Type = 4,
     kEQ1HPFOn = 5,
@@ -102,7 +104,7 @@ void CEqCurve::connectMemAPI() {
 
 void CEqCurve::disconnectMemAPI() {
     MemoryControl::disconnectMemAPI();
-    showData({});
+    showData({}, true);
 }
 
 void CEqCurve::perform(int operation, const Q_UINT8* data, bool) {
@@ -121,7 +123,7 @@ void CEqCurve::perform(int operation, const Q_UINT8* data, bool) {
                 write(of, info.value);
         }
     }
-    showData(readAll());
+    showData(readAll(), value(kEQOn) != 0);
 }
 
 T_EQ_4BAND_DATASET CEqCurve::readBands() const {
@@ -149,9 +151,10 @@ T_EQ_DATASET CEqCurve::readAll() const {
     return eqDataset(readBands(), &highPass);
 }
 
-void CEqCurve::showData(const T_EQ_DATASET& data) {
-    if (data == m_data) return;
+void CEqCurve::showData(const T_EQ_DATASET& data, bool on) {
+    if (data == m_data && on == m_on) return;
     m_data = data;
+    m_on = on;
     update();
 }
 
@@ -202,8 +205,8 @@ void CEqCurve::drawCurve(QPainter& painter) const {
     if (m_ground.cellSize() == blendedGround) area.setAlphaF(0.6f);
     painter.setPen(Qt::NoPen);
     painter.setBrush(area);
-    painter.drawPolygon(QPolygonF(line) << QPointF(width(), zero) << QPointF(0, zero));
-    painter.setPen(QPen(theme::curve, 1.25));
+    if (m_on) painter.drawPolygon(QPolygonF(line) << QPointF(width(), zero) << QPointF(0, zero));
+    painter.setPen(graphground::curvePen(theme::curve, m_on));
     painter.drawPolyline(line);
 }
 

@@ -61,7 +61,7 @@ private:
     void write(const Address& address, int value);
     T_EQ_4BAND_DATASET readBands() const;
     T_EQ_DATASET readAll() const;
-    void showData(const T_EQ_DATASET& data);
+    void showData(const T_EQ_DATASET& data, bool on);
 
     std::vector<Handle> handles() const;
     std::optional<int> handleAt(QPoint point) const;
@@ -69,6 +69,7 @@ private:
     void drawHandle(QPainter& painter, const Handle& handle) const;
 
     T_EQ_DATASET m_data;
+    bool m_on = true;
     PictureStrip m_ground;
     PictureStrip m_handlePictures;
     int m_handleRows = 1;

@@ -8,8 +8,10 @@
 
 namespace {
 
-constexpr short switches = 8;                           // parameters before the gains
-constexpr short scaleMode = 3;                          // one of them
+constexpr short switches = 8;            // parameters before the gains
+constexpr short onLeft = 3, onRight = 4; // two of them
+constexpr short scaleMode = 3;           // the first also chooses the scale
+constexpr short firstOfRight = 40;
 constexpr int copiedBands = geqresponse::bandCount + 1; // other programs may read the copy
 
 } // namespace
@@ -63,6 +65,7 @@ void CGEQCurve::perform(int operation, const Q_UINT8* data, bool) {
 
     for (int band = 0; band < geqresponse::bandCount; ++band)
         m_gains[std::size_t(band)] = value(parameter + band);
+    m_on = value(parameter < firstOfRight ? onLeft : onRight) != 0;
     m_cutsOnly = value(scaleMode) >= 3;
     update();
 }
@@ -88,8 +91,8 @@ void CGEQCurve::paintEvent(QPaintEvent*) {
     QColor colour = palette().color(foregroundRole());
     colour.setAlphaF(0.8f);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(colour);
+    painter.setPen(m_on ? QPen(Qt::NoPen) : graphground::curvePen(colour, false));
+    painter.setBrush(m_on ? QBrush(colour) : QBrush());
     painter.drawPolygon(area);
 }
 

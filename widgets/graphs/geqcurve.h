@@ -26,5 +26,6 @@ private:
     void write(int band, int value);
 
     std::array<int, geqresponse::bandCount> m_gains{};
+    bool m_on = true;
     bool m_cutsOnly = false; // the scale goes from 0 dB at the top down to -40
 };

@@ -17,6 +17,12 @@ void draw(QPainter& painter, const QWidget& widget, const QPixmap& ground) {
         PictureStrip(ground).draw(painter, {}, 0);
 }
 
+QPen curvePen(const QColor& colour, bool on) {
+    QPen pen(on ? colour : theme::disabledValue, 1.25);
+    if (!on) pen.setDashPattern({3, 2});
+    return pen;
+}
+
 QSize sizeHint(const QPixmap& ground) {
     return ground.isNull() ? QSize(40, 30) : ground.deviceIndependentSize().toSize();
 }

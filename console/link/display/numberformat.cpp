@@ -30,24 +30,30 @@ std::optional<QString> formatNumber(int kind, int value) {
     }
 }
 
+// Toward zero, and silence as the lowest value.
+static int truncated(float number) {
+    constexpr float most = 1e9f;
+    return int(std::clamp(number, -most, most));
+}
+
 std::optional<int> parseNumber(int kind, float shown) {
     switch (kind) {
     case -8:
     case -7:
     case -5:
     case -4:
-        return int(shown * 10);
+        return truncated(shown * 10);
     case -6:
-        return int(shown * 100 + 0.001f);
+        return truncated(shown * 100 + 0.001f);
     case -3:
-        return int(10 - shown);
+        return truncated(10 - shown);
     default:
         return std::nullopt;
     }
 }
 
 int nearestEntry(std::span<const float> numbers, float shown) {
-    if (numbers.empty()) return int(shown);
+    if (numbers.empty()) return truncated(shown);
     if (numbers.size() == 1) return int(numbers[0]);
 
     const bool rising = numbers[1] > numbers[0];
@@ -56,6 +62,7 @@ int nearestEntry(std::span<const float> numbers, float shown) {
     if (above == numbers.begin()) return 0;
     if (above == numbers.end()) return int(numbers.size()) - 1;
 
+    if (*above == shown) return int(above - numbers.begin()); // an infinite one has no distance
     const float toNext = std::abs(*above - shown);
     const float toPrevious = std::abs(*(above - 1) - shown);
     const bool next = toNext < toPrevious || (toNext == toPrevious && rising);

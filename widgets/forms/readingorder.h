@@ -1,0 +1,11 @@
+#pragma once
+
+class QWidget;
+
+namespace forms {
+
+// Moves the keyboard focus to the next control inside a panel, or to the one before, in the order in which
+// one reads: row by row, and each group of controls as a whole. False when none takes it.
+bool focusNextInReadingOrder(QWidget& panel, bool next);
+
+} // namespace forms
