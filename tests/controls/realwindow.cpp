@@ -115,10 +115,12 @@ TEST_F(RealWindow, TakesMouseWheelKeysAndNumbers) {
         return to(dial,
                   {int(std::lround(20 + 16 * std::sin(angle))), int(std::lround(20 - 16 * std::cos(angle)))});
     };
+    CDial::setVerticalMode(false);
     QStringList turn = around(0) + QStringList{"mousedown", "1"};
     for (int degrees = 15; degrees <= 90; degrees += 15) turn += around(degrees);
     input(turn + QStringList{"mouseup", "1"});
     EXPECT_NEAR(value(dial), 360 * 90 / 270, 10);
+    CDial::setVerticalMode(true);
 
     const int turned = value(dial);
     input(to(dial) + QStringList{"click", "4", "click", "4", "click", "5"});

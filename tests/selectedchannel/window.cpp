@@ -161,6 +161,7 @@ TEST(SelectedChannel, looksLikeANewWindowWhateverCameBefore) {
         const auto fresh = desk.open(Desk::MainView);
         fresh->show();
         settle();
+        for (QWidget* each : {window.get(), fresh.get()}) each->setFocus(); // or one would mark a control
         ASSERT_EQ(window->grab().toImage(), fresh->grab().toImage())
             << "channel " << channelOf(window) << " after " << last;
     }
