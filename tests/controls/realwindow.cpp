@@ -26,15 +26,11 @@ protected:
     static constexpr int channel = 5;
 
     static void SetUpTestSuite() {
-        if (QGuiApplication::platformName() != "xcb") return;
-        manager = std::make_unique<QProcess>();
+        if (manager || QGuiApplication::platformName() != "xcb") return;
+        manager = new QProcess(qApp); // ends with the application, also when the tests are repeated
         manager->start("openbox", QStringList());
         // It tells the number of desktops once it is ready.
         ASSERT_TRUE(QTest::qWaitFor([] { return run({"get_num_desktops"}) == 0; }));
-    }
-    static void TearDownTestSuite() {
-        if (manager) manager->kill(), manager->waitForFinished();
-        manager.reset();
     }
 
     void SetUp() override {
@@ -96,7 +92,7 @@ protected:
         IMemAPI* api = nullptr;
     };
 
-    static inline std::unique_ptr<QProcess> manager;
+    static inline QProcess* manager = nullptr;
     Memory memory; // outlives the controls
     QWidget window;
     CDial dial{&window};
