@@ -245,7 +245,8 @@ private:
 } // namespace
 
 void clearSafeMarks(const Values& v) {
-    for (int module = 0; module < kModuleCount; ++module) v.memory[module].SetAllSafeMarks(false);
+    constexpr int lastOfScene = kVESKA;
+    for (int module = 0; module <= lastOfScene; ++module) v.memory[module].SetAllSafeMarks(false);
 }
 
 void markSafeValues(const Values& v) {

@@ -33,8 +33,10 @@ constexpr Module kTakenFirst[] = {kSceneFocusRecallMaster,
 
 void takeFocusAndPairs(const Values& v, const IncomingScene& scene) {
     for (const Module module : kTakenFirst)
-        for (int i = 0; i < v.count(module); ++i)
-            for (int p = 0; p < v.parameters(module); ++p) v.set({module, i, p}, scene.get({module, i, p}));
+        for (int p = 0; p < v.parameters(module); ++p) {
+            if (scene.hasLiveValues(module, p)) continue;
+            for (int i = 0; i < v.count(module); ++i) v.set({module, i, p}, scene.get({module, i, p}));
+        }
 }
 
 // -- tracking: a fader keeps its distance from what the scenes hold --

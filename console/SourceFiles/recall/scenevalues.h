@@ -4,6 +4,8 @@
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/rules/channelkind.h"
 
+#include <algorithm>
+
 // Parameters of a module, every one or every `step`th: sends lie three to a bus.
 struct ParameterRun {
     static constexpr int ToTheLast = -1;
@@ -40,6 +42,13 @@ public:
         return value;
     }
     bool isOn(At at) const { return get(at) != 0; }
+    // Whether all instances of a parameter have the values of the live scene.
+    bool hasLiveValues(Module module, int parameter) const {
+        const CElement& element = memory[module];
+        const std::byte* const live = element.StoredValues(parameter);
+        const std::byte* const incoming = image + (live - memory.client().context);
+        return std::equal(live, live + element.GetParamStorageSize(parameter), incoming);
+    }
 
 private:
     CMixerMemory& memory;
