@@ -10,6 +10,7 @@ CElement::CElement(CMixerMemory& memory, int module)
     , description(ElementDesc[module])
     , number(module) {
     if (area() == StorageArea::None) return;
+    liveValues = memory.area(area()).data();
     for (int p = 0; p < parameters(); ++p) {
         const ValueTypeRecord& type = typeOf(p);
         if (type.pairGroup) {
@@ -40,7 +41,7 @@ CElement::CElement(CMixerMemory& memory, int module)
 }
 
 std::byte* CElement::liveStorage(int parameter) const {
-    return memory.areas[static_cast<int>(area())].data() + description.parameters[parameter].offset;
+    return liveValues + description.parameters[parameter].offset;
 }
 
 std::byte* CElement::storage(int parameter) const {

@@ -170,6 +170,7 @@ private:
     CMixerMemory& memory;
     const ElementDescription& description;
     const int number;
+    std::byte* liveValues = nullptr; // of the whole area
     bool hasPairGroups = false;
     bool uncheckedAccess = false;
 
