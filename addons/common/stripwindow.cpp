@@ -1,5 +1,6 @@
 #include "addons/common/stripwindow.h"
 
+#include "addons/common/windowids.h"
 #include "utilities/input.h"
 #include "widgets/controls/compositeaux.h"
 #include "widgets/controls/editoropener.h"
@@ -9,10 +10,6 @@
 #include <QMdiSubWindow>
 #include <QScrollArea>
 #include <QVBoxLayout>
-
-namespace {
-constexpr GUID CLSID_SelectedChannel = uuid(0x95304B36, 0x33F5, 0x4803, 0xB8D7, 0x8DFFC9E2C22B);
-}
 
 Strip::Strip(const forms::Form& form, QWidget* parent, int number)
     : StatePanel(form, parent)
@@ -57,7 +54,10 @@ StripWindow::StripWindow(AddOn& addOn, const Strips& strips)
 }
 
 void StripWindow::memoryAttached(IMemAPI& api) {
-    for (int n = 0; n < int(row.size()); ++n) row[n]->bind(api, info.firstChannel + n * info.channelStep);
+    for (int n = 0; n < int(row.size()); ++n) {
+        row[n]->bind(api, info.firstChannel + n * info.channelStep);
+        row[n]->memoryAttached(api);
+    }
 }
 
 // ---- Layers
@@ -95,6 +95,7 @@ int StripWindow::arrangeLayers(Strip& strip) const {
         bool shows = strip.showsLayer(layer, wanted, shown);
         if (auto* sends = dynamic_cast<CCompositeAux*>(section); sends && sends->hasLayering()) {
             sends->setLayerCollapsed(Q_UINT8(shown >> layer)); // it folds its own layers
+            sends->setLayerMoved(top);
             sendsDone = sends;
             shows = true;
         }

@@ -17,6 +17,8 @@ public:
     int number() const { return ownNumber; }
     // Whether a layer shows that the user wants shown or not.
     virtual bool showsLayer(int /*layer*/, bool wanted, unsigned /*mask*/) const { return wanted; }
+    // Once, when the strip has been bound to its channel.
+    virtual void memoryAttached(IMemAPI&) {}
 
 protected:
     // A double click on the label opens the selected channel's window on the strip's channel, with Control

@@ -9,4 +9,5 @@ inline constexpr GUID CLSID_MixOverview = uuid(0x625E5D9D, 0x92B3, 0x403F, 0x95A
 inline constexpr GUID CLSID_MatrixOverview = uuid(0xA10B8F09, 0x8960, 0x4E7F, 0x998D, 0xEC4BE8E35FC5);
 inline constexpr GUID CLSID_StereoMonoOverview = uuid(0x65CCF5BB, 0xC352, 0x4318, 0xB528, 0x591848CA8354);
 inline constexpr GUID CLSID_DCAOverview = uuid(0xBA017FF8, 0x2A53, 0x42CA, 0xB39C, 0xE56EA927E017);
+inline constexpr GUID CLSID_SelectedChannel = uuid(0x95304B36, 0x33F5, 0x4803, 0xB8D7, 0x8DFFC9E2C22B);
 inline constexpr GUID CLSID_Master = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);

@@ -1,8 +1,7 @@
+#include "addons/common/windowids.h"
 #include "addons/selectedChannel/window.h"
 
 namespace {
-
-constexpr GUID CLSID_SelectedChannel = uuid(0x95304B36, 0x33F5, 0x4803, 0xB8D7, 0x8DFFC9E2C22B);
 
 constexpr AddOnEntry entries[] = {
     {.caption = "Selected Channel",

@@ -163,7 +163,6 @@ void CCompositeAux::setChildIndexStart(int number) {
 }
 
 void CCompositeAux::setNamedAddress(const QString& address) {
-    if (address == m_address) return;
     m_address = address;
     const auto addressOf = [&](int number) {
         if (m_mode == eMatrix) return QString(address).replace("%1", QString::asprintf("%02x", number - 1));
@@ -211,7 +210,7 @@ int CCompositeAux::calcHeight() const {
 
 QSize CCompositeAux::barSize() const {
     if (!m_bars[OnPost].isNull()) return m_bars[OnPost].cellSize();
-    return {width() - m_margin, std::max(m_separation - 2, 1)};
+    return {width() - m_margin - 3, std::max(m_separation - 2, 1)};
 }
 
 QRect CCompositeAux::barRect(int child) const {
@@ -297,12 +296,13 @@ void CCompositeAux::paintBar(QPainter& painter, int child) const {
     const double length = send.share() * bar.width();
     const double filled = std::max(length - cap.cellSize().width(), 0.0);
     if (length <= 0) return;
+    painter.setOpacity(send.isFixed() ? 0.45 : 1); // nothing to take hold of
     if (m_bars[look].isNull()) {
         painter.save();
         painter.translate(bar.topLeft());
         art::sendBar(theme::bus(m_firstNumber + child), send.isOn(),
                      send.isPreFader())(painter, {QRectF(0, 0, length, bar.height())});
-        art::sendCap()(painter, {QRectF(length - 1, 0, 1, bar.height())});
+        if (!send.isFixed()) art::sendCap()(painter, {QRectF(length - 1, 0, 1, bar.height())});
         painter.restore();
     } else {
         m_bars[look].draw(painter, bar.topLeft(), 0, 0, false, QRectF(0, 0, filled, bar.height()));

@@ -38,14 +38,25 @@ void CThresholdMeter::adjustParams() {
 
 void CThresholdMeter::connectMemAPI() {
     if (!isBound()) return;
-    int count = 0;
-    const unsigned short* table = m_tableId ? memAPI->MAPI_meterTable(m_tableId, count, nullptr) : nullptr;
-    m_table = table && count > 1 ? std::span(table, std::size_t(count)) : std::span<const unsigned short>();
+    readTable();
     if (connected) {
         m_state = follow(m_stateAddress, SLOT(changeState(int)));
         m_threshold = follow(m_thresholdAddress, SLOT(changeThreshold(int)));
     }
     MeterControl::connectMemAPI();
+}
+
+void CThresholdMeter::setMeterThresholdTableId(int table) {
+    m_tableId = table;
+    if (!isBound()) return;
+    readTable();
+    triggerUpdate();
+}
+
+void CThresholdMeter::readTable() {
+    int count = 0;
+    const unsigned short* table = m_tableId ? memAPI->MAPI_meterTable(m_tableId, count, nullptr) : nullptr;
+    m_table = table && count > 1 ? std::span(table, std::size_t(count)) : std::span<const unsigned short>();
 }
 
 void CThresholdMeter::disconnectMemAPI() {

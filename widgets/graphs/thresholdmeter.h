@@ -45,8 +45,8 @@ public:
 public Q_SLOTS:
     void setCombinedImage(const QPixmap& picture);
     void setnSubImages(int rows);
+    void setMeterThresholdTableId(int table);
     // These take effect with the next connection. Their channel is that of the meter's own parameter.
-    void setMeterThresholdTableId(int table) { m_tableId = table; }
     void setStateNamedAddress(const QString& address) { m_stateAddress = address; }
     void setThresholdNamedAddress(const QString& address) { m_thresholdAddress = address; }
 
@@ -62,6 +62,7 @@ protected:
 
 private:
     bool metersEnabled() const;
+    void readTable();
     std::unique_ptr<CSimpleNotifier> follow(const QString& address, const char* member);
 
     PictureStrip m_strip;

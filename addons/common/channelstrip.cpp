@@ -1,0 +1,105 @@
+#include "addons/common/channelstrip.h"
+
+#include "memapi/nameobserver.h"
+#include "widgets/artwork/art.h"
+#include "widgets/graphs/eqcurve.h"
+
+ChannelStrip::ChannelStrip(const forms::Form& form, QWidget* parent, int number)
+    : Strip(form, parent, number) {
+    for (CEqCurve* curve : findChildren<CEqCurve*>()) curve->setMustCatchHandle(true);
+}
+
+void ChannelStrip::numberIn(const char* label) {
+    ui.get<CLabelDisplay>(label)->setText(QString::number(number()));
+}
+
+void ChannelStrip::nameIn(const char* editor, const QString& address) {
+    TNameObserver::CreateAndConnect(ui.get(editor), address, true, 2, false);
+}
+
+void ChannelStrip::sendsShownIn(const char* name, std::initializer_list<const char*> blocks) {
+    auto* display = ui.get<CLabelDisplay>(name);
+    for (const char* each : blocks) {
+        auto* sends = ui.get<CCompositeAux>(each);
+        connect(sends, &CCompositeAux::alternativeDisplayBegin, display, &CLabelDisplay::altDisplayBegin);
+        connect(sends, &CCompositeAux::alternativeDisplayEnd, display, &CLabelDisplay::altDisplayEnd);
+        connect(sends, &CCompositeAux::textualValueChange, display, &CLabelDisplay::setText);
+    }
+}
+
+SendStrip::SendStrip(const forms::Form& form, QWidget* parent, int number,
+                     std::span<const strips::SendSource> sources)
+    : ChannelStrip(form, parent, number)
+    , offered(sources) {}
+
+void SendStrip::chooseForAll(int source) {
+    for (QObject* each : parent()->children()) {
+        auto* strip = dynamic_cast<SendStrip*>(each);
+        if (!strip) continue;
+        strip->wanted = source;
+        strip->arrange();
+    }
+}
+
+void SendStrip::refresh() {
+    const MemLocker lock(*boundMemory());
+    ChannelStrip::refresh();
+    const bool others = wanted != shown;
+    if (others) {
+        const strips::SendSource& source = offered[wanted];
+        sends().setNumChildren(0); // or those that stay would keep their values until they are bound
+        sends().setChildIndexStart(source.first);
+        sends().setNumChildren(source.count);
+        sends().setNamedAddress(source.address);
+        sends().setPixmap(art::pixmap(source.picture));
+        boundMemory()->MAPI_bindChannel(&sends(), channel());
+        shown = wanted;
+    }
+    if (!others && fixedSends == shownFixed) return;
+    for (int send = 0; send < offered[shown].count; ++send)
+        if (const bool fixed = fixedSends >> send & 1; others ? fixed : fixed != bool(shownFixed >> send & 1))
+            sends().setFixed(fixed, send);
+    shownFixed = fixedSends;
+}
+
+namespace strips {
+
+void showRouting(forms::View& view, bool leftCentreRight) {
+    view.shown["onofLCR"] = leftCentreRight;
+    view.shown["onofStereo"] = view.shown["onofMono"] = !leftCentreRight;
+}
+
+void showHeadAmp(forms::View& view, std::initializer_list<const char*> controls, bool connected) {
+    for (const char* each : controls) view.shown[each] = connected;
+}
+
+void showDynamics1(forms::View& view, const char* meter, const QString& pictures, int type) {
+    const bool gate = type == 0;
+    const QString name = meter;
+    view.properties[name + ".nSubImages"] = gate ? 4 : 7;
+    view.properties[name + ".meterThresholdTableId"] = gate ? 0 : 6;
+    view.pictures[name] = pictures + (gate ? "_lmt_gate" : "_lmt_comp");
+}
+
+void offerInputPorts(forms::View& view, const char* popup, bool model48) {
+    forms::Choices& ports = view.choices[popup];
+    ports.groups = "1;48;8;48;16";
+    if (!model48) ports = {.removed = {{33, 48}}, .groups = "1;32;8;48;16"};
+}
+
+SurroundBuses surroundBuses(FollowedValues& values) {
+    constexpr int channels[] = {0, 4, 6, 7};
+    const int mode = values.value("kSceneSurroundMode/kSurroundMode", 0);
+    const int first = values.value("kSetupSurrBusGroup/kSurrBusGroup", 0) ? 8 : 0;
+    return {mode, first, mode >= 0 && mode < 4 ? channels[mode] : 0};
+}
+
+unsigned fixedMixes(FollowedValues& values) {
+    constexpr int fixed = 2;
+    unsigned mixes = 0;
+    for (int bus = 0; bus < 16; bus += 2)
+        if (values.value("kMixBusType/kBusType", bus) == fixed) mixes |= 3u << bus;
+    return mixes;
+}
+
+} // namespace strips

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "addons/common/stripparts.h"
+#include "addons/common/stripwindow.h"
+#include "widgets/controls/labeldisplay.h"
+
+// A strip of one of the overviews, with what they have in common.
+class ChannelStrip : public Strip {
+public:
+    ChannelStrip(const forms::Form& form, QWidget* parent, int number);
+
+protected:
+    void numberIn(const char* label);
+    // The console's name of the channel, from the given parameter on.
+    void nameIn(const char* editor, const QString& address);
+    // While a send is dragged, its level takes the display's place.
+    void sendsShownIn(const char* display, std::initializer_list<const char*> blocks);
+};
+
+// A strip whose block of sends shows one of several groups of them. All strips of a window show the same one,
+// which a choice in any of them changes.
+class SendStrip : public ChannelStrip {
+public:
+    SendStrip(const forms::Form& form, QWidget* parent, int number,
+              std::span<const strips::SendSource> sources);
+
+    int source() const { return wanted; }
+    void chooseForAll(int source);
+
+protected:
+    // Sends that can't be changed, a bit for each. Told by look(), where it is needed.
+    unsigned fixedSends = 0;
+
+    void refresh() override;
+
+private:
+    CCompositeAux& sends() const { return *ui.get<CCompositeAux>("CompositeAux"); }
+
+    const std::span<const strips::SendSource> offered;
+    int wanted = 0;
+    int shown = 0;
+    unsigned shownFixed = 0;
+};
+
+namespace strips {
+
+// Parts of looks that several kinds of strips share.
+
+// Keys of Column::routing().
+void showRouting(forms::View& view, bool leftCentreRight);
+// What belongs to the head amp of an input, while there is one.
+void showHeadAmp(forms::View& view, std::initializer_list<const char*> controls, bool connected);
+// The first processor is a gate, or one of several that reduce levels.
+void showDynamics1(forms::View& view, const char* meter, const QString& pictures, int type);
+// Ports of inputs that the smaller console lacks are not offered.
+void offerInputPorts(forms::View& view, const char* popup, bool model48);
+
+// The first mix that carries the surround channels, and how many do.
+struct SurroundBuses {
+    int mode; // 0: none; 3-1, 5.1, 6.1
+    int first;
+    int count;
+    bool contain(int bus) const { return bus >= first && bus < first + count; }
+};
+SurroundBuses surroundBuses(FollowedValues& values);
+// Mixes whose sends have a fixed level, a bit for each. They are fixed in pairs.
+unsigned fixedMixes(FollowedValues& values);
+
+} // namespace strips

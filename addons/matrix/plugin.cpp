@@ -1,0 +1,121 @@
+#include "addons/common/channelstrip.h"
+#include "addons/common/windowids.h"
+#include "widgets/controls/popup.h"
+#include "widgets/forms/rows.h"
+
+using namespace forms;
+
+namespace {
+
+constexpr char pictureSet[] = "talvo_mtrx";
+constexpr int firstChannel = 72; // of the matrices, among all channels of the console
+
+constexpr char fromMixes[] = "%1kMixToMatrix/@kMatrix1Level";
+constexpr char fromInputs[] = "%1kInputToMatrix/@kMatrix1Level";
+constexpr strips::SendBlock sendBlock{
+    .at = {0, 0, 54, 173}, .layers = "40;40;40;38", .header = 15, .mode = CCompositeAux::eMatrix};
+constexpr strips::SendSource sources[] = {
+    {"talvo_mtrx_bak_ch1_send_mix", 16, 1, fromMixes},
+    {"talvo_mtrx_bak_ch1_send_ch1_16", 16, 1, fromInputs},
+    {"talvo_mtrx_bak_ch1_send_ch17_32", 16, 17, fromInputs},
+    {"talvo_mtrx_bak_ch1_send_ch33_48", 16, 33, fromInputs},
+    {"talvo_mtrx_bak_ch1_send_stin", 8, 49, fromInputs, "1L;1R;2L;2R;3L;3R;4L;4R"},
+};
+constexpr int lastInputs = 3; // which the smaller console lacks
+
+constexpr strips::SendBlock masterBlock{
+    .at = {0, 173, 54, 59}, .layers = "43", .header = 16, .mode = CCompositeAux::eMatrix};
+constexpr strips::SendSource masters[] = {
+    {"talvo_mtrx_bak_ch1_send_st", 3, 1, "%1kStereoToMatrix/#kMatrix1Level", "L;R;M", "MASTERS"}};
+
+std::vector<Row> rows() {
+    const strips::Column channel{pictureSet, "Matrix", "FE", 0, firstChannel};
+    const auto section = [](const char* object, int top, int height, const char* ground) {
+        return frame(object, "", {0, top, strips::width, height}, QString("talvo_mtrx_bak_ch1_") + ground);
+    };
+    return joined({
+        {
+            strips::sends("CompositeAux", "", sendBlock, sources[0]),
+            popup("sendStatePopup", "CompositeAux", {3, 2, 48, 12},
+                  {{"columnsCount", 1}, {"labelSizeToContents", true}}),
+            strips::sends("Stereo", "", masterBlock, masters[0]),
+            channel.value("labSend", "Stereo", 48),
+
+            section("EQ", 232, 50, "eq"),
+            channel.key("eqButton", "EQ", {6, 2}, "btn_eq", "k*EQ/kEQOn"),
+            channel.curve("eqCurve", "EQ"),
+
+            section("Comp", 282, 28, "dyn_1"),
+            channel.key("compButton", "Comp", {6, 2}, "btn_dyn_1", "k*Dynamics/kDynaOn"),
+            channel.reduction("compGRMeter", "Comp", "k*Dynamics", "kMeterMatrix/kMeterOutDYNGR"),
+
+            section("Insert", 310, 31, "insert"),
+            channel.key("insertButton", "Insert", {6, 3}, "btn_ins", "k*Insert/kInsertOn"),
+
+            section("MatrixFader", 341, 220, "fdr"),
+            channel.selectKey("selectButton", "MatrixFader"),
+            channel.key("cueButton", "MatrixFader", {6, 17}, "btn_cue", "kSetupCueMatrix/kCueOn"),
+            channel.onKey("onButton", "MatrixFader"),
+            channel.groups("muteGroup", "MatrixFader", 46, "chno_mute", "k*Group/kMuteAssign1"),
+            channel.name("nameEdName", "MatrixFader"),
+        },
+        channel.fader("MatrixFader", {"fader", "faderDisplay", "chIndex_Display"}),
+    });
+}
+
+std::vector<Paint> pictures() {
+    strips::addSendGrounds(sendBlock, sources);
+    strips::addSendGrounds(masterBlock, masters);
+    return strips::picturesOf(rows(), pictureSet);
+}
+
+constexpr Form form{"MatrixChannelStrip", "", {strips::width, 561}, rows, pictures};
+
+// The strip of one matrix, with what is sent to it.
+class MatrixChannelStrip : public SendStrip {
+public:
+    MatrixChannelStrip(QWidget* parent, int number)
+        : SendStrip(form, parent, number, sources) {
+        numberIn("chIndex_Display");
+        nameIn("nameEdName", "FEkNameMatrixModule/kNameShort1");
+        sendsShownIn("labSend", {"CompositeAux", "Stereo"});
+        ui.get<CLabelDisplay>("labSend")->setText("---");
+        openChannelFrom("chIndex_Display", "fader", firstChannel);
+        connect(ui.get<CPopup>("sendStatePopup"), &CPopup::rawSelectionChanged, this, [this](int chosen) {
+            if (!arranging()) chooseForAll(chosen);
+        });
+    }
+
+protected:
+    View look(FollowedValues& values) override {
+        View view;
+        Choices& choices = view.choices["sendStatePopup"];
+        choices.labels = "MIX;CH 1-16;CH17-32;CH33-48;STIN 1-4";
+        if (!values.isModel48()) {
+            choices.removed = {{lastInputs, lastInputs}};
+            if (source() == lastInputs) chooseForAll(0);
+        }
+        view.selections["sendStatePopup"] = source();
+        return view;
+    }
+};
+
+constexpr StripLayer layers[] = {
+    {"CompositeAux", "Send 1-4"},   {"CompositeAux", "Send 5-8"}, {"CompositeAux", "Send 9-12"},
+    {"CompositeAux", "Send 13-16"}, {"Stereo", "Send Stereo"},    {"EQ", "EQ"},
+    {"Comp", "Dynamics 1"},         {"Insert", "Insert"},         {"MatrixFader"},
+};
+constexpr Strips overview{"", "MATRIX", layers, makeStrip<MatrixChannelStrip>, 8};
+
+constexpr AddOnEntry entries[] = {{.caption = "MATRIX",
+                                   .shortcut = "Ctrl+Alt+6",
+                                   .menuPath = "&Windows[/]Overview[/]MATRIX",
+                                   .groupOrder = 300,
+                                   .itemOrder = 207,
+                                   .windowKey = "OVERVIEW",
+                                   .windowKeyIndex = 5,
+                                   .open = openedStrips<overview>}};
+
+} // namespace
+
+IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_MatrixOverview, entries); }

@@ -1,0 +1,169 @@
+#include "addons/common/channelstrip.h"
+#include "addons/common/patchconfirm.h"
+#include "addons/common/searchablepopup.h"
+#include "addons/common/windowids.h"
+#include "memapi/valuetables.h"
+#include "widgets/controls/popup.h"
+#include "widgets/forms/rows.h"
+
+#include <QPalette>
+
+using namespace forms;
+
+namespace {
+
+constexpr char pictureSet[] = "talvo_mix";
+constexpr int firstChannel = 56; // of the mixes, among all channels of the console
+constexpr QColor surroundText{255, 128, 0};
+
+constexpr strips::SendBlock sendBlock{.at = {0, 123, 54, 95}, .layers = "40;41"};
+constexpr strips::SendSource matrices[] = {
+    {"talvo_mix_bak_ch1_send_mtrx", 8, 1, "FEkMixToMatrix/kMatrix%1Level", nullptr, "TO MATRIX"}};
+
+std::vector<Row> rows() {
+    const strips::Column channel{pictureSet, "Mix", "FE", 0, firstChannel};
+    const auto section = [](const char* object, int top, int height, const char* ground) {
+        return frame(object, "", {0, top, strips::width, height}, QString("talvo_mix_bak_ch1_") + ground);
+    };
+    return joined({
+        {
+            section("Port", 0, 14, "patch"),
+            popup("port_popup", "Port", {1, 1, 51, 12},
+                  {{"columnsCount", 8},
+                   {"labelSize", QSize(52, 12)},
+                   {"tableId", valuetable::OutputPorts},
+                   {"groupOverride", "1;16;48;16;2"}}),
+
+            section("EQ", 14, 50, "eq"),
+            channel.curve("eqCurve", "EQ"),
+            channel.key("eqButton", "EQ", {6, 2}, "btn_eq", "k*EQ/kEQOn"),
+
+            section("Dynamics1", 64, 28, "dyn_1"),
+            channel.reduction("cMeter", "Dynamics1", "k*Dynamics", "kMeterMix/kMeterOutDYNGR"),
+            channel.key("onofDyn1", "Dynamics1", {6, 2}, "btn_dyn_1", "k*Dynamics/kDynaOn"),
+
+            section("Insert", 92, 31, "insert"),
+            channel.key("insertButton", "Insert", {6, 3}, "btn_ins", "k*Insert/kInsertOn"),
+
+            strips::sends("CompositeAux", "", sendBlock, matrices[0]),
+
+            section("MixPan", 218, 38, "pan"),
+            channel.dial("Pan", "MixPan", {3, 4}, "knob_st_61", valuetable::Pan,
+                         "kMixToStereo/kMixToStereoPan", "mix_status"),
+            channel.value("mix_status", "MixPan", 28),
+        },
+        channel.routing("MixPan", "kMixToStereo/kMixToStereoOn", "kMixToMono/kMixToMonoOn"),
+        {
+            display("VariFix", "", {0, 256, strips::width, 12}, {}, {{"alignment", int(Qt::AlignCenter)}}),
+
+            section("MixFader", 268, 220, "fdr"),
+            channel.selectKey("selectButton", "MixFader"),
+            channel.key("cueButton", "MixFader", {6, 17}, "btn_cue", "kSetupCueMix/kCueOn"),
+            channel.onKey("onButton", "MixFader"),
+            channel.groups("muteGroup", "MixFader", 46, "chno_mute", "k*Group/kMuteAssign1"),
+            channel.name("nameEdName", "MixFader"),
+        },
+        channel.fader("MixFader", {"fader", "fader_display", "hotChannel"}),
+    });
+}
+
+std::vector<Paint> pictures() {
+    strips::addSendGrounds(sendBlock, matrices);
+    strips::addPicture(pictureSet, "knob_balance_61", {21, 21});
+    return strips::picturesOf(rows(), pictureSet);
+}
+
+constexpr Form form{"MixerChannelStrip", "", {strips::width, 488}, rows, pictures};
+
+// What the mix carries: a surround channel, or sends of variable or fixed level.
+struct BusType {
+    QString text;
+    QColor colour = theme::value;
+};
+
+BusType busType(FollowedValues& values, int bus) {
+    static constexpr struct {
+        const char* assignment;
+        std::array<const char*, 7> roles;
+    } modes[] = {
+        {"kSetupSurrBusAssign/kSurr31BusAssign", {"L", "R", "C", "S", "C", "Bs", "LFE"}},
+        {"kSetupSurrBusAssign/kSurr51BusAssign", {"L", "R", "Ls", "Rs", "C", "LFE", "LFE"}},
+        {"kSetupSurrBusAssign/kSurr61BusAssign", {"L", "R", "Ls", "Rs", "C", "Bs", "LFE"}},
+    };
+    const auto surround = strips::surroundBuses(values);
+    if (surround.contain(bus)) {
+        const auto& [assignment, roles] = modes[surround.mode - 1];
+        const int role = values.value(assignment, bus % 8);
+        return {role >= 0 && role < int(roles.size()) ? roles[role] : "", surroundText};
+    }
+    constexpr int fixed = 2;
+    return {values.value("kMixBusType/kBusType", bus) == fixed ? "FIXED" : "VARI"};
+}
+
+// The strip of one mix.
+class MixerChannelStrip : public ChannelStrip {
+public:
+    MixerChannelStrip(QWidget* parent, int number)
+        : ChannelStrip(form, parent, number) {
+        numberIn("hotChannel");
+        nameIn("nameEdName", "FEkNameMixModule/kNameShort1");
+        sendsShownIn("mix_status", {"CompositeAux"});
+        openChannelFrom("hotChannel", "fader", firstChannel);
+    }
+
+    void memoryAttached(IMemAPI& api) override {
+        using namespace patches;
+        auto* port = ui.get<CPopup>("port_popup");
+        // Ports count the mixes among their sources from 1.
+        auto* search = new CSearchablePopup(*port, {omniOutputs, slotOutputs, rackInputs, digitalOutputs},
+                                            1 - firstChannel);
+        search->setMemAPI(api);
+        search->showValue(firstChannel + channel());
+        new NSPatchCommon::PatchConfirm(api, *this, NSPatchCommon::outputPatch, *port, search);
+    }
+
+protected:
+    View look(FollowedValues& values) override {
+        View view;
+        const int bus = channel();
+        strips::showRouting(view, values.value("kMixStMonoLCR/kStMonoLCR", bus));
+        const bool paired = values.value("kMixPair/kPair", bus) == 1;
+        view.pictures["Pan"] = paired ? "talvo_mix_knob_balance_61" : "talvo_mix_knob_st_61";
+        // The balance of a pair lies with its second mix.
+        view.addresses["Pan"] = paired ? QString::asprintf("%02XkMixBalance/kBalance", unsigned(bus | 1))
+                                       : QString("FEkMixToStereo/kMixToStereoPan");
+        const BusType type = busType(values, bus);
+        view.texts["VariFix"] = type.text;
+        QPalette colours;
+        colours.setColor(QPalette::WindowText, type.colour);
+        colours.setColor(QPalette::Window, theme::well);
+        view.properties["VariFix.palette"] = colours;
+        return view;
+    }
+};
+
+constexpr StripLayer layers[] = {
+    {"Port", "Patch"},
+    {"EQ", "EQ"},
+    {"Dynamics1", "Dynamics 1"},
+    {"Insert", "Insert"},
+    {"CompositeAux", "Send 1-4"},
+    {"CompositeAux", "Send 5-8"},
+    {"MixPan", "Pan/Balance"},
+    {"VariFix"},
+    {"MixFader"},
+};
+constexpr Strips overview{"", "MIX", layers, makeStrip<MixerChannelStrip>, 16};
+
+constexpr AddOnEntry entries[] = {{.caption = "MIX",
+                                   .shortcut = "Ctrl+Alt+5",
+                                   .menuPath = "&Windows[/]Overview[/]MIX",
+                                   .groupOrder = 300,
+                                   .itemOrder = 206,
+                                   .windowKey = "OVERVIEW",
+                                   .windowKeyIndex = 4,
+                                   .open = openedStrips<overview>}};
+
+} // namespace
+
+IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_MixOverview, entries); }
