@@ -73,9 +73,12 @@ void faderSlot(QPainter& painter, const QSize& control, int capLength, bool vert
 void focusFrame(QPainter& painter, const QRectF& box, double radius) {
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(theme::select);
     painter.setBrush(Qt::NoBrush);
-    painter.drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    // The dark line parts it from a lit key.
+    for (const QPen& pen : {QPen(theme::shadow, 3), QPen(theme::select, 1.25)}) {
+        painter.setPen(pen);
+        painter.drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    }
     painter.restore();
 }
 

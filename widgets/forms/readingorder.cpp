@@ -102,7 +102,6 @@ Widgets controlsIn(const QWidget& parent, const QWidget* focused) {
 bool focusNextInReadingOrder(QWidget& panel, bool next) {
     QWidget* const focused = QApplication::focusWidget();
     Widgets controls = controlsIn(panel, focused);
-    for (auto* c : controls) qWarning("%s", qPrintable(c->objectName()));
     if (!next) std::ranges::reverse(controls);
     const auto current = std::ranges::find(controls, focused);
     const auto after = current == controls.end() ? controls.begin() : std::next(current);
