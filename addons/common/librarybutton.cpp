@@ -1,12 +1,11 @@
 #include "addons/common/librarybutton.h"
 
+#include "addons/common/windowids.h"
 #include "platform/services.h"
 
 #include <QAbstractButton>
 
 namespace NSLibraryCommon {
-
-constexpr GUID CLSID_Library = uuid(0x2180E9EA, 0x0D61, 0x4604, 0xBE33, 0x6FCC71E6F521);
 
 libHelper::libHelper(QAbstractButton& button, IClientServices* services, Page page, Opened opened)
     : QObject(&button)

@@ -21,7 +21,7 @@ QStringList faultsOf(QWidget& window) {
         const QString name = widget->objectName();
         faults << widget->property("formErrors").toStringList();
         const bool isControl = widget->metaObject()->indexOfProperty("namedAddress") >= 0;
-        if (!isControl || widget->isHidden() || !widget->parentWidget()) continue;
+        if (!isControl || !widget->isVisibleTo(&window) || !widget->parentWidget()) continue;
         if (!widget->parentWidget()->rect().adjusted(-1, -1, 1, 1).contains(widget->geometry()))
             faults << name + " is cut off";
     }

@@ -145,7 +145,10 @@ CListWidge::RowRefs CListWidge::selectedRefs() const {
 
 void CListWidge::selectItem(CListWidgeItem* row) {
     const int at = position(row);
-    if (at >= 0 && !row->getDummyItem()) setCurrentIndex(m_model->index(at, 0));
+    if (at < 0 || row->getDummyItem()) return;
+    // Whatever modifier keys are held.
+    selectionModel()->setCurrentIndex(m_model->index(at, 0),
+                                      QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
 }
 
 std::vector<CListWidge*> CListWidge::together() const {
@@ -363,6 +366,8 @@ void CListWidge::clicked(CListWidgeItem* row, const QPoint& point, int column, b
 
 void CListWidge::keyPressEvent(QKeyEvent* event) {
     const bool plain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
+    if (event->matches(QKeySequence::Copy)) return copySelection();
+    if (event->matches(QKeySequence::Paste)) return paste();
     switch (event->key()) {
     case Qt::Key_Space:
         return event->ignore();
@@ -390,6 +395,7 @@ void CListWidge::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Up:
     case Qt::Key_Down:
         if (m_centres) return step(event->key() == Qt::Key_Up ? -1 : 1);
+        if (event->modifiers() & Qt::AltModifier) return moveSelection(event->key() == Qt::Key_Up ? -1 : 1);
         break;
     }
     QTreeView::keyPressEvent(event);

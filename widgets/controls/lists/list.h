@@ -34,7 +34,7 @@ struct ListLook {
 //
 // It keeps the window's Store, Recall, Clear, Undo and Protect buttons enabled as its selection allows, and
 // carries the commands out on the selected rows. Rows are dragged within a list and between lists of the same
-// content type.
+// content type; with the keys they are copied and pasted, and moved by Alt with an arrow.
 //
 // One list at a time holds the selection: the one that last had the focus (isActiveList()). It keeps the
 // selection while the focus is on a button, so that the buttons can be reached by keyboard.
@@ -241,7 +241,11 @@ private:
         CListWidgeItem::enum_DragInsertReplace how = CListWidgeItem::NoMark;
     };
     void dragSelection();
+    void copySelection() const;
+    void paste();
+    void moveSelection(int way);
     static CListWidge* listOf(const ListDrag& drag);
+    static bool mayLeaveItsList(const ListDrag& drag);
     void dragOver(QDragMoveEvent& event, QPoint inViewport);
     DropPlace dropPlace(QPoint inViewport, bool mayInsert) const;
     void markDrop(DropPlace place);

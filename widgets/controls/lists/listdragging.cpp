@@ -4,6 +4,7 @@
 #include "widgets/controls/lists/listdrag.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QDrag>
 #include <QDropEvent>
 #include <QHeaderView>
@@ -55,12 +56,47 @@ void CListWidge::dragSelection() {
     drag->exec(action);
 }
 
+// With the keys
+
+void CListWidge::copySelection() const {
+    Qt::DropAction action;
+    if (auto data = dragData(action)) QGuiApplication::clipboard()->setMimeData(data.release());
+}
+
+void CListWidge::paste() {
+    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+    const auto drag = data ? ListDrag::decoded(data->data(ListDrag::format(m_contentType))) : std::nullopt;
+    const CListWidgeItem* const row = itemAt(currentIndex().row());
+    if (drag && row && !row->getDummyItem() && mayLeaveItsList(*drag))
+        drop(*drag, {currentIndex().row(), CListWidgeItem::Replace});
+}
+
+void CListWidge::moveSelection(int way) {
+    Qt::DropAction action;
+    const std::unique_ptr<QMimeData> data = dragData(action);
+    const auto drag = data ? ListDrag::decoded(data->data(ListDrag::format(m_contentType))) : std::nullopt;
+    if (!drag) return;
+    const int next = way < 0 ? drag->sources.front().row - 1 : drag->sources.back().row + 1;
+    const CListWidgeItem* const row = itemAt(next);
+    if (row && !row->getDummyItem())
+        drop(*drag, {next, way < 0 ? CListWidgeItem::InsertAbove : CListWidgeItem::InsertBelow});
+}
+
 // Over the list
 
 CListWidge* CListWidge::listOf(const ListDrag& drag) {
     for (CListWidge* list : s_lists)
         if (list->m_serial == drag.sources.front().list) return list;
     return nullptr;
+}
+
+bool CListWidge::mayLeaveItsList(const ListDrag& drag) {
+    const CListWidge* const source = listOf(drag);
+    if (!source) return false;
+    Rows rows;
+    for (const ListDrag::Source& from : drag.sources)
+        if (CListWidgeItem* const row = source->itemAt(from.row)) rows.push_back(row);
+    return source->isDropEnabled(rows);
 }
 
 void CListWidge::dragEnterEvent(QDragEnterEvent* event) {
@@ -98,11 +134,7 @@ void CListWidge::dragOver(QDragMoveEvent& event, QPoint inViewport) {
     const CListWidge* const source = listOf(*m_drag);
     const bool own = source == this || (source && source == partner());
     const bool mayInsert = own && event.dropAction() != Qt::CopyAction;
-    Rows dragged;
-    for (const ListDrag::Source& from : m_drag->sources)
-        if (CListWidgeItem* const row = source ? source->itemAt(from.row) : nullptr) dragged.push_back(row);
-    const bool allowed = source && source->isDropEnabled(dragged);
-    DropPlace place = allowed ? dropPlace(inViewport, mayInsert) : DropPlace();
+    DropPlace place = mayLeaveItsList(*m_drag) ? dropPlace(inViewport, mayInsert) : DropPlace();
     if (own && place.row == m_drag->sources.front().row) place = {};
     markDrop(place);
     event.setAccepted(place.row >= 0);

@@ -1,0 +1,54 @@
+#include "addons/common/tabwindow.h"
+#include "addons/common/unsavedlibraries.h"
+#include "addons/common/windowids.h"
+
+#include <QCloseEvent>
+
+namespace {
+
+constexpr TabPage pages[] = {
+    {"DYNAMICS", CLSID_LibTemplate, 8, "page_Dynamics"},
+    {"INPUT EQ", CLSID_LibTemplate, 6, "page_InputEq"},
+    {"OUTPUT EQ", CLSID_LibTemplate, 7, "page_OutputEq"},
+    {"EFFECT", CLSID_LibTemplate, 10, "page_Effect"},
+    {"GEQ", CLSID_LibTemplate, 9, "page_Geq"},
+    {"INPUT CH", CLSID_LibTemplate, 4, "page_InputChan"},
+    {"OUTPUT CH", CLSID_LibTemplate, 5, "page_OutputChan"},
+};
+constexpr Tabs libraryTabs{"Library Window", "Library", {900, 648}, pages, 76};
+
+constexpr NamedLibrary libraries[] = {{7, "Dynamics"}, {5, "Input EQ"}, {6, "Output EQ"}, {9, "Effect"},
+                                      {8, "GEQ"},      {3, "Input CH"}, {4, "Output CH"}};
+
+class CLibrary : public TabWindow {
+public:
+    explicit CLibrary(AddOn& addOn)
+        : TabWindow(addOn, libraryTabs) {}
+
+protected:
+    void closeEvent(QCloseEvent* event) override {
+        event->accept();
+        const QString unsaved = unsavedLibraries(memory(), libraries);
+        if (!unsaved.isEmpty())
+            warnOfUnsaved(*this, QString("Library is not saved yet !\n\n(%1)").arg(unsaved));
+    }
+};
+
+std::vector<AddOnEntry> entries() {
+    std::vector<AddOnEntry> all =
+        entryFamily({.caption = "Library",
+                     .shortcut = "Ctrl+4",
+                     .menuPath = "&Windows[/]Library[/]%1 Library",
+                     .groupOrder = 300,
+                     .itemOrder = 401,
+                     .windowKey = "LIBRARY_",
+                     .windowId = 1,
+                     .open = opened<CLibrary>},
+                    {"Dynamics", "Input EQ", "Output EQ", "Effect", "GEQ", "Input CH", "Output CH"});
+    all.front().flags |= TEditorMenuEntry::SeparatorBefore;
+    return all;
+}
+
+} // namespace
+
+IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_Library, entries()); }

@@ -1,0 +1,60 @@
+#include "addons/libtemplate/entryplate.h"
+
+#include "widgets/artwork/surfaces.h"
+#include "widgets/artwork/theme.h"
+
+#include <QPainter>
+
+EntryPlate::EntryPlate(Role role, QWidget* parent, const char* name)
+    : QWidget(parent)
+    , m_role(role) {
+    setObjectName(name);
+    setMinimumSize(200, 38);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+}
+
+void EntryPlate::show(const Text& text) {
+    if (text == m_text) return;
+    m_text = text;
+    setAccessibleName(QStringList{text.caption, text.number, text.title, text.remark}.join(' ').simplified());
+    update();
+}
+
+void EntryPlate::paintEvent(QPaintEvent*) {
+    constexpr qreal sign = 62, tip = 9;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QRectF box = rect();
+    const bool current = m_role == Current, empty = m_text.number.isEmpty();
+    painter.setPen(Qt::NoPen);
+    if (current || empty) {
+        art::drawWell(painter, box);
+    } else {
+        painter.setBrush(theme::select);
+        painter.drawRoundedRect(box, theme::radius, theme::radius);
+    }
+    if (current && !empty) {
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(theme::on);
+        const QRectF at(box.left() + 2, box.top() + 2, sign, box.height() - 4);
+        painter.drawPolygon(
+            QPolygonF({at.topLeft(), at.topRight() - QPointF(tip, 0), QPointF(at.right(), at.center().y()),
+                       at.bottomRight() - QPointF(tip, 0), at.bottomLeft()}));
+    }
+    const QColor words = current || empty ? theme::value : theme::darkLegend;
+    const QRectF number(box.left() + 2, box.top(), sign - tip + 2, box.height());
+    theme::drawText(painter, number, m_text.number, theme::darkLegend, 24);
+
+    const qreal left = empty ? 8 : sign + 8;
+    const QRectF caption(left, 3, box.width() - left - 4, 11);
+    theme::drawText(painter, caption, m_text.caption, current || empty ? theme::caption : theme::darkLegend,
+                    9, Qt::AlignLeft);
+    theme::drawText(painter, {left, 14, box.width() - left - 4, box.height() - 15}, m_text.title, words, 16,
+                    Qt::AlignLeft);
+    if (m_text.remark.isEmpty()) return;
+    const QRectF label(box.right() - 60, 3, 56, 13);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(current ? theme::cue : theme::darkLegend);
+    painter.drawRoundedRect(label, theme::radius, theme::radius);
+    theme::drawText(painter, label, m_text.remark, current ? theme::darkLegend : theme::select, 9.5);
+}

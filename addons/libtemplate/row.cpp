@@ -1,0 +1,130 @@
+#include "addons/libtemplate/row.h"
+
+#include "addons/libtemplate/cells.h"
+#include "addons/libtemplate/file.h"
+#include "memapi/imemapi.h"
+#include "widgets/artwork/theme.h"
+#include "widgets/controls/lists/list.h"
+
+#include <QPainter>
+
+using library::Cell;
+using library::cellOf;
+
+CLibTemplateListItem::CLibTemplateListItem(int number, CListWidge* list, const library::Side& side)
+    : CListWidgeItem(number, list)
+    , m_side(side)
+    , m_entry(number) {
+    // The console's initial data is no entry of its own.
+    if (side.kind.number == library::OutputChannels && number == 0) setDragEnabled(false);
+}
+
+// ---- The entry
+
+// The memory may have been built anew since the last time.
+QObject* CLibTemplateListItem::object() const {
+    QObject* found = nullptr;
+    m_side.memory.MAPI_libraryInfo(m_side.kind.number, m_entry, &found, nullptr, m_side.file != nullptr, 0);
+    return found;
+}
+
+QVariant CLibTemplateListItem::value(const char* property) const {
+    const QObject* const entry = object();
+    return entry ? entry->property(property) : QVariant();
+}
+
+void CLibTemplateListItem::write(const char* property, const QVariant& value) {
+    if (QObject* const entry = object()) entry->setProperty(property, value);
+}
+
+void CLibTemplateListItem::change(const char* property, const QVariant& value) {
+    write(property, value);
+    if (m_side.file) m_side.file->DSL_setDocumentDirty(true);
+}
+
+QString CLibTemplateListItem::command(const char* property) {
+    change(property, listView()->subId());
+    return value("lib_recallstoreerr").toString();
+}
+
+bool CLibTemplateListItem::getBuffer(QByteArray& record) const {
+    record = value("lib_buffer").toByteArray();
+    return !record.isNull();
+}
+
+void CLibTemplateListItem::undo() {
+    if (hasUndo()) write("lib_undo", 1);
+}
+
+void CLibTemplateListItem::clearUndo() {
+    if (hasUndo()) write("lib_clear_undo", 1);
+}
+
+// ---- Its cells
+
+bool CLibTemplateListItem::columnHasText(int column, int) const {
+    const Cell* const cell = cellOf(m_side.kind, column);
+    return cell && cell->hasText();
+}
+
+QString CLibTemplateListItem::columnText(int column, bool) const {
+    const Cell* const cell = cellOf(m_side.kind, column);
+    return cell ? cell->text(*this) : QString();
+}
+
+QPixmap CLibTemplateListItem::columnPixmap(int column, int selected) const {
+    const Cell* const cell = cellOf(m_side.kind, column);
+    return cell ? library::markPicture(cell->picture(*this), selected) : QPixmap();
+}
+
+void CLibTemplateListItem::setColumnText(int column, const QString& text) {
+    const Cell* const cell = cellOf(m_side.kind, column);
+    if (cell && cell->textProperty()) change(cell->textProperty(), text);
+}
+
+bool CLibTemplateListItem::clicked(int column, const QPoint& point, bool twice) {
+    CListWidge& list = *listView();
+    if (!isValid()) return false;
+    QRect place = list.visualRect(list.model()->index(list.position(this), column));
+    const int x = list.viewport()->mapFromGlobal(point).x();
+    for (const ListColumns::SubColumn& part : list.columns().subColumns(column, list.getExpanded())) {
+        const QRect at(place.left(), place.top(), part.width, place.height());
+        place.setLeft(at.right() + 1);
+        if (x < at.left() || x > at.right()) continue;
+        const Cell* const cell = cellOf(m_side.kind, part.real);
+        const QPoint corner = list.viewport()->mapTo(&list, at.topLeft());
+        const QPointer<CListWidge> alive(&list);
+        const bool changed = cell && cell->clicked(*this, {part.real, QRect(corner, at.size()), twice});
+        if (changed && alive && m_side.file) m_side.file->DSL_setDocumentDirty(true);
+        return changed;
+    }
+    return false;
+}
+
+// ---- Its looks
+
+// The entry that sounds has its number on a sign that points at it, and says when it has been edited. This is
+// told by shape, apart from the light ground of selected rows.
+void CLibTemplateListItem::paintCell(QPainter& painter, int column, const QRect& cell, bool selected) {
+    CListWidgeItem::paintCell(painter, column, cell, selected);
+    if (column > 1 || m_side.current.entry != m_entry) return;
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(selected ? QPen(theme::darkLegend, 1) : Qt::NoPen);
+    if (column == 0) {
+        const QRectF box = QRectF(cell).adjusted(1, 1.5, -1, -2.5);
+        const qreal tip = 6;
+        painter.setBrush(theme::on);
+        painter.drawPolygon(QPolygonF({box.topLeft(), box.topRight() - QPointF(tip, 0),
+                                       QPointF(box.right(), box.center().y()),
+                                       box.bottomRight() - QPointF(tip, 0), box.bottomLeft()}));
+        theme::drawText(painter, box.adjusted(0, 0, -tip + 1, 0), columnText(0, false), theme::darkLegend,
+                        listView()->textSize());
+    } else if (m_side.current.edited) {
+        const QRectF box(cell.right() - 42, cell.top() + 4, 40, cell.height() - 9);
+        painter.setBrush(theme::cue);
+        painter.drawRoundedRect(box, theme::radius, theme::radius);
+        theme::drawText(painter, box, "EDITED", theme::darkLegend, 9);
+    }
+    painter.restore();
+}

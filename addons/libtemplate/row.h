@@ -1,0 +1,78 @@
+#pragma once
+
+#include "addons/libtemplate/kinds.h"
+#include "widgets/controls/lists/listitem.h"
+
+#include <QVariant>
+
+class CLibTemplateFile;
+
+namespace library {
+
+// The entry that the console works with.
+struct Current {
+    int entry = -1;
+    bool edited = false; // since it was recalled or stored
+};
+
+// What all rows of one side of a window have in common.
+struct Side {
+    const Kind& kind;
+    IMemAPI& memory;
+    CLibTemplateFile* file = nullptr; // null: the console's entries
+    Current current = {};
+};
+
+} // namespace library
+
+// An entry of a library, in the console or in the file beside it. It holds no data: everything is read from
+// and written to the memory's object for the entry.
+class CLibTemplateListItem : public CListWidgeItem {
+public:
+    CLibTemplateListItem(int number, CListWidge* list, const library::Side& side);
+
+    // By the names of the entry object's properties. Without such an object there is nothing to read.
+    QVariant value(const char* property) const;
+    bool is(const char* property) const { return value(property).toBool(); }
+    void write(const char* property, const QVariant& value);
+    const library::Side& side() const { return m_side; }
+
+    int compare(const CListWidgeItem& other) const override { return getLibIndex() - other.getLibIndex(); }
+    int getLibIndex() const override { return m_entry; }
+    void setLibIndex(int number) override { m_entry = number; }
+    QString kindName() const override { return m_side.kind.title(); }
+    IMemAPI* getMemAPI() const override { return &m_side.memory; }
+    bool isValid() const override { return is("lib_valid"); }
+    bool isReadOnly() const override { return is("lib_read_only"); }
+    bool isProtected() const override { return is("lib_protect"); }
+    bool hasUndo() const override { return is("lib_has_undo"); }
+
+    bool columnHasText(int column, int) const override;
+    QString columnText(int column, bool) const override;
+    QPixmap columnPixmap(int column, int selected) const override;
+    void setColumnText(int column, const QString& text) override;
+    void setColumnValue(int, int, int) override {}
+
+    bool getBuffer(QByteArray& record) const override;
+    void setBuffer(const QByteArray& record) override { change("lib_buffer", record); }
+    QString store() override { return command("lib_store"); }
+    QString recall() override { return command("lib_recall_lib"); }
+    QString clear() override { return change("lib_clear", 1), QString(); }
+    QString toggleProtect() override { return change("lib_protect", !isProtected()), QString(); }
+    void undo() override;
+    void clearUndo() override;
+    bool clicked(int column, const QPoint& point) override { return clicked(column, point, false); }
+    bool doubleClicked(int column, const QPoint& point) override { return clicked(column, point, true); }
+
+    void paintCell(QPainter& painter, int column, const QRect& cell, bool selected) override;
+
+private:
+    QObject* object() const;
+    // As write(), by the user.
+    void change(const char* property, const QVariant& value);
+    QString command(const char* property);
+    bool clicked(int column, const QPoint& point, bool twice);
+
+    const library::Side& m_side;
+    int m_entry;
+};

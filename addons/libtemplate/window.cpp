@@ -1,0 +1,521 @@
+#include "addons/libtemplate/window.h"
+
+#include "addons/libtemplate/cells.h"
+#include "addons/libtemplate/entryplate.h"
+#include "addons/libtemplate/file.h"
+#include "addons/libtemplate/pictures.h"
+#include "memapi/imemapixtnd.h"
+#include "utilities/userdialogs.h"
+#include "widgets/artwork/art.h"
+#include "widgets/artwork/theme.h"
+#include "widgets/controls/decoration.h"
+#include "widgets/controls/labeldisplay.h"
+#include "widgets/controls/lists/pairedlist.h"
+#include "widgets/controls/onoffbutton.h"
+#include "widgets/controls/pixmapswitcher.h"
+
+#include <QBoxLayout>
+#include <QEvent>
+#include <QScrollBar>
+#include <QSignalBlocker>
+#include <QSplitter>
+#include <QTimer>
+
+#include <algorithm>
+#include <chrono>
+
+using namespace library;
+
+namespace {
+
+constexpr std::chrono::milliseconds settling{750}; // many entries change at once
+constexpr int sceneTitles = 184;                   // the width of their list
+constexpr const char* editFlags = "kBackupLibrary/kLibEditFlag";
+constexpr int sceneParts[] = {0, 1, 2, 11}; // whose edits are edits of the scene
+
+QWidget* words(const QString& text, QWidget* parent) {
+    auto* label = new CTransLabel(parent);
+    label->setText(text);
+    label->setFont(theme::font(10.5));
+    QPalette colours = label->palette();
+    colours.setColor(label->foregroundRole(), theme::caption);
+    label->setPalette(colours);
+    return label;
+}
+
+// The columns' widths, with what is left for the one without a width of its own.
+QString fitted(const char* widths, int room) {
+    for (const QString& column : QString(widths).split(';'))
+        for (const QString& part : column.split(':')) room -= int(part.toDouble());
+    return QString(widths).replace('*', QString::number(std::max(room, 60)));
+}
+
+// Both show the same place of one range.
+void coupleBars(QScrollBar* one, QScrollBar* other) {
+    const auto lead = [](QScrollBar* from, QScrollBar* to) {
+        QObject::connect(from, &QScrollBar::valueChanged, to, &QScrollBar::setValue);
+    };
+    lead(one, other);
+    lead(other, one);
+}
+
+} // namespace
+
+// ---- The widgets
+
+CLibTemplate::CLibTemplate(AddOn& addOn, const Kind& kind)
+    : EditorWindow(addOn, kind.number == Scenes ? "PatchEditorWindow" : "Library list window")
+    , kind(kind)
+    , changesSettle(new QTimer(this)) {
+    addPictures();
+    setWindowTitle("Scene");
+    setMinimumSize(820, 540);
+    resize(843, 567);
+    setFont(theme::font());
+    setAutoFillBackground(true);
+    setPalette(QPalette(theme::keyTop, theme::ground));
+
+    auto* halves = new QSplitter(isScenes() ? Qt::Vertical : Qt::Horizontal, this);
+    halves->setHandleWidth(8);
+    halves->addWidget(makeHalf(console, false));
+    halves->addWidget(makeHalf(beside, true));
+    halves->setStretchFactor(0, isScenes() ? 3 : 1);
+    halves->setStretchFactor(1, isScenes() ? 2 : 1);
+    halves->setSizes(isScenes() ? QList{300, 200} : QList{400, 400});
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(8, 8, 8, 8);
+    layout->addLayout(makeTop());
+    layout->addWidget(halves, 1);
+
+    changesSettle->setSingleShot(true);
+    changesSettle->setInterval(settling);
+    connect(changesSettle, &QTimer::timeout, this, &CLibTemplate::synchronized);
+}
+
+CLibTemplate::~CLibTemplate() = default;
+
+COnOffButton* CLibTemplate::key(const char* name, const char* picture, void (CLibTemplate::*command)()) {
+    auto* made = new COnOffButton(this, name);
+    const PictureStrip look = art::strip(picture);
+    made->setCombinedImage(look.picture());
+    made->setnSubImages(look.rows());
+    made->setHasDisableImage(look.rows() == 4);
+    made->setToggleButton(look.rows() == 4);
+    made->setFixedSize(look.cellSize());
+    if (command) connect(made, &QAbstractButton::clicked, this, command);
+    return made;
+}
+
+// Which entry everything is about, and beside it the keys that act on it.
+QLayout* CLibTemplate::makeTop() {
+    auto* top = new QHBoxLayout;
+    top->setSpacing(5);
+    if (isScenes()) top->addWidget(currentPlate = new EntryPlate(EntryPlate::Current, this, "currentEntry"));
+    top->addWidget(chosenPlate = new EntryPlate(EntryPlate::Chosen, this, "chosenEntry"));
+    if (QWidget* choice = makeTargets()) top->addWidget(choice);
+    top->addSpacing(4);
+    top->addWidget(store = key("onoffStore", "talvo_scen_btn_store", &CLibTemplate::MainStoreEvent));
+    top->addWidget(recall = key("onoffRecall", "talvo_scen_btn_recall", &CLibTemplate::MainRecallEvent));
+    top->addWidget(clear = key("onoffClear", "talvo_scen_btn_clear", &CLibTemplate::MainClearEvent));
+    top->addWidget(undo = key("onoffUndo", "talvo_scen_btn_undo", &CLibTemplate::MainUndoEvent));
+    protect =
+        isScenes() ? key("onoffProtect", "talvo_scen_btn_protect", &CLibTemplate::MainProtectEvent) : nullptr;
+    if (protect) top->addWidget(protect);
+    return top;
+}
+
+QWidget* CLibTemplate::makeTargets() {
+    const bool dynamics = kind.number == Dynamics;
+    if (!dynamics && kind.number != GraphicEqualizers && kind.number != Effects) return nullptr;
+    auto* frame = new QWidget(this);
+    frame->setObjectName(dynamics ? "targetSelector_dynamics" : "targetSelector_geqEffect");
+    auto* layout = new QVBoxLayout(frame);
+    layout->setContentsMargins({});
+    layout->setSpacing(2);
+    layout->addWidget(words(dynamics ? "DYNAMICS" : "RACK", frame));
+    auto* keys = new QHBoxLayout;
+    keys->setSpacing(3);
+    layout->addLayout(keys);
+    for (int n = 0; n < (dynamics ? 2 : 8); ++n) {
+        const QByteArray number = QByteArray::number(n + 1);
+        COnOffButton* const made = key((dynamics ? "onoffDynamics" : "onoffRackNo") + number,
+                                       "talvo_libr_btn_rackno_" + number, nullptr);
+        connect(made, &QAbstractButton::clicked, this, [this, n] { chooseTarget(n); });
+        keys->addWidget(made);
+        targets.push_back(made);
+    }
+    return frame;
+}
+
+CPairedListWidge* CLibTemplate::makeList(const char* name, QWidget* parent) {
+    auto* list = new CPairedListWidge(parent, name);
+    list->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    list->viewport()->installEventFilter(this);
+    connect(list, &CListWidge::selectionChanged, this, &CLibTemplate::showPlates);
+    return list;
+}
+
+QWidget* CLibTemplate::makeHalf(Half& half, bool fromFile) {
+    auto* frame = new QWidget(this);
+    frame->setObjectName(isScenes() ? (fromFile ? "frame9" : "frame9_2") : (fromFile ? "frame13" : "frame3"));
+    auto* layout = new QVBoxLayout(frame);
+    layout->setContentsMargins(0, 4, 0, 0);
+    layout->setSpacing(3);
+
+    auto* head = new QHBoxLayout;
+    head->setSpacing(3);
+    layout->addLayout(head);
+    head->addWidget(words(fromFile ? "FILE" : "CONSOLE", frame));
+    if (fromFile) {
+        fileName = new CLabelDisplay(frame, "lblDisplay");
+        fileName->setFont(theme::font(11));
+        fileName->setFixedHeight(22);
+        fileName->setAutoFillBackground(true);
+        QPalette colours;
+        colours.setColor(fileName->foregroundRole(), theme::value);
+        colours.setColor(fileName->backgroundRole(), theme::well);
+        fileName->setPalette(colours);
+        head->addWidget(fileName, 1);
+        head->addWidget(key("onoffFileOpen", "talvo_scen_btn_open", &CLibTemplate::FileOpenEvent));
+        head->addWidget(key("onoffFileClose", "talvo_scen_btn_close", &CLibTemplate::FileCloseEvent));
+        head->addWidget(key("onoffFileSave", "talvo_scen_btn_save", &CLibTemplate::FileSaveEvent));
+        head->addWidget(key("onoffFileSaveAs", "talvo_scen_btn_saveas", &CLibTemplate::FileSaveAsEvent));
+    } else {
+        head->addStretch(1);
+        if (kind.number == OutputChannels) {
+            conflict = new CPixmapSwitcher(frame, "conflictIndicator");
+            conflict->setCombinedImage(art::pixmap("talvo_libr_ind_conflict"));
+            conflict->setFixedSize(art::strip("talvo_libr_ind_conflict").cellSize());
+            conflict->hide();
+            head->addWidget(conflict);
+        }
+        if (!isScenes()) head->addSpacing(1), layout->itemAt(0)->layout()->addItem(new QSpacerItem(0, 22));
+    }
+
+    auto* lists = new QHBoxLayout;
+    lists->setSpacing(0);
+    layout->addLayout(lists, 1);
+    lists->addWidget(half.list = makeList(fromFile ? "cListFile" : "cListInternal", frame));
+    half.bar = new QScrollBar(Qt::Vertical, frame);
+    half.bar->setObjectName(fromFile ? "sbFileListView" : "sbInternalDataListView");
+    if (kind.hasDetail()) {
+        half.list->setFixedWidth(sceneTitles);
+        lists->addWidget(half.detail = makeList(fromFile ? "cListFile2" : "cListInternal2", frame), 1);
+        coupleBars(half.list->verticalScrollBar(), half.detail->verticalScrollBar());
+    }
+    lists->addWidget(half.bar);
+    QScrollBar* const inner = half.list->verticalScrollBar();
+    connect(inner, &QScrollBar::rangeChanged, half.bar, [bar = half.bar, inner](int first, int last) {
+        bar->setPageStep(inner->pageStep());
+        bar->setSingleStep(inner->singleStep());
+        bar->setRange(first, last);
+    });
+    coupleBars(half.bar, inner);
+    return frame;
+}
+
+// The lists' columns fill their width. In a list of titles, the arrow keys move the columns beside it.
+bool CLibTemplate::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Resize)
+        for (const Half* half : {&console, &beside}) {
+            const int room = static_cast<QWidget*>(watched)->width();
+            if (half->list && watched == half->list->viewport())
+                half->list->setColSizes(fitted(kind.main.widths, room));
+            if (half->detail && watched == half->detail->viewport())
+                half->detail->setColSizes(fitted(kind.detail.widths, room));
+        }
+    return EditorWindow::eventFilter(watched, event);
+}
+
+// ---- The entries
+
+void CLibTemplate::memoryAttached(IMemAPI& api) {
+    file = std::make_shared<CLibTemplateFile>(kind, api, [self = QPointer(this)] {
+        if (self) self->showFile();
+    });
+    console.side.emplace(Side{kind, api});
+    beside.side.emplace(Side{kind, api, file.get()});
+    file->setListView(beside.list);
+    for (Half* half : {&console, &beside}) {
+        fill(*half);
+        connectButtons(*half);
+    }
+    console.list->setOtherList(beside.list);
+    beside.list->setOtherList(console.list);
+    if (kind.hasDetail()) {
+        console.detail->setOtherList(beside.list);
+        beside.detail->setOtherList(console.list);
+    }
+    setPredicates();
+    api.MAPI_signalSlot(SIGNAL(libAttrChanged(int, int, int)), this, SLOT(libAttrChanged(int, int, int)),
+                        true);
+    api.MAPI_signalSlot(SIGNAL(libRecalled(int, int, int)), this, SLOT(libRecalled(int, int, int)), true);
+    api.MAPI_signalSlot(SIGNAL(synchronized()), this, SLOT(synchronized()), true);
+    EditorWindow::memoryAttached(api);
+    showFile();
+}
+
+// A file has no place for the console's own presets.
+void CLibTemplate::fill(Half& half) {
+    TLibraryRange range;
+    const bool exists = kind.hasEntries() &&
+                        half.side->memory.MAPI_libraryInfo(kind.number, 0, nullptr, &range, false, 0) == S_OK;
+    const int first = half.side->file ? range.first + std::max<int>(range.lastFixed, 1) : range.first;
+    const auto fillList = [&](CPairedListWidge* list, const Columns& columns) {
+        if (!list) return;
+        list->setColTitles(columns.titles);
+        list->setColSizes(fitted(columns.widths, list->viewport()->width()));
+        list->setContentType(kind.number);
+        for (int entry = first; exists && entry <= range.highest; ++entry)
+            list->insertItem(std::make_unique<CLibTemplateListItem>(entry, list, *half.side));
+    };
+    fillList(half.list, kind.main);
+    fillList(half.detail, kind.detail);
+    if (half.detail) {
+        for (const int column : {0, 1}) half.detail->hideColumn(column);
+        half.list->setPair(half.detail);
+        half.detail->setPair(half.list);
+    }
+}
+
+void CLibTemplate::connectButtons(Half& half) {
+    for (CPairedListWidge* list : {half.list, half.detail}) {
+        if (!list) continue;
+        list->setStore(store);
+        list->setRecall(recall);
+        list->setClear(clear);
+        list->setUndo(undo);
+        list->setProtect(protect);
+        list->setDoRecall(!half.side->file);
+    }
+}
+
+void CLibTemplate::setPredicates() {
+    const auto may = [this](const CListWidge::Rows& rows) {
+        return !rows.empty() && mayStore(kind.number, destination);
+    };
+    console.list->setStoreButtonEnablePred(may);
+    beside.list->setStoreButtonEnablePred(may);
+    console.list->setRecallButtonEnablePred([this](const CListWidge::Rows& rows) {
+        if (rows.size() != 1 && !isScenes()) return kind.number < Dynamics;
+        const auto& row = static_cast<const CLibTemplateListItem&>(*rows.front());
+        return mayRecall(kind.number, destination, row.getLibIndex(), row.value("lib_type").toInt());
+    });
+    console.list->setDropEnablePred([this](const CListWidge::Rows& rows) {
+        return std::ranges::all_of(
+            rows, [this](const auto* row) { return mayLeave(kind.number, row->getLibIndex()); });
+    });
+    if (!conflict) return;
+    console.list->setConflictIndicator(conflict);
+    console.list->setConflictIndicatorVisibilityPred([this](const CListWidge::Rows& rows) {
+        if (rows.size() != 1 || !rows.front()->isValid()) return false;
+        const auto& row = static_cast<const CLibTemplateListItem&>(*rows.front());
+        return isOfOtherChannelType(destination, row.getLibIndex(), row.value("lib_type").toInt());
+    });
+}
+
+// ---- The console's state
+
+forms::View CLibTemplate::look(FollowedValues& values) {
+    values.value("kSetupPreference/kPreference", 14);
+    destination.channel = values.value("kBackupKeySelect/kKeySelectSelCh", 0);
+    for (int rack = 0; rack < int(destination.racks.size()); ++rack)
+        destination.racks[rack] = values.value("kRackMount/kRackMountType", rack);
+    switch (kind.number) {
+    case Scenes:
+        console.side->current.entry = values.value("kBackupLibrary/kLibLast", 0);
+        console.side->current.edited =
+            std::ranges::any_of(sceneParts, [&](int part) { return values.value(editFlags, part) != 0; });
+        break;
+    case Dynamics:
+        if (destination.isOutputChannel()) m_dynamics = 0; // they have one
+        destination.target = m_dynamics;
+        break;
+    case GraphicEqualizers: {
+        const int selected = values.value("kBackupKeySelect/kKeySelectGEQ", 0);
+        destination.target = selected > 0 ? (selected - 1) / 2 : -1;
+        break;
+    }
+    case Effects:
+        destination.target = values.value("kBackupKeySelect/kKeySelectEff", 0) + 4;
+        break;
+    default:
+        break;
+    }
+    return {};
+}
+
+void CLibTemplate::refresh() {
+    const int before = console.side->current.entry;
+    EditorWindow::refresh();
+    const int now = console.side->current.entry;
+    const CListWidge& list = *console.list;
+    if (now != before && !list.isEditing() && list.itemAt(now))
+        console.list->scrollTo(list.model()->index(now, 0));
+    repaintRows(console);
+    if (kind.number == Dynamics) repaintRows(beside); // their marks tell what fits the channel
+    showTargets();
+    updateButtons();
+}
+
+void CLibTemplate::showTargets() {
+    for (int n = 0; n < int(targets.size()); ++n) {
+        const QSignalBlocker quiet(targets[n]);
+        targets[n]->setEnabled(destination.offers(kind.number, n));
+        targets[n]->setOn(targets[n]->isEnabled() && destination.target == n);
+    }
+}
+
+// Racks are chosen for the whole console.
+void CLibTemplate::chooseTarget(int target) {
+    IMemAPI* const api = memory();
+    if (!api) return;
+    refresh(); // the console may have gone on
+    if (!destination.offers(kind.number, target)) return;
+    const auto select = [api](const char* parameter, int value) {
+        const auto at = parameterNamed(*api, parameter);
+        api->MAPI_setValue(at.element, at.parameter, 0, value, api->MAPI_allChangeKinds(nullptr), 1);
+    };
+    if (kind.number == Dynamics) m_dynamics = target;
+    if (kind.number == Effects && target >= 4) select("kBackupKeySelect/kKeySelectEff", target - 4);
+    // The two sides of a rack have numbers of their own; the selected one stays.
+    if (kind.number == GraphicEqualizers && destination.target != target)
+        select("kBackupKeySelect/kKeySelectGEQ", 2 * target + 1);
+    refresh();
+}
+
+void CLibTemplate::setDynamicsId(int number) {
+    if (kind.number == Dynamics && (number == 0 || number == 1)) chooseTarget(number);
+}
+
+// Edits of one entry show at once where they matter most. The rest waits until all has changed.
+void CLibTemplate::libAttrChanged(int changed, int, int) {
+    if (isScenes() && changed == Scenes) arrange();
+    if (!changesSettle->isActive()) changesSettle->start();
+}
+
+void CLibTemplate::libRecalled(int changed, int, int) {
+    if (changed == kind.number) arrange();
+}
+
+void CLibTemplate::synchronized() {
+    if (file) file->followMemory();
+    repaintRows(beside);
+    showFile();
+    arrange();
+}
+
+void CLibTemplate::repaintRows(const Half& half) {
+    half.list->triggerUpdate();
+    if (half.detail) half.detail->triggerUpdate();
+}
+
+void CLibTemplate::updateButtons() {
+    console.list->slotSelectionChanged();
+    beside.list->slotSelectionChanged();
+    showPlates();
+}
+
+void CLibTemplate::showFile() {
+    if (file) fileName->setText(file->shownName());
+}
+
+void CLibTemplate::showPlates() {
+    if (!memory()) return;
+    const auto number = [](int entry) { return QString::asprintf("%03d", entry); };
+    if (currentPlate) {
+        const Current& now = console.side->current;
+        const auto* row = static_cast<const CLibTemplateListItem*>(console.list->itemAt(now.entry));
+        currentPlate->show({"CURRENT SCENE", row ? number(now.entry) : QString(),
+                            row ? row->columnText(1, false) : QString(), now.edited ? "EDITED" : ""});
+    }
+    const CPairedListWidge* const list = activeList();
+    const CListWidge::Rows rows = list ? list->selectedItems() : CListWidge::Rows();
+    if (rows.empty()) return chosenPlate->show({"NOTHING SELECTED", {}, {}, {}});
+    const CListWidgeItem& row = *rows.front();
+    const QString guard = row.isReadOnly() ? "READ ONLY" : row.isProtected() ? "PROTECTED" : "";
+    const QString more = rows.size() > 1 ? QString(" + %1 more").arg(rows.size() - 1) : QString();
+    chosenPlate->show({list == beside.list ? "SELECTED IN FILE" : "SELECTED", number(row.getLibIndex()),
+                       (row.isValid() ? row.columnText(1, false) : "(empty)") + more, guard});
+}
+
+// ---- The keys
+
+CPairedListWidge* CLibTemplate::activeList() const {
+    for (const Half* half : {&console, &beside})
+        if (half->list->isActiveList()) return half->list;
+    return nullptr;
+}
+
+void CLibTemplate::command(void (CListWidge::*command)()) {
+    const QPointer alive(this);
+    const int subId = kind.number == Dynamics ? destination.target : -1;
+    console.list->setSubId(subId);
+    beside.list->setSubId(subId);
+    if (CPairedListWidge* list = activeList()) (list->*command)();
+    if (alive) updateButtons();
+}
+
+void CLibTemplate::MainStoreEvent() { command(&CListWidge::Store); }
+void CLibTemplate::MainProtectEvent() { command(&CListWidge::Protect); }
+
+void CLibTemplate::MainRecallEvent() {
+    bool linked = false;
+    if (memory() && kind.number == InputChannels && !destination.isOutputChannel()) {
+        const auto at = parameterNamed(*memory(), "kGroupID_Input/kGroupID");
+        const int group =
+            memory()->MAPI_getValue(at.element, at.parameter, short(destination.channel), 0, nullptr);
+        linked = group >= 1 && group <= 26;
+    }
+    const QPointer alive(this);
+    command(&CListWidge::Recall);
+    if (linked && alive)
+        UserDialogs::current().warn(this, "TALVO V2", "Removed from the Channel Link group.");
+}
+
+void CLibTemplate::MainClearEvent() {
+    const QPointer alive(this);
+    const bool inFile = activeList() == beside.list;
+    command(&CListWidge::Clear);
+    if (alive && inFile && file->DSL_documentDirty()) file->DSL_setDocumentDirty(file->hasData());
+}
+
+void CLibTemplate::MainUndoEvent() {
+    if (!file) return;
+    CPairedListWidge* const list = activeList() ? activeList() : console.list;
+    const bool fileChanges = beside.list->isUndoAvailable(false);
+    list->Undo(true);
+    if (fileChanges) file->DSL_setDocumentDirty(file->hasData());
+    repaintRows(console);
+    repaintRows(beside);
+    updateButtons();
+}
+
+// Questions may outlive the window, and the file goes on answering them.
+void CLibTemplate::fileCommand(void (CLibTemplateFile::*command)()) {
+    const auto held = file;
+    const QPointer alive(this);
+    if (held) (held.get()->*command)();
+    if (!alive) return;
+    repaintRows(beside);
+    updateButtons();
+}
+
+void CLibTemplate::FileOpenEvent() { fileCommand(&CLibTemplateFile::openDocument); }
+void CLibTemplate::FileSaveEvent() { fileCommand(&CLibTemplateFile::saveDocument); }
+void CLibTemplate::FileSaveAsEvent() { fileCommand(&CLibTemplateFile::saveDocumentAs); }
+void CLibTemplate::FileCloseEvent() { readyForClose(true); }
+
+bool CLibTemplate::readyForClose(bool clear) {
+    const auto held = file;
+    const QPointer alive(this);
+    const bool closed = !held || held->closeDocument(clear);
+    if (alive && held) {
+        repaintRows(beside);
+        updateButtons();
+    }
+    return closed;
+}
+
+#include "moc_window.cpp"

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "addons/common/editorwindow.h"
+#include "addons/libtemplate/destination.h"
+#include "addons/libtemplate/row.h"
+
+#include <optional>
+
+class CLibTemplateFile;
+class CLabelDisplay;
+class CPairedListWidge;
+class COnOffButton;
+class CPixmapSwitcher;
+class EntryPlate;
+class QBoxLayout;
+class QScrollBar;
+class QTimer;
+
+// A library of the console, and beside it the entries of a library file. Scenes have more to show: each of
+// their lists goes on in a second one.
+class CLibTemplate : public EditorWindow {
+    Q_OBJECT
+    // Which of the two dynamics of an input entries are recalled into and stored from.
+    Q_PROPERTY(int dynamicsId READ dynamicsId WRITE setDynamicsId)
+
+public:
+    CLibTemplate(AddOn& addOn, const library::Kind& kind);
+    ~CLibTemplate() override;
+
+    int dynamicsId() const { return m_dynamics; }
+    void setDynamicsId(int number);
+    // Asked before the file's entries are given up; see CLibTemplateFile::closeDocument().
+    bool readyForClose(bool clear);
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+public Q_SLOTS:
+    void FileOpenEvent();
+    void FileCloseEvent();
+    void FileSaveEvent();
+    void FileSaveAsEvent();
+    void MainStoreEvent();
+    void MainRecallEvent();
+    void MainClearEvent();
+    void MainUndoEvent();
+    void MainProtectEvent();
+    void libAttrChanged(int kind, int entry, int channel);
+    void libRecalled(int kind, int entry, int channel);
+    void synchronized();
+
+protected:
+    void memoryAttached(IMemAPI& api) override;
+    forms::View look(FollowedValues& values) override;
+    void refresh() override;
+
+private:
+    // The console's or the file's half of the window.
+    struct Half {
+        CPairedListWidge* list = nullptr;
+        CPairedListWidge* detail = nullptr;
+        QScrollBar* bar = nullptr;
+        std::optional<library::Side> side;
+    };
+
+    bool isScenes() const { return kind.number == library::Scenes; }
+    COnOffButton* key(const char* name, const char* picture, void (CLibTemplate::*command)());
+    QLayout* makeTop();
+    QWidget* makeTargets();
+    QWidget* makeHalf(Half& half, bool fromFile);
+    CPairedListWidge* makeList(const char* name, QWidget* parent);
+    void fill(Half& half);
+    void connectButtons(Half& half);
+    void setPredicates();
+
+    CPairedListWidge* activeList() const;
+    void command(void (CListWidge::*command)());
+    void fileCommand(void (CLibTemplateFile::*command)());
+    void chooseTarget(int target);
+    void repaintRows(const Half& half);
+    void updateButtons();
+    void showFile();
+    void showPlates();
+    void showTargets();
+
+    const library::Kind& kind;
+    std::shared_ptr<CLibTemplateFile> file;
+    Half console, beside;
+    library::Destination destination;
+    int m_dynamics = 0;
+
+    COnOffButton *store, *recall, *clear, *undo, *protect;
+    std::vector<COnOffButton*> targets;
+    CPixmapSwitcher* conflict = nullptr;
+    CLabelDisplay* fileName = nullptr;
+    EntryPlate *currentPlate = nullptr, *chosenPlate;
+    QTimer* changesSettle;
+};
