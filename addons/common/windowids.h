@@ -13,3 +13,6 @@ inline constexpr GUID CLSID_SelectedChannel = uuid(0x95304B36, 0x33F5, 0x4803, 0
 inline constexpr GUID CLSID_Master = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);
 inline constexpr GUID CLSID_LibTemplate = uuid(0x8FF5A98A, 0x6E8D, 0x4BBD, 0xB919, 0xCEF6DB362535);
 inline constexpr GUID CLSID_Library = uuid(0x2180E9EA, 0x0D61, 0x4604, 0xBE33, 0x6FCC71E6F521);
+inline constexpr GUID CLSID_InputMeter = uuid(0x42D0D534, 0x3D24, 0x44F1, 0xB668, 0xB559CBFC18D5);
+inline constexpr GUID CLSID_OutputMeter = uuid(0xC743D322, 0x4638, 0x4F51, 0x9992, 0x90DFE9B1DD45);
+inline constexpr GUID CLSID_MeterTabs = uuid(0x43E8E2A4, 0x68E3, 0x4A4D, 0x9030, 0x5A1C02DEE859);

@@ -1,0 +1,50 @@
+#include "tests/windows/desk.h"
+
+#include "addons/common/followedvalues.h"
+#include "addons/common/windowids.h"
+#include "memapi/undostep.h"
+#include "widgets/graphs/meter.h"
+
+namespace {
+
+TEST(MeterPages, ShowTheLevelsAtTheConsolesPoint) {
+    Desk desk;
+    IGenericEditorPluginInterface& inputs = desk.add(TALVO_PLUGINS "/libtalvo2_inputMeter_addon.so");
+    IGenericEditorPluginInterface& outputs = desk.add(TALVO_PLUGINS "/libtalvo2_outputMeter_addon.so");
+    const auto inputPage = desk.open(inputs, 1), outputPage = desk.open(outputs, 1);
+    const auto set = [&](const char* parameter, int value) {
+        ParameterChange change{parameterNamed(desk.memory(), parameter), value};
+        change.at.channel = 0;
+        changeTogether(desk.memory(), {&change, 1});
+        settle();
+    };
+    set("kSetupMeterSetup/kMeterSetupInpPoint", 1);
+    set("kSetupMeterSetup/kMeterSetupOutPoint", 2);
+    const struct {
+        QWidget& page;
+        const char* meter;
+        const char* parameter;
+        int channel;
+    } cases[] = {
+        {*inputPage, "level_0_1", "kMeterInput/kMeterInPreFader", 0},
+        {*inputPage, "sum_2_8", "kMeterInputSigma/kMeterInPreFader", 55},
+        {*outputPage, "level_0_6", "kMeterMix/kMeterOutPostOn", 5},
+        {*outputPage, "sum_1_1", "kMeterMatrixSigma/kMeterOutPostOn", 0},
+        {*outputPage, "level_2_3", "kMeterStereo/kMeterOutPostOn", 2},
+        {*outputPage, "level_4_2", "kMeterCue/kMeter", 1},
+    };
+    for (const auto& c : cases) {
+        const auto* meter = c.page.findChild<CMeter*>(c.meter);
+        ASSERT_TRUE(meter) << c.meter;
+        const auto at = parameterNamed(desk.memory(), c.parameter);
+        EXPECT_EQ(meter->element, at.element) << c.meter;
+        EXPECT_EQ(meter->parameter, at.parameter) << c.meter;
+        EXPECT_EQ(meter->channel, c.channel) << c.meter;
+    }
+    desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
+    settle();
+    EXPECT_TRUE(inputPage->findChild<QWidget*>("block_1")->isHidden());
+    EXPECT_FALSE(inputPage->findChild<QWidget*>("block_2")->isHidden());
+}
+
+} // namespace
