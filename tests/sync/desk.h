@@ -39,11 +39,11 @@ public:
         return api->MAPI_totalRecall(selection, upload, options, &listener, nullptr);
     }
     // What differs, after everything under way has arrived.
-    QString difference() {
+    std::string difference() {
         quiet();
         const Comparison result = compareMemories(*api, store);
         EXPECT_GT(result.values, 10'000);
-        return result.differences.join('\n');
+        return result.differences.join(QLatin1Char(0x0A)).toStdString();
     }
     CLibraryBase& library(int kind) { return *api->image().library(kind); }
 

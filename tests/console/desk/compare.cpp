@@ -84,8 +84,8 @@ Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console) {
     QStringList& differences = result.differences;
     for (const ParamAddress& a : exchanged()) {
         ++result.values;
-        const int ours = editor.image()[a.module].GetRawValue(a.instance, a.parameter);
-        const int theirs = console.memory()[a.module].GetRawValue(a.instance, a.parameter);
+        const int ours = editor.image()[a.module].GetValue(a.instance, a.parameter);
+        const int theirs = console.memory()[a.module].GetValue(a.instance, a.parameter);
         if (ours != theirs && differences.size() < kMostTold)
             differences += QStringLiteral("%1: %2, console %3")
                                .arg(nameOf(a.module, a.parameter, a.instance))

@@ -1,6 +1,7 @@
 #include "tests/console/desk/deskstore.h"
 
 #include "console/link/display/faderlaw.h"
+#include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "tests/console/desk/records.h"
 
@@ -48,6 +49,7 @@ RunKind kindOfRun(const wire::BlockRun& run) {
 DeskStore::DeskStore()
     : model(std::make_unique<CMixerMemory>()) {
     model->Init();
+    startEffectRules(*model);
     model->Reset(true);
     model->clients().linkTable = faderLevels();
 }
