@@ -163,8 +163,12 @@ ChangeSource::Marked CorvanIMemAPI::takeMarks(unsigned key) {
     CElement* const found = elementAt(int(key >> 22), parameter, channel);
     if (!found) return {};
     Marked marked;
-    marked.unsent = found->IsChanged(channel, parameter, Change::Console, true);
+    marked.unsent = found->IsChanged(channel, parameter, Change::Console);
+    if (marked.unsent) {
+        // A command reads as given only while its mark stands.
+        marked.value = unsigned(found->GetValue(channel, parameter));
+        found->ClearChanged(channel, parameter, Change::Console);
+    }
     marked.untold = found->IsChanged(channel, parameter, Change::Observers, true);
-    if (marked.unsent) marked.value = unsigned(found->GetValue(channel, parameter));
     return marked;
 }

@@ -45,6 +45,12 @@ public:
         EXPECT_GT(result.values, 10'000);
         return result.differences.join(QLatin1Char(0x0A)).toStdString();
     }
+    void quick() {
+        for (int i = 0; i < 3; ++i) {
+            eventually([] { return false; }, 3);
+            console.settle();
+        }
+    }
     CLibraryBase& library(int kind) { return *api->image().library(kind); }
 
     DeskStore& store;

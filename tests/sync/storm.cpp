@@ -46,7 +46,7 @@ wire::Address TwoUsers::anyParameter() {
     while (true) {
         const int module = 1 + below(kModuleCount - 1);
         const ElementDescription& element = ElementDesc[std::size_t(module)];
-        if (element.area == StorageArea::None || element.parameters.empty() || isLeftAlone(module)) continue;
+        if (!(element.trackedKinds & Change::Console) || isLeftAlone(module)) continue; // never sent
         return {module, below(int(element.parameters.size())), below(element.instances)};
     }
 }

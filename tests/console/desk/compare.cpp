@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMostTold = 200;
+constexpr int kMostTold = 12;
 
 QString nameOf(int module, int parameter, int instance) {
     return QStringLiteral("%1/%2[%3]")

@@ -61,8 +61,9 @@ std::int32_t DeskStore::value(const wire::Address& a) const {
 
 void DeskStore::change(const wire::Address& a, std::int32_t v) {
     CElement* const element = model->element(a.element);
-    if (element && element->has(a.channel, a.parameter))
-        element->SetValueInternal(a.channel, a.parameter, v, Change::FromConsole, kFromRule);
+    if (!element || !element->has(a.channel, a.parameter)) return;
+    element->SetValueInternal(a.channel, a.parameter, v, Change::FromConsole, kFromRule);
+    element->ClearChanged(a.channel, a.parameter, Change::Console); // a command has arrived here
 }
 
 QByteArray DeskStore::block(int type, int number) const {
