@@ -109,6 +109,7 @@ void Outbox::run() {
 }
 
 bool Outbox::deliver(Bytes message, bool mayRetry) {
+    if (answered.exchange(false)) pacer.restart();
     if (const auto wait = pacer.delay(steady_clock::now()); wait.count()) rest(wait);
     const auto giveUp = steady_clock::now() + patience.brokenAfter;
     while (!tryPort(message)) {

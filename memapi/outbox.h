@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
@@ -22,6 +23,8 @@ public:
 
     // How long the message that could go now must wait.
     std::chrono::milliseconds delay(Time now);
+    // The console has answered the last message, so it has none before it left to read.
+    void restart() { inARow = 0; }
 
 private:
     std::optional<Time> previous;
@@ -64,6 +67,9 @@ public:
     // Waits until the message has left. False when the port refused it. Not under the API lock.
     bool send(Bytes message, std::stop_token stop = {});
 
+    // The console has answered: it needs no pause on account of what it had been sent.
+    void noteAnswer() { answered = true; }
+
     // While the user is offline, a refused message is not tried again.
     void allowRetries(bool allow);
 
@@ -100,6 +106,7 @@ private:
     std::mutex portMutex; // held while the port works
     Port port;
     Pacer pacer;
+    std::atomic<bool> answered = false;
     std::thread thread;
 };
 

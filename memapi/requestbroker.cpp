@@ -6,7 +6,9 @@ Result RequestBroker::request(Outbox::Bytes message, Matcher matcher, std::chron
                               std::stop_token stop) {
     PendingAnswer answer(*this, std::move(matcher));
     if (!answer.send(message, stop)) return stop.stop_requested() ? E_ABORT : kTimedOut;
-    return answer.wait(timeout, stop);
+    const Result result = answer.wait(timeout, stop);
+    if (result == S_OK) outbox.noteAnswer();
+    return result;
 }
 
 bool RequestBroker::offer(const ConsoleAnswer& answer) {

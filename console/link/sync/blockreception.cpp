@@ -25,7 +25,10 @@ BlockReception::~BlockReception() {
 Result BlockReception::request(std::stop_token stop) {
     const SysExMessage message = bulkRequest(api.midiCommunicationChannel(), row.dataType, number);
     const bool sent = answer.send({message.constData(), std::size_t(message.size())}, stop);
-    return sent ? answer.wait(linkTimes.wholeBlock, stop) : stop.stop_requested() ? E_ABORT : kTimedOut;
+    if (!sent) return stop.stop_requested() ? E_ABORT : kTimedOut;
+    const Result result = answer.wait(linkTimes.wholeBlock, stop);
+    if (result == S_OK) api.outbox().noteAnswer();
+    return result;
 }
 
 void BlockReception::take(std::span<const std::uint8_t> body) {

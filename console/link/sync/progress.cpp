@@ -83,6 +83,7 @@ void SyncProgress::tell() {
 }
 
 void SyncProgress::close() {
+    if (!state->handler) return;
     constexpr int atMostMs = 500;
     if (onGuiThread())
         state->deliver();

@@ -1,0 +1,119 @@
+#include "tests/sync/desk.h"
+
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// The editor with a console that it can't rely on. Time-outs run fast.
+struct Trouble : Desk {
+    Trouble() {
+        goOnline();
+        api->requests().hurry(200);
+    }
+};
+
+// Runs something while the synchronisation is under way, once it has come so far.
+template <class Action> std::thread whenHeard(Desk& desk, std::size_t messages, Action action) {
+    return std::thread([&desk, messages, action] {
+        desk.console.waitForMessages(messages);
+        action();
+    });
+}
+
+} // namespace
+
+// One message after the other is lost, comes late, twice, damaged or cut short, on both ways of the line: it
+// is asked for again, and the memories are the same in the end.
+TEST(Faults, OfTheLineAreMadeUpFor) {
+    using Fault = SimConsole::Fault;
+    Trouble desk;
+    desk.console.setValue({kInputFader, kFader, 3}, 500);
+    ASSERT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+    desk.quiet();
+    const int messages = int(desk.console.heard().size());
+    int round = 0;
+    for (const bool upload : {false, true})
+        for (const Fault fault : {Fault::Drop, Fault::Repeat, Fault::Corrupt, Fault::Delay, Fault::Cut})
+            for (const bool hearing : {false, true}) {
+                // A parameter carries no checksum, so a wrong value of one can't be noticed.
+                const int first = fault == Fault::Corrupt ? 470 : 5;
+                const int skip = first + (++round * 97) % (messages - first - 400);
+                desk.console.setValue({kInputFader, kFader, 3}, 500 + round);
+                if (hearing)
+                    desk.console.setHearingFault(fault, 1, skip);
+                else
+                    desk.console.setFault(fault, 1, skip);
+                EXPECT_EQ(desk.synchronise(upload, IMemAPIxtnd::WithoutLibraries), S_OK)
+                    << upload << int(fault) << hearing << ' ' << skip;
+                EXPECT_EQ(desk.difference(), "") << upload << int(fault) << hearing << ' ' << skip;
+            }
+}
+
+TEST(Faults, EndWithTheirReason) {
+    const struct {
+        const char* what;
+        std::function<void(Trouble&)> prepare;
+        bool upload;
+        Result error;
+        const char* text;
+    } cases[] = {
+        {"says nothing", [](Trouble& d) { d.console.setSilent(true); }, false, kTimedOut, "Timeout error."},
+        {"is starting up", [](Trouble& d) { d.console.setValue({kConsoleInfo, kStartupSyncStatus, 0}, 1); },
+         false, -666, "power up"},
+        {"is loading", [](Trouble& d) { d.console.setValue({kConsoleInfo, kLoadingStatus, 0}, 1); }, true, -665,
+         "Data load"},
+        {"has another password",
+         [](Trouble& d) { d.console.setValue({kUK_Password_Admin, kPassword1, 0}, 0x41414141); }, true, -664,
+         "password"},
+        {"refuses blocks", [](Trouble& d) { d.console.setRefusal(-11); }, true, -11, "Protected"},
+    };
+    for (const auto& c : cases) {
+        Trouble desk;
+        c.prepare(desk);
+        EXPECT_EQ(desk.synchronise(c.upload), c.error) << c.what;
+        EXPECT_EQ(desk.listener.status, c.error) << c.what;
+        EXPECT_TRUE(desk.listener.text.contains(c.text)) << c.what << qPrintable(desk.listener.text);
+        EXPECT_FALSE(desk.api->MAPI_online() & 4) << c.what;
+    }
+}
+
+// The user stops it, wherever it is: the editor is free again at once, and the next one works.
+TEST(Faults, StoppingTakesNoTime) {
+    for (const int messages : {1, 100, 480, 500}) {
+        Desk desk;
+        desk.goOnline();
+        std::atomic<Result> result = S_OK;
+        Result stop = S_OK;
+        QElapsedTimer since;
+        std::thread user = whenHeard(desk, std::size_t(messages), [&] {
+            desk.console.setSilent(true); // it waits for an answer that won't come
+            postToGui(&desk.api->document(), [&] {
+                since.start();
+                stop = kCancelledByUser;
+            });
+        });
+        desk.api->MAPI_synchronize(nullptr, false, 0, &desk.listener, &stop, nullptr);
+        EXPECT_LT(since.elapsed(), 100) << messages;
+        EXPECT_EQ(desk.listener.status, S_OK);
+        user.join();
+        desk.console.setSilent(false);
+        EXPECT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+    }
+}
+
+// A new document while a host's synchronisation runs, and the end of the program.
+TEST(Faults, TheMemoryMayGoAmidASynchronisation) {
+    std::atomic<Result> result = S_OK;
+    std::thread host;
+    {
+        Desk desk;
+        desk.goOnline();
+        host = std::thread([&] { result = desk.api->MAPI_totalRecall(nullptr, false, 0, nullptr, nullptr); });
+        ASSERT_TRUE(desk.console.waitForMessages(100));
+        desk.api->rebuild();
+        host.join();
+        EXPECT_EQ(result, E_ABORT);
+    }
+}
