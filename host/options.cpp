@@ -27,7 +27,7 @@ Options Options::ofCommandLine() {
     QCommandLineParser parser;
     parser.setApplicationDescription("The editor of the TALVO V2 mixing console.");
     parser.addHelpOption();
-    parser.addPositionalArgument("project", "The project to open.", "[PROJECT]");
+    parser.addPositionalArgument("session", "The session to open.", "[SESSION]");
     parser.addOptions({
         {"midi", "How to reach the console: 'system' (the machine's MIDI ports) or 'socket:PATH'.", "way",
          "system"},
@@ -41,9 +41,9 @@ Options Options::ofCommandLine() {
     parser.process(ownArguments());
 
     Options options;
-    const QStringList projects = parser.positionalArguments();
-    if (projects.size() > 1) refuse("only one project can be opened");
-    options.project = projects.value(0);
+    const QStringList sessions = parser.positionalArguments();
+    if (sessions.size() > 1) refuse("only one session can be opened");
+    options.session = sessions.value(0);
     options.listMidi = parser.isSet("list-midi");
     options.screenshot = parser.value("screenshot");
 

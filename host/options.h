@@ -7,7 +7,7 @@
 
 // What the program was asked to do on its command line.
 struct Options {
-    QString project;
+    QString session;
     QString socket; // the console's; empty: the machine's MIDI ports
     bool listMidi = false;
     QUuid addOn; // of the window to open; null: none

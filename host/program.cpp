@@ -7,7 +7,6 @@
 #include "platform/settings.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QMessageBox>
 
@@ -19,14 +18,24 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr char kRecent[] = "host/recentProjects", kGeometry[] = "host/window";
-constexpr char kFilter[] = "TALVO V2 projects (*.talvo2);;All files (*)";
-constexpr char kSuffix[] = "talvo2";
+constexpr char kRecent[] = "host/recentSessions", kGeometry[] = "host/window";
+// The plug-in whose third entry asks how to re-synchronise.
+constexpr GUID kSynchronization = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);
 constexpr int MostRecent = 8;
 // Whoever ends the program doesn't wait longer, whatever a plug-in or a driver may do.
 constexpr auto EndAtMost = 3800ms;
 
 void complain(const QString& text) { std::fprintf(stderr, "talvo2: %s\n", qPrintable(text)); }
+
+// Why a file can't be read, or nothing.
+QString unreadable(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? QString() : file.errorString();
+}
+
+QString cannotOpen(const QString& path, const QString& reason) {
+    return QString("Can't open %1: %2").arg(path, reason);
+}
 
 void endInTime(int code) {
     std::thread([code] {
@@ -41,17 +50,15 @@ void endInTime(int code) {
 Program::Program(std::unique_ptr<MidiBackend> midi)
     : endSignals([this] { quit(0); })
     , host(std::move(midi)) {
-    connect(&window, &MainWindow::newProject, this, &Program::newProject);
-    connect(&window, &MainWindow::openProject, this, &Program::chooseProject);
-    connect(&window, &MainWindow::openRecent, this, &Program::openProject);
-    connect(&window, &MainWindow::save, this, &Program::save);
-    connect(&window, &MainWindow::saveAs, this, &Program::saveAs);
+    connect(&window, &MainWindow::openRecent, this, &Program::openSession);
+    connect(window.status(), &StatusLine::synchronize, this,
+            [this] { (*editor)->openWindow(kSynchronization, 3); });
     connect(&window, &MainWindow::setUp, this, &Program::setUp);
     connect(&window, &MainWindow::closeRequested, this, [this] {
-        if (mayLeave()) quit(0);
+        if (editor && (*editor)->mayEnd() == S_OK) quit(0);
     });
     connect(&window, &MainWindow::pageResized, this, [this] {
-        if (session) session->fit(window.place());
+        if (editor) editor->fit(window.place());
     });
     connect(&statusTimer, &QTimer::timeout, this, &Program::refreshStatus);
 }
@@ -59,23 +66,10 @@ Program::Program(std::unique_ptr<MidiBackend> midi)
 Program::~Program() = default;
 
 bool Program::start(const Options& options) {
-    QString error;
-    Next first;
-    if (!options.project.isEmpty()) {
-        const auto file = ProjectFile::read(options.project, &error);
-        if (!file) return complain(error), false;
-        first = {QFileInfo(options.project).absoluteFilePath(), *file};
-    }
     const QStringList problems = setDamagedSettingsAside();
-    if (!host.start()) return complain(host.trouble()), false;
-    if (!server.load(&error)) return complain(error), false;
-
-    if (host.isOneConsole())
-        host.choose(host.portNames(MidiBackend::Input).value(0),
-                    host.portNames(MidiBackend::Output).value(0));
-    choosePorts();
-    window.showRecent(userSettings().value(kRecent).toStringList());
-    if (!openSession(first, &error)) return complain(error), false;
+    QString error;
+    if (!startEditor(options, &error)) return complain(error), false;
+    showEditor();
     statusTimer.start(250);
     if (!problems.isEmpty()) QTimer::singleShot(0, this, [=, this] { tell(problems.join("\n\n")); });
     // In the event loop, since a window may be modal.
@@ -86,8 +80,42 @@ bool Program::start(const Options& options) {
     return true;
 }
 
+bool Program::startEditor(const Options& options, QString* error) {
+    const QString path =
+        options.session.isEmpty() ? QString() : QFileInfo(options.session).absoluteFilePath();
+    if (const QString reason = path.isEmpty() ? QString() : unreadable(path); !reason.isEmpty()) {
+        *error = cannotOpen(path, reason);
+        return false;
+    }
+    if (!host.start()) {
+        *error = host.trouble();
+        return false;
+    }
+    if (host.isOneConsole())
+        host.choose(host.portNames(MidiBackend::Input).value(0),
+                    host.portNames(MidiBackend::Output).value(0));
+    choosePorts();
+    if (!server.load(error)) return false;
+    editor = EditorSession::start(server, host, error);
+    if (!editor || path.isEmpty()) return editor != nullptr;
+    if ((*editor)->openSession(path, error) == S_OK) return true;
+    *error = cannotOpen(path, *error);
+    editor.reset();
+    return false;
+}
+
+void Program::showEditor() {
+    if (!window.restoreGeometry(userSettings().value(kGeometry).toByteArray()))
+        window.fitPage(editor->wantedSize());
+    refreshStatus();
+    window.fitsScreen() ? window.show() : window.showMaximized();
+    editor->show(window.place());
+    window.showRecent(userSettings().value(kRecent).toStringList());
+    if (QMenu* const file = (*editor)->fileMenu()) window.extend(*file);
+}
+
 void Program::openWindow(const QUuid& addOn, int entry) {
-    if (succeeded(session->openWindow(addOn, entry))) return;
+    if (succeeded((*editor)->openWindow(addOn, entry))) return;
     complain(QString("the editor has no window %1;%2").arg(addOn.toString()).arg(entry));
     quit(1);
 }
@@ -98,127 +126,33 @@ void Program::finish(const Options& options) {
 }
 
 int Program::run() {
-    while (!exitCode) {
-        const int code = QApplication::exec();
-        if (!next) {
-            if (!exitCode) exitCode = code;
-            break;
-        }
-        Next wanted = std::move(*next);
-        next.reset();
-        QString error;
-        if (openSession(std::move(wanted), &error)) continue;
-        tell(error);
-        if (!exitCode && !openSession({}, &error)) {
-            complain(error);
-            exitCode = 1;
-        }
-    }
-    closeSession();
-    return *exitCode;
-}
-
-// ---- projects
-
-bool Program::openSession(Next wanted, QString* error) {
-    closeSession();
-    session = EditorSession::start(server, host, wanted.file.part(CLSID_EditorHost), error);
-    if (!session) return false;
-    project = std::move(wanted.file);
-    projectPath = wanted.path;
-    window.showProject(projectPath);
-    if (!projectPath.isEmpty()) rememberProject(projectPath);
-    if (!window.isVisible()) {
-        if (!window.restoreGeometry(userSettings().value(kGeometry).toByteArray()))
-            window.fitPage(session->wantedSize());
-        window.fitsScreen() ? window.show() : window.showMaximized();
-    }
-    session->show(window.place());
-    refreshStatus();
-    return true;
-}
-
-void Program::closeSession() {
-    if (!session) return;
+    const int code = QApplication::exec();
     userSettings().setValue(kGeometry, window.saveGeometry());
-    session.reset();
-}
-
-void Program::replaceProject(Next wanted) {
-    session->cancelSynchronisation();
-    next = std::move(wanted);
-    QApplication::exit();
+    statusTimer.stop();
+    editor.reset();
+    return exitCode.value_or(code);
 }
 
 void Program::quit(int code) {
     if (exitCode) return;
     exitCode = code;
     endInTime(code);
-    next.reset();
-    if (session) session->cancelSynchronisation();
+    if (editor) editor->cancelSynchronisation();
     QApplication::exit(code);
 }
 
-void Program::newProject() {
-    if (mayLeave()) replaceProject({});
+// ---- sessions
+
+void Program::openSession(const QString& path) {
+    QString reason = unreadable(path);
+    if (reason.isEmpty()) (*editor)->openSession(path, &reason);
+    if (!reason.isEmpty()) tell(cannotOpen(path, reason));
 }
 
-QString Program::lastFolder() const {
-    const QString last = userSettings().value(kRecent).toStringList().value(0);
-    return QFileInfo(projectPath.isEmpty() ? last : projectPath).path();
-}
-
-void Program::chooseProject() {
-    const QString path = QFileDialog::getOpenFileName(&window, "Open Project", lastFolder(), kFilter);
-    if (!path.isEmpty()) openProject(path);
-}
-
-void Program::openProject(const QString& path) {
-    QString error;
-    const auto file = ProjectFile::read(path, &error);
-    if (!file) return tell(error);
-    if (mayLeave()) replaceProject({path, *file});
-}
-
-bool Program::save() { return projectPath.isEmpty() ? saveAs() : saveTo(projectPath); }
-
-bool Program::saveAs() {
-    QFileDialog dialog(&window, "Save Project", projectPath.isEmpty() ? lastFolder() : projectPath, kFilter);
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(kSuffix);
-    return dialog.exec() == QDialog::Accepted && saveTo(dialog.selectedFiles().constFirst());
-}
-
-bool Program::saveTo(const QString& path) {
-    // The editor counts as saved only once the file is there.
-    const QByteArray data = session->save(false);
-    if (data.isNull()) return tell("The editor can't save now"), false;
-    ProjectFile file = project;
-    file.setPart(CLSID_EditorHost, data);
-    QString error;
-    if (!file.write(path, &error)) return tell(error), false;
-    session->save(true);
-    project = std::move(file);
-    projectPath = path;
-    window.showProject(path);
-    rememberProject(path);
-    refreshStatus();
-    return true;
-}
-
-// Asks what to do with changes. False when the user wants to stay.
-bool Program::mayLeave() {
-    if (!session->changed()) return true;
-    const auto answer = QMessageBox::question(
-        &window, "TALVO V2 Editor", "The project has changed. Do you want to save it?",
-        QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Save);
-    if (answer == QMessageBox::Save) return save();
-    return answer == QMessageBox::Discard;
-}
-
-void Program::rememberProject(const QString& path) {
+void Program::rememberSession(const QString& path) {
     QSettings settings = userSettings();
     QStringList paths = settings.value(kRecent).toStringList();
+    if (paths.value(0) == path) return;
     paths.removeAll(path);
     paths.prepend(path);
     paths = paths.first(std::min<qsizetype>(paths.size(), MostRecent));
@@ -238,13 +172,12 @@ void Program::setUp() {
     SetupDialog dialog(host, &window);
     if (dialog.exec() != QDialog::Accepted) return;
     choosePorts();
-    if (failed(session->restart())) tell("The editor doesn't take the new set-up");
+    if (failed(editor->restart())) tell("The editor doesn't take the new set-up");
 }
 
 void Program::refreshStatus() {
-    if (!session) return;
-    const quint32 online = session->online();
-    window.status()->showDropped(session->droppedMessages());
+    const quint32 online = (*editor)->online();
+    window.status()->showDropped((*editor)->droppedMessages());
     window.status()->showTrouble(host.trouble());
     const auto chosen = [this](HostObject::Direction d) {
         return std::pair(host.chosen(d), host.chosenIsThere(d));
@@ -252,11 +185,15 @@ void Program::refreshStatus() {
     const auto [input, inputThere] = chosen(MidiBackend::Input);
     const auto [output, outputThere] = chosen(MidiBackend::Output);
     const bool connected = inputThere && outputThere && (online & 1);
-    window.status()->showLink(!connected    ? StatusLine::Link::Offline
-                              : (online & 3) == 3 ? StatusLine::Link::Online
-                                            : StatusLine::Link::Waiting);
+    window.status()->showLink(!connected      ? StatusLine::Link::Offline
+                              : !(online & 2) ? StatusLine::Link::Waiting
+                              : online & 4    ? StatusLine::Link::InStep
+                                              : StatusLine::Link::Connected);
     window.status()->showPorts(input, inputThere, output, outputThere);
-    window.setWindowModified(session->changed());
+    const QString session = (*editor)->sessionName();
+    // Until it is saved, its name is no path.
+    if (session != window.windowFilePath() && QFileInfo(session).isAbsolute()) rememberSession(session);
+    window.showSession(session, editor->changed());
 }
 
 void Program::tell(const QString& problem) {

@@ -4,7 +4,6 @@
 #include "host/editor/hostobject.h"
 #include "host/endsignals.h"
 #include "host/options.h"
-#include "host/project/projectfile.h"
 #include "host/window/mainwindow.h"
 
 #include <QObject>
@@ -14,11 +13,11 @@
 
 class EditorSession;
 
-// The running program: one window, one project at a time, and the editor that shows it.
+// The running program: one window, and the editor in it.
 //
-// Editors are only taken apart when no other event loop runs below: a dialog, a menu or a synchronisation of
-// the old editor may still be on the stack when the user asks for another project. So a change of project
-// leaves every loop first, and run() goes on from there.
+// The editor is only taken apart when no other event loop runs below: a dialog, a menu or a synchronisation
+// may still be on the stack when the user ends the program. So that leaves every loop first, and run() goes
+// on from there.
 class Program : public QObject {
     Q_OBJECT
 public:
@@ -31,29 +30,16 @@ public:
     int run();
 
 private:
-    struct Next {
-        QString path; // empty: a new project
-        ProjectFile file;
-    };
-
-    bool openSession(Next next, QString* error);
-    void closeSession();
-    void replaceProject(Next next);
+    bool startEditor(const Options& options, QString* error);
+    void showEditor();
     void quit(int code);
     void openWindow(const QUuid& addOn, int entry);
     void finish(const Options& options);
 
-    void newProject();
-    void chooseProject();
-    QString lastFolder() const;
-    void openProject(const QString& path);
-    bool save();
-    bool saveAs();
-    bool saveTo(const QString& path);
-    bool mayLeave();
+    void openSession(const QString& path);
     void setUp();
     void choosePorts();
-    void rememberProject(const QString& path);
+    void rememberSession(const QString& path);
     void refreshStatus();
     void tell(const QString& problem);
     bool takeScreenshot(const QString& path);
@@ -62,10 +48,7 @@ private:
     HostObject host;
     EditorServer server;
     MainWindow window;
-    std::unique_ptr<EditorSession> session;
-    ProjectFile project;
-    QString projectPath;
-    std::optional<Next> next;
+    std::unique_ptr<EditorSession> editor;
     std::optional<int> exitCode;
     QTimer statusTimer;
 };

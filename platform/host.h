@@ -4,6 +4,8 @@
 
 #include <QByteArray>
 
+class QMenu;
+
 // What the host application and the editor server know of each other.
 //
 // The host loads the server's library and asks it for a class factory:
@@ -144,10 +146,21 @@ public:
 // For the host's own window and its command line.
 class IEditorState : public IUnknown {
 public:
-    // Bit 0: the user works online; bit 1: the console answers.
+    // Bit 0: the user works online; bit 1: the console answers; bit 2: it holds the same values.
     virtual quint32 online() = 0;
     // Messages from the console that were lost because too many came at once.
     virtual quint32 droppedMessages() = 0;
     // Opens a plug-in's window or does its action; fails when there is no such entry. The page must be shown.
     virtual Result openWindow(const GUID&, int /*entry*/) { return E_NOTIMPL; }
+
+    // For a host without projects, whose user saves the session itself: the path of its file, or a name for
+    // one that has none yet.
+    virtual QString sessionName() { return {}; }
+    // Takes the place of the present session, whose changes the user may save. E_ABORT when he would rather
+    // keep it; otherwise the problem says why the file can't be opened.
+    virtual Result openSession(const QString& /*path*/, QString* /*problem*/) { return E_NOTIMPL; }
+    // Asks whether to save what has changed; S_OK when the editor may end.
+    virtual Result mayEnd() { return S_OK; }
+    // The editor's File menu, for what the host adds to it. It lasts as long as the page is active.
+    virtual QMenu* fileMenu() { return nullptr; }
 };

@@ -180,7 +180,10 @@ Result TDocuSaveLoad::DSL_okToLoad(QWidget* parent, int, QFile& file) {
     return E_FAIL;
 }
 
-Result TDocuSaveLoad::DSL_load(QWidget* parent, int arg) {
+Result TDocuSaveLoad::DSL_load(QWidget* parent, int arg) { return load(parent, arg, {}); }
+Result TDocuSaveLoad::DSL_loadFile(QWidget* parent, const QString& name) { return load(parent, 0, name); }
+
+Result TDocuSaveLoad::load(QWidget* parent, int arg, QString name) {
     parent = parentOr(parent);
     const bool wasDirty = DSL_documentDirty();
     const bool wasSaved = saved;
@@ -196,7 +199,7 @@ Result TDocuSaveLoad::DSL_load(QWidget* parent, int arg) {
     };
 
     QString filter;
-    const QString name = user().fileToOpen(parent, "Choose a document to load", DSL_prompt(), &filter);
+    if (name.isEmpty()) name = user().fileToOpen(parent, "Choose a document to load", DSL_prompt(), &filter);
     if (name.isEmpty()) return keepDocument(E_ABORT);
     const int format = formatOf(name, filter);
     QFile file(name);

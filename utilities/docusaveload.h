@@ -29,6 +29,8 @@ public:
     virtual Result DSL_save(QWidget* parent, int arg);
     virtual Result DSL_okToLoad(QWidget* parent, int arg, QFile& file);
     virtual Result DSL_load(QWidget* parent, int arg);
+    // The same with a file that has been chosen already.
+    virtual Result DSL_loadFile(QWidget* parent, const QString& name);
     virtual Result DSL_saveAs(QWidget* parent, int arg);
     virtual void DSL_setDocumentDirty(bool on) { dirty = on; }
     virtual bool DSL_documentDirty() const { return dirty; }
@@ -69,6 +71,7 @@ private:
 
     Result chooseFile(QWidget* parent, QString& name, int& format);
     Result write(QWidget* parent, const QString& name, int format);
+    Result load(QWidget* parent, int arg, QString name);
 
     bool dirty = false;
     bool saved = false; // has a file of format 0

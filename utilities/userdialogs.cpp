@@ -1,8 +1,10 @@
 #include "utilities/userdialogs.h"
 
 #include "platform/apilock.h"
+#include "platform/settings.h"
 
 #include <QDesktopServices>
+#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMessageBox>
@@ -14,6 +16,16 @@
 namespace {
 UserDialogs theUser;
 UserDialogs* inUse = &theUser;
+
+constexpr char kLastFolder[] = "files/folder";
+
+// Keeps the folder of a file that the user chose.
+QString chosen(const QString& file) {
+    if (!file.isEmpty()) userSettings().setValue(kLastFolder, QFileInfo(file).absolutePath());
+    return file;
+}
+
+QString lastFolder() { return userSettings().value(kLastFolder, QDir::homePath()).toString(); }
 
 void assertMayWait() { ApiLock::assertNoneHeld("Showing a dialog"); }
 
@@ -64,14 +76,14 @@ QString UserDialogs::fileToSave(QWidget* parent, const QString& caption, const Q
                                 const QString& filter, QString* chosenFilter) {
     assertMayWait();
     // The name still gets its extension, so whoever calls asks before it overwrites.
-    return QFileDialog::getSaveFileName(parent, caption, name, filter, chosenFilter,
-                                        QFileDialog::DontConfirmOverwrite);
+    return chosen(QFileDialog::getSaveFileName(parent, caption, QDir(lastFolder()).filePath(name), filter,
+                                               chosenFilter, QFileDialog::DontConfirmOverwrite));
 }
 
 QString UserDialogs::fileToOpen(QWidget* parent, const QString& caption, const QString& filter,
                                 QString* chosenFilter) {
     assertMayWait();
-    return QFileDialog::getOpenFileName(parent, caption, {}, filter, chosenFilter);
+    return chosen(QFileDialog::getOpenFileName(parent, caption, lastFolder(), filter, chosenFilter));
 }
 
 bool UserDialogs::show(const QString& file) {

@@ -18,6 +18,7 @@ public:
     virtual void warn(QWidget* parent, const QString& caption, const QString& text);
     virtual void fail(QWidget* parent, const QString& caption, const QString& text);
     // An empty answer when the user gave up. The filter that was chosen is stored through the last argument.
+    // The dialogs begin in the folder of the last file.
     virtual QString fileToSave(QWidget* parent, const QString& caption, const QString& name,
                                const QString& filter, QString* chosenFilter);
     virtual QString fileToOpen(QWidget* parent, const QString& caption, const QString& filter,

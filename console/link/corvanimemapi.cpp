@@ -2,6 +2,8 @@
 
 #include "console/link/display/faderlaw.h"
 #include "console/link/document.h"
+#include "console/link/files/userkeyfile.h"
+#include "console/link/libraries/libraryoperations.h"
 #include "console/link/meters/meterrelay.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
@@ -25,7 +27,8 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
         });
 }
 
-CorvanIMemAPI::CorvanIMemAPI() {
+CorvanIMemAPI::CorvanIMemAPI()
+    : operations(std::make_unique<LibraryOperations>(*this)) {
     initialize();
     companion = documentObject = new CorvanIMemAPIQObject(*this);
     synchronizing = std::make_unique<Synchronizer>(*this);
@@ -40,6 +43,7 @@ CorvanIMemAPI::~CorvanIMemAPI() {
     {
         const ApiLocker lock(mutex());
         meterRelay.reset();
+        operations->forgetEntries();
     }
     terminate();
 }
@@ -60,12 +64,14 @@ std::int32_t CorvanIMemAPI::Release() {
 
 void CorvanIMemAPI::rebuild() {
     synchronizing->cancel();
+    synchronizing->fellOutOfStep();
     auto fresh = std::make_unique<CorvanCMixerMemory>(*this);
     // Nothing counts as waiting to be shown or sent.
     for (int element = 0; element < kModuleCount; ++element)
         (*fresh)[element].ResetChangeBitmaps(Change::Observers | Change::Console);
     {
         const ApiLocker lock(mutex());
+        operations->forgetEntries();
         memory.swap(fresh);
         undo.clear();
         readMidiChannel();

@@ -17,6 +17,8 @@ class CorvanIMemAPI;
 class CorvanIMemAPIQObject;
 class LibraryLink;
 class Synchronizer;
+class CUserKeyFile;
+class LibraryOperations;
 class TMeterObserverProxy;
 
 // The console's memory, as this API keeps it.
@@ -49,6 +51,7 @@ public:
     CorvanIMemAPIQObject& document() const { return *documentObject; }
     // Under the lock.
     CMixerMemory& image() { return *memory; }
+    LibraryOperations& libraryOperations() { return *operations; }
 
     // -- for the parts of the link --
     Synchronizer& synchronizer() const { return *synchronizing; }
@@ -152,9 +155,6 @@ public:
     // -- the session --
     Result MAPI_saveViaStream(QDataStream& stream) override;
     Result MAPI_loadViaStream(QDataStream& stream) override;
-    Result saveSession(QDataStream& stream);
-    // Changes nothing unless the values are whole. GUI thread.
-    Result loadSession(QDataStream& stream);
 
     // -- head amps behind the input patch --
     int MAPI_getVESKAFromInpatch(short element, short parameter, short inputChannel, bool* noHeadAmp,
@@ -237,6 +237,7 @@ private:
     void captureAround(QObject& watched, TMemProxy& proxy);
 
     TMeterObserverProxy& meters() const;
+    CUserKeyFile& userKeyFile();
 
     RefCount references;
     CorvanIMemAPIQObject* documentObject = nullptr; // the companion
@@ -249,7 +250,10 @@ private:
     std::set<ParamAddress> askedOnline; // when the link came up, and not answered yet
     UndoHistory undo;
     std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
+    std::unique_ptr<CUserKeyFile> userKeyDocument;
     mutable std::unique_ptr<TMeterObserverProxy> meterRelay;
+
+    const std::unique_ptr<LibraryOperations> operations;
 
     // GUI thread
     std::unordered_map<QString, TAddressResolution> resolutions;

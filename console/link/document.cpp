@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/sync/synchronizer.h"
+#include "console/link/libraries/libraryoperations.h"
 #include "console/link/times.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
@@ -127,9 +128,10 @@ const char* CorvanIMemAPIQObject::DSL_applicationName() { return "TALVO V2 Edito
 QString CorvanIMemAPIQObject::DSL_caption() { return QLatin1String(DSL_applicationName()); }
 
 void CorvanIMemAPIQObject::DSL_newDocument() {
+    if (!api.libraryOperations().confirmCloseModified(api.MAPI_workspace(nullptr))) return;
     api.MAPI_setIgnoreIntermediateChanges(true);
     if (DSL_discardCurrentDocument(api.MAPI_workspace(nullptr), 0) == S_OK && !DSL_documentDirty())
-        DSL_clearDocument(ConsoleFile);
+        DSL_clearDocument(SessionFiles::ConsoleFile);
     api.MAPI_setIgnoreIntermediateChanges(false);
 }
 
@@ -144,16 +146,24 @@ void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
     });
 }
 
-// Editor and console files hold whole records, which this memory can't read or write yet.
+// What library windows have open goes with the session.
+Result CorvanIMemAPIQObject::DSL_load(QWidget* parent, int arg) {
+    return api.libraryOperations().confirmCloseModified(parent) ? TDocuSaveLoad::DSL_load(parent, arg) : E_ABORT;
+}
+
+Result CorvanIMemAPIQObject::DSL_loadFile(QWidget* parent, const QString& name) {
+    return api.libraryOperations().confirmCloseModified(parent) ? TDocuSaveLoad::DSL_loadFile(parent, name) : E_ABORT;
+}
+
 Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
-    return format == SessionFormat ? api.saveSession(stream) : Mem::NotAvailable;
+    return files.save(stream, format);
 }
-
 Result CorvanIMemAPIQObject::DSL_loadFromStream(QDataStream& stream, int format) {
-    return format == SessionFormat ? api.loadSession(stream) : Mem::NotAvailable;
+    return files.load(stream, format);
 }
-
-Result CorvanIMemAPIQObject::DSL_loadTest(QDataStream&, int) { return Mem::NotAvailable; }
+Result CorvanIMemAPIQObject::DSL_loadTest(QDataStream& stream, int format) {
+    return files.test(stream, format);
+}
 
 // After a new document or a console file the windows stay open; an editor file brings its own.
 void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
@@ -164,7 +174,7 @@ void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
     DSL_setDocumentDirty(false);
     DSL_setDocumentSaved(false);
     documentName.clear();
-    if (services && format == ConsoleFile) services->CS_restoreEditorWindows(false);
+    if (services && format == SessionFiles::ConsoleFile) services->CS_restoreEditorWindows(false);
 }
 
 void CorvanIMemAPIQObject::DSL_setDocumentName(const QString& path) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/appserver.h"
+#include "console/link/files/sessionfiles.h"
 #include "utilities/docusaveload.h"
 
 #include <QObject>
@@ -39,9 +40,10 @@ public:
     void tellFailure(const QString& what, Result why);
 
     // -- the document --
-    enum Format { EditorFile = 0, ConsoleFile = 1, SessionFormat = 2 };
     QString DSL_caption() override;
     void DSL_newDocument() override;
+    Result DSL_load(QWidget* parent, int arg) override;
+    Result DSL_loadFile(QWidget* parent, const QString& name) override;
     void DSL_setDocumentDirty(bool on) override;
     bool DSL_documentDirty() const override { return changed; }
     Result DSL_saveToStream(QDataStream& stream, int format) override;
@@ -81,6 +83,7 @@ private:
     }
 
     CorvanIMemAPI& api;
+    SessionFiles files{api};
     QTimer watch;
     QTimer modelUpdate;
     QTimer selectiveReception;

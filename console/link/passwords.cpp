@@ -1,5 +1,6 @@
 #include "console/link/corvanimemapi.h"
 
+#include "console/link/files/userkeyfile.h"
 #include "console/SourceFiles/rules/password.h"
 #include "platform/services.h"
 
@@ -17,6 +18,10 @@ Result CorvanIMemAPI::MAPI_setPassword(short element, const QString& text, int s
         MAPI_prefs()->PQ_set(preference::Password2, int(packed.second));
         return S_OK;
     }
+    if (element == kUK_Password_Admin && source == FromUserKeyFile) {
+        userKeyFile().password = text.left(kPasswordLength);
+        return S_OK;
+    }
     if (element == kUK_Password_Admin && source != FromMemory) return E_FAIL;
     if (setPackedPassword(*memory, element, characters, Change::FromConsole) != Mem::Done) return E_FAIL;
     distributeSoon();
@@ -32,6 +37,9 @@ Result CorvanIMemAPI::MAPI_password(QString* text, short element, int source, Re
         if (known)
             characters = unpackPassword({std::uint32_t(MAPI_prefs()->PQ_get(preference::Password1).toInt()),
                                          std::uint32_t(MAPI_prefs()->PQ_get(preference::Password2).toInt())});
+    } else if (element == kUK_Password_Admin && source == FromUserKeyFile) {
+        known = true;
+        characters = userKeyFile().password.toLatin1().toStdString();
     } else if (element != kUK_Password_Admin || source == FromMemory) {
         known = getPackedPassword(*memory, element, characters) == Mem::Done;
     }

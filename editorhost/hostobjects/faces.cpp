@@ -1,8 +1,11 @@
 #include "editorhost/hostobjects/faces.h"
 
+#include "editorhost/document.h"
 #include "editorhost/windows/userinterfaceserver.h"
 #include "memapi/imemapi.h"
 #include "platform/appserver.h"
+#include "platform/workspace.h"
+#include "utilities/input.h"
 
 #include <cstdlib>
 
@@ -84,3 +87,27 @@ Result EditorState::openWindow(const GUID& addOn, int entry) {
     editor.userInterface().CS_openEditor(addOn, entry, nullptr, nullptr, true);
     return S_OK;
 }
+
+QString EditorState::sessionName() {
+    auto* session = editor.memory() ? documentOf(*editor.memory()) : nullptr;
+    return session ? session->DSL_documentName() : QString();
+}
+
+Result EditorState::openSession(const QString& path, QString* problem) {
+    IMemAPI* const memory = editor.memory();
+    auto* session = memory ? documentOf(*memory) : nullptr;
+    if (!session) return E_UNEXPECTED;
+    const Result result = session->DSL_loadFile(editor.userInterface().windows.workspace(), path);
+    // Also after a failure: the windows may have been closed before.
+    editor.userInterface().CS_restoreEditorWindows(true);
+    if (result != S_OK && !NS_Utilities::aborted(result)) memory->MAPI_translateErrorCode(result, problem);
+    return result;
+}
+
+Result EditorState::mayEnd() {
+    auto* session = editor.memory() ? documentOf(*editor.memory()) : nullptr;
+    return session ? session->DSL_discardCurrentDocument(editor.userInterface().windows.workspace(), 0)
+                   : S_OK;
+}
+
+QMenu* EditorState::fileMenu() { return editor.userInterface().fileMenu(); }

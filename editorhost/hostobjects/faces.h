@@ -42,4 +42,8 @@ public:
     quint32 online() override;
     quint32 droppedMessages() override;
     Result openWindow(const GUID& addOn, int entry) override;
+    QString sessionName() override;
+    Result openSession(const QString& path, QString* problem) override;
+    Result mayEnd() override;
+    QMenu* fileMenu() override;
 };

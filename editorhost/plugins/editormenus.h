@@ -26,6 +26,8 @@ public:
     // Makes the menu when there is none; it shows once an entry's path names it.
     QMenu* menuFor(const QString& title, int id = -1);
     QMenu* findById(int id) const;
+    // Makes the menus of a path where there are none, and shows them.
+    QMenu* menuAt(const QStringList& levels, int id = -1);
 
 private:
     struct Menu {
@@ -33,8 +35,6 @@ private:
         int id = -1;
         bool inserted = false;
     };
-
-    QMenu* menuAt(const QStringList& levels, int id);
 
     QMenuBar& bar;
     QMap<QString, Menu> menus;

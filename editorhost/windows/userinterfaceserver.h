@@ -20,6 +20,9 @@ public:
     // Closes the windows, keeps their list, and takes the workspace back.
     void hide();
 
+    // While the page is shown, else null.
+    QMenu* fileMenu() { return menus ? menus->menuAt({"&File"}) : nullptr; }
+
     // Before the memory is locked for saving on another thread.
     void captureWindows() { saved.capture(); }
 

@@ -2,7 +2,6 @@
 
 #include "host/editor/editorserver.h"
 #include "host/editor/hostobject.h"
-#include "host/editor/memorystream.h"
 
 #include <QCoreApplication>
 #include <QEventLoop>
@@ -10,19 +9,12 @@
 #include <QWidget>
 
 std::unique_ptr<EditorSession> EditorSession::start(const EditorServer& server, HostObject& host,
-                                                    const QByteArray& saved, QString* error) {
+                                                    QString* error) {
     *error = "The editor doesn't start";
     auto editor = server.create<IMPInitialise>(CLSID_EditorHost, IID_IMPInitialise);
     if (!editor) return nullptr;
     std::unique_ptr<EditorSession> session(new EditorSession(host, std::move(editor)));
     if (failed(session->restart()) || !session->findParts(server)) return nullptr;
-    if (!saved.isNull()) {
-        MemoryStream stream(saved);
-        if (session->persistence->Load(&stream) != S_OK) {
-            *error = "The editor can't read this project";
-            return nullptr;
-        }
-    }
     return session;
 }
 
@@ -86,16 +78,3 @@ void EditorSession::fit(QWidget* place) {
     const QRect area = place->rect();
     page->Move(&area);
 }
-
-Result EditorSession::openWindow(const GUID& addOn, int entry) { return state->openWindow(addOn, entry); }
-
-// ---- its content
-
-bool EditorSession::changed() const { return persistence->IsDirty() == S_OK; }
-
-QByteArray EditorSession::save(bool clean) {
-    MemoryStream stream;
-    return persistence->Save(&stream, clean) == S_OK ? stream.bytes() : QByteArray();
-}
-
-void EditorSession::cancelSynchronisation() { services->CancelRecall(); }

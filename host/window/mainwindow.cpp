@@ -5,34 +5,21 @@
 
 #include <QCloseEvent>
 #include <QFileInfo>
-#include <QMenuBar>
+#include <QMenu>
 #include <QScreen>
 #include <QStyle>
 
+#include <algorithm>
+
 MainWindow::MainWindow()
     : page(new QWidget(this))
-    , line(new StatusLine(this)) {
+    , line(new StatusLine(this))
+    , recent(new QMenu("Open &Recent", this)) {
     setCentralWidget(page);
     setStatusBar(line);
     page->setMinimumSize(640, 400);
     page->installEventFilter(this);
-
-    // The editor below has the shortcuts with Ctrl alone.
-    menuBar()->setStyleSheet(kMenuStyle);
-    QMenu* project = menuBar()->addMenu("Pro&ject");
-    project->addAction("&New", QKeySequence("Ctrl+Shift+N"), this, &MainWindow::newProject);
-    project->addAction("&Open...", QKeySequence("Ctrl+Shift+O"), this, &MainWindow::openProject);
-    recent = project->addMenu("Open &Recent");
-    project->addSeparator();
-    project->addAction("&Save", QKeySequence("Ctrl+Shift+S"), this, &MainWindow::save);
-    project->addAction("Save &As...", this, &MainWindow::saveAs);
-    project->addSeparator();
-    project->addAction("&Quit", QKeySequence("Ctrl+Shift+Q"), this, &QWidget::close);
-    QMenu* setup = menuBar()->addMenu("Set-&up");
-    setup->addAction("&MIDI Ports and Preferences...", QKeySequence("Ctrl+Shift+P"), this,
-                     &MainWindow::setUp);
-    showProject({});
-    showRecent({});
+    recent->setStyleSheet(kMenuStyle);
 }
 
 void MainWindow::fitPage(const QSize& size) {
@@ -48,9 +35,23 @@ bool MainWindow::fitsScreen() const {
     return width() <= room.width() && height() + titleBar <= room.height();
 }
 
-void MainWindow::showProject(const QString& path) {
-    setWindowTitle((path.isEmpty() ? "New Project" : QFileInfo(path).completeBaseName()) + "[*]");
-    setWindowFilePath(path);
+void MainWindow::showSession(const QString& name, bool changed) {
+    if (name != windowFilePath()) {
+        setWindowTitle(QFileInfo(name).completeBaseName() + "[*]");
+        setWindowFilePath(name);
+    }
+    setWindowModified(changed);
+}
+
+void MainWindow::extend(QMenu& file) {
+    // Recent sessions belong beside the entry that opens others.
+    const QList<QAction*> entries = file.actions();
+    const auto open = std::ranges::find(entries, QKeySequence("Ctrl+O"), &QAction::shortcut);
+    file.insertMenu(open == entries.end() ? nullptr : entries.value(open - entries.begin() + 1), recent);
+    file.addSeparator();
+    file.addAction("&MIDI Ports and Preferences...", QKeySequence("Ctrl+,"), this, &MainWindow::setUp);
+    file.addSeparator();
+    file.addAction("&Quit", QKeySequence("Ctrl+Q"), this, &QWidget::close);
 }
 
 void MainWindow::showRecent(const QStringList& paths) {

@@ -4,7 +4,8 @@
 
 class StatusLine;
 
-// The frame around the editor: a short menu bar of its own, the editor's page, and the status line.
+// The frame around the editor: its page, and the status line below. The menus are the editor's, with a few
+// entries of the program.
 class MainWindow : public QMainWindow {
     Q_OBJECT
 public:
@@ -15,15 +16,14 @@ public:
     // Makes the editor's page as large as it would like to be.
     void fitPage(const QSize& size);
     bool fitsScreen() const;
-    void showProject(const QString& path);
+    void showSession(const QString& name, bool changed);
+
+    // Adds the program's entries to the editor's File menu.
+    void extend(QMenu& file);
     void showRecent(const QStringList& paths);
 
 signals:
-    void newProject();
-    void openProject();
     void openRecent(const QString& path);
-    void save();
-    void saveAs();
     void setUp();
     // The user, or the editor, wants the window closed. It stays until the program ends.
     void closeRequested();

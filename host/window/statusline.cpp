@@ -4,6 +4,7 @@
 
 #include <QLabel>
 #include <QPainter>
+#include <QPushButton>
 
 namespace {
 
@@ -40,6 +41,7 @@ StatusLine::StatusLine(QWidget* parent)
     : QStatusBar(parent)
     , lamp(new QLabel(this))
     , link(new QLabel(this))
+    , offer(new QPushButton("Re-Synchronize...", this))
     , trouble(new Notice(this))
     , ports(new QLabel(this))
     , dropped(new QLabel(this)) {
@@ -51,6 +53,11 @@ StatusLine::StatusLine(QWidget* parent)
     dropped->setToolTip("Messages from the console that came too fast and were lost");
     addWidget(lamp);
     addWidget(link);
+    addWidget(offer);
+    offer->setToolTip(
+        "The console and the editor may hold different values. Choose which of them is to count.");
+    offer->setFocusPolicy(Qt::NoFocus);
+    connect(offer, &QPushButton::clicked, this, &StatusLine::synchronize);
     addWidget(trouble, 1);
     addPermanentWidget(dropped);
     addPermanentWidget(ports);
@@ -62,10 +69,14 @@ void StatusLine::showLink(Link state) {
     const struct {
         const char* text;
         const char* colour;
-    } looks[] = {{"Offline", kGrey}, {"No answer from the console", kAmber}, {"Online", kGreen}};
+    } looks[] = {{"Offline", kGrey},
+                 {"No answer from the console", kAmber},
+                 {"Connected, but not in step", kAmber},
+                 {"In step with the console", kGreen}};
     const auto& look = looks[int(state)];
     if (link->text() == look.text) return;
     link->setText(look.text);
+    offer->setVisible(state == Link::Connected);
     lamp->setStyleSheet(QString("background: %1; border-radius: 5px").arg(look.colour));
 }
 

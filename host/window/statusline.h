@@ -3,12 +3,14 @@
 #include <QStatusBar>
 
 class QLabel;
+class QPushButton;
 
 // Tells at a glance whether the console listens, and through which ports.
 class StatusLine : public QStatusBar {
     Q_OBJECT
 public:
-    enum class Link { Offline, Waiting, Online };
+    // Connected: the console answers, but what it holds may differ from what the editor shows.
+    enum class Link { Offline, Waiting, Connected, InStep };
 
     explicit StatusLine(QWidget* parent);
 
@@ -18,9 +20,13 @@ public:
     void showTrouble(const QString& text);
     void showDropped(quint32 messages);
 
+signals:
+    void synchronize();
+
 private:
     QLabel* lamp;
     QLabel* link;
+    QPushButton* offer;
     QLabel* trouble;
     QLabel* ports;
     QLabel* dropped;

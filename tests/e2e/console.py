@@ -7,7 +7,7 @@ import stage
 from stage import EQ_GAIN, until
 
 CHANGE = 'f0 7d 10 3e 11 01 00 3c 00 16 00 05'  # of the dial's parameter, up to its value
-DIAL = 40, 108  # in the main window
+DIAL = 40, 82  # in the main window
 
 
 class Road(stage.Test):
@@ -16,7 +16,7 @@ class Road(stage.Test):
         self.with_trial()
         self.desk = self.console()
         self.editor_ = self.connected('--open', stage.TRIAL)
-        self.main = self.editor_.window('New Project')
+        self.main = self.editor_.window('Untitled')
         until(lambda: len(self.desk.heard()) >= 26, what='the questions to a new console')
 
     def changes(self):

@@ -7,8 +7,8 @@ from stage import until
 WINDOW = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
 
 # Places in the program's window
-CURVE = 276, 315, 191, 89
-METER_FOOT = 811, 635
+CURVE = 276, 289, 191, 89
+METER_FOOT = 811, 609
 
 # Parameters, as the console numbers them
 SELECTED = '305 18 0'
@@ -20,8 +20,9 @@ class Graphs(stage.Test):
     def setUp(self):
         super().setUp()
         self.desk = self.console()
+        self.with_trial()
         self.program = self.connected('--open', WINDOW)
-        self.main = self.program.window('New Project')
+        self.main = self.program.window('Untitled')
         self.desk.ask(f'set {SELECTED} 5')
 
     def set(self, parameter, value):

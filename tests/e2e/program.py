@@ -1,4 +1,4 @@
-"""The program around the editor: command line, set-up, projects, and its end at any moment."""
+"""The program around the editor: command line, set-up, sessions, and its end at any moment."""
 import configparser
 import os
 import subprocess
@@ -10,19 +10,19 @@ from stage import EQ_GAIN, until
 
 SELECTED_CHANNEL = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
 METERS = '3e 11 21'
-MOVE = (60, 64), (360, 264)  # drags the dial's window by its title bar
-MOVED_DIAL = 340, 308
+MOVE = (60, 38), (360, 238)  # drags the dial's window by its title bar
+MOVED_DIAL = 340, 282
 
 
 
 class CommandLine(stage.Test):
     def test_refuses_what_it_cannot_do(self):
-        (self.home / 'damaged.talvo2').write_bytes(b'TALVO2\r\n\0\0\0\1half')
+        (self.home / 'damaged.KTD').write_bytes(b'\0\0\0\3half')
         cases = [
             (['--midi', 'socket:/no/console'], 1, "Can't reach a console at /no/console"),
             (['--midi', 'carrier-pigeon'], 2, '--midi takes'),
-            (['/no/project.talvo2'], 1, "Can't open /no/project.talvo2"),
-            ([self.home / 'damaged.talvo2'], 1, 'is damaged'),
+            (['/no/show.KTD'], 1, "Can't open /no/show.KTD: No such file"),
+            ([self.home / 'damaged.KTD'], 1, 'Different Kinds of Data!'),
             (['--open', '{11111111-2222-3333-4444-555555555555};1'], 1, 'the editor has no window'),
             (['--open', 'window'], 2, '--open takes'),
             (['--screenshot', '/no/folder/picture.png', '--quit-after', '100'], 1, "can't write the picture"),
@@ -63,10 +63,10 @@ class SetUp(stage.Test):
 
         self.with_trial()
         editor = self.editor('--open', stage.TRIAL)
-        main = editor.window('New Project')
+        main = editor.window('Untitled')
         time.sleep(0.5)
         editor.drag(main, *MOVE)
-        editor.press('ctrl+shift+p', window=main)
+        editor.press('ctrl+comma', window=main)
         dialog = editor.window('Set-up')
         # Both lists begin with "None"; the device number with 1.
         editor.press('alt+i', 'Down', 'alt+o', 'Down', 'alt+d', 'Down', 'Down', 'Return', window=dialog)
@@ -80,7 +80,7 @@ class SetUp(stage.Test):
         desk.ask('device 2')
         desk.ask('forget')
         again = self.editor()
-        main = again.window('New Project')
+        main = again.window('Untitled')
         self.assertTrue(until(desk.heard, what='the first message')[0].startswith('f0 7d 32 3e 11 01'))
         until(lambda: len(desk.heard()) >= 26, what='the questions to a new console')
         again.click(main, *MOVED_DIAL, button=4)
@@ -91,53 +91,51 @@ class SetUp(stage.Test):
     def test_preferences_take_effect_at_once(self):
         console = self.console()
         editor = self.connected('--open', SELECTED_CHANNEL)
-        main = editor.window('New Project')
+        main = editor.window('Untitled')
         until(lambda: any(METERS in m for m in console.heard()), what='the request for meters')
         console.ask('forget')
-        editor.press('ctrl+shift+p', window=main)
+        editor.press('ctrl+comma', window=main)
         # From the device number four boxes down, to "Show level meters".
         editor.press('alt+d', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('Set-up'))
         until(lambda: any(METERS + ' 7f' in m for m in console.heard()), what='the end of the meters')
         self.assertEqual(editor.end(), (0, ''))
 
 
-class Projects(stage.Test):
+class Sessions(stage.Test):
     def choose_file(self, editor, title, path):
         dialog = editor.window(title)
-        editor.xdotool('windowactivate', '--sync', dialog, 'type', '--delay', 10, str(path))
+        editor.xdotool('windowactivate', '--sync', dialog, 'key', 'ctrl+a')
+        editor.xdotool('type', '--delay', 10, str(path))
         editor.press('Return')
         until(lambda: editor.gone(dialog), what=f'the end of "{title}"')
 
-    def test_a_project_brings_back_its_values_and_windows(self):
+    def test_a_session_brings_back_its_values_and_windows(self):
         self.with_trial()
         console = self.console()
         editor = self.connected('--open', stage.TRIAL)
-        main = editor.window('New Project')
+        main = editor.window('Untitled')
         until(console.heard, what='the first message')
         console.ask(f'set {EQ_GAIN} 75')
         until(lambda: console.value(*stage.ECHO) == 75, what='the echo')
-        changed = editor.window(r'New Project\*')
+        changed = editor.window(r'Untitled 1\*')
         editor.drag(main, *MOVE)
 
-        editor.press('ctrl+shift+s', window=changed)
-        self.choose_file(editor, 'Save Project', self.home / 'show')
+        editor.press('ctrl+s', window=changed)
+        self.choose_file(editor, 'Choose a filename', self.home / 'show')
         editor.window('^show')
-        self.assertTrue((self.home / 'show.talvo2').exists())
+        self.assertTrue((self.home / 'show.KTD').exists())
 
         # A damaged file changes nothing but is told.
-        (self.home / 'damaged.talvo2').write_bytes((self.home / 'show.talvo2').read_bytes()[:-9])
-        editor.press('ctrl+shift+o', window=main)
-        self.choose_file(editor, 'Open Project', self.home / 'damaged.talvo2')
+        (self.home / 'damaged.KTD').write_bytes((self.home / 'show.KTD').read_bytes()[:20000])
+        editor.press('ctrl+o', window=main)
+        self.choose_file(editor, 'Choose a document', self.home / 'damaged.KTD')
         editor.press('Return', window=editor.window('^TALVO V2 Editor$'))
-        editor.press('ctrl+shift+n', window=editor.window('^show'))
-        # What the console answers to a new session is no change: nothing is asked.
-        editor.press('ctrl+shift+q', window=editor.window('^New Project'))
+        editor.press('ctrl+n', window=editor.window('^show'))
+        editor.press('ctrl+q', window=editor.window('^Untitled'))
         console.ask('forget')
-        code, error = editor.wait()
-        self.assertEqual(code, 0)
-        self.assertIn('is damaged', error)
+        self.assertEqual(editor.wait()[0], 0)
 
-        again = self.connected(self.home / 'show.talvo2')
+        again = self.connected(self.home / 'show.KTD')
         main = again.window('^show')
         until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
         again.click(main, *MOVED_DIAL, button=5)
@@ -154,16 +152,16 @@ class Ending(stage.Test):
             console.process.stdin.flush()
 
         def with_a_dialog(editor, main):
-            editor.press('ctrl+shift+p', window=main)
+            editor.press('ctrl+comma', window=main)
             editor.window('Set-up')
 
         def with_a_menu(editor, main):
-            editor.press('alt+j', window=main)
+            editor.press('alt+f', window=main)
 
         def with_a_question(editor, main):
             console.ask(f'set {EQ_GAIN} 75')
-            editor.press('ctrl+shift+q', window=editor.window(r'New Project\*'))
-            editor.window('^TALVO V2 Editor$')
+            editor.press('ctrl+q', window=editor.window(r'Untitled 1\*'))
+            until(lambda: editor.xdotool('getactivewindow') not in ([], [main]), what='the question')
 
         def with_a_dialog_of_the_editor(editor, main):
             editor.press('alt+h', 'a', window=main)
@@ -173,7 +171,7 @@ class Ending(stage.Test):
             with self.subTest(moment.__name__):
                 console = self.console()
                 editor = self.connected()
-                moment(editor, editor.window('New Project'))
+                moment(editor, editor.window('Untitled'))
                 self.assertEqual(editor.end(), (0, ''))
                 console.stop()
 

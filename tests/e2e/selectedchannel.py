@@ -6,7 +6,7 @@ import stage
 from stage import until
 
 WINDOW = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
-FORM = (4, 76)  # where the window's form begins in the program's window
+FORM = (4, 50)  # where the window's form begins in the program's window
 
 # Places in the form
 CHANNEL_ON = (770, 418)
@@ -41,8 +41,9 @@ class SelectedChannel(stage.Test):
     def setUp(self):
         super().setUp()
         self.desk = self.console()
+        self.with_trial()
         self.program = self.connected('--open', WINDOW)
-        self.main = self.program.window('New Project')
+        self.main = self.program.window('Untitled')
         until(lambda: self.look(*CHANNEL_ON)[1] > 180, what='the window')
         self.desk.ask('alive on')
         until(self.desk.heard, what='the first message')

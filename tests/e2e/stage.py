@@ -145,7 +145,7 @@ class Editor(Process):
 
 
 class Test(unittest.TestCase):
-    """Each test has a home of its own: settings, projects, the console's socket."""
+    """Each test has a home of its own: settings, sessions, the console's socket."""
 
     @classmethod
     def setUpClass(cls):
@@ -171,13 +171,15 @@ class Test(unittest.TestCase):
         return editor
 
     def with_trial(self):
-        """Lets this test's editors find the plug-in for tests beside the others."""
+        """Lets this test's editors find the plug-in for tests, but none that opens a window by itself: windows are where
+        the test expects them."""
         folder = self.home / 'bin'
         (folder / 'Plugins').mkdir(parents=True)
         for name in ('talvo2', 'libtalvo2_genericeditor.so'):
             shutil.copy(BIN / name, folder)
         for file in [*(BIN / 'Plugins').iterdir(), *(BIN / 'Trial').iterdir()]:
-            (folder / 'Plugins' / file.name).symlink_to(file)
+            if 'master' not in file.name:
+                (folder / 'Plugins' / file.name).symlink_to(file)
         self.program = folder / 'talvo2'
 
     def connected(self, *args):

@@ -60,7 +60,7 @@ TEST(Container, TellsALaterVersionFromDamage) {
         int offset;
         char value;
         bool opens, tooNew;
-    } cases[] = {{version, 1, true, false},  // an earlier one
+    } cases[] = {{version, 1, true, false}, // an earlier one
                  {version + 1, 1, false, true},
                  {root, 0x51, false, false}, // holds no containers
                  {flags, char(0x80), false, false}};
@@ -87,6 +87,7 @@ TEST(Container, StaysWithinDamagedFiles) {
             file[qsizetype(random() % whole.size())] = char(random());
         CMwtDataDecoder decoder;
         if (decoder.Start(file))
-            while (decoder.GetData()) {}
+            while (decoder.GetData()) {
+            }
     }
 }

@@ -301,39 +301,6 @@ TEST(HeadAmps, AreFoundBehindTheInputPatch) {
     EXPECT_EQ(link.api->MAPI_setVESKAFromInpatch(kVESKA, kVESKAGain1, 3, 10), S_OK);
 }
 
-TEST(Session, BringsTheWorkBack) {
-    QByteArray project;
-    {
-        Link link;
-        link.set(kInputEQ, kEQ4G, 5, 120);
-        link.set(kMixFader, kFader, 15, 1);
-        link.set(kBackupKeySelect, kKeySelectSelCh, 0, 7);
-        link.api->MAPI_setPassword(kUK_Password_Admin, "secret", 0);
-        QDataStream stream(&project, QIODevice::WriteOnly);
-        ASSERT_EQ(link.api->MAPI_saveViaStream(stream), S_OK);
-    }
-    Link link;
-    link.goOnline();
-    const auto load = [&](const QByteArray& bytes) {
-        QDataStream stream(bytes);
-        return link.api->MAPI_loadViaStream(stream);
-    };
-    for (qsizetype length = 0; length < project.size(); length += 1 + length / 7)
-        EXPECT_EQ(load(project.first(length)), E_FAIL);
-    EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 0);
-
-    EXPECT_EQ(load(project), S_OK);
-    EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 120);
-    EXPECT_EQ(link.value(kMixFader, kFader, 15), 1);
-    EXPECT_EQ(link.value(kBackupKeySelect, kKeySelectSelCh, 0), 7);
-    QString password;
-    link.api->MAPI_password(&password, kUK_Password_Admin, 0, nullptr);
-    EXPECT_EQ(password, "");
-    link.quiet();
-    EXPECT_EQ(link.console.messages(), // only what is selected is sent
-              QList{wire::parameterChange(0, {kBackupKeySelect, kKeySelectSelCh, 0}, 7)});
-}
-
 TEST(Pairing, IsToldToTheConsole) {
     Link link;
     link.goOnline();

@@ -62,7 +62,7 @@ TEST(Windows, ANewDocumentStartsFromScratch) {
     int shown = follower->getValue();
     QObject::connect(follower, &CSimpleNotifier::valueChanged, [&](int value) { shown = value; });
     link.preferences.values[0] = 5; // another device number
-    link.api->document().DSL_clearDocument(CorvanIMemAPIQObject::ConsoleFile);
+    link.api->document().DSL_clearDocument(SessionFiles::ConsoleFile);
     EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 0);
     EXPECT_FALSE(link.api->document().DSL_documentDirty());
     EXPECT_EQ(link.api->MAPI_performUndoRedo(true), E_FAIL);

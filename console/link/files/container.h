@@ -115,7 +115,7 @@ private:
 
     QByteArray file;
     Container root;
-    Container leaf; // the one that is being read
+    Container leaf;           // the one that is being read
     std::size_t readUpTo = 0; // records follow each other, so that no file can lead in circles
     bool isDamaged = false;
 };

@@ -1,0 +1,138 @@
+#include "console/link/files/consoledata.h"
+
+#include "console/link/files/container.h"
+#include "console/SourceFiles/libraries/librarynumbers.h"
+#include "console/SourceFiles/mem_mixer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr Result kOtherKind = -7;
+constexpr Result kLaterVersion = -9;
+constexpr short kLiveScene = -2; // its tag among the scenes
+
+std::span<const TBulkBlockInfo> rowsOf(ConsoleData::File file) {
+    return bulkBlockTable(file == ConsoleData::ConsoleFile ? BulkTable::ConsoleFile : BulkTable::UserKeyFile);
+}
+
+CCollectionBase* ownerOf(CMixerMemory& memory, int kind) {
+    return kind < 0 ? memory.collection(-kind - 1) : memory.library(kind);
+}
+
+bool isUserEntry(const CLibraryBase& library, int entry) {
+    return entry > library.GetLastNumber() && entry <= library.GetMaxNumber();
+}
+
+void setAdministrator(const CCollectionBase& owner, std::span<std::byte> record, PackedPassword password) {
+    // Few kinds of records have it.
+    const auto set = [&](int parameter, std::uint32_t value) {
+        return owner.SetRecordField({kUK_Password_Admin, std::uint16_t(parameter), 0}, std::int32_t(value),
+                                    record) == Mem::Done;
+    };
+    const bool first = set(kPassword1, password.first), second = set(kPassword2, password.second);
+    if (first || second) owner.UpdateRecordChecksum(record);
+}
+
+PackedPassword administratorIn(CMixerMemory& memory) {
+    const auto word = [&](int parameter) {
+        return std::uint32_t(memory[kUK_Password_Admin].GetRawValue(0, parameter));
+    };
+    return {word(kPassword1), word(kPassword2)};
+}
+
+// Whoever shows or sends changes hears nothing of the single records.
+class Silence {
+public:
+    explicit Silence(CMixerMemory& memory)
+        : enabled(memory.notificationEnabled)
+        , before(enabled) {
+        enabled = false;
+    }
+    ~Silence() { enabled = before; }
+    Silence(const Silence&) = delete;
+    Silence& operator=(const Silence&) = delete;
+
+private:
+    bool& enabled;
+    const bool before;
+};
+
+} // namespace
+
+QByteArray ConsoleData::save(CMixerMemory& memory, File file, const QByteArray& name,
+                             PackedPassword administrator) {
+    CMwtDataEncoder encoder;
+    encoder.Start(name, file);
+    for (const TBulkBlockInfo& row : rowsOf(file)) {
+        CCollectionBase& owner = *ownerOf(memory, row.kind);
+        const auto add = [&](int tag, auto read) {
+            QByteArray record(owner.GetRecordSize(), '\0');
+            const auto bytes = std::as_writable_bytes(std::span(record));
+            if (read(bytes) != Mem::Done)
+                record.clear();
+            else
+                setAdministrator(owner, bytes, administrator);
+            encoder.SetData(static_cast<unsigned char>(row.recordId), short(tag), record);
+        };
+        if (CLibraryBase* const library = memory.library(row.kind))
+            for (int entry = library->GetLastNumber() + 1; entry <= library->GetMaxNumber(); ++entry)
+                add(entry, [&](auto bytes) {
+                    return library->IsEntryUsed(entry) ? library->ExportEntry(entry, bytes)
+                                                       : Mem::NotAvailable;
+                });
+        for (int i = 0; i < row.count; ++i)
+            add(row.kind < 0 ? i : kLiveScene, [&](auto bytes) { return owner.ReadRecord(0, i, bytes); });
+    }
+    return encoder.End();
+}
+
+Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memory, ConsoleData& data) {
+    if (bytes.isEmpty()) return E_FAIL;
+    CMwtDataDecoder decoder;
+    bool tooNew = false;
+    if (!decoder.Start(bytes, &tooNew)) return tooNew ? kLaterVersion : kOtherKind;
+    if (decoder.kind() != file && !(file == ConsoleFile && decoder.kind() == 0)) return kOtherKind;
+
+    const PackedPassword administrator = administratorIn(memory);
+    while (const auto found = decoder.GetData()) {
+        const auto row = std::ranges::find(rowsOf(file), found->kind, &TBulkBlockInfo::recordId);
+        if (row == rowsOf(file).end()) continue; // of a later program
+        const CCollectionBase& owner = *ownerOf(memory, row->kind);
+        const bool isEntry = row->kind >= 0 && found->tag != kLiveScene;
+        const auto record = std::as_bytes(std::span(found->data));
+        Record kept{&*row, isEntry ? found->tag : std::max<int>(found->tag, 0), isEntry, {}};
+        if (isEntry && !isUserEntry(*memory.library(row->kind), kept.index)) return Mem::OutOfRange;
+        if (!record.empty()) {
+            kept.data.resize(std::size_t(owner.GetRecordSize()));
+            if (const int refused = owner.ImportRecord(record, kept.data)) return refused;
+            // Libraries put single values right themselves.
+            if (const int refused = isEntry ? Mem::Done : owner.ValidateRecord(kept.data)) return refused;
+            setAdministrator(owner, kept.data, administrator);
+        } else if (!isEntry) {
+            return Mem::WrongSize;
+        }
+        data.records.push_back(std::move(kept));
+    }
+    return decoder.damaged() ? E_FAIL : S_OK;
+}
+
+Result ConsoleData::apply(CMixerMemory& memory) const {
+    const Silence silence(memory);
+    Result result = S_OK;
+    for (const Record& record : records) {
+        int stored = Mem::Done;
+        if (!record.isEntry) {
+            stored = ownerOf(memory, record.row->kind)
+                         ->WriteRecord(0, record.index, Change::FromConsole, record.data, false, kFromRule);
+        } else if (CLibraryBase& library = *memory.library(record.row->kind); !record.data.empty()) {
+            stored = library.LoadEntry(record.index, record.data, Change::FromConsole, true);
+        } else if (library.IsEntryUsed(record.index)) {
+            stored = record.row->kind == kSceneLibrary
+                         ? library.EditClear(record.index, true, Change::FromConsole)
+                         : library.Clear(record.index, Change::FromConsole);
+        }
+        if (result == S_OK) result = stored;
+    }
+    return result;
+}

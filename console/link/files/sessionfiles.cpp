@@ -1,0 +1,137 @@
+#include "console/link/files/sessionfiles.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/files/consoledata.h"
+#include "console/link/sync/synchronizer.h"
+#include "platform/appserver.h"
+#include "platform/preferences.h"
+#include "platform/services.h"
+#include "platform/variantstream.h"
+
+#include <QIODevice>
+
+namespace {
+
+constexpr char kConsoleFileName[] = "TALVO V2 [WIN, 2.5.1.18]";
+const QString kName = QStringLiteral("TALVO Editor");
+const QString kHeading = QStringLiteral("Version;4.00;Name;TALVO Editor");
+constexpr double kVersion = 4.00;
+constexpr Result kOtherKind = -7;
+constexpr Result kLaterVersion = -9;
+
+constexpr int selections[] = {kKeySelectEff, kKeySelectSelCh, kKeySelectGEQ};
+
+Result checkHeading(const QVariant& heading) {
+    const QStringList fields = heading.toString().split(';');
+    if (fields.size() < 4 || fields[3] != kName) return kOtherKind;
+    return fields[1].toDouble() > kVersion ? kLaterVersion : S_OK;
+}
+
+// No more than there is, whatever the length says.
+QByteArray readBytes(QDataStream& stream) {
+    quint32 length = 0;
+    stream >> length;
+    if (stream.status() != QDataStream::Ok || length > quint64(stream.device()->bytesAvailable())) {
+        stream.setStatus(QDataStream::ReadPastEnd);
+        return {};
+    }
+    return stream.device()->read(length);
+}
+
+// With the ports for a host, which keeps each project's own.
+constexpr int preferencesFor(int form) { return form == SessionFiles::HostProject ? 1 : 0; }
+
+} // namespace
+
+QByteArray SessionFiles::consoleFile() {
+    const ApiLocker lock(api.mutex());
+    PackedPassword administrator;
+    if (IPrefsQuery* const kept = api.MAPI_prefs())
+        administrator = {std::uint32_t(kept->PQ_get(preference::Password1).toInt()),
+                         std::uint32_t(kept->PQ_get(preference::Password2).toInt())};
+    return ConsoleData::save(api.image(), ConsoleData::ConsoleFile, kConsoleFileName, administrator);
+}
+
+Result SessionFiles::save(QDataStream& stream, int form) {
+    if (form == EditorFile || form == HostProject) return saveSession(stream, preferencesFor(form));
+    if (form != ConsoleFile) return E_FAIL;
+    const QByteArray bytes = consoleFile();
+    return stream.writeRawData(bytes.constData(), int(bytes.size())) == bytes.size() ? S_OK : E_FAIL;
+}
+
+Result SessionFiles::saveSession(QDataStream& stream, int preferences) {
+    variantstream::write(stream, kHeading);
+    {
+        const ApiLocker lock(api.mutex());
+        const QByteArray console = consoleFile();
+        stream << quint32(console.size());
+        stream.writeRawData(console.constData(), int(console.size()));
+        for (const int selection : selections)
+            stream << qint32(api.MAPI_getValue(kBackupKeySelect, short(selection), 0, 0, nullptr));
+    }
+    Result result = stream.status() == QDataStream::Ok ? S_OK : E_FAIL;
+    if (result == S_OK && api.MAPI_prefs()) result = api.MAPI_prefs()->PQ_save(stream, preferences);
+    if (result == S_OK && api.MAPI_cs()) result = api.MAPI_cs()->CS_saveEditorWindows(stream);
+    return result;
+}
+
+Result SessionFiles::read(QDataStream& stream, int form, ConsoleData& data) {
+    if (form < EditorFile || form > HostProject) return E_FAIL;
+    QByteArray console;
+    if (form == ConsoleFile) {
+        console = stream.device()->readAll();
+    } else {
+        if (const Result known = checkHeading(variantstream::read(stream)); known != S_OK) return known;
+        console = readBytes(stream);
+    }
+    const ApiLocker lock(api.mutex());
+    return ConsoleData::read(console, ConsoleData::ConsoleFile, api.image(), data);
+}
+
+Result SessionFiles::test(QDataStream& stream, int form) {
+    ConsoleData data;
+    return read(stream, form, data);
+}
+
+Result SessionFiles::apply(const ConsoleData& data) {
+    const ApiLocker lock(api.mutex());
+    api.MAPI_flushUndoBuffers();
+    const Result result = data.apply(api.image());
+    api.synchronizer().fellOutOfStep(); // nothing of it is sent to the console
+    api.MAPI_memTask(nullptr)->alert();
+    return result;
+}
+
+Result SessionFiles::load(QDataStream& stream, int form) {
+    CAppServer::PrepareForBusyAction();
+    ConsoleData data;
+    if (const Result whole = read(stream, form, data); whole != S_OK) return whole;
+    if (form == ConsoleFile) return apply(data);
+
+    qint32 selected[std::size(selections)] = {};
+    for (qint32& value : selected) stream >> value;
+    if (stream.status() != QDataStream::Ok) return E_FAIL;
+    const Result applied = apply(data);
+
+    Result result = stream.atEnd() ? S_OK : loadPreferences(stream, preferencesFor(form));
+    if (result == S_OK && api.MAPI_cs() && !stream.atEnd())
+        result = api.MAPI_cs()->CS_loadEditorWindows(stream);
+    for (std::size_t i = 0; i < std::size(selections); ++i)
+        api.MAPI_setValue(kBackupKeySelect, short(selections[i]), 0, selected[i], Change::All, 1);
+    return result == S_OK ? applied : result;
+}
+
+Result SessionFiles::loadPreferences(QDataStream& stream, int which) {
+    IPrefsQuery* const preferences = api.MAPI_prefs();
+    if (!preferences) return S_OK;
+    const bool model48 = api.MAPI_isModel48(nullptr);
+    const Result result = preferences->PQ_load(stream, which);
+    // A console that is there knows better which model it is.
+    if (api.fullyOnline()) api.MAPI_setConsoleModel(model48);
+    if (TMIDIProxyInOut* const port = api.MAPI_ioProxy(0); port && result == S_OK) {
+        const QUuid chosen[] = {preferences->PQ_getUuid(false), preferences->PQ_getUuid(true)};
+        port->setPorts(chosen, 0);
+    }
+    api.applyModelPreference();
+    return result;
+}

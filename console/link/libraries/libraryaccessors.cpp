@@ -1,0 +1,399 @@
+#include "console/link/libraries/libraryaccessors.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/SourceFiles/libraries/librarynumbers.h"
+#include "platform/workspace.h"
+
+#include <QElapsedTimer>
+#include <QLoggingCategory>
+
+namespace {
+
+Q_LOGGING_CATEGORY(times, "talvo.times", QtWarningMsg)
+
+constexpr int kTitleLength = 16, kCommentLength = 32;
+
+QString textOf(int code) {
+    switch (code) {
+    case Mem::Done:
+        return {};
+    case Mem::Locked:
+        return QStringLiteral("Read only  or  Protected.");
+    case -15:
+        return QStringLiteral("Insufficient memory capacity.");
+    case -13:
+    case Mem::EffectNotAllowed:
+        return QStringLiteral("Effect is unavailable.");
+    case Mem::ProtectedEntry:
+        return QStringLiteral("Protected.");
+    case Mem::NotConvertible:
+        return QStringLiteral("Different kinds of data.");
+    case Mem::ReadOnlyPreset:
+        return QStringLiteral("Read only.");
+    case Mem::NotAvailable:
+        return QStringLiteral("Not available.");
+    default:
+        return QStringLiteral("Unknown Error");
+    }
+}
+
+std::string_view textIn(const QByteArray& text, int length) {
+    return {text.constData(), std::size_t(std::min<qsizetype>(text.size(), length))};
+}
+
+QByteArray bytesOf(std::string_view text) { return {text.data(), qsizetype(text.size())}; }
+
+// Where a record keeps its type, by the library and the kind of the record.
+std::optional<ParamAddress> typeField(int library, int recordKind) {
+    constexpr std::uint16_t dynamics[] = {kInputDynamics1, kInputDynamics2, kMixDynamics, kMatrixDynamics,
+                                          kStereoDynamics};
+    switch (library) {
+    case kInputChannelLibrary:
+    case kOutputChannelLibrary:
+        return ParamAddress{kBackupLibraryExtra, kVariant, std::uint16_t(library)};
+    case kDynamicsLibrary:
+        if (recordKind < 0 || recordKind >= int(std::size(dynamics))) return {};
+        return ParamAddress{dynamics[recordKind], kDynaType, 0};
+    case kGEQLibrary:
+        return ParamAddress{kGEQ, kGEQType, 0};
+    case kEffectLibrary:
+        return ParamAddress{kEffect, kEffectType, 0};
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+// ---- What both have in common
+
+CMixerMemory& ILibAccessor::memory() const { return api.image(); }
+CLibraryBase& ILibAccessor::library() const { return *memory().library(kind); }
+
+std::optional<LibraryDestination> ILibAccessor::destination(int variant) {
+    const auto found = selectedDestination(memory(), kind, variant);
+    error = found ? QString() : QStringLiteral("Different Kinds of Data");
+    return found;
+}
+
+bool ILibAccessor::answer(int code) {
+    error = textOf(code);
+    return code == Mem::Done;
+}
+
+void ILibAccessor::refreshWindows() { api.MAPI_forceRecursiveUpdate(api.MAPI_workspace(nullptr)); }
+void ILibAccessor::distribute() { api.MAPI_memTask(nullptr)->alert(); }
+
+std::optional<int> ILibAccessor::GetEntryType(int entry) {
+    const auto address = typeField(kind, recordKind(entry));
+    return address ? field(entry, *address) : std::nullopt;
+}
+
+std::optional<int> ILibAccessor::GetHAPhantom(int entry) {
+    return kind == kInputChannelLibrary ? field(entry, {kInputHA, kHAPhantom, 0}) : std::nullopt;
+}
+
+template <class Write> bool ILibAccessor::write(int entry, Write write) {
+    if (kind != kSceneLibrary || !CheckEntryReadable(entry)) return answer(Mem::NotAvailable);
+    SceneItems items(memory());
+    return answer(write(items, scene(entry)));
+}
+
+bool ILibAccessor::SetInPatchLink(int entry, Link link) {
+    return write(
+        entry, [&](SceneItems& items, auto scene) { return items.SetInPatchLink(scene, link, Change::All); });
+}
+bool ILibAccessor::SetOutPatchLink(int entry, Link link) {
+    return write(entry, [&](SceneItems& items, auto scene) {
+        return items.SetOutPatchLink(scene, link, Change::All);
+    });
+}
+bool ILibAccessor::SetHALink(int entry, Link link) {
+    return write(entry,
+                 [&](SceneItems& items, auto scene) { return items.SetHALink(scene, link, Change::All); });
+}
+bool ILibAccessor::SetMidiMessage(int entry, const Midi& midi) {
+    return write(
+        entry, [&](SceneItems& items, auto scene) { return items.SetMidiMessage(scene, midi, Change::All); });
+}
+bool ILibAccessor::SetRemoteTransport(int entry, Transport transport) {
+    return write(entry, [&](SceneItems& items, auto scene) {
+        return items.SetRemoteTransport(scene, transport, Change::All);
+    });
+}
+bool ILibAccessor::SetGPIOut(int entry, int output, int value) {
+    return write(entry, [&](SceneItems& items, auto scene) {
+        return items.SetGPIOut(scene, output, value, Change::All);
+    });
+}
+bool ILibAccessor::SetComment(int entry, const QByteArray& text) {
+    return write(entry, [&](SceneItems& items, auto scene) {
+        return items.SetComment(scene, textIn(text, kCommentLength), Change::All);
+    });
+}
+
+std::optional<int> ILibAccessor::GetGPIOut(int entry, int output) {
+    if (kind != kSceneLibrary || !CheckEntryReadable(entry)) return {};
+    int value = 0;
+    if (SceneItems(memory()).GetGPIOut(scene(entry), output, value) != Mem::Done) return {};
+    return value;
+}
+
+QByteArray ILibAccessor::GetComment(int entry) {
+    const auto text = get<std::string>(entry, &SceneItems::GetComment);
+    return text ? QByteArray(text->c_str()).left(kCommentLength) : QByteArray();
+}
+
+// Years count from 2000, months and days from 0.
+QDateTime ILibAccessor::GetDateTime(int entry) {
+    const auto stored = get<SceneItems::DateTime>(entry, &SceneItems::GetDateTime);
+    if (!stored) return {};
+    const auto& [year, month, day, hour, minute, second] = *stored;
+    return {QDate(2000 + year, month + 1, day + 1), QTime(hour, minute, second)};
+}
+
+bool ILibAccessor::SetDateTime(int entry, const QDateTime& time) {
+    if (!time.isValid()) return answer(Mem::NotAvailable);
+    const QDate date = time.date();
+    const QTime clock = time.time();
+    const SceneItems::DateTime stored = {std::uint8_t(date.year() - 2000), std::uint8_t(date.month() - 1),
+                                         std::uint8_t(date.day() - 1),     std::uint8_t(clock.hour()),
+                                         std::uint8_t(clock.minute()),     std::uint8_t(clock.second())};
+    return write(
+        entry, [&](SceneItems& items, auto scene) { return items.SetDateTime(scene, stored, Change::All); });
+}
+
+std::optional<int> ILibAccessor::GetFocusRecall(int entry) {
+    return kind == kSceneLibrary ? field(entry, {kSceneFocusRecallMaster, kFocusRecallMode, 0})
+                                 : std::nullopt;
+}
+bool ILibAccessor::SetFocusRecall(int entry, int mode) {
+    if (kind != kSceneLibrary) return answer(Mem::NotAvailable);
+    return setField(entry, {kSceneFocusRecallMaster, kFocusRecallMode, 0}, mode);
+}
+std::optional<int> ILibAccessor::GetFadeTimeOn(int entry) {
+    return kind == kSceneLibrary ? field(entry, {kSceneFadeTimeEnable, kFadeLevelOn, 0}) : std::nullopt;
+}
+bool ILibAccessor::SetFadeTimeOn(int entry, bool on) {
+    if (kind != kSceneLibrary) return answer(Mem::NotAvailable);
+    return setField(entry, {kSceneFadeTimeEnable, kFadeLevelOn, 0}, on);
+}
+
+bool ILibAccessor::SetRecallSafe() { return answer(Mem::NotAvailable); }
+
+// ---- The console's entries
+
+bool CLibAccessMapi::CheckEntryReadable(int entry) const { return library().IsEntryUsed(entry); }
+bool CLibAccessMapi::IsEntryInRange(int entry) const { return library().IsPresetEntry(entry); }
+
+// The patches and head amps that a scene is recalled with are entries of libraries themselves. If they have
+// changed since they were stored, they are stored along with the scene, under its title.
+void CLibAccessMapi::storeLinked(int patchLibrary, int linkModule) {
+    CLibraryBase& patches = *memory().library(patchLibrary);
+    const auto set = [&](int module, int parameter, int channel, int value) {
+        api.MAPI_setValue(short(module), short(parameter), short(channel), value, Change::All, 1);
+    };
+    const CElement& state = memory()[kBackupLibrary];
+    const bool edited = state.GetRawValue(patchLibrary, kLibEditFlag);
+    int entry = state.GetRawValue(patchLibrary, kLibLast);
+    if (const int free = patches.FindFirstFreeEntry(); edited && free <= patches.GetMaxNumber()) entry = free;
+
+    bool on = true;
+    if (edited || !patches.IsEntryUsed(entry)) {
+        for (int part = kTitle1; part <= kTitle4; ++part)
+            set(kBackupLibraryTitle, part, patchLibrary, memory()[kBackupLibraryTitle].GetRawValue(0, part));
+        patches.Store(0, 0, entry, Change::All);
+    } else {
+        on = memory()[linkModule].GetRawValue(0, kLinkOn);
+    }
+    set(linkModule, kLinkNo, 0, entry + 1);
+    set(linkModule, kLinkOn, 0, on);
+}
+
+bool CLibAccessMapi::StoreEntry(int entry, int variant) {
+    const auto from = destination(variant);
+    if (!from) return false;
+    if (kind == kSceneLibrary) {
+        storeLinked(kInputPatchLibrary, kSceneInPatchLink);
+        storeLinked(kOutputPatchLibrary, kSceneOutPatchLink);
+        storeLinked(kHeadAmpLibrary, kSceneHALink);
+        SetDateTime(kNoEntry, QDateTime::currentDateTime());
+    }
+    if (!answer(library().Store(from->kind, from->channel, entry, Change::All))) return false;
+    refreshWindows();
+    distribute();
+    return true;
+}
+
+bool CLibAccessMapi::RecallEntry(int entry, int variant) {
+    const auto to = destination(variant);
+    if (!to) return false;
+    QElapsedTimer time;
+    time.start();
+    if (!answer(library().Recall(to->kind, to->channel, entry, Change::All))) return false;
+    qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
+    distribute();
+    return true;
+}
+
+bool CLibAccessMapi::ClearEntry(int entry) {
+    return answer(kind == kSceneLibrary ? library().EditClear(entry, true, Change::All)
+                                        : library().Clear(entry, Change::All));
+}
+
+bool CLibAccessMapi::RecallUndo() {
+    if (!answer(library().RecallUndo(Change::All, true))) return false;
+    refreshWindows();
+    distribute();
+    return true;
+}
+
+QByteArray CLibAccessMapi::ExportData(int entry) {
+    QByteArray record(library().GetRecordSize(), '\0');
+    return answer(library().ExportEntry(entry, std::as_writable_bytes(std::span(record)))) ? record
+                                                                                           : QByteArray();
+}
+
+bool CLibAccessMapi::ImportData(int entry, const QByteArray& record) {
+    if (!answer(library().LoadEntry(entry, std::as_bytes(std::span(record)), Change::All, true)))
+        return false;
+    refreshWindows();
+    distribute();
+    return true;
+}
+
+QByteArray CLibAccessMapi::GetTitle(int entry) {
+    const auto title = library().GetTitle(entry);
+    return title ? bytesOf(*title) : QByteArray();
+}
+
+bool CLibAccessMapi::SetTitle(int entry, const QByteArray& title) {
+    if (!answer(library().SetEntryTitle(entry, textIn(title, kTitleLength), Change::All))) return false;
+    refreshWindows();
+    distribute();
+    return true;
+}
+
+bool CLibAccessMapi::GetProtect(int entry) { return library().IsProtected(entry); }
+
+bool CLibAccessMapi::SetProtect(int entry, bool on) {
+    if (!answer(library().SetAttribute(entry, on, Change::All))) return false;
+    refreshWindows();
+    return true;
+}
+
+int CLibAccessMapi::recordKind(int entry) const { return library().GetEntryKind(entry).value_or(-1); }
+
+std::optional<int> CLibAccessMapi::field(int entry, const ParamAddress& address) {
+    std::int32_t value = 0;
+    if (!answer(library().GetEntryParam(entry, address, value))) return {};
+    return value;
+}
+
+bool CLibAccessMapi::setField(int entry, const ParamAddress& address, int value) {
+    return answer(library().SetEntryParam(entry, address, value, Change::All));
+}
+
+// ---- The entries of files
+
+bool CLibAccessFile::StoreEntry(int entry, int variant) {
+    const auto from = destination(variant);
+    if (!from) return false;
+    Record stored(std::size_t(library().GetRecordSize()));
+    if (!answer(library().ReadRecord(from->kind, from->channel, stored))) return false;
+    record = std::move(stored);
+    if (kind == kSceneLibrary) SetDateTime(entry, QDateTime::currentDateTime());
+    return true;
+}
+
+bool CLibAccessFile::apply(const Record& from, int variant, bool withProcedures) {
+    if (from.empty()) return answer(Mem::NotAvailable);
+    const auto to = destination(variant);
+    if (!to) return false;
+    if (!answer(library().WriteRecord(to->kind, to->channel, Change::All, from, withProcedures, kFromRule)))
+        return false;
+    distribute();
+    return true;
+}
+
+bool CLibAccessFile::RecallEntry(int, int variant) { return apply(record, variant, true); }
+
+bool CLibAccessFile::ClearEntry(int) {
+    record.clear();
+    return answer(Mem::Done);
+}
+
+bool CLibAccessFile::PrepareUndo(int variant) {
+    before.clear();
+    variantBefore = variant;
+    const auto from = destination(variant);
+    if (!from) return false;
+    Record present(std::size_t(library().GetRecordSize()));
+    if (!answer(library().ReadRecord(from->kind, from->channel, present))) return false;
+    before = std::move(present);
+    return true;
+}
+
+bool CLibAccessFile::RecallUndo() { return apply(before, variantBefore, false); }
+
+QByteArray CLibAccessFile::ExportData(int) {
+    return {reinterpret_cast<const char*>(record.data()), qsizetype(record.size())};
+}
+
+bool CLibAccessFile::ImportData(int, const QByteArray& data) {
+    const auto bytes = std::as_bytes(std::span(data));
+    const int recordKind = library().kindOf(bytes);
+    if (recordKind < 0) return answer(Mem::NotConvertible);
+    if (data.size() != library().GetRecordSize() && data.size() != library().GetKindRecordSize(recordKind))
+        return answer(Mem::WrongSize);
+    record.assign(bytes.begin(), bytes.end());
+    record.resize(std::size_t(library().GetRecordSize()));
+    return answer(Mem::Done);
+}
+
+QByteArray CLibAccessFile::GetTitle(int) {
+    if (record.empty()) return QByteArray(kTitleLength, ' ');
+    if (!library().CheckRecordChecksum(record)) {
+        answer(Mem::BadChecksum);
+        return {};
+    }
+    return {reinterpret_cast<const char*>(record.data()), kTitleLength};
+}
+
+bool CLibAccessFile::SetTitle(int, const QByteArray& title) {
+    if (record.empty()) return answer(Mem::NotAvailable);
+    const auto text = std::as_bytes(std::span(textIn(title, kTitleLength)));
+    std::fill_n(record.begin(), kTitleLength, std::byte{' '});
+    std::ranges::copy(text, record.begin());
+    library().UpdateRecordChecksum(record);
+    return answer(Mem::Done);
+}
+
+namespace {
+constexpr ParamAddress attribute(int library) {
+    return {kBackupLibraryAttribute, kAttribute, std::uint16_t(library)};
+}
+} // namespace
+
+bool CLibAccessFile::GetProtect(int entry) {
+    return !record.empty() && library().CheckRecordChecksum(record) &&
+           (field(entry, attribute(kind)).value_or(0) & 1);
+}
+
+bool CLibAccessFile::SetProtect(int entry, bool on) { return setField(entry, attribute(kind), on); }
+
+int CLibAccessFile::recordKind(int) const { return record.empty() ? -1 : library().kindOf(record); }
+
+std::optional<int> CLibAccessFile::field(int, const ParamAddress& address) {
+    if (record.empty()) return {};
+    return library().GetRecordField(address, record);
+}
+
+bool CLibAccessFile::setField(int, const ParamAddress& address, int value) {
+    if (record.empty()) return answer(Mem::NotAvailable);
+    const int result = library().SetRecordField(address, value, record);
+    if (result == Mem::Unchanged) return answer(Mem::Done);
+    if (!answer(result)) return false;
+    library().UpdateRecordChecksum(record);
+    return true;
+}

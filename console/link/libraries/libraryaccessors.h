@@ -1,0 +1,173 @@
+#pragma once
+
+#include "console/link/libraries/destinations.h"
+#include "console/SourceFiles/libraries/sceneitems.h"
+
+#include <QByteArray>
+#include <QDateTime>
+#include <QString>
+
+class CorvanIMemAPI;
+
+// Carries out what the windows want of one library entry. There are two kinds of entries: those of the
+// console, and those of a library file that the user has open; each accessor of the latter holds its record.
+//
+// Channels are not named: an entry is stored from, and recalled into, what is selected on the console.
+//
+// Setters answer false when nothing was done; errorText() then says why. Every call is made under the API
+// lock.
+class ILibAccessor {
+public:
+    ILibAccessor(CorvanIMemAPI& api, int kind)
+        : kind(kind)
+        , api(api) {}
+    virtual ~ILibAccessor() = default;
+
+    const int kind; // of library
+
+    virtual bool IsFileAccessor() const = 0;
+    const QString& errorText() const { return error; } // null after a success
+
+    // -- the entry as a whole; the variant chooses between the two dynamics of an input --
+    virtual bool CheckEntryReadable(int entry) const = 0; // it holds data
+    virtual bool IsEntryInRange(int entry) const = 0;     // of those that can't be changed
+    virtual bool StoreEntry(int entry, int variant) = 0;
+    virtual bool RecallEntry(int entry, int variant) = 0;
+    virtual bool ClearEntry(int entry) = 0;
+    // Before a recall that is to be undone, and to undo it; once more does it again.
+    virtual bool PrepareUndo(int variant) = 0;
+    virtual bool RecallUndo() = 0;
+    // The whole record; empty when there is none.
+    virtual QByteArray ExportData(int entry) = 0;
+    virtual bool ImportData(int entry, const QByteArray& record) = 0;
+
+    virtual QByteArray GetTitle(int entry) = 0; // 16 characters
+    virtual bool SetTitle(int entry, const QByteArray& title) = 0;
+    virtual bool GetProtect(int entry) = 0;
+    virtual bool SetProtect(int entry, bool on) = 0;
+    // The type of what the entry is for: of channel, dynamics, equalizer or effect.
+    std::optional<int> GetEntryType(int entry);
+    std::optional<int> GetHAPhantom(int entry); // of input channels
+
+    // -- of scenes only --
+    using Link = SceneItems::Link;
+    using Midi = SceneItems::Midi;
+    using Transport = SceneItems::Transport;
+    std::optional<Link> GetInPatchLink(int entry) { return get<Link>(entry, &SceneItems::GetInPatchLink); }
+    std::optional<Link> GetOutPatchLink(int entry) { return get<Link>(entry, &SceneItems::GetOutPatchLink); }
+    std::optional<Link> GetHALink(int entry) { return get<Link>(entry, &SceneItems::GetHALink); }
+    std::optional<Midi> GetMidiMessage(int entry) { return get<Midi>(entry, &SceneItems::GetMidiMessage); }
+    std::optional<Transport> GetRemoteTransport(int entry) {
+        return get<Transport>(entry, &SceneItems::GetRemoteTransport);
+    }
+    std::optional<int> GetGPIOut(int entry, int output);
+    QByteArray GetComment(int entry); // up to 32 characters
+    QDateTime GetDateTime(int entry);
+
+    bool SetInPatchLink(int entry, Link link);
+    bool SetOutPatchLink(int entry, Link link);
+    bool SetHALink(int entry, Link link);
+    bool SetMidiMessage(int entry, const Midi& midi);
+    bool SetRemoteTransport(int entry, Transport transport);
+    bool SetGPIOut(int entry, int output, int value);
+    bool SetComment(int entry, const QByteArray& text);
+    bool SetDateTime(int entry, const QDateTime& time);
+
+    std::optional<int> GetFocusRecall(int entry);
+    bool SetFocusRecall(int entry, int mode);
+    std::optional<int> GetFadeTimeOn(int entry);
+    bool SetFadeTimeOn(int entry, bool on);
+
+    // No console of this family keeps this for an entry; always refused.
+    bool SetRecallSafe();
+
+protected:
+    CMixerMemory& memory() const;
+    CLibraryBase& library() const;
+    std::optional<LibraryDestination> destination(int variant);
+    // Keeps the text of a code; true for Mem::Done.
+    bool answer(int code);
+    void refreshWindows();
+    void distribute();
+
+    virtual int recordKind(int entry) const = 0;
+    virtual std::optional<int> field(int entry, const ParamAddress& address) = 0;
+    virtual bool setField(int entry, const ParamAddress& address, int value) = 0;
+    virtual SceneItems::Scene scene(int entry) = 0; // of an entry that holds data
+
+    CorvanIMemAPI& api;
+
+private:
+    template <class T> std::optional<T> get(int entry, int (SceneItems::*getter)(SceneItems::Scene, T&)) {
+        T value;
+        if (kind != 0 || !CheckEntryReadable(entry)) return {};
+        SceneItems items(memory());
+        if ((items.*getter)(scene(entry), value) != Mem::Done) return {};
+        return value;
+    }
+    template <class Write> bool write(int entry, Write write);
+
+    QString error;
+};
+
+// An entry of the console. Changes are passed on to it.
+class CLibAccessMapi final : public ILibAccessor {
+public:
+    using ILibAccessor::ILibAccessor;
+
+    bool IsFileAccessor() const override { return false; }
+    bool CheckEntryReadable(int entry) const override;
+    bool IsEntryInRange(int entry) const override;
+    bool StoreEntry(int entry, int variant) override;
+    bool RecallEntry(int entry, int variant) override;
+    bool ClearEntry(int entry) override;
+    bool PrepareUndo(int) override { return true; } // the library keeps what a recall replaces
+    bool RecallUndo() override;
+    QByteArray ExportData(int entry) override;
+    bool ImportData(int entry, const QByteArray& record) override;
+    QByteArray GetTitle(int entry) override;
+    bool SetTitle(int entry, const QByteArray& title) override;
+    bool GetProtect(int entry) override;
+    bool SetProtect(int entry, bool on) override;
+
+private:
+    int recordKind(int entry) const override;
+    std::optional<int> field(int entry, const ParamAddress& address) override;
+    bool setField(int entry, const ParamAddress& address, int value) override;
+    SceneItems::Scene scene(int entry) override { return entry; }
+    void storeLinked(int library, int linkModule);
+};
+
+// An entry of a library file.
+class CLibAccessFile final : public ILibAccessor {
+public:
+    using ILibAccessor::ILibAccessor;
+
+    bool IsFileAccessor() const override { return true; }
+    bool CheckEntryReadable(int) const override { return !record.empty(); }
+    bool IsEntryInRange(int) const override { return false; }
+    bool StoreEntry(int entry, int variant) override;
+    bool RecallEntry(int entry, int variant) override;
+    bool ClearEntry(int entry) override;
+    bool PrepareUndo(int variant) override;
+    bool RecallUndo() override;
+    QByteArray ExportData(int entry) override;
+    bool ImportData(int entry, const QByteArray& data) override;
+    QByteArray GetTitle(int entry) override;
+    bool SetTitle(int entry, const QByteArray& title) override;
+    bool GetProtect(int entry) override;
+    bool SetProtect(int entry, bool on) override;
+
+private:
+    using Record = std::vector<std::byte>; // of the size of the library's largest
+
+    int recordKind(int entry) const override;
+    std::optional<int> field(int entry, const ParamAddress& address) override;
+    bool setField(int entry, const ParamAddress& address, int value) override;
+    SceneItems::Scene scene(int) override { return std::span<std::byte>(record); }
+    bool apply(const Record& from, int variant, bool withProcedures);
+
+    Record record; // empty: so is the entry
+    Record before; // what the last recall replaced
+    int variantBefore = 0;
+};

@@ -1,0 +1,182 @@
+#pragma once
+
+#include "console/link/libraries/libraryaccessors.h"
+
+#include <QObject>
+
+#include <variant>
+
+class ApiLock;
+
+// One entry of a library as the windows see it, by its properties. It keeps the last operations on the entry,
+// so that the user can take them back.
+//
+// The memory owns these objects and deletes them when it is built anew. Any thread; whoever reads several
+// properties that belong together locks the memory meanwhile.
+class CCorvanLibInfoBase : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(QString lib_title READ lib_title WRITE set_lib_title)
+    Q_PROPERTY(bool lib_protect READ lib_protect WRITE set_lib_protect)
+    Q_PROPERTY(bool lib_read_only READ lib_read_only)
+    Q_PROPERTY(int lib_index_buffer READ lib_index_buffer WRITE set_lib_index_buffer)
+    // The whole record; writing an empty one clears the entry.
+    Q_PROPERTY(QByteArray lib_buffer READ lib_buffer WRITE set_lib_buffer)
+    Q_PROPERTY(bool lib_valid READ lib_valid)
+    Q_PROPERTY(QDateTime lib_data_time READ lib_data_time WRITE set_lib_data_time)
+    Q_PROPERTY(int lib_type READ lib_type)
+    Q_PROPERTY(int lib_ha_phantom READ lib_ha_phantom)
+    Q_PROPERTY(bool lib_recallorsafe READ never)
+    Q_PROPERTY(bool lib_recallsafeonoff READ never WRITE set_lib_recallsafeonoff)
+    Q_PROPERTY(QString lib_recallstoreerr READ lib_recallstoreerr) // why the last operation failed
+
+    // Written to have something done. The value of the first two is the variant: 1 means the second dynamics
+    // of an input.
+    Q_PROPERTY(int lib_recall_lib READ zero WRITE set_lib_recall_lib)
+    Q_PROPERTY(int lib_store READ zero WRITE set_lib_store)
+    Q_PROPERTY(bool lib_clear READ never WRITE set_lib_clear)
+    Q_PROPERTY(bool lib_undo READ lib_has_undo WRITE set_lib_undo) // the second time: redo
+    Q_PROPERTY(bool lib_clear_undo READ never WRITE set_lib_clear_undo)
+    Q_PROPERTY(bool lib_has_undo READ lib_has_undo)
+
+public:
+    CCorvanLibInfoBase(CorvanIMemAPI& api, std::unique_ptr<ILibAccessor> accessor, int entry);
+    ~CCorvanLibInfoBase() override;
+
+    QString lib_title() const;
+    bool lib_protect() const;
+    bool lib_read_only() const;
+    int lib_index_buffer() const { return entry; }
+    QByteArray lib_buffer() const;
+    bool lib_valid() const;
+    QDateTime lib_data_time() const;
+    int lib_type() const;
+    int lib_ha_phantom() const;
+    QString lib_recallstoreerr() const;
+    bool lib_has_undo() const;
+    bool never() const { return false; }
+    int zero() const { return 0; }
+
+public slots:
+    void set_lib_title(const QString& title);
+    void set_lib_protect(const bool& on);
+    void set_lib_index_buffer(const int number) { entry = number & 0xFFFF; }
+    void set_lib_buffer(const QByteArray& record);
+    void set_lib_data_time(const QDateTime& time);
+    void set_lib_recallsafeonoff(const bool);
+    void set_lib_recall_lib(const int variant);
+    void set_lib_store(const int variant);
+    void set_lib_clear(const bool);
+    void set_lib_undo(const bool);
+    void set_lib_clear_undo(const bool);
+    ApiLock* mutex() const;
+
+protected:
+    // Lets the accessor work under the lock. The change keeps the whole entry for undo first.
+    template <class Work> auto access(Work work) const;
+    template <class Work> bool change(Work work);
+
+    CorvanIMemAPI& api;
+    const std::unique_ptr<ILibAccessor> accessor;
+    int entry;
+
+private:
+    // What brings back the state before an operation.
+    struct Content {
+        QByteArray record; // empty: so was the entry
+    };
+    struct Title {
+        QByteArray text;
+    };
+    struct RecalledValues {}; // the library keeps them
+    using Step = std::variant<Content, Title, RecalledValues>;
+
+    Content content() const;
+    bool restore(Content& kept);
+    bool restore(Title& kept);
+    bool restore(RecalledValues&) { return accessor->RecallUndo(); }
+
+    std::vector<Step> steps; // the oldest first
+    bool newestFirst = true; // undo next, not redo
+};
+
+// A scene.
+class CCorvanLibInfo final : public CCorvanLibInfoBase {
+    Q_OBJECT
+    // Entries of the patch and head amp libraries that are recalled with the scene: -1 for none, -2 when that
+    // can't be told.
+    Q_PROPERTY(int lib_in_patch_num READ lib_in_patch_num WRITE set_lib_in_patch_num)
+    Q_PROPERTY(int lib_out_patch_num READ lib_out_patch_num WRITE set_lib_out_patch_num)
+    Q_PROPERTY(int lib_ha_patch_num READ lib_ha_patch_num WRITE set_lib_ha_patch_num)
+    Q_PROPERTY(QString lib_in_patch_string READ lib_in_patch_string)
+    Q_PROPERTY(QString lib_out_patch_string READ lib_out_patch_string)
+    Q_PROPERTY(QString lib_ha_patch_string READ lib_ha_patch_string)
+    Q_PROPERTY(QString lib_comment READ lib_comment WRITE set_lib_comment)
+    Q_PROPERTY(QByteArray lib_midi_msg READ lib_midi_msg WRITE set_lib_midi_msg) // 40 bytes
+    Q_PROPERTY(bool lib_tx_on READ lib_tx_on WRITE set_lib_tx_on)                // whether it is sent
+    Q_PROPERTY(int lib_remote READ lib_remote WRITE set_lib_remote)
+    Q_PROPERTY(int lib_transport READ lib_transport WRITE set_lib_transport)
+    Q_PROPERTY(QString lib_remote_string READ lib_remote_string)
+    Q_PROPERTY(QString lib_transport_string READ lib_transport_string)
+    Q_PROPERTY(int lib_focusrecall READ lib_focusrecall WRITE set_lib_focusrecall)
+    Q_PROPERTY(bool lib_fadetime_level_on READ lib_fadetime_level_on WRITE set_lib_fadetime_level_on)
+
+#define TALVO_GPI_OUT(n)                                                                                     \
+    Q_PROPERTY(int lib_gpi_##n READ lib_gpi_##n WRITE set_lib_gpi_##n)                                       \
+public:                                                                                                      \
+    int lib_gpi_##n() const { return gpi(n); }                                                               \
+    Q_SLOT void set_lib_gpi_##n(const int value) { setGpi(n, value); }
+    TALVO_GPI_OUT(0)
+    TALVO_GPI_OUT(1)
+    TALVO_GPI_OUT(2)
+    TALVO_GPI_OUT(3)
+    TALVO_GPI_OUT(4)
+    TALVO_GPI_OUT(5)
+    TALVO_GPI_OUT(6)
+    TALVO_GPI_OUT(7)
+    TALVO_GPI_OUT(8)
+    TALVO_GPI_OUT(9)
+    TALVO_GPI_OUT(10)
+    TALVO_GPI_OUT(11)
+#undef TALVO_GPI_OUT
+
+public:
+    using CCorvanLibInfoBase::CCorvanLibInfoBase;
+
+    int lib_in_patch_num() const;
+    int lib_out_patch_num() const;
+    int lib_ha_patch_num() const;
+    QString lib_in_patch_string() const;
+    QString lib_out_patch_string() const;
+    QString lib_ha_patch_string() const;
+    QString lib_comment() const;
+    QByteArray lib_midi_msg() const;
+    bool lib_tx_on() const;
+    int lib_remote() const;
+    int lib_transport() const;
+    QString lib_remote_string() const;
+    QString lib_transport_string() const;
+    int lib_focusrecall() const;
+    bool lib_fadetime_level_on() const;
+
+public slots:
+    void set_lib_in_patch_num(const int number);
+    void set_lib_out_patch_num(const int number);
+    void set_lib_ha_patch_num(const int number);
+    void set_lib_comment(const QString& text);
+    void set_lib_midi_msg(const QByteArray& message);
+    void set_lib_tx_on(const bool on);
+    void set_lib_remote(const int value);
+    void set_lib_transport(const int value);
+    void set_lib_focusrecall(const int mode);
+    void set_lib_fadetime_level_on(const bool on);
+
+private:
+    int gpi(int output) const;
+    void setGpi(int output, int value);
+    QString titleIn(int library, int number) const;
+    QString remoteText(int table, int value) const;
+    ILibAccessor::Midi midi() const;
+    ILibAccessor::Transport transport() const;
+    // Changes the scene's contents, and with them its date.
+    template <class Work> void edit(Work work);
+};
