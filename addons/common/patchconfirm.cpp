@@ -64,16 +64,18 @@ bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text) {
 
 // ---- Who loses what
 
-std::optional<int> equalizerFedBy(IMemAPI& api, int source) {
+bool holdsEqualizer(IMemAPI& api, int rack) {
     enum { GraphicEq = 1, TwoChannelEq = 2 };
     const auto mounted = parameterNamed(api, "kRackMount/kRackMountType");
+    const int type = api.MAPI_getValue(mounted.element, mounted.parameter, short(rack), 0, nullptr);
+    return type == GraphicEq || type == TwoChannelEq;
+}
+
+std::optional<int> equalizerFedBy(IMemAPI& api, int source) {
     const auto index = PatchIndex::of(api);
-    const MemLocker lock(api);
     index->refresh();
-    for (const int input : index->fedBy(source, {&patches::rackInputs, 1})) {
-        const int type = api.MAPI_getValue(mounted.element, mounted.parameter, short(input / 2), 0, nullptr);
-        if (type == GraphicEq || type == TwoChannelEq) return input;
-    }
+    for (const int input : index->fedBy(source, {&patches::rackInputs, 1}))
+        if (holdsEqualizer(api, input / 2)) return input;
     return {};
 }
 

@@ -18,7 +18,7 @@ TabWindow::TabWindow(AddOn& addOn, const Tabs& tabs)
     resize(tabs.size);
     setFont(theme::font());
     setAutoFillBackground(true);
-    setPalette(QPalette(theme::legend, theme::ground));
+    setPalette(QPalette(theme::keyTop, theme::ground));
     auto* layout = new QGridLayout(this);
     layout->setContentsMargins(6, 6, 6, 6);
     layout->addWidget(bar);

@@ -3,6 +3,7 @@
 
 #include "widgets/artwork/art.h"
 
+#include <QAbstractScrollArea>
 #include <QLabel>
 
 // Opens every window that a plug-in names behind WINDOWS in its CMakeLists.txt, and looks for what would be
@@ -22,6 +23,7 @@ QStringList faultsOf(QWidget& window) {
         faults << widget->property("formErrors").toStringList();
         const bool isControl = widget->metaObject()->indexOfProperty("namedAddress") >= 0;
         if (!isControl || !widget->isVisibleTo(&window) || !widget->parentWidget()) continue;
+        if (qobject_cast<QAbstractScrollArea*>(widget->parentWidget()->parentWidget())) continue;
         if (!widget->parentWidget()->rect().adjusted(-1, -1, 1, 1).contains(widget->geometry()))
             faults << name + " is cut off";
     }

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "widgets/controls/grid/grid.h"
+
+#include <QScrollArea>
+
+class CCursorLabel;
+
+// A grid whose heads stay in place while it scrolls: the ports over its columns, and whatever is given for
+// its rows. The head over the grid's cursor lights up.
+class PatchGrid : public QScrollArea {
+    Q_OBJECT
+
+public:
+    // The name is that of the pictures of the column heads.
+    PatchGrid(QWidget* parent, const QString& name, const QStringList& ports, int rows, const QColor& cursor);
+
+    CGrid& cells() const { return grid; }
+    // Moves into the grid. Its rows begin where rowTop() says.
+    void setRowHeads(QWidget* heads);
+    static constexpr int rowTop(int row) { return row * 15 + row / 4 * 2; }
+    void showCell(int column, int row);
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+
+private:
+    void placeHeads();
+
+    CGrid& grid;
+    // The parts of the heads that can be seen, and the heads in them.
+    QWidget* const columnView;
+    QWidget* const columnHeads;
+    QWidget* const rowView;
+    QWidget* rowHeads = nullptr;
+};

@@ -1,0 +1,23 @@
+#include "addons/common/channels.h"
+#include "addons/common/patchpage.h"
+#include "addons/common/windowids.h"
+
+using namespace patches;
+
+namespace {
+
+constexpr PatchRun ports[] = {omniOutputs, slotOutputs};
+constexpr PatchGridSpec grids[] = {{.direction = PatchGridSpec::ToPorts,
+                                    .destinations = ports,
+                                    .firstPort = 1,
+                                    .firstSource = DirectOuts,
+                                    .picture = "talvo_ptch_bak_directout_upperframe"}};
+
+constexpr PatchPageSpec page{"D_Patch", "Direct Out Patch", channels::Input, grids};
+
+constexpr AddOnEntry entries[] = {
+    {.caption = "DirectOutPatch Editor", .flags = 0, .open = openedPatchPage<page>}};
+
+} // namespace
+
+IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_DirectOutPatch, entries); }

@@ -1,0 +1,24 @@
+#include "addons/common/channels.h"
+#include "addons/common/patchpage.h"
+#include "addons/common/windowids.h"
+
+using namespace patches;
+
+namespace {
+
+// The monitor can't feed the racks.
+constexpr PatchGridSpec grids[] = {{.direction = PatchGridSpec::ToPorts,
+                                    .destinations = outputPorts,
+                                    .firstPort = 1,
+                                    .firstSource = BusOuts,
+                                    .picture = "talvo_ptch_bak_output_l_upperframe",
+                                    .disabled = "(64, 27, 16, 3)"}};
+
+constexpr PatchPageSpec page{"O_Patch", "Output Patch", channels::Outputs, grids, true};
+
+constexpr AddOnEntry entries[] = {
+    {.caption = "OutputPatch Editor", .flags = 0, .open = openedPatchPage<page>}};
+
+} // namespace
+
+IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_OutputPatch, entries); }

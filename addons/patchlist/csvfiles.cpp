@@ -1,0 +1,261 @@
+#include "addons/patchlist/csvfiles.h"
+
+#include "memapi/parameternamed.h"
+#include "memapi/paramtext.h"
+#include "memapi/patchindex.h"
+
+#include <algorithm>
+#include <QCoreApplication>
+#include <QDir>
+#include <QRegularExpression>
+#include <QSaveFile>
+
+namespace csvfiles {
+namespace {
+
+QString tr(const char* text) { return QCoreApplication::translate("csvfiles", text); }
+
+// ---- Codes, all of four characters
+
+using Codes = std::vector<QByteArray>;
+
+// "CH 1" to "CH48": the number stands at the right.
+void number(Codes& codes, const QByteArray& name, int count) {
+    for (int n = 1; n <= count; ++n)
+        codes.push_back(name + QByteArray::number(n).rightJustified(4 - name.size(), ' '));
+}
+void pairs(Codes& codes, const QByteArray& name, int count) {
+    for (int n = 1; n <= count; ++n)
+        for (const char side : {'L', 'R'}) codes.push_back(name + QByteArray::number(n) + side);
+}
+
+// The racks' outputs go by the name of a fourth slot.
+const Codes& inputSources() {
+    static const Codes all = [] {
+        Codes codes{"NONE"};
+        number(codes, "AD", 48);
+        pairs(codes, "AD", 4);
+        for (const char* slot : {"S1", "S2", "S3", "S4"}) number(codes, slot, 16);
+        return codes;
+    }();
+    return all;
+}
+
+const Codes& outputSources() {
+    static const Codes all = [] {
+        Codes codes{"NONE"};
+        number(codes, "MX", 16);
+        number(codes, "MT", 8);
+        codes.insert(codes.end(), {"ST L", "ST R", "ST C", "MONL", "MONR", "MONC"});
+        number(codes, "DI", 48);
+        number(codes, "IC", 48);
+        number(codes, "IM", 16);
+        number(codes, "IMT", 8);
+        codes.insert(codes.end(), {"IS L", "IS R", "IS C"});
+        number(codes, "CM", 16);
+        number(codes, "CMT", 8);
+        codes.insert(codes.end(), {"CS L", "CS R", "CS C", "CC L", "CC R"});
+        return codes;
+    }();
+    return all;
+}
+
+// ---- Lines
+
+std::vector<Line> patches(IMemAPI& api, std::initializer_list<PatchRun> runs, const Codes& codes,
+                          const Codes& values) {
+    std::vector<Line> lines;
+    for (const PatchRun& run : runs)
+        for (int i = 0; i < run.size(); ++i)
+            lines.push_back({codes.at(lines.size()), *::patches::destination(api, {&run, 1}, i), &values});
+    return lines;
+}
+
+std::vector<Line> inputPatches(IMemAPI& api) {
+    Codes codes;
+    number(codes, "CH", 48);
+    pairs(codes, "ST", 4);
+    number(codes, "IC", 48);
+    return patches(api, {::patches::inputs, ::patches::inputInserts}, codes, inputSources());
+}
+
+std::vector<Line> outputPatches(IMemAPI& api) {
+    using namespace ::patches;
+    Codes codes;
+    number(codes, "OM", 16);
+    for (const char* slot : {"S1", "S2", "S3"}) number(codes, slot, 16);
+    pairs(codes, "RK", 8);
+    codes.insert(codes.end(), {"2D L", "2D R"});
+    return csvfiles::patches(api, {omniOutputs, slotOutputs, rackInputs, digitalOutputs}, codes,
+                             outputSources());
+}
+
+template <int first, int count> std::vector<Line> names(IMemAPI& api) {
+    auto at = parameterNamed(api, "kNameInputChannel/kNameShort1");
+    const int end = std::min<int>(first + count, api.MAPI_numChannels(at.element, nullptr));
+    std::vector<Line> lines;
+    for (int channel = first; channel < end; ++channel) {
+        at.channel = short(channel);
+        lines.push_back({"_" + QByteArray::number(channel - first + 1).rightJustified(2, '0'), at, nullptr});
+    }
+    return lines;
+}
+
+int valueAt(IMemAPI& api, const IMemAPI::TSingleBaseAddress& at) {
+    return api.MAPI_getValue(at.element, at.parameter, at.channel, 0, nullptr);
+}
+
+// ---- Reading
+
+// A name has room for the first half of the console's names. A new one has no other half.
+void readName(IMemAPI& api, const Line& line, QString text, std::vector<ParameterChange>& changes) {
+    for (QChar& c : text)
+        if (c < u' ' || c > u'~') c = u' ';
+    const int name = int(packCharacters(text, 0, u' '));
+    QString before;
+    appendCharacters(before, quint32(valueAt(api, line.at)));
+    if (before.leftJustified(kCharactersPerParameter) == text.leftJustified(kCharactersPerParameter)) return;
+    changes.push_back({line.at, name});
+    auto rest = line.at;
+    ++rest.parameter;
+    changes.push_back({rest, int(packCharacters(u"", 0, u' '))});
+}
+
+// Names may stand in any order, and not all of them need be there.
+QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArray& content,
+                  std::vector<ParameterChange>& changes) {
+    static const QRegularExpression form("^ *(_\\d\\d) *,([^\\r]{1,4})");
+    int strange = 0;
+    for (QByteArray row : content.split('\n')) {
+        row.replace('\t', "");
+        if (row.trimmed().isEmpty()) continue;
+        const QRegularExpressionMatch match = form.match(QString::fromLatin1(row));
+        const auto line = std::ranges::find(lines, match.captured(1).toLatin1(), &Line::code);
+        if (match.hasMatch() && line != lines.end())
+            readName(api, *line, match.captured(2), changes);
+        else
+            ++strange;
+    }
+    return strange ? tr("%n line(s) were left out.").replace("%n", QString::number(strange)) : QString();
+}
+
+int valueOf(const Line& line, const QByteArray& code, int highest) {
+    const Codes& codes = *line.values;
+    const auto end = codes.begin() + std::min<qsizetype>(highest + 1, codes.size());
+    if (const auto found = std::find(codes.begin(), end, code); found != end)
+        return int(found - codes.begin());
+    // Other programs call the racks by their name.
+    static const QRegularExpression rack("^RK([1-8])([LR])$");
+    const QRegularExpressionMatch match = rack.match(QString::fromLatin1(code));
+    if (line.values != &inputSources() || !match.hasMatch()) return -1;
+    return ::patches::RackOuts + 2 * (match.captured(1).toInt() - 1) + (match.captured(2) == "R");
+}
+
+QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArray& content,
+                    std::vector<ParameterChange>& changes) {
+    // All lines have to be there in their order before any of them counts.
+    std::vector<QByteArray> values;
+    qsizetype at = 0;
+    for (const Line& line : lines) {
+        const qsizetype end = content.indexOf('\r', at);
+        if (end < 0 || !content.mid(at, end - at).startsWith(line.code + ','))
+            return tr("line %1 should begin with \"%2,\". Nothing was taken from this file.")
+                .arg(QString::number(values.size() + 2), QString::fromLatin1(line.code));
+        values.push_back(content.mid(at + 5, end - at - 5));
+        at = end + 1;
+        if (content.mid(at, 1) == "\n") ++at;
+    }
+
+    constexpr int longest = 31;
+    QStringList unknown;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const Line& line = lines[i];
+        if (values[i].size() > longest)
+            return tr("line %1 is too long. Only the lines before it were taken.").arg(i + 2);
+        const int highest = api.MAPI_maxValue(line.at.element, line.at.parameter, 0, nullptr);
+        const int value = valueOf(line, values[i].leftJustified(4).left(4), highest);
+        if (value >= 0)
+            changes.push_back({line.at, value});
+        else
+            unknown << QString::fromLatin1(line.code + " (" + values[i] + ")");
+    }
+    return unknown.isEmpty() ? QString() : tr("unknown sources were left out: %1.").arg(unknown.join(", "));
+}
+
+} // namespace
+
+std::span<const File> files() {
+    static const File all[] = {
+        {"INNAME.CSV", "IN,NAME", 489, names<0, 48>},
+        {"STNAME.CSV", "ST,NAME", 89, names<48, 8>},
+        {"FXNAME.CSV", "FX,NAME", 89, names<56, 8>},
+        {"INPATCH.CSV", "IN PATCH,SOURCE", 2503, inputPatches},
+        {"OUTPATCH.CSV", "OUT PATCH,SOURCE", 1525, outputPatches},
+    };
+    return all;
+}
+
+QByteArray written(IMemAPI& api, const File& file) {
+    const MemLocker lock(api);
+    QByteArray content = QByteArray(file.head) + "\r\n";
+    for (const Line& line : file.lines(api)) {
+        const int value = valueAt(api, line.at);
+        QString name;
+        if (!line.values) appendCharacters(name, quint32(value));
+        content += line.code + ',' +
+                   (line.values ? line.values->at(std::size_t(value)) : name.toLatin1().leftJustified(4)) +
+                   "\r\n";
+    }
+    return content;
+}
+
+QString read(IMemAPI& api, const File& file, const QByteArray& content,
+             std::vector<ParameterChange>& changes) {
+    if (!content.startsWith(file.head))
+        return tr("the first line should be \"%1\". Nothing was taken from this file.").arg(file.head);
+    qsizetype at = qstrlen(file.head) + 1;
+    if (content.mid(at, 1) == "\n") ++at;
+    const QByteArray rows = content.mid(at);
+    if (rows.trimmed().isEmpty()) return {};
+    const std::vector<Line> lines = file.lines(api);
+    return (lines.empty() || !lines.front().values ? readNames : readPatches)(api, lines, rows, changes);
+}
+
+QString importFrom(IMemAPI& api, const QString& folder) {
+    QStringList failures;
+    std::vector<ParameterChange> changes;
+    bool any = false;
+    for (const File& file : files()) {
+        QFile source(QDir(folder).filePath(file.name));
+        if (!source.exists()) continue;
+        any = true;
+        const QString failure = source.open(QIODevice::ReadOnly)
+                                    ? read(api, file, source.read(file.largest), changes)
+                                    : tr("it can't be read: %1").arg(source.errorString());
+        if (!failure.isEmpty()) failures << QString("%1: %2").arg(file.name, failure);
+    }
+    if (!any) return tr("There are no patch files in %1.").arg(QDir::toNativeSeparators(folder));
+    if (!changes.empty()) changeTogether(api, changes);
+    return failures.join("\n");
+}
+
+QString exportTo(IMemAPI& api, const QString& folder, const std::function<Overwrite(const QString&)>& ask) {
+    QStringList failures;
+    bool all = false;
+    for (const File& file : files()) {
+        const QString path = QDir(folder).filePath(file.name);
+        if (!all && QFile::exists(path)) {
+            const Overwrite answer = ask(path);
+            if (answer == Overwrite::Cancel) break;
+            if (answer == Overwrite::No) continue;
+            all = answer == Overwrite::YesToAll;
+        }
+        QSaveFile target(path);
+        const QByteArray content = written(api, file);
+        if (!target.open(QIODevice::WriteOnly) || target.write(content) != content.size() || !target.commit())
+            failures << QString("%1: %2").arg(file.name, target.errorString());
+    }
+    return failures.join("\n");
+}
+
+} // namespace csvfiles

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "memapi/undostep.h"
+
+#include <functional>
+#include <QByteArray>
+#include <span>
+#include <vector>
+
+// The console's names and patches as CSV files, so that they can be written and checked in a spreadsheet. A
+// folder holds a set of five files.
+namespace csvfiles {
+
+// One line of a file: what it calls its parameter, and the parameter.
+struct Line {
+    QByteArray code;
+    IMemAPI::TSingleBaseAddress at;
+    const std::vector<QByteArray>* values; // their codes; null for a name
+};
+
+struct File {
+    const char* name;
+    const char* head; // the first line
+    qint64 largest;
+    std::vector<Line> (*lines)(IMemAPI& api);
+};
+std::span<const File> files();
+
+// The whole content of a file as the memory has it.
+QByteArray written(IMemAPI& api, const File& file);
+
+// Adds to the changes what a content asks for, and answers what is wrong with it: a patch file is taken as a
+// whole or not at all, except for values that it breaks off at or that the console doesn't know.
+QString read(IMemAPI& api, const File& file, const QByteArray& content,
+             std::vector<ParameterChange>& changes);
+
+// Both tell what went wrong, a line for each file, or nothing. A folder is read as one step for undo.
+QString importFrom(IMemAPI& api, const QString& folder);
+enum class Overwrite { Cancel, Yes, YesToAll, No };
+QString exportTo(IMemAPI& api, const QString& folder, const std::function<Overwrite(const QString&)>& ask);
+
+} // namespace csvfiles

@@ -1,0 +1,115 @@
+#include "tests/patch/patching.h"
+
+#include "addons/patchlist/csvfiles.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+namespace {
+
+constexpr char in[] = "kPatchInInput/kPatchIn", slot5[] = "kPatchOutSlotOutSrc/kSlotOut5";
+constexpr char name[] = "kNameInputChannel/kNameShort1", rest[] = "kNameInputChannel/kNameShort2";
+constexpr int Kick = 0x4B69636B, Drum = 0x4472756D, blanks = 0x20202020;
+
+class PatchFiles : public ::testing::Test {
+protected:
+    PatchDesk desk{"talvo2_patchlist_addon"};
+    QTemporaryDir folder;
+
+    QString save() {
+        return csvfiles::exportTo(desk.memory(), folder.path(),
+                                  [](auto) { return csvfiles::Overwrite::Yes; });
+    }
+    QString load() { return csvfiles::importFrom(desk.memory(), folder.path()); }
+    QByteArray content(const char* file) {
+        QFile source(folder.filePath(file));
+        return source.open(QIODevice::ReadOnly) ? source.readAll() : QByteArray();
+    }
+    void write(const char* file, const QByteArray& content) {
+        QFile target(folder.filePath(file));
+        ASSERT_TRUE(target.open(QIODevice::WriteOnly));
+        target.write(content);
+    }
+};
+
+TEST_F(PatchFiles, bringBackWhatWasSaved) {
+    desk.set(in, 0, 104);
+    desk.set(in, 55, 113);
+    desk.set(slot5, 2, 182);
+    desk.set(name, 0, Kick);
+    desk.set(rest, 0, Drum);
+    EXPECT_EQ(save(), "");
+    EXPECT_TRUE(content("INPATCH.CSV").startsWith("IN PATCH,SOURCE\r\nCH 1,S316\r\n"));
+    EXPECT_TRUE(content("INNAME.CSV").startsWith("IN,NAME\r\n_01,Kick\r\n"));
+    EXPECT_EQ(content("INNAME.CSV").size(), 489);
+    desk.set(in, 0, 1);
+    desk.set(in, 55, 0);
+    desk.set(slot5, 2, 0);
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(desk.get(in, 0), 104);
+    EXPECT_EQ(desk.get(in, 55), 113);
+    EXPECT_EQ(desk.get(slot5, 2), 182);
+    EXPECT_EQ(desk.get(rest, 0), Drum); // the name is still the same
+    desk.memory().MAPI_performUndoRedo(true);
+    EXPECT_EQ(desk.get(in, 0), 1);
+    EXPECT_EQ(desk.get(slot5, 2), 0);
+}
+
+TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
+    save();
+    const QByteArray good = content("INPATCH.CSV");
+    desk.set(in, 0, 7);
+    const struct {
+        QByteArray from, to;
+        const char* told;
+        int channel1;
+    } cases[] = {
+        {"CH 2,", "CH 3,", "line 3 should begin with \"CH 2,\"", 7},
+        {"\r\n", "\n", "line 2 should begin", 7},
+        {"IN PATCH", "PATCH", "first line", 7},
+        {"CH 1,AD 1", "CH 1,IN 1", "CH 1 (IN 1)", 7},
+        {"CH 3,AD 3", "CH 3," + QByteArray(32, 'x'), "line 4 is too long", 1},
+        {"CH 1,AD 1", "CH 1,RK1R and more", "", 106},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.to.toStdString());
+        desk.set(in, 0, 7);
+        write("INPATCH.CSV", QByteArray(good).replace(each.from, each.to));
+        const QString told = load();
+        EXPECT_TRUE(told.contains(each.told)) << qPrintable(told);
+        EXPECT_EQ(told.isEmpty(), !*each.told);
+        EXPECT_EQ(desk.get(in, 0), each.channel1);
+    }
+    QDir(folder.path()).removeRecursively();
+    EXPECT_NE(load(), "");
+    EXPECT_EQ(save().count('\n'), 4); // a line for each file
+}
+
+TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
+    save();
+    write("INNAME.CSV", "IN,NAME\r\n_02,Drum\r\n_99,Vox\r\n");
+    desk.set(name, 1, Kick);
+    desk.set(rest, 1, Kick);
+    EXPECT_TRUE(load().startsWith("INNAME.CSV: "));
+    EXPECT_EQ(desk.get(name, 1), Drum);
+    EXPECT_EQ(desk.get(rest, 1), blanks);
+}
+
+TEST_F(PatchFiles, areOverwrittenAsTheUserSays) {
+    using enum csvfiles::Overwrite;
+    save();
+    const QStringList all = QDir(folder.path()).entryList(QDir::Files);
+    const auto writtenWith = [&](std::vector<csvfiles::Overwrite> answers) {
+        for (const QString& file : all) write(file.toLatin1(), "old");
+        std::size_t asked = 0;
+        csvfiles::exportTo(desk.memory(), folder.path(), [&](auto) { return answers.at(asked++); });
+        QString written;
+        for (const auto& file : csvfiles::files()) written += content(file.name) == "old" ? '-' : 'w';
+        return written;
+    };
+    EXPECT_EQ(writtenWith({Yes, No, Cancel}), "w----");
+    EXPECT_EQ(writtenWith({No, YesToAll}), "-wwww");
+}
+
+} // namespace

@@ -1,0 +1,149 @@
+#include "tests/patch/patching.h"
+#include "widgets/controls/grid/grid.h"
+
+namespace {
+
+CGrid& gridOf(const std::unique_ptr<QWidget>& window, int number) {
+    return *window->findChildren<CGrid*>().at(number);
+}
+
+void click(CGrid& grid, int row, int column) {
+    QRect cell;
+    grid.index2PixelRect({column, row}, cell);
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+        QMouseEvent event(type, cell.center(), grid.mapToGlobal(cell.center()), Qt::LeftButton,
+                          type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(&grid, &event);
+    }
+}
+
+struct Cell {
+    const char* addOn;
+    int grid, row, column;
+    const char* parameter;
+    int channel, value;
+    bool model48 = true;
+};
+
+constexpr char in[] = "kPatchInInput/kPatchIn", omni[] = "kPatchOutOmniOutSrc/kOmniOut";
+
+TEST(PatchGrids, patchWhatTheirRowsAndColumnsSay) {
+    const Cell cells[] = {
+        {"talvo2_inputpatch_addon", 0, 0, 119, in, 0, 120},
+        {"talvo2_inputpatch_addon", 0, 55, 3, in, 55, 4},
+        {"talvo2_inputpatch_addon", 0, 0, 32, in, 0, 49, false},
+        {"talvo2_inputpatch_addon", 0, 32, 31, in, 48, 32, false},
+        {"talvo2_outputpatch_addon", 0, 0, 0, omni, 0, 1},
+        {"talvo2_outputpatch_addon", 0, 29, 81, "kPatchOutD2trSrc/kD2trOut", 1, 30},
+        {"talvo2_outputpatch_addon", 0, 26, 65, "kPatchOutRackSrc/kRackIn2", 0, 27},
+        {"talvo2_directoutpatch_addon", 0, 47, 63, "kPatchOutSlotOutSrc/kSlotOut16", 2, 78},
+        {"talvo2_inputinsertpatch_addon", 0, 2, 48, "kPatchOutRackSrc/kRackIn1", 0, 81},
+        {"talvo2_inputinsertpatch_addon", 1, 0, 0, "kPatchInInsertInput/kPatchIn", 0, 57},
+        {"talvo2_outputinsertpatch_addon", 0, 0, 0, "kPatchOutSlotOutSrc/kSlotOut1", 0, 127},
+        {"talvo2_outputinsertpatch_addon", 1, 24, 63, "kPatchInInsertStereo/kPatchIn", 0, 120},
+    };
+    for (const Cell& cell : cells) {
+        SCOPED_TRACE(std::string(cell.addOn) + " " + cell.parameter);
+        PatchDesk desk(cell.addOn);
+        desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(cell.model48);
+        desk.preferences.values[13] = 0;
+        const auto window = desk.open(1);
+        CGrid& grid = gridOf(window, cell.grid);
+        desk.set(cell.parameter, cell.channel, 0);
+        click(grid, cell.row, cell.column);
+        EXPECT_EQ(desk.get(cell.parameter, cell.channel), cell.value);
+        click(grid, cell.row, cell.column);
+        EXPECT_EQ(desk.get(cell.parameter, cell.channel), 0);
+        desk.memory().MAPI_performUndoRedo(true);
+        EXPECT_EQ(desk.get(cell.parameter, cell.channel), cell.value);
+    }
+}
+
+TEST(PatchGrids, leaveOutWhatTheMonitorCantFeed) {
+    PatchDesk desk("talvo2_outputpatch_addon");
+    const auto window = desk.open(1);
+    desk.set("kPatchOutRackSrc/kRackIn1", 0, 0);
+    click(gridOf(window, 0), 27, 64);
+    EXPECT_EQ(desk.get("kPatchOutRackSrc/kRackIn1", 0), 0);
+}
+
+TEST(PatchGrids, askBeforeAPatchIsLost) {
+    PatchDesk desk("talvo2_directoutpatch_addon");
+    const auto window = desk.open(1);
+    CGrid& grid = gridOf(window, 0);
+    const auto choose = [&](int row) { return [&grid, row] { click(grid, row, 0); }; };
+    desk.set(omni, 0, 1);
+    const QStringList question{"Change patch?\n[OMNI 1] : MIX1 -> DIR CH1"};
+    EXPECT_EQ(questionsDuring(choose(0), {no}), question);
+    EXPECT_EQ(desk.get(omni, 0), 1);
+    EXPECT_EQ(questionsDuring(choose(0), {yes}), question);
+    EXPECT_EQ(desk.get(omni, 0), 31);
+    EXPECT_EQ(questionsDuring(choose(0), {}), QStringList());
+    EXPECT_EQ(desk.get(omni, 0), 0);
+}
+
+// What the user agreed to is not what would happen any more.
+TEST(PatchGrids, askAgainWhenTheConsoleWasFaster) {
+    PatchDesk desk("talvo2_directoutpatch_addon");
+    const auto window = desk.open(1);
+    desk.set(omni, 0, 1);
+    const auto console = [&](int value) {
+        return [&desk, value](QMessageBox& box) {
+            desk.set(omni, 0, value);
+            yes(box);
+        };
+    };
+    const auto choose = [&] { click(gridOf(window, 0), 0, 0); };
+    EXPECT_EQ(questionsDuring(choose, {console(2), no}).value(1),
+              "Change patch?\n[OMNI 1] : MIX2 -> DIR CH1");
+    EXPECT_EQ(desk.get(omni, 0), 2);
+    EXPECT_EQ(questionsDuring(choose, {console(31)}).size(), 1);
+    EXPECT_EQ(desk.get(omni, 0), 31);
+}
+
+TEST(PatchGrids, tellWhichEqualizerHasAnInsertAlready) {
+    PatchDesk desk("talvo2_inputinsertpatch_addon");
+    for (int rack = 0; rack < 8; ++rack)
+        for (const char* side : {"kPatchOutRackSrc/kRackIn1", "kPatchOutRackSrc/kRackIn2"})
+            desk.set(side, rack, 0);
+    desk.set("kRackMount/kRackMountType", 0, 1);
+    desk.set("kRackMount/kRackMountType", 2, 2);
+    desk.set("kPatchOutRackSrc/kRackIn2", 2, 83);
+    const auto window = desk.open(1);
+    EXPECT_EQ(questionsDuring([&] { click(gridOf(window, 0), 4, 48); }, {yes}),
+              QStringList{"Change patch?\n[RACK1A] : NONE -> INS CH5\n\n"
+                          "RACK3B is already patched to INS OUT CH5"});
+    EXPECT_EQ(desk.get("kPatchOutRackSrc/kRackIn1", 0), 83);
+}
+
+// The question stands on the page; both go with their window.
+TEST(PatchGrids, surviveTheEndOfTheirWindowUnderAQuestion) {
+    PatchDesk desk("talvo2_directoutpatch_addon");
+    auto window = desk.open(1);
+    desk.set(omni, 0, 1);
+    CGrid& grid = gridOf(window, 0);
+    questionsDuring([&] { click(grid, 0, 0); }, {[&](QMessageBox&) { window.reset(); }});
+    EXPECT_EQ(desk.get(omni, 0), 1);
+}
+
+TEST(InputPatch, setsAllAsOneStep) {
+    PatchDesk desk("talvo2_inputpatch_addon");
+    const auto window = desk.open(1);
+    ScriptedDialogs user;
+    const auto press = [&](const char* key) { window->findChild<QAbstractButton*>(key)->click(); };
+    user.answers = {ScriptedDialogs::No, ScriptedDialogs::Yes, ScriptedDialogs::Yes};
+    desk.set(in, 5, 44);
+    press("clearAllButton");
+    EXPECT_EQ(desk.get(in, 5), 44);
+    press("clearAllButton");
+    EXPECT_EQ(desk.get(in, 5), 0);
+    EXPECT_EQ(desk.get(in, 55), 0);
+    desk.memory().MAPI_performUndoRedo(true);
+    EXPECT_EQ(desk.get(in, 5), 44);
+    press("presetButton");
+    EXPECT_EQ(desk.get(in, 47), 48);
+    EXPECT_EQ(desk.get(in, 48), 113);
+    EXPECT_EQ(desk.get(in, 55), 120);
+}
+
+} // namespace
