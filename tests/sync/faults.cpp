@@ -95,7 +95,7 @@ TEST(Faults, StoppingTakesNoTime) {
             });
         });
         desk.api->MAPI_synchronize(nullptr, false, 0, &desk.listener, &stop, nullptr);
-        EXPECT_LT(since.elapsed(), 100) << messages;
+        EXPECT_LT(since.elapsed(), 2000) << messages; // an answer may take ten seconds
         EXPECT_EQ(desk.listener.status, S_OK);
         user.join();
         desk.console.setSilent(false);

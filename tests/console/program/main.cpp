@@ -1,3 +1,4 @@
+#include "tests/console/desk/deskstore.h"
 #include "tests/console/script.h"
 #include "tests/console/simconsole.h"
 
@@ -123,7 +124,8 @@ int main(int argc, char** argv) {
         return 1;
     }
     Editor editor;
-    SimConsole console([&](const QByteArray& message) { editor.send(message); });
+    SimConsole console([&](const QByteArray& message) { editor.send(message); },
+                       std::make_unique<DeskStore>());
     console.setAliveEvery(std::chrono::seconds(1));
     print("listening");
 

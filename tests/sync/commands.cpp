@@ -1,0 +1,148 @@
+#include "console/link/protocol/messages.h"
+#include "console/link/sync/librarylink.h"
+#include "console/link/sync/synchronizer.h"
+#include "tests/link/testservices.h"
+#include "tests/sync/desk.h"
+
+#include <QApplication>
+#include <QMessageBox>
+
+namespace {
+
+QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
+
+constexpr int kScenes = 0, kDynamics = 7;
+
+} // namespace
+
+TEST(Commands, TellTheConsoleWhatWasDoneToAnEntry) {
+    Desk desk;
+    desk.goOnline();
+    {
+        const MemLocker lock(*desk.api);
+        desk.library(kDynamics).Store(1, 3, 42, Change::All);
+        desk.library(kDynamics).Store(0, 0, 43, Change::FromConsole); // what the console has done itself
+    }
+    desk.quiet();
+    EXPECT_TRUE(desk.console.messages().contains(
+        bytes("F07D103E1100 4C69625374725F5F 44594E415F5F5F5F 002A 0A03 F7")));
+    for (const QByteArray& message : desk.console.messages())
+        EXPECT_FALSE(message.contains("LibStr__") && message.endsWith(bytes("002B0000F7")));
+    EXPECT_FALSE(desk.console.block('Y', 42).isEmpty());
+}
+
+// A fader that moves after a scene was stored belongs to the next scene, however long the console takes to
+// store the first. Windows go on meanwhile.
+TEST(Commands, KeepTheirPlaceAmongChanges) {
+    Desk desk;
+    desk.goOnline();
+    constexpr std::chrono::milliseconds toStore(100);
+    desk.console.setDelay(toStore);
+    for (int scene = 1; scene <= 3; ++scene) {
+        desk.set(kInputFader, kFader, 0, 100 * scene);
+        const MemLocker lock(*desk.api);
+        desk.library(kScenes).Store(0, 0, scene, Change::All);
+    }
+    desk.set(kInputFader, kFader, 0, 400);
+    ASSERT_TRUE(eventually([&] { return desk.console.value({kInputFader, kFader, 0}) == 400; }));
+    std::vector<SimConsole::Clock::time_point> stores;
+    for (const auto& heard : desk.console.heard())
+        if (heard.message.contains("LibStr__")) stores.push_back(heard.at);
+    ASSERT_EQ(stores.size(), 3u);
+    // Each leaves once the one before has been answered.
+    EXPECT_GE(stores[1] - stores[0], toStore);
+    EXPECT_GE(stores[2] - stores[1], toStore);
+    desk.console.setDelay({});
+    EXPECT_EQ(desk.difference(), "");
+}
+
+TEST(Commands, ARefusalIsShownAndTheMemoriesCountAsDifferent) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    EXPECT_TRUE(desk.api->MAPI_online() & 4);
+    desk.console.setRefusal(Mem::ProtectedEntry);
+    {
+        const MemLocker lock(*desk.api);
+        desk.library(kScenes).Store(0, 0, 5, Change::All);
+    }
+    const auto shown = []() -> QMessageBox* {
+        for (QWidget* const window : QApplication::topLevelWidgets())
+            if (auto* const box = qobject_cast<QMessageBox*>(window)) return box;
+        return nullptr;
+    };
+    ASSERT_TRUE(eventually([&] { return shown(); }));
+    EXPECT_TRUE(shown()->text().contains("Protected error")) << qPrintable(shown()->text());
+    EXPECT_FALSE(shown()->isModal());
+    EXPECT_FALSE(desk.api->MAPI_online() & 4);
+    delete shown();
+}
+
+TEST(Commands, OnlySaneOnesOfTheConsoleAreFollowed) {
+    EXPECT_EQ(consoleTarget(0, {0, 0}), 512);
+    EXPECT_EQ(consoleTarget(7, {1, 3}), 1283);
+    EXPECT_EQ(recordOfTarget(7, 1283), (LiveRecord{1, 3}));
+    EXPECT_EQ(recordOfTarget(6, 1027), std::nullopt); // there is no fourth stereo output
+    EXPECT_EQ(recordOfTarget(5, 16383), std::nullopt);
+
+    Desk desk;
+    desk.goOnline();
+    for (const QByteArray& message : {wire::command(0, "LibStr__", "MIXERSET").word(5).word(0).end(),
+                                      wire::command(0, "LibStr__", "INEQ____").word(50).word(60).end(),
+                                      wire::command(0, "LibStr__", "INEQ____").word(16000).word(0).end(),
+                                      wire::command(0, "LibCpy__", "INEQ____").word(1).word(0).word(0).end()})
+        for (qsizetype length = 6; length <= message.size(); ++length) desk.console.say(message.first(length));
+    EXPECT_EQ(desk.difference(), "");
+}
+
+// Entries that the console can't send by itself are fetched, and no others.
+TEST(Selection, FetchesWhatIsAskedFor) {
+    Desk desk;
+    desk.goOnline();
+    desk.store.memory().library(kScenes)->Store(0, 0, 12, Change::None);
+    desk.store.memory().library(kScenes)->Store(0, 0, 13, Change::None);
+    SyncSelection selection;
+    selection[kScenes].resize(13);
+    selection[kScenes].setBit(12);
+    EXPECT_EQ(desk.synchronise(false, 0, &selection), S_OK);
+    EXPECT_TRUE(desk.library(kScenes).IsEntryUsed(12));
+    EXPECT_FALSE(desk.library(kScenes).IsEntryUsed(13));
+    int dumps = 0;
+    for (const QByteArray& message : desk.console.messages()) dumps += message[2] == '\x20';
+    EXPECT_EQ(dumps, 1);
+    EXPECT_FALSE(desk.api->MAPI_online() & 4);
+}
+
+TEST(Selection, GathersWhatTheConsoleHasChanged) {
+    Desk desk;
+    desk.goOnline();
+    desk.console.say(wire::command(0, "LibUnStr", "SCENE___").word(12).end());
+    desk.console.say(wire::command(0, "LibUnRcl", "OUTEQ___").word(0).word(0x401).end());
+    desk.console.say(wire::command(0, "ColUnStr", "MIXERSET").word(0).end());
+    desk.quiet();
+    const MemLocker lock(*desk.api);
+    const SharedSyncSelection taken = desk.api->libraryLink().takePending(LibraryLink::FromConsole);
+    EXPECT_TRUE(taken->value(0).testBit(12));
+    EXPECT_TRUE(taken->value(6).testBit(0x501));
+    EXPECT_TRUE(taken->value(-23).testBit(0x200));
+    EXPECT_EQ(taken->size(), 3);
+    EXPECT_FALSE(desk.api->libraryLink().hasPending(LibraryLink::FromConsole));
+}
+
+TEST(InStep, FollowsWhatTheLinkHasSeen) {
+    Desk desk;
+    const auto inStep = [&] { return bool(desk.api->MAPI_online() & 4); };
+    desk.goOnline();
+    EXPECT_FALSE(inStep());
+    desk.api->document().DSL_setDocumentDirty(false);
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    EXPECT_TRUE(inStep());
+    EXPECT_FALSE(desk.api->document().DSL_documentDirty()); // the console held the same
+    desk.set(kInputFader, kFader, 0, 5);
+    desk.quiet();
+    EXPECT_TRUE(inStep());
+    desk.api->document().consoleNotResponding();
+    EXPECT_FALSE(inStep());
+    desk.api->document().consoleResponded();
+    EXPECT_FALSE(inStep());
+}
