@@ -66,10 +66,8 @@ public:
 class GuardCell : public Cell {
 public:
     QString picture(const Row& row) const override {
-        const bool readOnly = row.isReadOnly();
-        if (!readOnly && !row.isProtected()) return {};
-        const bool locks = row.side().kind.number == Scenes || row.side().file;
-        return locks && !readOnly ? "talvo_scen_btn_rock" : "talvo_libr_btn_r_on";
+        if (row.isReadOnly()) return "talvo_libr_btn_r_on";
+        return row.isProtected() ? "talvo_scen_btn_rock" : "";
     }
 };
 

@@ -45,7 +45,9 @@ bool CLibTemplateFile::hasData() const {
 // ---- Name and state
 
 void CLibTemplateFile::followMemory() {
-    documentName = m_memory.MAPI_xtnd(nullptr)->MAPI_libraryFileName(m_kind.number, nullptr);
+    const QString name = m_memory.MAPI_xtnd(nullptr)->MAPI_libraryFileName(m_kind.number, nullptr);
+    if (name == m_remembered) return;
+    documentName = m_remembered = name;
     DSL_setDocumentSaved(!documentName.isEmpty());
 }
 
@@ -64,10 +66,15 @@ bool CLibTemplateFile::DSL_documentDirty() const {
     return m_memory.MAPI_xtnd(nullptr)->MAPI_libraryModified(m_kind.number, nullptr);
 }
 
+void CLibTemplateFile::remember(const QString& name) {
+    m_remembered = name;
+    m_memory.MAPI_xtnd(nullptr)->MAPI_setLibraryFileName(m_kind.number, name);
+}
+
 void CLibTemplateFile::DSL_setDocumentName(const QString& path) {
     documentName = path;
     DSL_setDocumentSaved(true);
-    m_memory.MAPI_xtnd(nullptr)->MAPI_setLibraryFileName(m_kind.number, path);
+    remember(path);
     DSL_setDocumentDirty(false);
 }
 
@@ -112,7 +119,7 @@ void CLibTemplateFile::DSL_clearDocument(int) {
     if (m_list) m_list->goClearAllUndo(true);
     for (int i = 0; auto* each = row(i); ++i)
         if (each->isValid()) each->write("lib_clear", 1);
-    m_memory.MAPI_xtnd(nullptr)->MAPI_setLibraryFileName(m_kind.number, {});
+    remember({});
     DSL_setDocumentDirty(false);
 }
 

@@ -55,10 +55,12 @@ private:
 
     CLibTemplateListItem* row(int position) const;
     bool mayBeSaved() const;
+    void remember(const QString& name);
 
     const library::Kind& m_kind;
     IMemAPI& m_memory;
     const std::function<void()> m_changed;
     QPointer<CListWidge> m_list;
+    QString m_remembered;         // by the memory, as its file's name
     std::vector<Entry> m_loading; // found sound, not yet shown
 };

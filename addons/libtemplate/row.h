@@ -40,7 +40,7 @@ public:
     int compare(const CListWidgeItem& other) const override { return getLibIndex() - other.getLibIndex(); }
     int getLibIndex() const override { return m_entry; }
     void setLibIndex(int number) override { m_entry = number; }
-    QString kindName() const override { return m_side.kind.title(); }
+    QString kindName() const override { return m_side.kind.title() + (m_side.file ? " (file)" : ""); }
     IMemAPI* getMemAPI() const override { return &m_side.memory; }
     bool isValid() const override { return is("lib_valid"); }
     bool isReadOnly() const override { return is("lib_read_only"); }

@@ -75,6 +75,9 @@ CLibTemplate::CLibTemplate(AddOn& addOn, const Kind& kind)
     setAutoFillBackground(true);
     setPalette(QPalette(theme::keyTop, theme::ground));
 
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(8, 8, 8, 8);
+    layout->addLayout(makeTop()); // first, so that Shift+Tab leads from the console's list to the keys
     auto* halves = new QSplitter(isScenes() ? Qt::Vertical : Qt::Horizontal, this);
     halves->setHandleWidth(8);
     halves->addWidget(makeHalf(console, false));
@@ -82,9 +85,6 @@ CLibTemplate::CLibTemplate(AddOn& addOn, const Kind& kind)
     halves->setStretchFactor(0, isScenes() ? 3 : 1);
     halves->setStretchFactor(1, isScenes() ? 2 : 1);
     halves->setSizes(isScenes() ? QList{300, 200} : QList{400, 400});
-    auto* layout = new QVBoxLayout(this);
-    layout->setContentsMargins(8, 8, 8, 8);
-    layout->addLayout(makeTop());
     layout->addWidget(halves, 1);
 
     changesSettle->setSingleShot(true);
@@ -166,7 +166,9 @@ QWidget* CLibTemplate::makeHalf(Half& half, bool fromFile) {
     auto* head = new QHBoxLayout;
     head->setSpacing(3);
     layout->addLayout(head);
-    head->addWidget(words(fromFile ? "FILE" : "CONSOLE", frame));
+    QWidget* const heading = words(fromFile ? "FILE" : "CONSOLE", frame);
+    if (!isScenes()) heading->setFixedHeight(22); // the lists stand side by side
+    head->addWidget(heading);
     if (fromFile) {
         fileName = new CLabelDisplay(frame, "lblDisplay");
         fileName->setFont(theme::font(11));
@@ -190,7 +192,6 @@ QWidget* CLibTemplate::makeHalf(Half& half, bool fromFile) {
             conflict->hide();
             head->addWidget(conflict);
         }
-        if (!isScenes()) head->addSpacing(1), layout->itemAt(0)->layout()->addItem(new QSpacerItem(0, 22));
     }
 
     auto* lists = new QHBoxLayout;
@@ -215,7 +216,7 @@ QWidget* CLibTemplate::makeHalf(Half& half, bool fromFile) {
     return frame;
 }
 
-// The lists' columns fill their width. In a list of titles, the arrow keys move the columns beside it.
+// The lists' columns fill their width.
 bool CLibTemplate::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Resize)
         for (const Half* half : {&console, &beside}) {
@@ -297,11 +298,12 @@ void CLibTemplate::setPredicates() {
     };
     console.list->setStoreButtonEnablePred(may);
     beside.list->setStoreButtonEnablePred(may);
-    console.list->setRecallButtonEnablePred([this](const CListWidge::Rows& rows) {
-        if (rows.size() != 1 && !isScenes()) return kind.number < Dynamics;
-        const auto& row = static_cast<const CLibTemplateListItem&>(*rows.front());
-        return mayRecall(kind.number, destination, row.getLibIndex(), row.value("lib_type").toInt());
-    });
+    if (!targets.empty())
+        console.list->setRecallButtonEnablePred([this](const CListWidge::Rows& rows) {
+            if (rows.size() != 1) return false;
+            const auto& row = static_cast<const CLibTemplateListItem&>(*rows.front());
+            return mayRecall(kind.number, destination, row.getLibIndex(), row.value("lib_type").toInt());
+        });
     console.list->setDropEnablePred([this](const CListWidge::Rows& rows) {
         return std::ranges::all_of(
             rows, [this](const auto* row) { return mayLeave(kind.number, row->getLibIndex()); });
@@ -431,6 +433,10 @@ void CLibTemplate::showPlates() {
                             row ? row->columnText(1, false) : QString(), now.edited ? "EDITED" : ""});
     }
     const CPairedListWidge* const list = activeList();
+    if (!list) { // the user has gone on to another window
+        console.list->disableAllButtons();
+        undo->setEnabled(console.list->isUndoAvailable(true));
+    }
     const CListWidge::Rows rows = list ? list->selectedItems() : CListWidge::Rows();
     if (rows.empty()) return chosenPlate->show({"NOTHING SELECTED", {}, {}, {}});
     const CListWidgeItem& row = *rows.front();

@@ -1,0 +1,304 @@
+#include "tests/fulldisk.h"
+#include "tests/utilities/scripteddialogs.h"
+#include "tests/windows/desk.h"
+
+#include "addons/common/followedvalues.h"
+#include "memapi/undostep.h"
+#include "widgets/controls/labeldisplay.h"
+#include "widgets/controls/lists/list.h"
+
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QTemporaryDir>
+#include <QTest>
+
+namespace {
+
+enum Entry {
+    Scenes = 1,
+    InputChannels = 4,
+    OutputChannels = 5,
+    InputEqualizers = 6,
+    OutputEqualizers = 7,
+    Dynamics = 8,
+    GraphicEqualizers = 9,
+    Effects = 10
+};
+
+class LibraryWindows : public ::testing::Test {
+protected:
+    LibraryWindows()
+        : lists(desk.add(TALVO_PLUGINS "/libtalvo2_libtemplate_addon.so"))
+        , tabs(desk.add(TALVO_PLUGINS "/libtalvo2_library_addon.so")) {}
+
+    void open(IGenericEditorPluginInterface& addOn, int entry) {
+        window = desk.open(addOn, entry);
+        window->show();
+        QApplication::setActiveWindow(window.get());
+        settle();
+    }
+    template <class Widget = QWidget> Widget& get(const char* name) {
+        auto* widget = window->findChild<Widget*>(name);
+        if (!widget) throw std::runtime_error(name);
+        return *widget;
+    }
+    CListWidge& console() { return get<CListWidge>("cListInternal"); }
+    CListWidge& file() { return get<CListWidge>("cListFile"); }
+    CListWidgeItem& row(CListWidge& list, int number) {
+        return *list.itemAt(number - list.itemAt(0)->getLibIndex());
+    }
+    void choose(CListWidge& list, int number) {
+        list.setFocus();
+        list.selectItem(&row(list, number));
+    }
+    void press(const char* name) {
+        ASSERT_TRUE(get<QAbstractButton>(name).isEnabled()) << name;
+        get<QAbstractButton>(name).click();
+        settle();
+    }
+    void set(const char* parameter, int channel, int value) {
+        ParameterChange change{parameterNamed(desk.memory(), parameter), value};
+        change.at.channel = short(channel);
+        changeTogether(desk.memory(), {&change, 1});
+        settle();
+    }
+    int valueOf(const char* parameter, int channel) {
+        const auto at = parameterNamed(desk.memory(), parameter);
+        return desk.memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
+    }
+    // Changes come from a thread of the memory's own.
+    bool says(const char* plate, const char* text) {
+        return QTest::qWaitFor([&] { return get(plate).accessibleName().contains(text); });
+    }
+    QByteArray record(CListWidge& list, int number) {
+        QByteArray bytes;
+        row(list, number).getBuffer(bytes);
+        return bytes;
+    }
+
+    Desk desk;
+    IGenericEditorPluginInterface& lists;
+    IGenericEditorPluginInterface& tabs;
+    ScriptedDialogs user;
+    QTemporaryDir folder;
+    std::unique_ptr<QWidget> window;
+};
+
+TEST_F(LibraryWindows, ShowWhatEachLibraryHolds) {
+    const std::tuple<int, int, int> cases[] = {{Scenes, 301, 300},
+                                               {InputChannels, 200, 199},
+                                               {InputEqualizers, 199, 159},
+                                               {OutputEqualizers, 199, 196},
+                                               {Dynamics, 199, 158},
+                                               {Effects, 199, 142},
+                                               {2, 0, 0}};
+    for (const auto& [entry, inConsole, inFile] : cases) {
+        open(lists, entry);
+        EXPECT_EQ(console().items().size(), std::size_t(inConsole)) << entry;
+        EXPECT_EQ(file().items().size(), std::size_t(inFile)) << entry;
+    }
+    EXPECT_NE(lists.createMenuEntry(12, nullptr), nullptr);
+    EXPECT_EQ(lists.createEditor(12, nullptr), nullptr);
+}
+
+TEST_F(LibraryWindows, ScenesAreKeptNamedGuardedAndTakenBack) {
+    open(lists, Scenes);
+    EXPECT_TRUE(says("currentEntry", "000"));
+    set("kInputFader/kFader", 0, 300);
+    EXPECT_TRUE(says("currentEntry", "EDITED"));
+    choose(console(), 5);
+    press("onoffStore");
+    EXPECT_TRUE(says("currentEntry", "005"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !get("currentEntry").accessibleName().contains("EDITED"); }));
+
+    // By keyboard: edit the title, then protect the scene.
+    QTest::keyClick(&console(), Qt::Key_F2);
+    settle();
+    QTest::keyClicks(QApplication::focusWidget(), "Opening");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    settle();
+    EXPECT_EQ(row(console(), 5).columnText(1, false), "Opening");
+    EXPECT_TRUE(says("chosenEntry", "005 Opening"));
+    QTest::keyClick(&console(), Qt::Key_Backtab);
+    ASSERT_EQ(QApplication::focusWidget(), &get("onoffProtect"));
+    QTest::keyClick(&get("onoffProtect"), Qt::Key_Space);
+    settle();
+    EXPECT_TRUE(row(console(), 5).isProtected());
+    EXPECT_FALSE(get<QAbstractButton>("onoffStore").isEnabled());
+    EXPECT_FALSE(get<QAbstractButton>("onoffClear").isEnabled());
+    press("onoffUndo");
+    EXPECT_FALSE(row(console(), 5).isProtected());
+
+    set("kInputFader/kFader", 0, 700);
+    press("onoffRecall");
+    EXPECT_EQ(valueOf("kInputFader/kFader", 0), 300);
+    press("onoffUndo");
+    EXPECT_EQ(valueOf("kInputFader/kFader", 0), 700);
+
+    user.answers = {UserDialogs::Yes};
+    press("onoffClear");
+    EXPECT_FALSE(row(console(), 5).isValid());
+    press("onoffUndo");
+    EXPECT_EQ(row(console(), 5).columnText(1, false), "Opening");
+    choose(console(), 9);
+    writePicture(*window, "scenes");
+}
+
+TEST_F(LibraryWindows, MarksOfScenesAreClicked) {
+    open(lists, Scenes);
+    choose(console(), 2);
+    press("onoffStore");
+    auto& marks = get<CListWidge>("cListInternal2");
+    const auto click = [&](int column, int part, bool twice = false) {
+        const QRect cell = marks.visualRect(marks.model()->index(2, column));
+        const QPoint at(cell.left() + part * 33 + 12, cell.center().y());
+        QTest::mouseClick(marks.viewport(), Qt::LeftButton, {}, at);
+        if (twice) QTest::mouseDClick(marks.viewport(), Qt::LeftButton, {}, at);
+        settle();
+        QObject* scene = nullptr;
+        desk.memory().MAPI_libraryInfo(0, 2, &scene, nullptr, false, 0);
+        return scene->property("lib_focusrecall").toInt();
+    };
+    enum { Comment = 3, Focus = 4 };
+    enum { All, Rack, Out = 6, WithSend };
+    EXPECT_EQ(click(Focus, WithSend), 0); // only together with the outputs
+    EXPECT_EQ(click(Focus, Out), 32);
+    EXPECT_EQ(click(Focus, WithSend), 96);
+    EXPECT_EQ(click(Focus, Rack), 104);
+    EXPECT_EQ(click(Focus, Out), 8);
+    EXPECT_EQ(click(Focus, All), 0);
+
+    click(Comment, 0, true);
+    QTest::keyClicks(QApplication::focusWidget(), "Lights first");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    settle();
+    EXPECT_EQ(marks.itemAt(2)->columnText(3, false), "Lights first");
+    press("onoffProtect");
+    EXPECT_EQ(click(Focus, Rack), 0);
+    EXPECT_EQ(user.said, QStringList("Error|Protected"));
+}
+
+TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
+    open(lists, Scenes);
+    choose(console(), 5);
+    press("onoffStore");
+    const QByteArray scene = record(console(), 5);
+    QTest::keyClick(&console(), Qt::Key_Down, Qt::AltModifier); // one place down
+    settle();
+    EXPECT_FALSE(row(console(), 5).isValid());
+    EXPECT_EQ(record(console(), 6), scene);
+    QTest::keyClick(&console(), Qt::Key_C, Qt::ControlModifier);
+    choose(file(), 12);
+    QTest::keyClick(&file(), Qt::Key_V, Qt::ControlModifier);
+    settle();
+    EXPECT_EQ(record(file(), 12), scene);
+    EXPECT_TRUE(desk.memory().MAPI_xtnd(nullptr)->MAPI_libraryModified(0, nullptr));
+
+    user.file = folder.filePath("show");
+    press("onoffFileSave");
+    EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "show.TVC");
+    press("onoffFileClose");
+    EXPECT_FALSE(row(file(), 12).isValid());
+    EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "NO FILE");
+    user.file += ".TVC";
+    press("onoffFileOpen");
+    EXPECT_EQ(record(file(), 12), scene);
+    EXPECT_EQ(user.said, QStringList());
+
+    // The file's entries outlive the window.
+    open(lists, Scenes);
+    EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "show.TVC");
+    EXPECT_EQ(record(file(), 12), scene);
+}
+
+TEST_F(LibraryWindows, AFileThatIsNotSavedStaysOpen) {
+    open(lists, Scenes);
+    choose(file(), 3);
+    press("onoffStore");
+    const QByteArray scene = record(file(), 3);
+    user.file = folder.filePath("full.TVC");
+    user.answers = {UserDialogs::Yes, UserDialogs::Cancel};
+    {
+        const FullDisk full;
+        press("onoffFileClose");
+    }
+    EXPECT_FALSE(QFile::exists(user.file));
+    press("onoffFileClose"); // the user thinks better of it
+    EXPECT_EQ(record(file(), 3), scene);
+    EXPECT_TRUE(desk.memory().MAPI_xtnd(nullptr)->MAPI_libraryModified(0, nullptr));
+}
+
+TEST_F(LibraryWindows, ADamagedFileLeavesTheEntriesAlone) {
+    open(lists, Dynamics);
+    choose(file(), 42);
+    press("onoffStore");
+    user.file = folder.filePath("good.TVC");
+    press("onoffFileSave");
+    QFile saved(user.file);
+    ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
+    const QByteArray good = saved.readAll();
+    EXPECT_EQ(good.size(), 2628);
+    EXPECT_EQ(good.left(16).toHex(), "010000000000002802003e40009e0000");
+
+    const QByteArray kept = record(file(), 42);
+    const auto load = [&](const QByteArray& bytes) {
+        user.said.clear();
+        user.file = folder.filePath("bad.TVC");
+        QFile bad(user.file);
+        EXPECT_TRUE(bad.open(QIODevice::WriteOnly) && bad.write(bytes) == bytes.size());
+        bad.close();
+        press("onoffFileOpen");
+        return user.said.join('\n').toStdString();
+    };
+    for (const int length : {1, 47, 60, 1320, 1330, 2627}) {
+        EXPECT_EQ(load(good.left(length)), "Error|Different Kinds of Data!") << length;
+        EXPECT_EQ(record(file(), 42), kept) << length;
+    }
+    EXPECT_EQ(load(QByteArray(good).replace(8, 1, "\x03")), "Error|Version error.");
+    QByteArray other = good;
+    other[10] = 0x31; // an equalizer library
+    EXPECT_EQ(load(other), "Error|Different Kinds of Data!");
+    EXPECT_EQ(record(file(), 42), kept);
+    EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "good.TVC");
+}
+
+TEST_F(LibraryWindows, OnlyWhatFitsTheTargetIsRecalled) {
+    open(lists, Dynamics);
+    enum { Gate = 1, Compressor = 3, DeEsser = 5 };
+    const struct {
+        int channel, dynamics, entry;
+        bool fits;
+    } cases[] = {{0, 0, Gate, true},       {0, 1, Gate, false},      {0, 0, Compressor, true},
+                 {0, 1, Compressor, true}, {0, 1, DeEsser, true},    {0, 0, DeEsser, false},
+                 {56, 0, Gate, false},     {56, 1, Compressor, true}};
+    for (const auto& [channel, dynamics, entry, fits] : cases) {
+        set("kBackupKeySelect/kKeySelectSelCh", 0, channel);
+        window->setProperty("dynamicsId", dynamics);
+        choose(console(), entry);
+        EXPECT_EQ(get<QAbstractButton>("onoffRecall").isEnabled(), fits) << channel << dynamics << entry;
+    }
+    EXPECT_FALSE(get("onoffDynamics2").isEnabled());
+    EXPECT_EQ(window->property("dynamicsId"), 0);
+
+    open(lists, GraphicEqualizers);
+    set("kRackMount/kRackMountType", 1, 1);
+    set("kRackMount/kRackMountType", 2, 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return get("onoffRackNo2").isEnabled(); }));
+    EXPECT_FALSE(get("onoffRackNo3").isEnabled());
+    press("onoffRackNo2");
+    EXPECT_EQ(valueOf("kBackupKeySelect/kKeySelectGEQ", 0), 3);
+    choose(console(), 0);
+    EXPECT_TRUE(get<QAbstractButton>("onoffRecall").isEnabled());
+}
+
+TEST_F(LibraryWindows, ShareAWindowThatRemindsOfUnsavedFiles) {
+    open(tabs, 5);
+    EXPECT_EQ(desk.pagesOpened, 2); // the first page is always there
+    for (const int kind : {5, 8}) desk.memory().MAPI_xtnd(nullptr)->MAPI_setLibraryModified(kind, true);
+    EXPECT_TRUE(window->close());
+    EXPECT_EQ(user.said, QStringList("TALVO V2|Library is not saved yet !\n\n(Input EQ/GEQ)"));
+}
+
+} // namespace
