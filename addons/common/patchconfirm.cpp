@@ -50,9 +50,9 @@ bool mayPatch(IMemAPI& api, QWidget& window, const std::function<std::optional<P
     }
 }
 
-bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text) {
-    const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Question, QObject::tr("Confirmation"),
-                                                      text, QMessageBox::Yes | QMessageBox::No, parent);
+bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text, const QString& caption) {
+    const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Question, caption, text,
+                                                      QMessageBox::Yes | QMessageBox::No, parent);
     box->setDefaultButton(QMessageBox::No);
     box->setEscapeButton(QMessageBox::No);
     if (closer && closer->metaObject()->indexOfSignal("closePatchConfirmDialog()") >= 0)

@@ -68,6 +68,7 @@ private:
 };
 
 // False also when the closer withdraws the question or the parent goes away.
-bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text);
+bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text,
+                       const QString& caption = QObject::tr("Confirmation"));
 
 } // namespace NSPatchCommon

@@ -1,0 +1,106 @@
+#include "addons/common/geqlink.h"
+
+#include "addons/common/patchconfirm.h"
+#include "addons/common/rackwindow.h"
+#include "memapi/parameternamed.h"
+
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QPointer>
+#include <QPushButton>
+
+GeqLinkDialog::GeqLinkDialog(AddOn& addOn, Links links, QWidget* parent)
+    : QDialog(parent)
+    , EditorFace(addOn)
+    , links(links) {
+    setObjectName("Linking");
+    setWindowTitle(links == Racks ? tr("GEQ LINKING") : tr("GEQ LINK"));
+    setModal(true);
+    auto* box = new QGroupBox(tr("Make Link?"));
+    auto* choices = new QGridLayout(box);
+    const auto add = [&](const char* name, const QString& text, int row, int column) {
+        auto* button = new QPushButton(text);
+        button->setObjectName(name);
+        choices->addWidget(button, row, column);
+        return button;
+    };
+    const std::pair<const char*, Choice> buttons[] = {{"left2right_button", FirstToSecond},
+                                                      {"right2left_button", SecondToFirst},
+                                                      {"resetBoth_button", ResetBoth}};
+    for (const auto& [name, choice] : buttons)
+        connect(add(name, choice == ResetBoth ? tr("Reset Both") : QString(), choice - 1, 0),
+                &QPushButton::clicked, this, [this, choice = choice] { done(choice); });
+    QPushButton* cancel = add("cancel_button", tr("Cancel"), 2, 2);
+    cancel->setDefault(true);
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    choices->setColumnMinimumWidth(1, 70);
+    auto* all = new QGridLayout(this);
+    all->addWidget(box);
+    all->setSizeConstraint(QLayout::SetFixedSize);
+    if (parent && parent->metaObject()->indexOfSignal("closePatchConfirmDialog()") >= 0)
+        connect(parent, SIGNAL(closePatchConfirmDialog()), this, SLOT(reject()));
+    setChannel(0);
+}
+
+void GeqLinkDialog::setChannel(int newRack) {
+    rack = links == Racks ? newRack & ~1 : newRack;
+    for (int i : {0, 1}) names[i] = links == Racks ? QString("GEQ%1").arg(rack + i + 1) : QString("AB"[i]);
+    findChild<QPushButton*>("left2right_button")->setText(names[0] + " -> " + names[1]);
+    findChild<QPushButton*>("right2left_button")->setText(names[1] + " -> " + names[0]);
+}
+
+Result GeqLinkDialog::runModal() {
+    if (!memory() || rack < 0 || rack >= rackCount) return S_OK;
+    const QPointer<GeqLinkDialog> alive(this);
+    if (isLinked()) {
+        const QString question = tr("Break Link? (%1-%2)").arg(names[0], names[1]);
+        if (NSPatchCommon::execConfirmDialog(parentWidget(), parentWidget(), question, tr("CONFIRMATION")) &&
+            alive)
+            setLink(0);
+        return S_OK;
+    }
+    const int choice = exec();
+    if (alive && choice != Rejected) link(Choice(choice));
+    return S_OK;
+}
+
+// Both racks of a pair hold the number of the one that is copied, the sides of a rack which one it is.
+int GeqLinkDialog::linkValue(Choice choice) const {
+    const int second = choice == SecondToFirst;
+    return links == Racks ? rack + 1 + second : 1 + second;
+}
+
+bool GeqLinkDialog::isLinked() const {
+    const auto at = parameterNamed(*memory(), links == Racks ? "kGEQ/kGEQLink" : "kGEQ/kGEQLRLink");
+    return memory()->MAPI_getValue(at.element, at.parameter, short(rack), 0, nullptr) != 0;
+}
+
+void GeqLinkDialog::setLink(int value) {
+    const MemLocker lock(*memory());
+    const int source = links == Racks && value == rack + 2; // first, as the other one follows it
+    for (int i = 0; i < linkedRacks(); ++i)
+        set(links == Racks ? "kGEQ/kGEQLink" : "kGEQ/kGEQLRLink", rack + (i ^ source), value);
+}
+
+void GeqLinkDialog::link(Choice choice) {
+    const MemLocker lock(*memory());
+    memory()->MAPI_flushUndoBuffers(); // one step can't bring back what a link copies over
+    if (choice == ResetBoth) {
+        const int next = links == Racks; // the second equalizer's rack
+        set("kGEQ/kGEQFlatL", rack, 1);
+        set(next ? "kGEQ/kGEQFlatL" : "kGEQ/kGEQFlatR", rack + next, 1);
+        set("kGEQ/kGEQOnL", rack, 0);
+        set(next ? "kGEQ/kGEQOnL" : "kGEQ/kGEQOnR", rack + next, 0);
+        for (const int side : {0, 1 + next})
+            set("kBackupKeySelectGEQ/kKeySelectGEQFaderAssign", 2 * rack + side, 0);
+    }
+    setLink(linkValue(choice));
+}
+
+void GeqLinkDialog::set(const char* parameter, int channel, int value) {
+    const auto at = parameterNamed(*memory(), parameter);
+    memory()->MAPI_setValue(at.element, at.parameter, short(channel), value,
+                            memory()->MAPI_allChangeKinds(nullptr), 1);
+}
+
+#include "moc_geqlink.cpp"

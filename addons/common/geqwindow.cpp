@@ -1,0 +1,124 @@
+#include "addons/common/geqwindow.h"
+
+#include "addons/common/librarybutton.h"
+#include "addons/common/patchconfirm.h"
+#include "addons/common/rackpatch.h"
+#include "addons/common/racks.h"
+#include "memapi/simplenotifier.h"
+#include "widgets/controls/fader.h"
+#include "widgets/controls/popup.h"
+
+#include <QPointer>
+
+using forms::View;
+
+constexpr int fewBands = 3;
+
+GeqWindow::GeqWindow(AddOn& addOn, const geq::Panel* panel, bool locked)
+    : RackWindow(addOn, panel->single() ? geq::singleForm : geq::doubleForm, locked)
+    , panel(*panel) {
+    for (const geq::Side& side : panel->sides) {
+        for (const auto direction : {RackPatchBinding::Input, RackPatchBinding::Output}) {
+            const QString begin =
+                QString(direction == RackPatchBinding::Input ? "input" : "output") + side.patch;
+            patches.push_back(new RackPatchBinding(*this, *ui.get<CPopup>(begin + "Menu"),
+                                                   *ui.get(begin + "Name"), direction,
+                                                   RackPatchBinding::Equalizer, *side.letter == 'R'));
+        }
+        connect(ui.get<QAbstractButton>(QString("eqflat") + side.mark), &QAbstractButton::clicked, this,
+                [this, &side] { askFlat(side); });
+        for (int band = 1; band <= geq::bandCount; ++band)
+            faders.emplace_back(ui.get<CFader>(QString("gain%1_%2").arg(side.mark).arg(band)), true);
+    }
+    connect(ui.get<QAbstractButton>("link_button"), &QAbstractButton::clicked, this, &GeqWindow::askLink);
+    auto& library = *ui.get<QAbstractButton>("library");
+    library.setEnabled(!locked);
+    new NSLibraryCommon::libHelper(library, addOn.services(),
+                                   [] { return NSLibraryCommon::GraphicEqualizers; });
+}
+
+void GeqWindow::memoryAttached(IMemAPI& api) {
+    if (!locked)
+        CSimpleNotifier::Create(api, this, "00kBackupKeySelect/kKeySelectGEQ", 0,
+                                SLOT(selectedOnConsole(int)));
+    RackWindow::memoryAttached(api);
+    for (RackPatchBinding* patch : patches) {
+        patch->attach(api);
+        patch->setRack(channel());
+    }
+}
+
+// Sides count through all racks, from 1.
+void GeqWindow::selectedOnConsole(int side) {
+    if (side > 0)
+        setChannel((side - 1) / 2);
+    else
+        Q_EMIT closePatchConfirmDialog();
+}
+
+void GeqWindow::showChannel() {
+    for (RackPatchBinding* patch : patches) patch->setRack(channel());
+}
+
+View GeqWindow::look(FollowedValues& values) {
+    const int rack = channel();
+    const auto value = [&](const QString& parameter) { return values.value("kGEQ/" + parameter, rack); };
+    View view;
+    view.texts["rack"] = tr("RACK %1").arg(rack + 1);
+    mounted = {rack, values.value("kRackMount/kRackMountType", rack)};
+    if (panel.single()) {
+        mounted.push_back(values.value("kRackMount/kRackMountType", rack ^ 1));
+        view.shown["linkBtnFrame"] = mounted.back() == racks::Equalizer31;
+    }
+    view.on["link_button"] = value(panel.single() ? "kGEQLink" : "kGEQLRLink") > 0;
+
+    auto fader = faders.begin();
+    for (const geq::Side& side : panel.sides) {
+        const bool on = value(QString("kGEQOn") + side.letter);
+        bool bandsLeft = true;
+        if (!panel.single()) {
+            const int left = value(QString("kAvailableBands") + side.letter);
+            const QString display = QString("available_faders") + side.mark;
+            view.texts[display] = QString(" %1 ").arg(left);
+            view.properties[display + ".palette"] =
+                QPalette(left > fewBands ? theme::value : theme::cue, theme::well);
+            bandsLeft = left > 0;
+        }
+        for (int band = 1; band <= geq::bandCount; ++band, ++fader)
+            fader->second =
+                on && (bandsLeft || value(QString("kGEQGain%1%2").arg(side.letter).arg(band)) != 0);
+    }
+    return view;
+}
+
+void GeqWindow::refresh() {
+    const std::vector<int> before = mounted;
+    RackWindow::refresh();
+    for (const auto& [fader, works] : faders) fader->useDisabledImage(!works);
+    if (mounted != before) Q_EMIT closePatchConfirmDialog();
+}
+
+void GeqWindow::askFlat(const geq::Side& side) {
+    IMemAPI* const api = memory();
+    if (!api) return;
+    const QPointer<GeqWindow> alive(this);
+    const int rack = channel();
+    if (!NSPatchCommon::execConfirmDialog(this, this, tr("Reset GEQ Gains?")) || !alive || rack != channel())
+        return;
+    const auto at = parameterNamed(*api, (std::string("kGEQ/kGEQFlat") + side.letter).c_str());
+    api->MAPI_setValue(at.element, at.parameter, short(rack), 1, api->MAPI_allChangeKinds(nullptr), 1);
+}
+
+// The key shows what the memory says, also while the dialog stands.
+void GeqWindow::askLink() {
+    if (!memory()) return;
+    refresh();
+    const QPointer<GeqLinkDialog> dialog =
+        new GeqLinkDialog(addOn(), panel.single() ? GeqLinkDialog::Racks : GeqLinkDialog::Sides, this);
+    dialog->attachMemAPI(memory());
+    dialog->setChannel(channel());
+    dialog->runModal();
+    delete dialog;
+}
+
+#include "moc_geqwindow.cpp"

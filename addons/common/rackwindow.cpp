@@ -1,0 +1,28 @@
+#include "addons/common/rackwindow.h"
+
+RackWindow::RackWindow(AddOn& addOn, const forms::Form& form, bool locked)
+    : EditorWindow(addOn, form)
+    , locked(locked) {
+    if (locked) setWindowTitle(tr("%1 [Locked]").arg(windowTitle()));
+}
+
+void RackWindow::setChannel(int rack) {
+    if (rack >= 0 && rack < rackCount && rack != channel()) follow(rack);
+}
+
+void RackWindow::entryChosen(int entry) {
+    if (locked) setChannel(entry - 1);
+}
+
+Result RackWindow::getPrivateData(QVariant* data) {
+    if (!data) return E_FAIL;
+    if (locked) *data = channel();
+    return S_OK;
+}
+
+Result RackWindow::setPrivateData(const QVariant& data) {
+    if (locked && data.canConvert<int>()) setChannel(data.toInt());
+    return S_OK;
+}
+
+#include "moc_rackwindow.cpp"

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "addons/common/editorwindow.h"
+
+inline constexpr int rackCount = 8;
+
+// A window that shows one of the console's racks. A locked one keeps to the rack of its entry, or to the one
+// that it was saved with; others go where their owner sends them.
+class RackWindow : public EditorWindow {
+    Q_OBJECT
+    // How a window that holds this one says which rack it shows.
+    Q_PROPERTY(int channel READ channel WRITE setChannel)
+
+public:
+    RackWindow(AddOn& addOn, const forms::Form& form, bool locked);
+
+    // From 0; others are ignored.
+    virtual void setChannel(int rack);
+
+    void entryChosen(int entry) override;
+    Result getPrivateData(QVariant* data) override;
+    Result setPrivateData(const QVariant& data) override;
+
+Q_SIGNALS:
+    // What a question was about isn't shown any more, or has become something else.
+    void closePatchConfirmDialog();
+
+protected:
+    const bool locked;
+};

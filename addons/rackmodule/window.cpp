@@ -1,0 +1,145 @@
+#include "addons/rackmodule/window.h"
+
+#include "addons/common/racks.h"
+#include "addons/common/windowids.h"
+#include "memapi/parameternamed.h"
+#include "memapi/simplenotifier.h"
+#include "memapi/undostep.h"
+#include "platform/pages.h"
+#include "platform/services.h"
+#include "widgets/forms/panelart.h"
+#include "widgets/forms/rows.h"
+
+#include <QAbstractButton>
+#include <QButtonGroup>
+
+using namespace forms;
+
+namespace rackmodule {
+namespace {
+
+std::vector<Row> rows() {
+    return joined({
+        {frame("page_frame", "", {0, 0, 836, 468}),
+         label("blank", "page_frame", {218, 224, 400, 20}, "NOTHING IS MOUNTED IN THIS RACK"),
+         frame("rack_no_frame", "", {74, 18, 108, 26})},
+        sheet({.object = "rack_no_%1",
+               .parent = "rack_no_frame",
+               .first = {0, 0, 27, 13},
+               .count = rackCount,
+               .columns = 4,
+               .across = {27},
+               .down = {13},
+               .picture = "talvo_rmodu_btn_rackno_%1"}),
+    });
+}
+
+std::vector<Paint> pictures() {
+    using namespace print;
+    std::vector<Paint> all{{"talvo_rmodu_bak_module", panelGround(rows(), "", {ground()})}};
+    for (int rack = 1; rack <= rackCount; ++rack)
+        all.push_back({QString("talvo_rmodu_btn_rackno_%1").arg(rack),
+                       art::key(QString::number(rack), theme::select), 3});
+    return all;
+}
+
+constexpr Form form{"RackModule", "Rack Module Editor", {836, 468}, rows, pictures, "talvo_rmodu_bak_module"};
+
+constexpr char selectedEqualizer[] = "kBackupKeySelect/kKeySelectGEQ"; // sides of all racks from 1; 0 is none
+constexpr char selectedEffect[] = "kBackupKeySelect/kKeySelectEff";
+
+int get(IMemAPI& api, const char* parameter, int channel = 0) {
+    const auto at = parameterNamed(api, parameter);
+    return api.MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
+}
+
+void set(IMemAPI& api, const char* parameter, int value) {
+    const auto at = parameterNamed(api, parameter);
+    if (get(api, parameter) != value)
+        api.MAPI_setValue(at.element, at.parameter, 0, value, api.MAPI_allChangeKinds(nullptr), 1);
+}
+
+} // namespace
+
+Window::Window(AddOn& addOn, bool locked)
+    : RackWindow(addOn, form, locked) {
+    auto* keys = new QButtonGroup(this);
+    for (int rack = 0; rack < rackCount; ++rack)
+        keys->addButton(ui.get<QAbstractButton>("rack_no_%1", rack + 1), rack);
+    connect(keys, &QButtonGroup::idClicked, this, &Window::setChannel);
+}
+
+void Window::entryChosen(int chosen) {
+    if (!locked) return;
+    entry = chosen;
+    RackWindow::entryChosen(chosen);
+}
+
+void Window::memoryAttached(IMemAPI& api) {
+    if (!locked)
+        for (const char* selection : {selectedEqualizer, selectedEffect})
+            CSimpleNotifier::Create(api, this, QString("00") + selection, 0, SLOT(followConsole()));
+    RackWindow::memoryAttached(api);
+}
+
+// A selected equalizer comes first: an effect is always selected too.
+void Window::followConsole() {
+    const int side = get(*memory(), selectedEqualizer);
+    follow(side > 0 ? std::min((side - 1) / 2, rackCount - 1)
+                    : std::clamp(get(*memory(), selectedEffect) + racks::firstEffect, racks::firstEffect,
+                                 rackCount - 1));
+}
+
+void Window::setChannel(int rack) {
+    RackWindow::setChannel(rack);
+    if (!locked && memory() && rack == channel()) selectOnConsole(rack);
+}
+
+void Window::selectOnConsole(int rack) {
+    const MemLocker lock(*memory());
+    const int module = racks::mounted(get(*memory(), "kRackMount/kRackMountType", rack), rack);
+    if (racks::isEqualizer(module)) {
+        if ((get(*memory(), selectedEqualizer) + 1) / 2 != rack + 1)
+            set(*memory(), selectedEqualizer, 2 * rack + 1);
+    } else if (module == racks::Effect) {
+        set(*memory(), selectedEffect, rack - racks::firstEffect);
+        set(*memory(), selectedEqualizer, 0);
+    }
+}
+
+View Window::look(FollowedValues& values) {
+    mounted = racks::mounted(values.value("kRackMount/kRackMountType", channel()), channel());
+    showEditorSoon.request(); // not while the memory is locked
+    View view;
+    view.shown["blank"] = mounted == racks::Blank;
+    for (int rack = 0; rack < rackCount; ++rack)
+        view.on[QString("rack_no_%1").arg(rack + 1)] = rack == channel();
+    return view;
+}
+
+void Window::showEditor() {
+    constexpr std::pair<racks::Module, const GUID*> windows[] = {{racks::Equalizer31, &CLSID_GEQ31},
+                                                                 {racks::Varo15, &CLSID_Varo15GEQ},
+                                                                 {racks::Effect, &CLSID_Effect}};
+    for (const auto& [module, classId] : windows) {
+        QPointer<QWidget>& editor = editors[module];
+        if (module != mounted) {
+            if (editor) editor->hide();
+            continue;
+        }
+        auto* const services = dynamic_cast<IPageServices*>(addOn().services());
+        if (!editor && services) {
+            QWidget* made = nullptr;
+            services->CS_openPage(*classId, entry, ui.get("page_frame"), &made);
+            editor = made;
+        }
+        if (!editor) continue; // tried again with the next change
+        editor->setProperty("channel", module == racks::Effect ? channel() - racks::firstEffect : channel());
+        editor->show();
+    }
+    ui.get("rack_no_frame")->raise();
+}
+
+} // namespace rackmodule
+
+#include "moc_window.cpp"

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "tests/windows/desk.h"
+
+#include "memapi/parameternamed.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QMessageBox>
+#include <QPointer>
+#include <QTimer>
+
+// The rack windows with the console's memory. Records what they send.
+class RackDesk : public Desk {
+public:
+    RackDesk() {
+        for (const char* name : {"geq", "varo15geq", "rack", "rackmodule"})
+            plugins[name] = &add(QString(TALVO_PLUGINS "/libtalvo2_%1_addon.so").arg(name));
+    }
+
+    // Opened as the user does; the following window of another plug-in among them.
+    std::unique_ptr<QWidget> window(const char* plugin, int entry) {
+        auto made = open(*plugins.at(plugin), entry);
+        made->show();
+        settle();
+        return made;
+    }
+
+    Result CS_openEditor(const GUID& id, int entry, QWidget** out, const QRect*, bool) override {
+        opened.push_back({id, entry});
+        *out = target;
+        return target ? S_OK : E_FAIL;
+    }
+    QPointer<QWidget> target; // what the next CS_openEditor() answers
+
+    int get(const char* parameter, int channel = 0) {
+        const auto at = parameterNamed(memory(), parameter);
+        return memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
+    }
+    void set(const char* parameter, int channel, int value) {
+        const auto at = parameterNamed(memory(), parameter);
+        memory().MAPI_setValue(at.element, at.parameter, short(channel), value,
+                               memory().MAPI_allChangeKinds(nullptr), 1);
+    }
+
+    std::map<std::string, IGenericEditorPluginInterface*> plugins;
+};
+
+// What happens to the next modal dialog as soon as it stands.
+inline void whenAsked(QObject& context, std::function<void(QDialog&)> act) {
+    QTimer::singleShot(0, &context, [&context, act = std::move(act)] {
+        auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        dialog ? act(*dialog) : whenAsked(context, act);
+    });
+}
+
+inline void answer(QDialog& dialog, QMessageBox::StandardButton button) {
+    auto* box = qobject_cast<QMessageBox*>(&dialog);
+    ASSERT_TRUE(box);
+    box->button(button)->click();
+}
+
+inline void press(QWidget& window, const char* key) {
+    window.findChild<QAbstractButton*>(key)->click();
+    settle();
+}

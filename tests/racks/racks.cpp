@@ -1,0 +1,154 @@
+#include "tests/racks/rackdesk.h"
+
+#include "addons/common/windowids.h"
+#include "widgets/controls/onoffbutton.h"
+#include "widgets/controls/popup.h"
+
+#include <QLabel>
+#include <QMouseEvent>
+
+namespace {
+
+void doubleClick(QWidget& widget, Qt::KeyboardModifiers modifiers = {}) {
+    const QPointF at(widget.rect().center());
+    QMouseEvent event(QEvent::MouseButtonDblClick, at, widget.mapToGlobal(at), Qt::LeftButton, Qt::LeftButton,
+                      modifiers);
+    QCoreApplication::sendEvent(&widget, &event);
+    settle();
+}
+
+constexpr char mounted[] = "kRackMount/kRackMountType";
+constexpr char equalizer[] = "kBackupKeySelect/kKeySelectGEQ", effect[] = "kBackupKeySelect/kKeySelectEff";
+
+// The editor that shows in a rack module window, if any.
+QString editorIn(const QWidget& window) {
+    for (QWidget* each :
+         window.findChild<QWidget*>("page_frame")->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        if (each->property("channel").isValid() && !each->isHidden())
+            return each->windowTitle() + each->property("channel").toString();
+    return {};
+}
+
+TEST(RackModule, ShowsTheEditorOfWhatIsMounted) {
+    RackDesk desk;
+    for (const int rack : {0, 1, 2}) desk.set(mounted, rack, rack);
+    const auto window = desk.window("rackmodule", 9);
+    const std::pair<const char*, const char*> racks[] = {
+        {"rack_no_1", ""}, {"rack_no_2", "GEQ Editor1"}, {"rack_no_3", "Varo15GEQ Editor2"}};
+    for (const auto& [key, editor] : racks) {
+        press(*window, key);
+        EXPECT_EQ(editorIn(*window), editor);
+        EXPECT_TRUE(window->findChild<QAbstractButton*>(key)->isChecked());
+    }
+    EXPECT_EQ(desk.get(equalizer), 5);
+    desk.set(mounted, 2, 1);
+    settle();
+    EXPECT_EQ(editorIn(*window), "GEQ Editor2");
+    desk.set(equalizer, 0, 3);
+    settle();
+    EXPECT_EQ(editorIn(*window), "GEQ Editor1");
+    EXPECT_EQ(desk.pagesOpened, 2) << "each editor is made once";
+}
+
+// Whatever the console does, the window only watches.
+TEST(RackModule, SelectsOnTheConsoleOnlyWhatTheUserChose) {
+    RackDesk desk;
+    desk.set(mounted, 2, 1);
+    desk.set(mounted, 6, 3);
+    desk.set(equalizer, 0, 6);
+    desk.set(effect, 0, 1);
+    const auto window = desk.window("rackmodule", 9), locked = desk.window("rackmodule", 7);
+    EXPECT_EQ(window->property("channel"), 2);
+    for (const int type : {3, 0, 2, 1, 3, 1}) {
+        desk.set(mounted, 2, type);
+        desk.set(mounted, 6, 3 - type);
+        settle();
+    }
+    desk.set(mounted, 6, 3);
+    EXPECT_EQ(desk.get(equalizer), 6);
+    EXPECT_EQ(desk.get(effect), 1);
+    press(*locked, "rack_no_1");
+    EXPECT_EQ(desk.get(equalizer), 6);
+    press(*window, "rack_no_7");
+    EXPECT_EQ(desk.get(equalizer), 0);
+    EXPECT_EQ(desk.get(effect), 2);
+    EXPECT_EQ(window->property("channel"), 6);
+}
+
+TEST(RackSlots, ShowWhatIsMountedWithoutChangingIt) {
+    RackDesk desk;
+    const auto window = desk.window("rack", 2);
+    const auto racks = window->findChildren<QWidget*>("GEQEffectRack");
+    ASSERT_EQ(racks.size(), 8);
+    const char* const pages[] = {"moduleImageBlank", "moduleImage31GEQ", "moduleImageVaro15GEQ",
+                                 "moduleImageEffect"};
+    for (const int rack : {1, 5})
+        for (const int type : {3, 2, 4, 1, 0}) {
+            desk.set(mounted, rack, type);
+            settle();
+            const int stored = desk.get(mounted, rack);
+            const int shown = stored == 4 || (stored == 3 && rack < 4) ? 0 : stored;
+            for (int page = 0; page < 4; ++page)
+                EXPECT_EQ(racks[rack]->findChild<QWidget*>(pages[page])->isHidden(), page != shown)
+                    << rack << ' ' << type;
+        }
+    racks[5]->findChild<CPopup*>("popupMountModule")->setSelectionConfirm(2);
+    EXPECT_EQ(desk.get(mounted, 5), 2);
+}
+
+TEST(RackSlots, OpenTheEditorWithADoubleClick) {
+    RackDesk desk;
+    for (const int rack : {4, 5, 6, 7}) desk.set(mounted, rack, rack < 6 ? 3 : 0);
+    const auto page = desk.window("rack", 2), editor = desk.window("rackmodule", 9);
+    desk.set(equalizer, 0, 1);
+    desk.set(effect, 0, 1);
+    settle();
+    QWidget& module =
+        *page->findChildren<QWidget*>("GEQEffectRack")[5]->findChild<QWidget*>("pixmapSwitcher_effect");
+    doubleClick(module, Qt::ControlModifier);
+    EXPECT_TRUE(desk.opened.back() == std::pair(QUuid(CLSID_RackModule), 6));
+    EXPECT_EQ(desk.get(equalizer), 1);
+
+    desk.target = editor.get();
+    doubleClick(module);
+    EXPECT_TRUE(desk.opened.back() == std::pair(QUuid(CLSID_RackModule), 9));
+    EXPECT_EQ(desk.get(effect), 1);
+    EXPECT_EQ(desk.get(equalizer), 0);
+    EXPECT_EQ(editor->property("channel"), 5);
+}
+
+TEST(HeadAmps, ShowTheirChannelsWhileAUnitIsThere) {
+    RackDesk desk;
+    const auto window = desk.window("rack", 4);
+    const auto units = window->findChildren<QWidget*>("ExternalHARack");
+    ASSERT_EQ(units.size(), 6);
+    const auto* front = units[3]->findChild<QWidget*>("pixmapSwitcherModule");
+    EXPECT_TRUE(front->isHidden());
+    desk.set("kSetupVESKAType/kVESKAType", 3, 1);
+    settle();
+    EXPECT_FALSE(front->isHidden());
+    press(*units[3], "onOffPhantom8");
+    EXPECT_EQ(desk.get("kVESKA/kVESKAPhantom8", 3), 1);
+    EXPECT_EQ(units[3]->findChild<CPopup*>("popupSlot")->labels().split(';').size(), 7);
+}
+
+// The console changes things while windows come and go.
+TEST(RackWindows, OpenFiftyTimesWhileTheConsoleIsAtWork) {
+    RackDesk desk;
+    const std::pair<const char*, int> all[] = {{"geq", 9}, {"varo15geq", 9}, {"rackmodule", 9}, {"rack", 1}};
+    for (int round = 0; round < 50; ++round) {
+        for (const auto& [plugin, entry] : all) {
+            desk.set(mounted, round % 8, round % 4);
+            desk.set(equalizer, 0, round % 17);
+            const auto window = desk.open(*desk.plugins.at(plugin), entry);
+            window->show();
+            desk.set(mounted, (round + 1) % 8, (round + 1) % 3);
+            desk.set(equalizer, 0, (round + 5) % 17);
+            if (round % 2) QCoreApplication::processEvents();
+        }
+    }
+    settle();
+    EXPECT_EQ(desk.get(equalizer), (49 + 5) % 17);
+}
+
+} // namespace
