@@ -129,7 +129,7 @@ class Sessions(stage.Test):
         (self.home / 'damaged.KTD').write_bytes((self.home / 'show.KTD').read_bytes()[:20000])
         editor.press('ctrl+o', window=main)
         self.choose_file(editor, 'Choose a document', self.home / 'damaged.KTD')
-        editor.press('Return', window=editor.window('^TALVO V2 Editor$'))
+        editor.press('Return', window=editor.dialog_of(main))
         editor.press('ctrl+n', window=editor.window('^show'))
         editor.press('ctrl+q', window=editor.window('^Untitled'))
         console.ask('forget')
@@ -161,7 +161,7 @@ class Ending(stage.Test):
         def with_a_question(editor, main):
             console.ask(f'set {EQ_GAIN} 75')
             editor.press('ctrl+q', window=editor.window(r'Untitled 1\*'))
-            until(lambda: editor.xdotool('getactivewindow') not in ([], [main]), what='the question')
+            editor.dialog_of(main)
 
         def with_a_dialog_of_the_editor(editor, main):
             editor.press('alt+h', 'a', window=main)

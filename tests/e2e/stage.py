@@ -100,6 +100,10 @@ class Editor(Process):
         """The id of the window whose title matches, once it is there."""
         return until(lambda: self.xdotool('search', '--onlyvisible', '--name', title), what=f'window "{title}"')[-1]
 
+    def dialog_of(self, main):
+        """The window in front of the main window; a message has no title of its own."""
+        return until(lambda: [w for w in self.xdotool('getactivewindow') if w != main], what='a dialog')[0]
+
     def gone(self, window):
         return window not in self.xdotool('search', '--onlyvisible', '--name', '.')
 
@@ -171,14 +175,14 @@ class Test(unittest.TestCase):
         return editor
 
     def with_trial(self):
-        """Lets this test's editors find the plug-in for tests, but none that opens a window by itself: windows are where
-        the test expects them."""
+        """Lets this test's editors find the plug-in for tests, and of the others only some that open no window by
+        themselves, so that windows are where the test expects them."""
         folder = self.home / 'bin'
         (folder / 'Plugins').mkdir(parents=True)
         for name in ('talvo2', 'libtalvo2_genericeditor.so'):
             shutil.copy(BIN / name, folder)
         for file in [*(BIN / 'Plugins').iterdir(), *(BIN / 'Trial').iterdir()]:
-            if 'master' not in file.name:
+            if any(name in file.name for name in ('trial', 'saveload', 'about', 'selectedChannel')):
                 (folder / 'Plugins' / file.name).symlink_to(file)
         self.program = folder / 'talvo2'
 
