@@ -71,6 +71,12 @@ QByteArray DeskStore::block(int type, int number) const {
     if (!run) return {};
     const auto [kind, part] = kindOfRun(*run);
     if (number < Entries) return asArray(model->library(kind)->GetEntryRecord(number));
+    if (kind == 0) {
+        // The head amps' places are kept in the set-up, and join the mix when it is taken down.
+        for (int unit = 0; unit < (*model)[kVESKASetup].instances(); ++unit)
+            for (int p = 0; p < (*model)[kVESKASetup].parameters(); ++p)
+                model->SetValueOf(kVESKASetup, unit, p, (*model)[kSetupVESKA].GetValue(unit, p), Change::None);
+    }
     const bool shared = kind < 0 && model->collection(-kind - 1)->GetNumRecords() == 1;
     const auto read = [this](int module, int instance, int parameter) {
         return (*model)[module].GetRawValue(instance, parameter);
