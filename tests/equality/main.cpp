@@ -19,6 +19,7 @@ int main(int argc, char** argv) {
     Desk desk;
     desk.goOnline();
     TwoUsers users(desk, seed);
+    int repairs = 0;
     for (int round = 1;; ++round) {
         if (round % 50 == 1) {
             const bool upload = round % 100 == 51;
@@ -30,6 +31,12 @@ int main(int argc, char** argv) {
         users.log.clear();
         round % 2 ? users.workAtTheEditor(40) : users.workAtTheConsole(40);
         desk.quiet();
+        // Where the editor says that it can't know, as with an undo of what was before a synchronisation.
+        if (!(desk.api->MAPI_online() & 4)) {
+            ++repairs;
+            desk.synchronise(false);
+            desk.quiet();
+        }
         const Comparison result = compareMemories(*desk.api, desk.store);
         if (!result.differences.isEmpty()) {
             std::printf("Different after %d rounds, seed %u:\n%s\n\nDone since the last comparison:\n%s\n", round,
@@ -37,8 +44,9 @@ int main(int argc, char** argv) {
             return 1;
         }
         if (time.elapsed() < minutes * 60'000LL) continue;
-        std::printf("The same after %d rounds: %d values and %d records compared each time.\n", round,
-                    result.values, result.records);
+        std::printf("The same after %d rounds: %d values and %d records compared each time. %d times the editor "
+                    "had noticed that it couldn't follow.\n",
+                    round, result.values, result.records, repairs);
         return 0;
     }
 }

@@ -217,45 +217,48 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     constexpr ChangeKinds kinds = Change::FromConsole;
     const auto third = [&] { return reader.word14(); };
     int told = entry, target = 0; // what the windows are told
+    int result = Mem::Done;
     if (command == "LibStr__" || command == "LibRcl__") {
         const auto live = recordOfTarget(kind, second);
         if (!live) return false;
         target = second;
         if (command == "LibStr__")
-            library->Store(live->part, live->channel, entry, kinds);
+            result = library->Store(live->part, live->channel, entry, kinds);
         else
-            library->Recall(live->part, live->channel, entry, kinds);
+            result = library->Recall(live->part, live->channel, entry, kinds);
     } else if (command == "LibClr__") {
         if (kind == kScenes)
-            library->EditClear(entry, true, kinds);
+            result = library->EditClear(entry, true, kinds);
         else
-            library->Clear(entry, kinds);
+            result = library->Clear(entry, kinds);
     } else if (command == "LibAtrbt") {
         const auto value = readEntryValue(operands);
         if (!value) return false;
         const ParamAddress address{std::uint16_t(value->module), std::uint16_t(value->parameter),
                                    std::uint16_t(value->instance)};
-        library->SetEntryParam(entry, address, value->value, kinds, true);
+        result = library->SetEntryParam(entry, address, value->value, kinds, true);
     } else if (kind != kScenes) {
         return false;
     } else if (command == "LibStrUd") {
-        library->StoreUndo(kinds);
+        result = library->StoreUndo(kinds);
         target = second;
     } else if (command == "LibRclUd") {
-        library->RecallUndo(kinds);
+        result = library->RecallUndo(kinds);
     } else if (command == "LibCpy__") {
-        library->EditCopy(entry, kinds);
+        result = library->EditCopy(entry, kinds);
     } else if (command == "LibPst__") {
-        library->EditPaste(told = third(), kinds);
+        result = library->EditPaste(told = third(), kinds);
     } else if (command == "LibCut__") {
-        library->EditCut(entry, false, kinds);
+        result = library->EditCut(entry, false, kinds);
     } else if (command == "LibIns__") {
-        library->EditInsert(told = third(), kinds);
+        result = library->EditInsert(told = third(), kinds);
     } else if (command == "LibEdtUd") {
-        library->EditUndo(kinds);
+        result = library->EditUndo(kinds);
     } else {
         return false;
     }
+    // The console has done it: what can't be done here leaves the two different.
+    if (result != Mem::Done && result != Mem::Unchanged) api.synchronizer().fellOutOfStep();
     api.keepEditedFlagHere();
     api.document().emitLibAttrChanged(kind, told, target);
     api.distributeSoon();

@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/SourceFiles/libraries/library.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
 
@@ -88,6 +89,7 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
     if (outcome.error != S_OK && !stopped && order.handler) order.handler->setStatus(nullptr, outcome.error);
     if (!order.upload && order.withLibraries)
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
+    forgetUndo();
     if (outcome.error != S_OK)
         fellOutOfStep();
     else if (!order.selection && order.withLibraries && mishaps == mishapsBefore)
@@ -96,6 +98,17 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
     api.suspendMeters(false);
     endTurn();
     return outcome;
+}
+
+// What a store or a recall had replaced belongs to another memory now; the console wouldn't bring back the same.
+void Synchronizer::forgetUndo() {
+    const ApiLocker lock(api.mutex());
+    for (int number = 0; number < kLibraryCount; ++number) {
+        CLibraryBase& library = *api.image().library(number);
+        library.DiscardStoreUndo();
+        library.DiscardRecallUndo();
+        library.DiscardEditUndo();
+    }
 }
 
 void Synchronizer::fellOutOfStep() {

@@ -35,6 +35,7 @@ public:
 private:
     bool takeTurn();
     void endTurn();
+    void forgetUndo();
 
     CorvanIMemAPI& api;
     mutable std::mutex slot;
