@@ -18,8 +18,6 @@ enum Id : int {
     LevelTo10 = 13,
     InputPorts = 15,
     Sources = 16,
-    DirectOuts = 17,
-    InsertOuts = 18,
     ChannelNames = 23,
     KeyIns = 25,
     DirectOutPorts = 115,

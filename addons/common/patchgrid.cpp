@@ -5,7 +5,10 @@
 #include "widgets/controls/cursorlabel.h"
 #include "widgets/forms/panel.h"
 
+#include <QCoreApplication>
+#include <QMouseEvent>
 #include <QScrollBar>
+#include <QWheelEvent>
 
 PatchGrid::PatchGrid(QWidget* parent, const QString& name, const QStringList& ports, int rows,
                      const QColor& cursor)
@@ -80,6 +83,15 @@ void PatchGrid::scrollContentsBy(int dx, int dy) {
     QScrollArea::scrollContentsBy(dx, dy);
     columnHeads->move(-horizontalScrollBar()->value(), 0);
     if (rowHeads) rowHeads->move(0, -verticalScrollBar()->value());
+}
+
+// The mouse rests, but over another cell.
+void PatchGrid::wheelEvent(QWheelEvent* event) {
+    QScrollArea::wheelEvent(event);
+    const QPointF at = grid.mapFromGlobal(event->globalPosition());
+    QMouseEvent move(QEvent::MouseMove, at, event->globalPosition(), Qt::NoButton, event->buttons(),
+                     event->modifiers());
+    QCoreApplication::sendEvent(&grid, &move);
 }
 
 #include "moc_patchgrid.cpp"

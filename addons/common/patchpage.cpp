@@ -124,7 +124,7 @@ QWidget* PatchPage::makeFrame(const PatchGridSpec& gridSpec) {
     QStringList ports;
     for (const int port : portsOf(gridSpec)) ports << textOf(*memory(), tableOf(gridSpec), port);
     auto* grid = new PatchGrid(frame, gridSpec.picture + QString(model48 ? "" : "_32"), ports,
-                               int(rows.size()), colour());
+                               int(rows.size()), isInput() ? colour() : colour().darker(150));
     layout->addWidget(grid);
     if (grids.empty()) grid->setRowHeads(makeRowHeads());
     grids.push_back(grid);

@@ -126,6 +126,25 @@ TEST(PatchGrids, surviveTheEndOfTheirWindowUnderAQuestion) {
     EXPECT_EQ(desk.get(omni, 0), 1);
 }
 
+// What the console sent is still on its way to windows that are closed, or built anew for another model.
+TEST(PatchPages, comeAndGoWhileTheConsoleChanges) {
+    for (const char* page : {"inputpatch", "outputpatch", "directoutpatch", "inputinsertpatch",
+                             "outputinsertpatch", "patchlist"}) {
+        PatchDesk desk(QString("talvo2_%1_addon").arg(page).toLatin1());
+        for (int i = 0; i < 4; ++i) {
+            auto window = desk.open(1);
+            window->show();
+            desk.set(in, i, i);
+            desk.set(omni, i, i);
+            desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(i % 2);
+            if (i > 1) QCoreApplication::processEvents();
+            desk.set(omni, i, 0);
+            window.reset();
+            QCoreApplication::processEvents();
+        }
+    }
+}
+
 TEST(InputPatch, setsAllAsOneStep) {
     PatchDesk desk("talvo2_inputpatch_addon");
     const auto window = desk.open(1);
