@@ -19,9 +19,9 @@ QString nameOf(int module, int parameter, int instance) {
         .arg(instance);
 }
 
-// Numbers that stand for a moment, not for a setting.
+// Numbers that stand for a moment, not for a setting, and what each side can take back for itself.
 bool isFleeting(int module, int parameter) {
-    return module == kSetupDateTime || (module == kBackupEffect && parameter == kEffectRecTimer);
+    return module == kSetupDateTime || (module == kBackupLibrary && parameter >= kLibUndoStatus) || (module == kBackupEffect && parameter == kEffectRecTimer);
 }
 
 std::set<ParamAddress> exchanged() {
