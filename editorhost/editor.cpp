@@ -11,6 +11,7 @@
 #include "memapi/imemapi.h"
 #include "memapi/imemapixtnd.h"
 #include "platform/appserver.h"
+#include "platform/preferences.h"
 #include "platform/settings.h"
 #include "utilities/input.h"
 #include "utilities/widgets.h"
@@ -22,10 +23,6 @@
 #include <QCoreApplication>
 #include <QThread>
 #include <QTimer>
-
-namespace {
-constexpr int kDialsTurn = 17; // a preference: dials follow circles, not straight movements
-}
 
 // The editor's faces towards the host.
 struct CompIMPInitialise::Facets {
@@ -120,7 +117,7 @@ void CompIMPInitialise::startSession() {
     }
     openPreferredPorts();
     facets->events.start(*memAPI, ports);
-    CDial::setVerticalMode(preferences->PQ_get(kDialsTurn).toInt() == 0);
+    CDial::setVerticalMode(preferences->PQ_get(preference::DialsTurn).toInt() == 0);
     // The first meter asks by itself; those that are already shown don't.
     if (IMemAPIxtnd* more = memAPI->MAPI_xtnd(nullptr))
         more->MAPI_enableMeters(preferences->PQ_get(22).toInt() != 0);

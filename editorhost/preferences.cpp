@@ -12,9 +12,10 @@ struct Number {
     int id;
     int value;
 };
-constexpr Number numbers[] = {{0, 0},  {1, 1},  {2, 1},  {3, 1},   {4, 1},   {10, 1},
-                              {6, 1},  {7, 0},  {5, 0},  {13, 1},  {14, 1},  {15, 1},
-                              {16, 1}, {17, 0}, {22, 1}, {512, 0}, {513, 0}, {514, 1}};
+constexpr Number numbers[] = {
+    {0, 0},   {1, 1},   {2, 1},  {3, 1},  {4, 1},  {10, 1}, {6, 1},  {7, 0},
+    {5, 0},   {13, 1},  {14, 1}, {15, 1}, {16, 1}, {17, 0}, {22, 1}, {preference::DialsTurn, 0},
+    {512, 0}, {513, 0}, {514, 1}};
 constexpr int texts[] = {11, preference::InputPort, 12, preference::OutputPort};
 
 QVariant defaultOf(int id) {

@@ -2,6 +2,7 @@
 
 #include "host/editor/hostobject.h"
 #include "host/window/look.h"
+#include "platform/preferences.h"
 #include "platform/settings.h"
 
 #include <QAbstractItemView>
@@ -36,7 +37,7 @@ constexpr struct {
     {7, false, "Recalling a library entry"},
     {13, true, "A patch change that replaces another patch"},
     {5, false, "Every patch change"},
-    {17, false, "Dials turn around their centre instead of following straight movements"},
+    {preference::DialsTurn, false, "Dials turn around their centre instead of following straight movements"},
 };
 
 const char* portKey(bool output) { return output ? "host/midiOutput" : "host/midiInput"; }
@@ -64,7 +65,7 @@ SetupDialog::SetupDialog(const HostObject& host, QWidget* parent)
     boxes->addWidget(preferencesBox("Working together", {1, 2, 10, 22}));
     boxes->addWidget(preferencesBox("Ask before", {6, 7, 13, 5}));
     layout->addLayout(boxes);
-    layout->addWidget(preferencesBox("Mouse", {17}));
+    layout->addWidget(preferencesBox("Mouse", {preference::DialsTurn}));
     layout->addWidget(buttons);
     layout->setSizeConstraint(QLayout::SetFixedSize);
 

@@ -25,7 +25,7 @@ public:
         }
         editor->show();
         workspace.setActiveSubWindow(workspace.subWindowList().value(0));
-        *window = editor;
+        if (window) *window = editor;
         return S_OK;
     }
     Result CS_closeEditors(QWidget*) override {
