@@ -2,12 +2,15 @@
 
 #include <QHash>
 #include <QLabel>
+#include <QProgressBar>
 
 namespace forms {
 namespace {
 
 QHash<QString, Maker>& makers() {
-    static QHash<QString, Maker> all{{"QWidget", makerOf<QWidget>()}, {"QLabel", makerOf<QLabel>()}};
+    static QHash<QString, Maker> all{{"QWidget", makerOf<QWidget>()},
+                                     {"QLabel", makerOf<QLabel>()},
+                                     {"QProgressBar", makerOf<QProgressBar>()}};
     return all;
 }
 

@@ -1,0 +1,257 @@
+#include "addons/effect/window.h"
+
+#include "addons/common/librarybutton.h"
+#include "console/link/protocol/framing.h"
+#include "console/SourceFiles/libraries/librarynumbers.h"
+#include "memapi/imemapixtnd.h"
+#include "memapi/nameobserver.h"
+#include "platform/pages.h"
+#include "platform/services.h"
+#include "widgets/controls/dial.h"
+#include "widgets/controls/labeldisplay.h"
+#include "widgets/controls/popup.h"
+#include "widgets/graphs/pixmapmeter.h"
+
+#include <QProgressBar>
+
+#include <map>
+
+using namespace effects;
+
+namespace {
+
+constexpr int followingKind = 9;
+
+// Which page was last chosen for a type in a unit; in all windows, until the program ends.
+std::map<std::pair<int, int>, bool> secondPageChosen;
+bool showsSecondPage(const EffectState& state) {
+    const auto chosen = secondPageChosen.find({state.unit, state.type});
+    return chosen == secondPageChosen.end() || chosen->second;
+}
+
+QString progressStyle() {
+    return QString("QProgressBar { background: %1; border: 1px solid %2; border-radius: 2px; }"
+                   "QProgressBar::chunk { background: %3; }")
+        .arg(theme::well.name(), theme::hairline.name(), theme::mute.name());
+}
+
+} // namespace
+
+EffectEditor::EffectEditor(AddOn& addOn, bool locked)
+    : EditorWindow(addOn, form)
+    , locked(locked)
+    , kind(followingKind) {
+    if (locked) setWindowTitle(tr("%1 [Locked]").arg(windowTitle()));
+    setEnabled(!locked); // until it has a unit
+    joinControls();
+}
+
+// The page must not report its end to a window that is half gone.
+EffectEditor::~EffectEditor() {
+    if (page) page->disconnect(this);
+}
+
+void EffectEditor::joinControls() {
+    for (int number = 1; number <= dialCount; ++number) {
+        auto* dial = ui.get<CDial>("dial_group_%1", number);
+        auto* value = ui.get<CLabelDisplay>("parm_disp_%1", number);
+        connect(dial, &CDial::textualValueChange, value, &CLabelDisplay::setText);
+        connect(dial, &CDial::pixmapValueChange, value, &QLabel::setPixmap);
+    }
+    // The reverb time that the first dial shows depends on the size of the room.
+    auto* first = ui.get<CDial>("dial_group_1");
+    first->setfxValueTransform(true);
+    connect(&roomSize, &CSimpleNotifier::valueChanged, first,
+            [first] { first->process(nullptr, MemOperation::Refresh, 0); });
+    connect(&progress, &CSimpleNotifier::valueChanged, this, &EffectEditor::showProgress);
+    ui.get<QProgressBar>("FrzprogressBar")->setStyleSheet(progressStyle());
+
+    connect(ui.get<CPopup>("effect_type"), &CPopup::rawSelectionChanged, this, &EffectEditor::chooseType);
+    connect(ui.get<COnOffButton>("page_button"), &QAbstractButton::toggled, this, &EffectEditor::choosePage);
+    connect(ui.get<COnOffButton>("tap_tempo"), &QAbstractButton::pressed, this, &EffectEditor::tap);
+    const auto trigger = [this](const char* button, auto signal, Trigger trigger) {
+        connect(ui.get<COnOffButton>(button), signal, this, [=, this] { send(trigger); });
+    };
+    trigger("recButton", &QAbstractButton::pressed, Trigger::Record);
+    trigger("playButton", &QAbstractButton::pressed, Trigger::Play);
+    trigger("playButton", &QAbstractButton::released, Trigger::Stop);
+
+    auto* library = ui.get<COnOffButton>("library_button");
+    new NSLibraryCommon::libHelper(*library, addOn().services(), [] { return NSLibraryCommon::Effects; });
+    library->setEnabled(!locked); // it recalls into the selected unit
+
+    using enum RackPatchBinding::Direction;
+    const auto patch = [this](const char* popup, const char* name, RackPatchBinding::Direction way, int side) {
+        patches.push_back(new RackPatchBinding(*this, *ui.get<CPopup>(popup), *ui.get(name), way,
+                                               RackPatchBinding::Effect, side));
+    };
+    patch("leftInputChMenu", "inputLName", Input, 0);
+    patch("rightInputChMenu", "inputRName", Input, 1);
+    patch("leftOutputChMenu", "outputLName", Output, 0);
+    patch("rightOutputChMenu", "outputRName", Output, 1);
+}
+
+// ---- The unit
+
+void EffectEditor::memoryAttached(IMemAPI& api) {
+    if (locked) return; // until it is told its unit
+    selection.setNamedAddress("00kBackupKeySelect/kKeySelectEff");
+    api.MAPI_bindProxy(&selection, 0);
+    setChannel(std::clamp(selection.getValue(), 0, unitCount - 1));
+    connect(&selection, &CSimpleNotifier::valueChanged, this, &EffectEditor::setChannel);
+}
+
+void EffectEditor::setChannel(int unit) {
+    if (!memory() || unit < 0 || unit >= unitCount) return;
+    if (hasUnit()) {
+        if (unit != channel()) follow(unit);
+        return;
+    }
+    const MemLocker lock(*memory());
+    constexpr int titleLength = 16;
+    auto* title = ui.get<CLabelDisplay>("effect_name_display");
+    connect(new TNameObserver(title, "FEkEffect/kTitle1", titleLength),
+            qOverload<const QString&>(&TNameObserver::nameChange), title,
+            [title](const QString& name) { title->setText(name.trimmed()); });
+    roomSize.setNamedAddress("FEkEffect/kEffectParam6");
+    progress.setNamedAddress("FEkBackupEffect/kEffectRecTimer");
+    setEnabled(true);
+    bind(*memory(), unit);
+    for (RackPatchBinding* patch : patches) patch->attach(*memory());
+    bindRack();
+}
+
+void EffectEditor::entryChosen(int entry) {
+    if (!locked) return;
+    kind = entry;
+    if (!hasUnit()) setChannel(entry - 1 - firstRack);
+    if (hasUnit()) arrange();
+}
+
+Result EffectEditor::getPrivateData(QVariant* data) {
+    if (!data) return E_FAIL;
+    if (locked && hasUnit()) *data = channel();
+    return S_OK;
+}
+
+Result EffectEditor::setPrivateData(const QVariant& data) {
+    if (locked && data.canConvert<int>()) setChannel(data.toInt());
+    return S_OK;
+}
+
+// Patches and the levels at them belong to the rack that holds the unit.
+void EffectEditor::bindRack() {
+    const int rack = channel() + firstRack;
+    for (const char* frame : {"input_Meter", "output_Meter"})
+        boundMemory()->MAPI_bindChannel(ui.get(frame), rack);
+    for (CPixmapMeter* meter : findChildren<CPixmapMeter*>()) boundMemory()->MAPI_bindChannel(meter, rack);
+    for (RackPatchBinding* patch : patches) patch->setRack(rack);
+}
+
+// ---- What it shows
+
+forms::View EffectEditor::look(FollowedValues& values) {
+    IMemAPI& api = *boundMemory();
+    state = readState(api, values, channel());
+    const std::vector<int> patchedNow{channel(),
+                                      values.value("kRackMount/kRackMountType", channel() + firstRack),
+                                      values.value("kBackupKeySelect/kKeySelectGEQ", 0)};
+    if (std::exchange(patchState, patchedNow) != patchedNow) Q_EMIT closePatchConfirmDialog();
+
+    const auto type = parameterNamed(api, "kEffect/kEffectType");
+    PageId associated;
+    const Result found = api.MAPI_getAssociatedEditor(type.element, type.parameter, short(kind - 1),
+                                                      state.program, associated.classId, associated.entry);
+    // Pages of effects that don't work close themselves.
+    const bool works = values.value("kEffect/kEffectUtility", channel());
+    wantedPage = works && succeeded(found) && associated.entry > 0 ? associated : PageId();
+    if (wantedPage.entry && !hasPage()) openPageSoon.request();
+    return derive(state, {hasPage(), showsSecondPage(state)});
+}
+
+void EffectEditor::refresh() {
+    const MemLocker lock(*boundMemory());
+    const bool moved = hasMoved();
+    EditorWindow::refresh();
+    if (moved) bindRack();
+    QString name;
+    IMemAPIxtnd& effects = *boundMemory()->MAPI_xtnd(nullptr);
+    effects.MAPI_rackEffectName(channel(), &name);
+    if (name.trimmed().isEmpty()) effects.MAPI_effectTypeName(&name, state.type);
+    ui.get<CPopup>("effect_type")->setText(' ' + name.trimmed());
+}
+
+// Loads the preset of a type, unless it is loaded already.
+void EffectEditor::chooseType(int program) {
+    if (arranging() || !hasUnit()) return;
+    arrange(); // whatever comes of it, the popup shows what is loaded
+    IMemAPIxtnd& effects = *boundMemory()->MAPI_xtnd(nullptr);
+    const int entry = program + 1;
+    QObject* preset = nullptr;
+    if (effects.MAPI_libraryInfo(kEffectLibrary, entry, &preset, nullptr, false, 0) != S_OK || !preset) return;
+    const MemLocker lock(effects);
+    const auto type = parameterNamed(effects, "kEffect/kEffectType");
+    const int loaded = effects.MAPI_getValue(type.element, type.parameter, short(channel()), 0, nullptr);
+    if (preset->property("lib_type").toInt() != loaded) effects.MAPI_recallEffectLibrary(entry, channel());
+}
+
+// ---- The second page
+
+void EffectEditor::choosePage(bool second) {
+    if (arranging() || !hasUnit()) return;
+    secondPageChosen[{state.unit, state.type}] = second;
+    arrange();
+}
+
+// Not while the window is arranged: opening another one takes its time, and the memory's lock.
+void EffectEditor::openPage() {
+    auto* services = dynamic_cast<IPageServices*>(addOn().services());
+    if (!services || !wantedPage.entry || hasPage()) return;
+    const PageId wanted = wantedPage;
+    QWidget& parent = *ui.get("addonPage");
+    QWidget* opened = nullptr;
+    if (services->CS_openPage(wanted.classId, wanted.entry, &parent, &opened) != S_OK || !opened) return;
+    if (page && page != opened) page->disconnect(this);
+    page = opened;
+    openedPage = wanted;
+    opened->move((parent.width() - opened->width()) / 2, (parent.height() - opened->height()) / 2);
+    {
+        const MemLocker lock(*boundMemory());
+        boundMemory()->MAPI_bindChannel(opened, channel());
+        bindRack();
+    }
+    opened->show();
+    // Pages close themselves when the type changes, and it may have changed back by then.
+    connect(opened, &QObject::destroyed, this, [this] { arrange(); });
+    arrange();
+}
+
+// ---- Tempo and freeze
+
+void EffectEditor::tap() {
+    const qint64 pause = sinceTap.isValid() ? sinceTap.restart() : (sinceTap.start(), 0);
+    const std::optional<int> beats = tempo.tap(pause);
+    if (beats) ui.get<CDial>("tempo_dial")->acceptNum(*beats);
+}
+
+void EffectEditor::send(Trigger trigger) {
+    if (!hasUnit()) return;
+    IMemAPIxtnd& api = *boundMemory()->MAPI_xtnd(nullptr);
+    SysExMessage message;
+    putCommandHeader(message, "ModFxTrg", trigger == Trigger::Record ? "FRZREC__" : "FRZPLAY_",
+                     api.midiCommunicationChannel());
+    message.append(std::uint8_t(channel()));
+    message.append(trigger != Trigger::Stop);
+    message.append(kSysExEnd);
+    api.MAPI_sendMIDI(message.data(), int(message.size()));
+}
+
+void EffectEditor::showProgress(int position) {
+    constexpr int full = 0x1FFFF, doubleRate = 88200;
+    const bool twice = memory()->MAPI_samplingRate(nullptr) >= doubleRate;
+    auto* bar = ui.get<QProgressBar>("FrzprogressBar");
+    bar->setMaximum(twice ? 2 * full + 1 : full);
+    bar->setValue(position);
+}
+
+#include "moc_window.cpp"

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "addons/common/editorwindow.h"
+#include "addons/common/rackpatch.h"
+#include "addons/effect/taptempo.h"
+#include "addons/effect/view.h"
+#include "memapi/simplenotifier.h"
+
+#include <QElapsedTimer>
+#include <QPointer>
+
+// Edits one of the console's effect units. A locked window keeps to the unit that it was given, the other goes
+// where the console's selection goes.
+class EffectEditor : public EditorWindow {
+    Q_OBJECT
+    // How a window that holds this one says which unit it shows.
+    Q_PROPERTY(int channel READ channel WRITE setChannel)
+
+public:
+    EffectEditor(AddOn& addOn, bool locked);
+    ~EffectEditor() override;
+
+    void setChannel(int unit); // others than 0 to 3 are ignored
+
+    void entryChosen(int entry) override;
+    Result getPrivateData(QVariant* data) override;
+    Result setPrivateData(const QVariant& data) override;
+
+Q_SIGNALS:
+    // What a question was about isn't shown any more, or has become something else.
+    void closePatchConfirmDialog();
+
+protected:
+    void memoryAttached(IMemAPI& api) override;
+    forms::View look(FollowedValues& values) override;
+    void refresh() override;
+
+private:
+    enum class Trigger { Record, Play, Stop };
+
+    void joinControls();
+    bool hasUnit() const { return boundMemory() != nullptr; }
+    void bindRack();
+    void chooseType(int program);
+    void choosePage(bool second);
+    void tap();
+    void send(Trigger trigger);
+    void showProgress(int position);
+
+    // The editor that the loaded type has of its own.
+    struct PageId {
+        QUuid classId;
+        int entry = 0;
+        bool operator==(const PageId&) const = default;
+    };
+    void openPage();
+    bool hasPage() const { return page && wantedPage == openedPage; }
+
+    const bool locked;
+    int kind; // the number of its entry, by which pages know whose they are
+    effects::EffectState state;
+    std::vector<int> patchState; // what makes an open question meaningless when it changes
+    std::vector<RackPatchBinding*> patches;
+    CSimpleNotifier selection;
+    CSimpleNotifier roomSize{this}, progress{this}; // bound with the window
+    TapTempo tempo;
+    QElapsedTimer sinceTap;
+
+    PageId wantedPage, openedPage;
+    QPointer<QWidget> page;
+    CoalescedCall openPageSoon{this, [this] { openPage(); }};
+};

@@ -1,0 +1,235 @@
+#include "tests/windows/desk.h"
+
+#include "addons/common/followedvalues.h"
+#include "addons/effect/taptempo.h"
+#include "widgets/controls/dial.h"
+#include "widgets/controls/labeldisplay.h"
+#include "widgets/controls/popup.h"
+
+#include <QDeadlineTimer>
+
+#include <mutex>
+#include <thread>
+
+namespace {
+
+constexpr int following = 9, hall = 46, room = 47, echo = 12; // presets
+
+// Collects what goes to the console, but for questions.
+class Port : public TMIDIProxyInOut {
+public:
+    int read(int length, const void*, bool, bool) override { return length; }
+    bool send(int length, const unsigned char* data) override {
+        const std::lock_guard lock(mutex);
+        constexpr int changeOrCommand = 0x10;
+        if ((data[2] & 0xF0) == changeOrCommand) messages << QByteArray(reinterpret_cast<const char*>(data), length);
+        return true;
+    }
+    QUuid portIdentity(int) override { return {}; }
+    Result setPorts(const QUuid*, int) override { return S_OK; }
+    void setPortFlag(unsigned char) override {}
+    unsigned char portFlag() override { return 0; }
+
+    // All until now: a last one follows them.
+    QByteArrayList sent(IMemAPI& api) {
+        settle();
+        const QByteArray last("\xF0\x7D\x10last\xF7");
+        EXPECT_EQ(api.MAPI_sendMIDI(last.data(), int(last.size())), S_OK);
+        for (const QDeadlineTimer patience(5000); !patience.hasExpired(); std::this_thread::yield()) {
+            const std::lock_guard lock(mutex);
+            if (!messages.isEmpty() && messages.last() == last) {
+                messages.removeLast();
+                return std::exchange(messages, {});
+            }
+        }
+        ADD_FAILURE() << "the port is blocked";
+        return {};
+    }
+
+private:
+    std::mutex mutex;
+    QByteArrayList messages;
+};
+
+class EffectWindow : public ::testing::Test {
+protected:
+    EffectWindow()
+        : addOn(desk.add(TALVO_PLUGINS "/libtalvo2_effect_addon.so")) {
+        desk.add(TALVO_PLUGINS "/libtalvo2_reverb_addon.so");
+    }
+
+    void open(int entry = following) {
+        window = desk.open(addOn, entry);
+        window->show();
+        settle();
+    }
+    template <class Widget = QWidget> Widget& in(const QString& object) {
+        return *window->findChild<Widget*>(object);
+    }
+    int get(const char* parameter, int channel = 0) {
+        const auto at = parameterNamed(desk.memory(), parameter);
+        return desk.memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
+    }
+    // As the console does.
+    void set(const char* parameter, int channel, int value) {
+        const auto at = parameterNamed(desk.memory(), parameter);
+        IMemAPI& api = desk.memory();
+        api.MAPI_xtnd(nullptr)->MAPI_setValueAndNotify(at.element, at.parameter, short(channel), value,
+                                                       api.MAPI_allChangeKinds(nullptr) &
+                                                           ~api.MAPI_consoleChangeKind(nullptr));
+    }
+    void load(int preset, int unit = 0) {
+        desk.memory().MAPI_xtnd(nullptr)->MAPI_recallEffectLibrary(preset, unit);
+        settle();
+    }
+
+    void goOnline() {
+        desk.memory().MAPI_associate(&port, nullptr, 0, &desk);
+        desk.memory().MAPI_setOnline(3);
+        port.sent(desk.memory());
+    }
+    QString page() {
+        const auto pages = in("addonPage").findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+        return in("WSPage2").isHidden() || pages.size() != 1 ? QString() : pages[0]->objectName();
+    }
+
+    Port port;
+    Desk desk;
+    IGenericEditorPluginInterface& addOn;
+    std::unique_ptr<QWidget> window;
+};
+
+TEST_F(EffectWindow, NamesWhatEachTypeOffers) {
+    open();
+    constexpr int presets = 54;
+    for (int preset = 1; preset <= presets; ++preset) {
+        load(preset);
+        SCOPED_TRACE(in<CPopup>("effect_type").text().toStdString());
+        EXPECT_FALSE(in<CPopup>("effect_type").text().trimmed().isEmpty());
+        int dials = 0;
+        for (int number = 1; number <= 32; ++number) {
+            const QString n = QString::number(number);
+            if (in("dial_group_" + n).isHidden()) continue;
+            ++dials;
+            EXPECT_FALSE(in<QLabel>("parm_name_" + n).text().isEmpty()) << number;
+            const auto& value = in<QLabel>("parm_disp_" + n);
+            EXPECT_TRUE(!value.text().isEmpty() || !value.pixmap().isNull()) << number;
+        }
+        EXPECT_GT(dials, 3);
+        writePicture(*window, QString("effect-%1").arg(preset, 2, 10, QChar('0')));
+    }
+}
+
+TEST_F(EffectWindow, ShowsWithoutChanging) {
+    open();
+    goOnline();
+    for (int round = 0; round < 60; ++round) {
+        set("kEffect/kEffectType", 0, round * 7 % 61);
+        set("kBackupKeySelect/kKeySelectEff", 0, round / 5 % 4);
+        if (round % 3) QCoreApplication::processEvents();
+    }
+    EXPECT_EQ(port.sent(desk.memory()), QByteArrayList());
+}
+
+TEST_F(EffectWindow, LoadsTheTypeThatIsChosen) {
+    open();
+    load(1);
+    set("kEffect/kEffectParam2", 0, 33);
+    settle();
+    const int kept = get("kEffect/kEffectParam2");
+    auto& types = in<CPopup>("effect_type");
+    EXPECT_EQ(types.labels().count(';') + 1, 48);
+    types.setSelectionConfirm(0);
+    settle();
+    EXPECT_EQ(get("kEffect/kEffectParam2"), kept) << "it was loaded already";
+    types.setSelectionConfirm(echo - 1);
+    settle();
+    EXPECT_EQ(get("kEffect/kEffectType"), echo - 1);
+    EXPECT_EQ(types.text().trimmed(), "ECHO");
+    EXPECT_FALSE(in("dial_group_tempo").isHidden());
+    set("kBackupKeySelect/kKeySelectEff", 0, 1);
+    settle();
+    EXPECT_EQ(types.labels().count(';') + 1, 46) << "the second unit has less power";
+}
+
+TEST_F(EffectWindow, OpensTheEditorOfTheType) {
+    open();
+    for (int round = 0; round < 3; ++round) {
+        load(hall);
+        EXPECT_EQ(page(), "KESTA HALL");
+        load(room);
+        EXPECT_EQ(page(), "KESTA ROOM");
+        load(echo);
+        EXPECT_EQ(page(), "");
+        EXPECT_FALSE(in("page_button").isEnabled());
+        EXPECT_FALSE(in("WSPage1").isHidden());
+    }
+    load(hall);
+    in<QAbstractButton>("page_button").click();
+    settle();
+    EXPECT_EQ(page(), "");
+    load(room);
+    EXPECT_EQ(page(), "KESTA ROOM");
+    load(hall);
+    EXPECT_EQ(page(), "") << "the choice was for this type";
+    in<QAbstractButton>("page_button").click();
+    settle();
+    EXPECT_EQ(page(), "KESTA HALL");
+    // An effect without the power to work has no editor.
+    set("kEffect/kEffectUtility", 0, 0);
+    settle();
+    EXPECT_EQ(page(), "");
+}
+
+TEST_F(EffectWindow, KnowsItsUnit) {
+    open();
+    set("kBackupKeySelect/kKeySelectEff", 0, 2);
+    settle();
+    EXPECT_EQ(window->property("channel"), 2);
+    const auto follower = std::move(window);
+
+    open(3);
+    EXPECT_EQ(window->windowTitle(), "Effect Editor [Locked]");
+    IEditorExtensions& face = *addOn.editorExtensionsOf(window.get(), nullptr);
+    QVariant saved;
+    face.getPrivateData(&saved);
+    EXPECT_FALSE(saved.isValid()) << "it has none yet";
+    for (const int unit : {3, 4, -1, 65537}) face.setPrivateData(unit);
+    set("kBackupKeySelect/kKeySelectEff", 0, 1);
+    settle();
+    face.getPrivateData(&saved);
+    EXPECT_EQ(saved, 3);
+    EXPECT_EQ(follower->property("channel"), 1);
+}
+
+TEST_F(EffectWindow, TriggersTheFreeze) {
+    open();
+    goOnline();
+    window->setProperty("channel", 2);
+    load(42, 2);
+    port.sent(desk.memory());
+    const auto triggers = [this] {
+        QByteArrayList all = port.sent(desk.memory());
+        all.removeIf([](const QByteArray& message) { return !message.contains("ModFxTrg"); });
+        return all;
+    };
+    const QByteArray head("\xF0\x7D\x10\x3E\x11\x00ModFxTrg", 14);
+    in<QAbstractButton>("recButton").click();
+    EXPECT_EQ(triggers(), QByteArrayList{head + "FRZREC__\x02\x01\xF7"});
+    in<QAbstractButton>("playButton").click();
+    EXPECT_EQ(triggers(), (QByteArrayList{head + "FRZPLAY_\x02\x01\xF7",
+                                          head + "FRZPLAY_\x02" + QByteArray(1, '\0') + '\xF7'}));
+}
+
+TEST(TapTempo, AveragesTheLastPauses) {
+    TapTempo tempo;
+    EXPECT_FALSE(tempo.tap(0));
+    EXPECT_EQ(tempo.tap(500), 120);
+    EXPECT_FALSE(tempo.tap(3000));
+    EXPECT_EQ(tempo.tap(400), 150);
+    tempo.tap(250);
+    tempo.tap(500);
+    EXPECT_EQ(tempo.tap(750), 120);
+}
+
+} // namespace
