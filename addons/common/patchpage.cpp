@@ -68,6 +68,7 @@ void PatchPage::memoryAttached(IMemAPI& api) {
 forms::View PatchPage::look(FollowedValues& values) {
     if (values.isModel48() != model48)
         postToGui(this, [this] {
+            if (model48 == channels::isModel48(*memory())) return;
             model48 = channels::isModel48(*memory());
             build();
         });
@@ -242,8 +243,9 @@ void PatchPage::ask(const PatchGridSpec& gridSpec, CGrid* asking, int number, in
     const auto at = *destination(*memory(), gridSpec.destinations, place);
 
     const QPointer<CGrid> grid(asking);
-    const bool may =
-        NSPatchCommon::mayPatch(*memory(), *this, [&] { return change(gridSpec, row, at, port, source); });
+    using Change = std::optional<NSPatchCommon::PatchChange>;
+    const bool may = NSPatchCommon::mayPatch(
+        *memory(), *this, [&] { return grid ? change(gridSpec, row, at, port, source) : Change(); });
     if (!grid) return;
     grid->setChangeOperationCancelled(!may);
     grid->setFocus();

@@ -136,7 +136,7 @@ QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArray
         else
             ++strange;
     }
-    return strange ? tr("%n line(s) were left out.").replace("%n", QString::number(strange)) : QString();
+    return strange ? tr("%1 lines name no channel and were left out.").arg(strange) : QString();
 }
 
 int valueOf(const Line& line, const QByteArray& code, int highest) {

@@ -108,13 +108,14 @@ void PatchList::exportFiles() {
     exportFolder = to;
     const QString failures = csvfiles::exportTo(*memory(), to, [&](const QString& file) {
         using enum csvfiles::Overwrite;
-        QMessageBox box(QMessageBox::Warning, tr("File already exists"),
-                        tr("The file %1 already exists.\nDo you want to overwrite it?").arg(file),
-                        QMessageBox::Yes | QMessageBox::YesToAll | QMessageBox::No | QMessageBox::Cancel);
-        box.setWindowModality(Qt::ApplicationModal);
-        const int answer = box.exec();
-        return !alive                            ? Cancel
-               : answer == QMessageBox::Yes      ? Yes
+        const QPointer<QMessageBox> box = new QMessageBox(
+            QMessageBox::Warning, tr("File already exists"),
+            tr("The file %1 already exists.\nDo you want to overwrite it?").arg(file),
+            QMessageBox::Yes | QMessageBox::YesToAll | QMessageBox::No | QMessageBox::Cancel, this);
+        const int answer = box->exec();
+        if (!box) return Cancel; // closed with its window
+        delete box;
+        return answer == QMessageBox::Yes        ? Yes
                : answer == QMessageBox::YesToAll ? YesToAll
                : answer == QMessageBox::No       ? No
                                                  : Cancel;
