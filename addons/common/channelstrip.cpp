@@ -44,21 +44,20 @@ void SendStrip::chooseForAll(int source) {
 void SendStrip::refresh() {
     const MemLocker lock(*boundMemory());
     ChannelStrip::refresh();
-    const bool others = wanted != shown;
-    if (others) {
+    if (wanted != shown) {
         const strips::SendSource& source = offered[wanted];
-        sends().setNumChildren(0); // or those that stay would keep their values until they are bound
+        sends().setNumChildren(0); // those that stayed would keep their addresses
         sends().setChildIndexStart(source.first);
         sends().setNumChildren(source.count);
         sends().setNamedAddress(source.address);
         sends().setPixmap(art::pixmap(source.picture));
         boundMemory()->MAPI_bindChannel(&sends(), channel());
         shown = wanted;
+        shownFixed = 0;
     }
-    if (!others && fixedSends == shownFixed) return;
+    const unsigned changed = fixedSends ^ shownFixed;
     for (int send = 0; send < offered[shown].count; ++send)
-        if (const bool fixed = fixedSends >> send & 1; others ? fixed : fixed != bool(shownFixed >> send & 1))
-            sends().setFixed(fixed, send);
+        if (changed >> send & 1) sends().setFixed(fixedSends >> send & 1, send);
     shownFixed = fixedSends;
 }
 

@@ -9,7 +9,18 @@
 #include "widgets/controls/statedisplay.h"
 #include "widgets/graphs/thresholdmeter.h"
 
+#include <QMenu>
+
 namespace {
+
+class DeskWithMenu : public Desk {
+public:
+    Result CS_findHostMenu(const QString& title, QMenu** found) override {
+        *found = title == "Overview" ? &menu : nullptr;
+        return S_OK;
+    }
+    QMenu menu;
+};
 
 class Overviews : public ::testing::Test {
 protected:
@@ -60,7 +71,7 @@ protected:
         settle();
     }
 
-    Desk desk;
+    DeskWithMenu desk;
     IGenericEditorPluginInterface* addOn = nullptr;
     std::unique_ptr<QWidget> window;
 };
@@ -103,15 +114,23 @@ TEST_F(Overviews, InputsShowWhatTheirChannelHas) {
 
 TEST_F(Overviews, TheSmallerConsoleLacksTheLastInputs) {
     open("editor_mainLayer", 3);
+    const QAction* second = desk.menu.addAction("CH17-32");
+    const QAction* third = desk.menu.addAction("CH33-48");
+    addOn->onHostEvent(IGenericEditorPluginInterface::MenusBuilt);
+    EXPECT_TRUE(third->isVisible());
     EXPECT_TRUE(in(33, "fadFader").isEnabled());
     setModel48(false);
+    EXPECT_TRUE(second->isVisible());
+    EXPECT_FALSE(third->isVisible()); // and its shortcut is off
     EXPECT_FALSE(in(33, "fadFader").isEnabled());
     Result result = S_OK;
     EXPECT_EQ(addOn->createEditor(3, &result), nullptr);
     EXPECT_EQ(result, E_FAIL);
     setModel48(true);
     EXPECT_TRUE(in(33, "fadFader").isEnabled());
+    EXPECT_TRUE(third->isVisible());
     EXPECT_TRUE(in<CPopup>(33, "patchinput_popup").labels().contains("IN33"));
+    addOn->onHostEvent(IGenericEditorPluginInterface::PageClosing);
 }
 
 TEST_F(Overviews, StereoInputsMarkSurroundAndFixedMixes) {
