@@ -40,6 +40,7 @@ std::set<ParamAddress> exchanged() {
     std::erase_if(all, [](const ParamAddress& a) {
         return a.module == kBackupLibraryVersion || a.module == kBackupLibraryAttribute ||
                a.module == kBackupLibraryExtra || a.module == kBackupLibraryCheckSum ||
+               a.module == kVESKASetup || // copied from the set-up whenever a scene's record is made
                isFleeting(a.module, a.parameter);
     });
     return all;
