@@ -13,13 +13,11 @@
 
 namespace NSPatchCommon {
 
-namespace {
 QString textOf(IMemAPI& api, int table, int value) {
     QString text;
     api.MAPI_valueText(0, table, &text, nullptr, value, 0, 0, 0);
     return text;
 }
-} // namespace
 
 // ---- The question
 

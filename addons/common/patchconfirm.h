@@ -38,6 +38,8 @@ bool holdsEqualizer(IMemAPI& api, int rack);
 std::optional<int> equalizerFedBy(IMemAPI& api, int source);
 // "INS CH5" as "INS OUT CH5".
 QString withSide(const QString& insert, const char* side);
+// A value of a value table.
+QString textOf(IMemAPI& api, int table, int value);
 // "CH 1", "MIX 1" and so on, behind mono also the monitor's outputs.
 QString channelText(IMemAPI& api, int channel);
 

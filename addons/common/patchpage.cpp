@@ -14,15 +14,9 @@
 #include <QScrollBar>
 
 using namespace patches;
-using Direction = PatchGridSpec::Direction;
+using NSPatchCommon::textOf;
 
 namespace {
-
-QString textOf(IMemAPI& api, int table, int value) {
-    QString text;
-    api.MAPI_valueText(0, table, &text, nullptr, value, 0, 0, 0);
-    return text;
-}
 
 int tableOf(const PatchGridSpec& spec) {
     return spec.direction == PatchGridSpec::ToPorts ? valuetable::OutputPorts : valuetable::InputPorts;
