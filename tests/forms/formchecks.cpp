@@ -11,7 +11,8 @@ namespace {
 
 // A variant: how many channels it covers (but for the first), the channel's code, and perhaps what it names.
 bool isSoundVariant(const QString& variant, bool first) {
-    static const QRegularExpression form("^([0-9A-F]{2})?([0-9A-F]{2})(k\\w+)?(?:/[@#]?(k\\w+))?$");
+    static const QRegularExpression form("^([0-9A-F]{2})?([0-9A-F]{2})(k\\w+)?(?:/(?:[@#]?(k\\w+))?)?$",
+                                         QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch match = form.match(variant);
     if (!match.hasMatch() || match.captured(1).isEmpty() != first) return false;
     const QByteArray module = match.captured(3).toLatin1();

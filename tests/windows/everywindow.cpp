@@ -1,6 +1,8 @@
 #include "tests/forms/formchecks.h"
 #include "tests/windows/desk.h"
 
+#include "addons/common/channels.h"
+#include "addons/common/followedvalues.h"
 #include "widgets/artwork/art.h"
 
 #include <QAbstractScrollArea>
@@ -40,6 +42,38 @@ QStringList badAddressesIn(QWidget& window) {
     return formchecks::badAddresses(rows);
 }
 
+// A console as it stands in a show, for the pictures.
+void useDesk(IMemAPI& memory) {
+    const auto set = [&](const char* parameter, int channel, int value) {
+        const auto at = parameterNamed(memory, parameter);
+        memory.MAPI_setValue(at.element, at.parameter, short(channel), value,
+                             memory.MAPI_allChangeKinds(nullptr), 1);
+    };
+    for (int n = 0; n < 48; ++n) {
+        set("kInputFader/kFader", n, 823 - n * 37 % 500);
+        set("kInputOn/kChannelOn", n, n % 5 != 4);
+        set("kInputEQ/kEQ2G", n, n * 13 % 240 - 120);
+        set("kInputEQ/kEQ3G", n, 90 - n * 29 % 180);
+        set("kInputToMix/kMix1Level", n, 400 + n * 41 % 400);
+        set("kInputToMix/kMix2Level", n, n * 97 % 800);
+        set("kInputMute/kMuteAssign1", n, n % 3 == 0);
+    }
+    for (int n = 0; n < 16; ++n) set("kMixFader/kFader", n, 823 - n * 20);
+}
+
+// A window that shows one channel looks different for each kind of them.
+void takePictures(QWidget& window, const QString& name) {
+    writePicture(window, name);
+    if (qEnvironmentVariable("TALVO_PICTURES").isEmpty() || window.objectName() != "selectedChannel") return;
+    for (const channels::KindInfo& kind : channels::kinds) {
+        window.setProperty("channel", kind.first);
+        settle();
+        writePicture(window, name + "-" + kind.module + QString::number(kind.first));
+    }
+    window.setProperty("channel", 0);
+    settle();
+}
+
 class EveryWindow : public ::testing::TestWithParam<std::string> {};
 
 TEST_P(EveryWindow, IsSound) {
@@ -50,6 +84,7 @@ TEST_P(EveryWindow, IsSound) {
         if (!each.startsWith(parts[0] + ":"))
             desk.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
     IGenericEditorPluginInterface& addOn = desk.add(TALVO_PLUGINS "/lib" + parts[0] + ".so");
+    if (!qEnvironmentVariable("TALVO_PICTURES").isEmpty()) useDesk(desk.memory());
     for (const QString& entry : parts.mid(1)) {
         SCOPED_TRACE(entry.toStdString());
         QStringList faults;
@@ -60,10 +95,11 @@ TEST_P(EveryWindow, IsSound) {
         settle();
         faults << faultsOf(*window);
         EXPECT_TRUE(faults.isEmpty()) << qPrintable(faults.join('\n'));
-        writePicture(*window, parts[0] + "-" + entry);
+        takePictures(*window, parts[0] + "-" + entry);
         // The console may turn out to be the smaller one.
         desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
         settle();
+        writePicture(*window, parts[0] + "-" + entry + "-32");
         desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(true);
     }
     QStringList pictures = art::names();
