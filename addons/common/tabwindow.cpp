@@ -43,8 +43,12 @@ TabWindow::TabWindow(AddOn& addOn, const Tabs& tabs)
     bar->setWidgetStackMarginBottom(6);
     bar->setWidgetStackAnchor(true);
     connect(bar, &CMWTabWidget::tabChanged, this, [this](int page) {
+        const QWidget* const focus = focusWidget();
+        const bool holdsKeys = !focus || pages->isAncestorOf(focus);
         fill(page);
         pages->setCurrentIndex(page);
+        // Or the page's first control would have them.
+        if (QWidget* content = contentOf(page); content && holdsKeys) content->setFocus();
     });
 }
 

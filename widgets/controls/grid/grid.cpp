@@ -87,6 +87,7 @@ void CGrid::index2PixelRect(const QPoint& cell, QRect& rect) const {
 void CGrid::setDisabledRects(const QString& text) {
     static const QRegularExpression form(R"(^\((\d+),(\d+),(\d+),(\d+)\))");
     m_disabledRects = text;
+    if (text.isEmpty()) m_disabled.clear();
     for (QString item : text.split(';')) {
         const QRegularExpressionMatch block = form.match(item.remove(' '));
         if (!block.hasMatch()) continue;

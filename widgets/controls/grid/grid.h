@@ -117,7 +117,8 @@ public Q_SLOTS:
     void setGridWidths(const QString& sizes);
     void setGridHeights(const QString& sizes);
     void setBitOrder(const QString& text);
-    // Blocks of cells that can't be changed: "(column, row, width, height);...". Adds to what was set.
+    // Blocks of cells that can't be changed: "(column, row, width, height);...". Adds to what was set;
+    // an empty text enables all cells.
     void setDisabledRects(const QString& text);
     void setCursorThickness(int pixels);
     void setOrientation(GridOrientation orientation);
