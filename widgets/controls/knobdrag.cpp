@@ -11,7 +11,7 @@ namespace {
 
 using std::numbers::pi;
 
-constexpr double kEnd = 0.75 * pi; // the knob's ends lie this far from twelve o'clock, on either side
+constexpr double kKnobEnd = 0.75 * pi; // the knob's ends lie this far from twelve o'clock, on either side
 
 constexpr double kBlindSpot = 4; // pixels around the centre
 
@@ -56,11 +56,11 @@ double KnobDrag::move(QPointF mouse) {
     const double side = cross(m_centre - pointer, mouse - pointer);
     const double step = angleBetween(m_reference - m_centre, mouse - m_centre);
     if (turn * side < 0) {
-        const QPointF far = pointAt(m_centre, (turn < 0 ? kEnd : -kEnd) + pi, 999.9);
+        const QPointF far = pointAt(m_centre, (turn < 0 ? kKnobEnd : -kKnobEnd) + pi, 999.9);
         m_reference = crossing(m_reference, mouse, m_centre, far).value_or(mouse);
     } else {
         m_reference = mouse;
-        if (step <= kEnd) m_angle = std::clamp(m_angle + (turn < 0 ? step : -step), -kEnd, kEnd);
+        if (step <= kKnobEnd) m_angle = std::clamp(m_angle + (turn < 0 ? step : -step), -kKnobEnd, kKnobEnd);
     }
     return m_angle * 180 / pi;
 }

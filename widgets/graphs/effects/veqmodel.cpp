@@ -31,7 +31,7 @@ const BandParameters& parametersOf(int band) {
 double defaultFrequency(int band) { return 50 << band; }
 
 // Filters at half the sampling rate or above would turn the curve into nonsense.
-constexpr double highest = 0.48;
+constexpr double highestRatio = 0.48;
 
 enum ShelfType { SecondOrderPass, FirstOrderPass, FirstOrderShelf, SecondOrderShelf };
 
@@ -72,7 +72,7 @@ void CVEQModel::SetParameter(int index, float value) {
 }
 
 void CVEQModel::design(int band) {
-    const double frequency = std::min(BandFreq(band), highest * rate), gain = BandGain(band);
+    const double frequency = std::min(BandFreq(band), highestRatio * rate), gain = BandGain(band);
     const int type = int(at(parametersOf(band).type));
     if (band == lowBand) {
         switch (type) {
@@ -102,7 +102,7 @@ void CVEQModel::design(int band) {
 }
 
 double CVEQModel::ResponseDb(double frequency, int band) const {
-    frequency = std::min(frequency, highest * rate);
+    frequency = std::min(frequency, highestRatio * rate);
     const auto excess = [&](int of) { return std::pow(10, std::abs(BandGain(of)) / 20) - 1; };
     if (band == lowBand) return low.ResponseDb(frequency, rate);
     if (band == highBand) return high.ResponseDb(frequency, rate);
