@@ -80,8 +80,9 @@ View GeqWindow::look(FollowedValues& values) {
             const int left = value(QString("kAvailableBands") + side.letter);
             const QString display = QString("available_faders") + side.mark;
             view.texts[display] = QString(" %1 ").arg(left);
-            view.properties[display + ".palette"] =
-                QPalette(left > fewBands ? theme::value : theme::cue, theme::well);
+            QPalette colours(theme::well, theme::well);
+            colours.setColor(QPalette::WindowText, left > fewBands ? theme::value : theme::cue);
+            view.properties[display + ".palette"] = colours;
             bandsLeft = left > 0;
         }
         for (int band = 1; band <= geq::bandCount; ++band, ++fader)

@@ -42,7 +42,7 @@ struct ModulePage {
 const ModulePage pages[] = {
     {"moduleImageBlank", "Blank", "", {}},
     {"moduleImage31GEQ", "31GEQ", "31-BAND GEQ", {{""}}},
-    {"moduleImageVaro15GEQ", "varo15GEQ", "VARO15 GEQ", {{"_a", "A"}, {"_b", "B"}}},
+    {"moduleImageVaro15GEQ", "varo15GEQ", "", {{"_a", "A"}, {"_b", "B"}}},
     {"moduleImageEffect", "effect", "EFFECT", {{"_l", "L"}, {"_r", "R"}}, RackPatchBinding::Effect}};
 
 constexpr const char* directions[] = {"Input", "Output"}; // as RackPatchBinding::Direction
@@ -120,9 +120,9 @@ std::vector<Row> rows() {
              level("meterVaro15GEQOut_b", varo, 273, "ReturnR"),
              key("onOff_effect", effect, {211, 22, 37, 17}, "talvo_rack_btn_bypass_s"),
              display("labelEffectTitle", effect, {83, 17, 121, 12}, {},
-                     {{"alignment", int(Qt::AlignLeft | Qt::AlignVCenter)}}),
+                     {{"greyOnDisable", true}, {"alignment", int(Qt::AlignLeft | Qt::AlignVCenter)}}),
              display("labelEffectType", effect, {83, 32, 121, 12}, {},
-                     {{"alignment", int(Qt::AlignLeft | Qt::AlignVCenter)}}),
+                     {{"greyOnDisable", true}, {"alignment", int(Qt::AlignLeft | Qt::AlignVCenter)}}),
              level("meterEffectIn_l", effect, 254, "SendL"),
              level("meterEffectIn_r", effect, 260, "SendR"),
              level("meterEffectOut_l", effect, 267, "ReturnL"),
@@ -192,8 +192,8 @@ std::vector<Paint> pictures() {
             face.push_back([&page](QPainter& painter, const Plan&) {
                 theme::drawText(painter, {8, 2, 160, 9}, page.title, theme::caption, theme::captionSize,
                                 Qt::AlignLeft);
-                theme::drawText(painter, {250, 49, 16, 9}, "IN", theme::caption, theme::captionSize);
-                theme::drawText(painter, {264, 49, 18, 9}, "OUT", theme::caption, theme::captionSize);
+                theme::drawText(painter, {252, 49, 13, 9}, "IN", theme::caption, theme::scaleSize);
+                theme::drawText(painter, {265, 49, 14, 9}, "OUT", theme::caption, theme::scaleSize);
             });
         }
         all.push_back(
@@ -273,9 +273,7 @@ View Slot::look(FollowedValues& values) {
         if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr)) extended->MAPI_effectTypeName(&name, type);
         view.texts["labelEffectType"] = name.trimmed();
         if (type < effectIconCount) view.words["pixmapSwitcher_effect_image"] = type;
-        for (const char* label : {"labelEffectType", "labelEffectTitle"})
-            view.properties[QString(label) + ".palette"] =
-                QPalette(works ? theme::value : theme::pressedLegend, theme::well);
+        for (const char* label : {"labelEffectType", "labelEffectTitle"}) view.enabled[label] = works;
     }
     return view;
 }
