@@ -1,5 +1,7 @@
 #include "addons/common/rackwindow.h"
 
+#include <QHideEvent>
+
 RackWindow::RackWindow(AddOn& addOn, const forms::Form& form, bool locked)
     : EditorWindow(addOn, form)
     , locked(locked) {
@@ -23,6 +25,11 @@ Result RackWindow::getPrivateData(QVariant* data) {
 Result RackWindow::setPrivateData(const QVariant& data) {
     if (locked && data.canConvert<int>()) setChannel(data.toInt());
     return S_OK;
+}
+
+void RackWindow::hideEvent(QHideEvent* event) {
+    EditorWindow::hideEvent(event);
+    if (!event->spontaneous()) Q_EMIT closePatchConfirmDialog();
 }
 
 #include "moc_rackwindow.cpp"

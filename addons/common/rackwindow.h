@@ -26,5 +26,8 @@ Q_SIGNALS:
     void closePatchConfirmDialog();
 
 protected:
+    // Nobody can answer for a window that is gone.
+    void hideEvent(QHideEvent* event) override;
+
     const bool locked;
 };

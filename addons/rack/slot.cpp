@@ -220,6 +220,8 @@ Slot::Slot(AddOn& addOn, int rack)
             std::vector<CPopup*> popups;
             for (const ModuleSide& side : page.sides) {
                 popups.push_back(ui.get<CPopup>(patchName("popup", page, side, direction)));
+                ui.get(patchName("label", page, side, direction))
+                    ->setAttribute(Qt::WA_TransparentForMouseEvents);
                 patches.push_back(new RackPatchBinding(
                     *this, *popups.back(), *ui.get(patchName("label", page, side, direction)),
                     RackPatchBinding::Direction(direction), page.kind, &side != &page.sides.front()));
@@ -228,6 +230,9 @@ Slot::Slot(AddOn& addOn, int rack)
         }
     }
     follow(rack);
+    // Clicks on what is only shown are meant for the module.
+    for (const char* shown : {"pixmapSwitcher_effect_image", "labelEffectType", "labelEffectTitle"})
+        ui.get(shown)->setAttribute(Qt::WA_TransparentForMouseEvents);
     for (QWidget* module : modules) module->installEventFilter(this);
     for (const auto& [box, popups] : boxes) box->installEventFilter(this);
 }

@@ -50,6 +50,17 @@ TEST(RackModule, ShowsTheEditorOfWhatIsMounted) {
     EXPECT_EQ(desk.pagesOpened, 2) << "each editor is made once";
 }
 
+TEST(RackModule, WithdrawsTheQuestionOfAnEditorThatGoes) {
+    RackDesk desk;
+    desk.set(mounted, 0, 1);
+    desk.set("kGEQ/kGEQGainL1", 0, 50);
+    const auto window = desk.window("rackmodule", 1);
+    whenAsked(*window, [&](QDialog&) { desk.set(mounted, 0, 2); });
+    press(*window, "eqflat");
+    EXPECT_EQ(editorIn(*window), "Varo15GEQ Editor [Locked]0");
+    EXPECT_EQ(desk.get("kGEQ/kGEQFlatL"), 0);
+}
+
 // Whatever the console does, the window only watches.
 TEST(RackModule, SelectsOnTheConsoleOnlyWhatTheUserChose) {
     RackDesk desk;
