@@ -185,6 +185,29 @@ TEST(EffectRules, LargeEffectsTakeTheirNeighboursPower) {
     }
 }
 
+// Without a recall too: a unit that reads as not working closes its windows.
+TEST(EffectRules, UnitsWorkAgainWhenThereIsPower) {
+    Units units;
+    const auto change = [&](int module, int index, int parameter, int value) {
+        units.memory[module].SetValueInternal(index, parameter, value, Change::FromConsole, kFromRule);
+        std::string works;
+        for (int unit = 0; unit < kEffectUnits; ++unit)
+            works += units.memory[kEffect].GetRawValue(unit, kEffectUtility) ? '1' : '0';
+        return works;
+    };
+    constexpr int rack = 4, effect = 3, surroundReverb = 43;
+    EXPECT_EQ(change(kBackupCurrentFs, 0, kCurrentFs, 3), "1010");
+    EXPECT_EQ(units.memory[kBackupLibrary].GetRawValue(0, kLibEditFlag), 0);
+    EXPECT_EQ(change(kBackupCurrentFs, 0, kCurrentFs, 1), "1111");
+    units.load(surroundReverb);
+    updateEffectUnitAvailability(units.memory);
+    EXPECT_EQ(change(kEffect, 0, kEffectType, 1), "1111");
+    units.load(surroundReverb);
+    updateEffectUnitAvailability(units.memory);
+    EXPECT_EQ(change(kRackMount, rack, kRackMountType, 0), "1111");
+    EXPECT_EQ(change(kRackMount, rack, kRackMountType, effect), "1111");
+}
+
 // A damaged scene is written into the memory as it is.
 TEST(Effects, BearAnyStoredValue) {
     Units units;

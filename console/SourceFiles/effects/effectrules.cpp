@@ -100,14 +100,14 @@ void copyTempoBase(CMixerMemory& memory, int unit) {
     keep(kEffectTempoBaseBPM, effect.GetRawValue(unit, kEffectBPM));
 }
 
-void updateEffectUnitAvailability(CMixerMemory& memory) {
+void updateEffectUnitAvailability(CMixerMemory& memory, ChangeKinds kinds) {
     int row = 0;
     for (int i = 0; i < static_cast<int>(std::size(kSingleRate)); ++i)
         if (kSingleRate[i].size[0] == sizeOf(memory, 0) && kSingleRate[i].size[1] == sizeOf(memory, 1))
             row = i;
     const auto& works = hasDoubleRate(memory) ? kDoubleRate[row] : kSingleRate[row].works;
     for (int unit = 0; unit < kEffectUnits; ++unit)
-        memory[kEffect].SetValueInternal(unit, kEffectUtility, works[unit], Change::All, kFromRule);
+        memory[kEffect].SetValueInternal(unit, kEffectUtility, works[unit], kinds, kFromRule);
 }
 
 void startEffectRules(CMixerMemory& memory) {

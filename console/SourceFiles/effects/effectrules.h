@@ -1,5 +1,7 @@
 #pragma once
 
+#include "console/SourceFiles/memorytypes.h"
+
 class CMixerMemory;
 
 // What must hold after effects were written as a whole, not one parameter after the other. Dependent values
@@ -15,5 +17,6 @@ void applyEffectRulesAfterWrite(CMixerMemory&, int unit);
 
 // The values from which a change of tempo scales the times and frequencies.
 void copyTempoBase(CMixerMemory&, int unit);
-// Which units work: large effects, and the double sampling rates, take the power of their neighbours.
-void updateEffectUnitAvailability(CMixerMemory&);
+// Which units work: large effects, and the double sampling rates, take the power of their neighbours. After
+// a change of the sampling rate, of an effect's type or of what is mounted.
+void updateEffectUnitAvailability(CMixerMemory&, ChangeKinds = Change::All);

@@ -84,6 +84,10 @@ bool rules::rackMount(Rule& rule) {
             rule.set({kPatchOutRackSrc, rack, side}, 0);
             clearPatchesFrom(rule, portOf({rack, side}));
         }
+    if (rack >= kFirstEffectRack) {
+        rule.store();
+        updateEffectUnitAvailability(rule.memory, rule.kinds);
+    }
     return true;
 }
 

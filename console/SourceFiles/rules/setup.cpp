@@ -105,6 +105,9 @@ bool rules::samplingRate(Rule& rule) {
     for (int slot = 0; slot < rule.count(kSetupSlotParam); ++slot)
         for (const int p : {kSlotHighFsFormIn, kSlotHighFsFormOut})
             limitToRange(rule, {kSetupSlotParam, slot, p});
+    ClientScope client(rule.memory);
+    client->suppressEditFlag = true; // nobody has edited the scene
+    updateEffectUnitAvailability(rule.memory, rule.kinds);
     return true;
 }
 
@@ -158,6 +161,7 @@ bool rules::effect(Rule& rule) {
     for (int p = 0; p < rule.parameters(kEffect); ++p)
         if (p <= kTitle4 || p == kEffectMix || p > kEffectType) rule.setToDefault({kEffect, unit, p});
     copyTempoBase(rule.memory, unit);
+    updateEffectUnitAvailability(rule.memory, rule.kinds);
     return true;
 }
 
