@@ -262,3 +262,27 @@ TEST_F(Library, WorkOnAStoredSceneLeavesTheLiveOneAlone) {
     EXPECT_EQ(faderOf(5), 55);
     EXPECT_EQ(after, before);
 }
+
+TEST_F(Library, ValuesOfOtherEntriesAreReachedInTheirRecords) {
+    CLibraryBase& equalisers = library(kInputEQLibrary);
+    put(kInputEQ, 3, kEQ1G, -50);
+    put(kInputEQ, 3, kEQ2G, 60);
+    ASSERT_EQ(equalisers.Store(0, 3, 100, Change::All), Mem::Done);
+    std::array<std::byte, 9> words;
+    ASSERT_EQ(equalisers.GetEntryBlock(100, kInputEQ, 0, kEQ1G, kEQ1G, words), Mem::Done);
+    EXPECT_EQ(loadBigEndian<std::int32_t>(words.data()), -50);
+    EXPECT_EQ(equalisers.GetEntryBlock(100, kInputEQ, 0, kEQ1G, kEQ1G, std::span(words).first(4)),
+              Mem::BufferTooSmall);
+    storeBigEndian(words.data(), 70);
+    EXPECT_EQ(equalisers.SetEntryBlock(100, kInputEQ, 0, kEQ1G, kEQ1G, words, Change::All), Mem::Done);
+    EXPECT_EQ(equalisers.GetEntryField(100, {kInputEQ, kEQ1G}), 70);
+
+    std::array<std::byte, 2> value;
+    ASSERT_EQ(equalisers.GetEntryParamArray(100, kInputEQ, kEQ2G, value), Mem::Done);
+    EXPECT_EQ(equalisers.SetEntryParamArray(100, kInputEQ, kEQ1G, value, Change::All), Mem::Done);
+    EXPECT_EQ(equalisers.GetEntryField(100, {kInputEQ, kEQ1G}), 60);
+    EXPECT_EQ(equalisers.SetEntryParamArray(100, kInputEQ, kEQ1G, {}, Change::All), Mem::BufferTooSmall);
+    EXPECT_EQ(equalisers.GetEntryParamArray(100, kMixFader, kFader, value), Mem::OutOfRange);
+    EXPECT_EQ(equalisers.SetEntryParamArray(3, kInputEQ, kEQ1G, value, Change::All), Mem::ReadOnlyPreset);
+    EXPECT_TRUE(equalisers.IsEntryUsed(100, true));
+}

@@ -93,7 +93,7 @@ TEST_F(Collections, RefuseDamagedRecords) {
     refused(data, Mem::OutOfRange);
     refused({good.begin(), good.end() - 4}, Mem::WrongSize);
     refused({}, Mem::WrongSize);
-    EXPECT_EQ(monitor.ReadRecord(0, 0, std::span(data).first(data.size() - 1)), Mem::BufferTooSmall);
+    EXPECT_EQ(monitor.ReadRecord(0, 0, std::span(data).first(data.size() - 1)), Mem::OutOfRange);
     EXPECT_EQ(monitor.ReadRecord(0, 1, data), Mem::OutOfRange);
 }
 

@@ -111,7 +111,7 @@ void CCollectionBase::capture(RecordOperation& request, std::span<std::byte> buf
 
 int CCollectionBase::ReadRecord(int kind, int record, std::span<std::byte> buffer) {
     if (!hasRecord(kind, record)) return Mem::OutOfRange;
-    if (static_cast<int>(buffer.size()) < largestRecord) return Mem::BufferTooSmall;
+    if (static_cast<int>(buffer.size()) < largestRecord) return Mem::OutOfRange;
     MemoryOperation operation(memory);
     RecordOperation request{memory, *this, kind, record, kNoEntry, kind, Change::All};
     capture(request, buffer);

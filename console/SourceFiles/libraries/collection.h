@@ -28,7 +28,7 @@ public:
 
     // -- between memory and record --
     // The live values as a record. The buffer must have room for GetRecordSize(); the rest of it becomes 0.
-    int ReadRecord(int kind, int record, std::span<std::byte> buffer);
+    virtual int ReadRecord(int kind, int record, std::span<std::byte> buffer);
     // Checks a record and writes it to the memory. Nothing changes unless it is valid. Without procedures
     // those that would adapt the record to the memory rest, and libraries write also what recalls leave
     // alone.
@@ -106,9 +106,11 @@ protected:
     std::vector<Layout> layouts;
     bool writing = false;
 
+    // Where a record has a value; null when it has no such field.
+    const RecordValues* find(const ParamAddress&, std::span<const std::byte> record) const;
+
 private:
     const int ownNumber;
     int largestRecord = 0;
-    const RecordValues* find(const ParamAddress&, std::span<const std::byte> record) const;
     bool deliveringFactoryData = false;
 };

@@ -311,8 +311,8 @@ int CLibraryBase::entryToRecall(int channel, int entry) const {
     const int flags = entry & 0xF000, asked = entry & 0xFFF;
     if (entry < 0 || entry > 0xFFFF) return Mem::OutOfRange;
     const bool steps = number() == kSceneLibrary || number() == kEffectLibrary;
+    if (!steps && (flags & ~0x8000)) return Mem::OutOfRange;
     if ((flags & (Next | Previous)) == 0) return asked;
-    if (!steps) return Mem::OutOfRange;
 
     const int last = number() == kSceneLibrary
                          ? noted(kLibLast)
@@ -450,6 +450,11 @@ int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origi
     recallUndo.record.swap(present);
     operation.commit();
     return Mem::Done;
+}
+
+int CLibraryBase::ReadRecord(int kind, int channel, std::span<std::byte> buffer) {
+    if (static_cast<int>(buffer.size()) < GetRecordSize()) return Mem::BufferTooSmall;
+    return CCollectionBase::ReadRecord(kind, channel, buffer);
 }
 
 int CLibraryBase::WriteRecord(int kind, int channel, ChangeKinds kinds, std::span<const std::byte> data,

@@ -93,11 +93,12 @@ public:
                       Origin = kFromRule);
     // The default of the instance when the answer is not Mem::Done.
     int GetEntryParam(int entry, const ParamAddress&, std::int32_t& value);
-    // One parameter of all instances, in the machine's byte order; of scenes only.
+    // One parameter of all instances: of scenes in the machine's byte order, of others as the record has it.
     int SetEntryParamArray(int entry, int module, int parameter, std::span<const std::byte>, ChangeKinds,
                            bool force = false);
     int GetEntryParamArray(int entry, int module, int parameter, std::span<std::byte>);
-    // Parameters first to last of one instance, as CElement::ReadParamBlock has them; of scenes only.
+    // Parameters first to last of one instance: of scenes as CElement::ReadParamBlock has them, of others in
+    // words of 32 bits, most significant byte first, with a 0 behind those that are read.
     int SetEntryBlock(int entry, int module, int instance, int first, int last, std::span<const std::byte>,
                       ChangeKinds, bool force = false, Origin = kFromRule);
     int GetEntryBlock(int entry, int module, int instance, int first, int last, std::span<std::byte>);
@@ -125,6 +126,7 @@ public:
     void ResetEntryMarks();
     void RebuildEntryMarks();
 
+    int ReadRecord(int kind, int channel, std::span<std::byte> buffer) override;
     int WriteRecord(int kind, int channel, ChangeKinds, std::span<const std::byte> data, bool withProcedures,
                     Origin) override;
     // Makes the presets, once all libraries are there. Those of the scenes come last: they hold effects.
@@ -148,6 +150,7 @@ private:
     std::span<const std::byte> slot(int entry) const;
     std::span<const std::byte> preset(int kind, int entry) const;
     int refusal(int entry, bool force) const; // why an entry can't be replaced, or Mem::Done
+    std::span<const std::byte> storedArray(int entry, int module, int parameter) const;
     StoredRecord take(int entry) const;
     void put(int entry, std::span<const std::byte> record, bool isUsed = true) noexcept;
 

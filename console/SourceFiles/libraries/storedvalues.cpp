@@ -10,6 +10,10 @@ bool isSceneValue(const CLibraryBase& library, const CMixerMemory& memory, int m
     return library.number() == kSceneLibrary && module >= 0 && module < kModuleCount &&
            memory[module].area() == StorageArea::Scene;
 }
+ParamAddress addressOf(int module, int parameter, int instance) {
+    return {static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(parameter),
+            static_cast<std::uint16_t>(instance)};
+}
 } // namespace
 
 std::optional<std::int32_t> CLibraryBase::GetEntryField(int entry, const ParamAddress& address) const {
@@ -74,7 +78,8 @@ int CLibraryBase::SetEntryParam(int entry, const ParamAddress& at, std::int32_t 
 }
 
 int CLibraryBase::GetEntryParam(int entry, const ParamAddress& at, std::int32_t& value) {
-    if (at.module >= kModuleCount) return Mem::OutOfRange;
+    if (at.module >= kModuleCount || !memory[at.module].has(at.instance, at.parameter))
+        return Mem::OutOfRange;
     value = memory[at.module].GetInstanceDefault(at.instance, at.parameter);
     if (!isEntry(entry)) return Mem::OutOfRange;
     if (!IsEntryUsed(entry)) return Mem::NotAvailable;
@@ -84,17 +89,40 @@ int CLibraryBase::GetEntryParam(int entry, const ParamAddress& at, std::int32_t&
     return Mem::Done;
 }
 
+// The bytes of one parameter as the record has them.
+std::span<const std::byte> CLibraryBase::storedArray(int entry, int module, int parameter) const {
+    const std::span<const std::byte> record = GetEntryRecord(entry);
+    const RecordValues* const values = find(addressOf(module, parameter, 0), record);
+    return values ? record.subspan(values->offset, storedSize(values->kind, values->count))
+                  : std::span<const std::byte>();
+}
+
 int CLibraryBase::SetEntryParamArray(int entry, int module, int parameter, std::span<const std::byte> values,
                                      ChangeKinds kinds, bool force) {
-    if (!isSceneValue(*this, memory, module)) return Mem::NotAvailable;
-    return ChangeScene(entry, force, kFromRule,
-                       [&] { return memory[module].SetParamArray(parameter, values, kinds); });
+    if (isSceneValue(*this, memory, module))
+        return ChangeScene(entry, force, kFromRule,
+                           [&] { return memory[module].SetParamArray(parameter, values, kinds); });
+    force |= module == kBackupLibraryAttribute;
+    if (const int refused = whyUnchangeable(*this, entry, force)) return refused;
+    const std::span<const std::byte> stored = storedArray(entry, module, parameter);
+    if (stored.empty()) return Mem::OutOfRange;
+    if (values.size() < stored.size()) return Mem::BufferTooSmall;
+    const std::span<std::byte> record = slot(entry);
+    std::copy_n(values.begin(), stored.size(), record.begin() + (stored.data() - record.data()));
+    UpdateEntryChecksum(entry);
+    return Mem::Done;
 }
 
 int CLibraryBase::GetEntryParamArray(int entry, int module, int parameter, std::span<std::byte> values) {
     if (!isEntry(entry)) return Mem::OutOfRange;
     if (!IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (!isSceneValue(*this, memory, module)) return Mem::NotAvailable;
+    if (!isSceneValue(*this, memory, module)) {
+        const std::span<const std::byte> stored = storedArray(entry, module, parameter);
+        if (stored.empty()) return Mem::OutOfRange;
+        if (values.size() < stored.size()) return Mem::BufferTooSmall;
+        std::ranges::copy(stored, values.begin());
+        return Mem::Done;
+    }
     const ClientScope client(memory);
     memory.SelectEntryContext(entry);
     return memory[module].GetParamArray(parameter, values);
@@ -103,13 +131,21 @@ int CLibraryBase::GetEntryParamArray(int entry, int module, int parameter, std::
 int CLibraryBase::SetEntryBlock(int entry, int module, int instance, int first, int last,
                                 std::span<const std::byte> values, ChangeKinds kinds, bool force,
                                 Origin origin) {
-    if (!isSceneValue(*this, memory, module)) return Mem::NotAvailable;
+    if (!isSceneValue(*this, memory, module)) {
+        if (last < first || values.size() < 4 * (static_cast<std::size_t>(last - first) + 1))
+            return Mem::BufferTooSmall;
+        int result = Mem::Done;
+        for (int p = first; p <= last; ++p)
+            result = SetEntryParam(entry, addressOf(module, p, instance),
+                                   loadBigEndian<std::int32_t>(values.data() + 4 * (p - first)), kinds, force,
+                                   origin);
+        return result;
+    }
     const int result = ChangeScene(entry, force, origin, [&] {
         return memory[module].WriteParamBlock(instance, first, last, values, kinds, origin);
     });
     for (int p = first; result == Mem::Done && p <= last; ++p) {
-        const ParamAddress at{static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(p),
-                              static_cast<std::uint16_t>(instance)};
+        const ParamAddress at = addressOf(module, p, instance);
         memory.post(kEntryParameterWritten, kinds,
                     {number(), entry, GetEntryField(entry, at).value_or(0), module, p, instance});
     }
@@ -120,7 +156,18 @@ int CLibraryBase::GetEntryBlock(int entry, int module, int instance, int first, 
                                 std::span<std::byte> values) {
     if (!isEntry(entry)) return Mem::OutOfRange;
     if (!IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (!isSceneValue(*this, memory, module)) return Mem::NotAvailable;
+    if (!isSceneValue(*this, memory, module)) {
+        if (last < first || values.size() <= 4 * (static_cast<std::size_t>(last - first) + 1))
+            return Mem::BufferTooSmall;
+        int result = Mem::Done;
+        for (int p = first; p <= last; ++p) {
+            std::int32_t value;
+            result = GetEntryParam(entry, addressOf(module, p, instance), value);
+            if (result == Mem::Done) storeBigEndian(values.data() + 4 * (p - first), value);
+        }
+        values[4 * (last - first + 1)] = std::byte{0};
+        return result;
+    }
     const ClientScope client(memory);
     memory.SelectEntryContext(entry);
     return memory[module].ReadParamBlock(instance, first, last, values);

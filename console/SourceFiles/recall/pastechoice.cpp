@@ -303,7 +303,8 @@ void PasteChoice::outputSetting(At at, ChannelKind kind) {
 
     if (at.module == modules.busType && value == kFixedLevelBus && both) {
         const Module sends = kind == kMixes ? kInputToMix : kInputToMatrix;
-        for (int i = 0; i < v.count(sends); ++i) write({sends, i, sendParameter(at.index, kSendPos)}, 0);
+        for (int i = 0; i < v.count(sends); ++i)
+            for (const int bus : {at.index, *partner}) write({sends, i, sendParameter(bus, kSendPos)}, 0);
     }
 }
 
