@@ -122,3 +122,20 @@ TEST_F(Collections, AWrongNumberOfInputsIsMended) {
     EXPECT_EQ(library(kSceneLibrary).LoadEntry(4, scene, Change::All, false), Mem::Done);
     EXPECT_EQ(faderOf(4), memory[kInputFader].GetDefaultValue(kFader));
 }
+
+// Who is at work at the console has no say in what the console itself tells.
+TEST_F(Collections, TheSetUpComesWithoutTheRightToChangeIt) {
+    put(kSetupVESKA, 0, kVESKAPort, 1);
+    put(kSetupVESKA, 1, kVESKAPort, 2);
+    const std::vector<std::byte> setup = read(0, 0);
+    put(kSetupVESKA, 0, kVESKAPort, 2);
+    put(kSetupVESKA, 1, kVESKAPort, 1);
+    put(kUK_Mixer_Setup, 0, kCurrentKey, 0);
+    put(kUK_UserLevel, 0, kUserLevel, 2);
+    events.clear();
+    EXPECT_EQ(memory.collection(0)->WriteRecord(0, 0, Change::FromConsole, setup, false, kFromRule),
+              Mem::Done);
+    EXPECT_EQ(get(kSetupVESKA, 0, kVESKAPort), 1);
+    EXPECT_EQ(get(kSetupVESKA, 1, kVESKAPort), 2);
+    EXPECT_FALSE(told(kChangeRefused));
+}

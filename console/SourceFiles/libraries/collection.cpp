@@ -183,6 +183,7 @@ int CCollectionBase::WriteRecord(int kind, int record, ChangeKinds kinds, std::s
     const Raised busy(writing);
     RecordOperation request{memory, *this, kind, record, kNoEntry, kind, kinds};
     request.withProcedures = withProcedures;
+    request.origin = origin;
     request.record = imported;
     const RecordKind& description = kindAt(kind);
     if (const RecordProcedure before = hookAt(RecallProcTable, description.beforeRecall)) before(request);

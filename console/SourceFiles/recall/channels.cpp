@@ -33,10 +33,10 @@ bool isNameOrIcon(int module) {
     return false;
 }
 
-void resetNames(const Values& v, ChannelKind kind, int channel) {
+void resetNames(const RecordOperation& recall, const Values& v, ChannelKind kind) {
     const auto reset = [&](Module module, int parameter) {
-        v.setWithRules({module, channel, parameter}, v.element(module).GetInstanceDefault(channel, parameter),
-                       kFromApi);
+        v.setWithRules({module, recall.channel, parameter},
+                       v.element(module).GetInstanceDefault(recall.channel, parameter), recall.origin);
     };
     for (const int name : {kNameShort1, kNameShort2}) reset(namesOf(kind).name, name);
     reset(namesOf(kind).icon, kIconID);
@@ -56,7 +56,8 @@ void restoreLinks(const RecordOperation& recall, const Values& v, ChannelKind ki
     for (const Module link : linksOf(kind)) {
         const At at{link, recall.channel};
         v.set(at, recall.scratch[place++]);
-        if (const auto incoming = recall.incoming({link, kLink, 0})) v.setWithRules(at, *incoming, kFromApi);
+        if (const auto incoming = recall.incoming({link, kLink, 0}))
+            v.setWithRules(at, *incoming, recall.origin);
     }
 }
 bool isLink(int module, ChannelKind kind) {
@@ -95,7 +96,7 @@ void recall::releaseKeyInCue(const Values& v) {
         if (!v.isOn({kSetupCueKeyIn, input})) continue;
         if (v.get({kInputDynamics1, input, kDynaType}) > lastWithKeyIn)
             v.element(kSetupCueKeyIn)
-                .SetValueInternal(input, kCueOn, 0, v.kinds | Change::Observers | Change::Console, kFromApi);
+                .SetValueInternal(input, kCueOn, 0, v.kinds | Change::Observers | Change::Console, kFromRule);
         return; // there is only one
     }
 }
@@ -128,7 +129,7 @@ void recall::afterStoringInputChannel(RecordOperation& store) {
 void recall::beforeInputChannel(RecordOperation& recall) {
     const Values v(recall.memory, recallKinds(recall.kinds));
     const int input = recall.channel;
-    v.setWithRules({kGroupID_Input, input}, 0, kFromApi);
+    v.setWithRules({kGroupID_Input, input}, 0, recall.origin);
     const At panMode{kInputPan, input, kPanMode}, attGang{kInputAttenuator, input, kAttGang};
     recall.scratch[kOwnPanMode] = v.get(panMode);
     recall.scratch[kOwnAttGang] = v.get(attGang);
@@ -156,17 +157,17 @@ void recall::afterInputChannel(RecordOperation& recall) {
     if (recall.entry == kInitialEntry) {
         constexpr int nominalFaders = 20; // of kSetupPreference
         if (v.isOn({kSetupPreference, nominalFaders}))
-            v.setWithRules({kInputFader, input}, kNominalLevel, kFromApi);
+            v.setWithRules({kInputFader, input}, kNominalLevel, recall.origin);
         for (int mix = 0; mix < v.count(kMixBusType); ++mix)
             if (v.get({kMixBusType, mix}) == kFixedLevelBus)
-                v.setWithRules({kInputToMix, input, sendParameter(mix, kSendOn)}, 0, kFromApi);
-        resetNames(v, kInputs, input);
+                v.setWithRules({kInputToMix, input, sendParameter(mix, kSendOn)}, 0, recall.origin);
+        resetNames(recall, v, kInputs);
     }
     updateVESKAFromPatch(v);
     if (recall.entry != kInitialEntry)
         for (const int p : {kHAPhantom, kHAGain})
             if (const auto stored = recall.incoming({kInputHA, static_cast<std::uint16_t>(p), 0}))
-                v.setWithRules({kBackupInputHA, input, p}, *stored, kFromApi);
+                v.setWithRules({kBackupInputHA, input, p}, *stored, recall.origin);
     releaseKeyInCue(v);
 }
 
@@ -194,7 +195,7 @@ void recall::beforeOutputChannel(RecordOperation& recall) {
 void recall::afterOutputChannel(RecordOperation& recall) {
     const Values v(recall.memory, recallKinds(recall.kinds));
     if (recall.saved) restoreLinks(recall, v, outputOf(recall));
-    if (recall.entry == kInitialEntry) resetNames(v, outputOf(recall), recall.channel);
+    if (recall.entry == kInitialEntry) resetNames(recall, v, outputOf(recall));
 }
 
 void recall::storeVariant(RecordOperation& store) { keepVariant(store); }

@@ -34,10 +34,10 @@ void clearSide(const RecordOperation& recall, const GEQSide& side, const GEQSide
 
 // -- head amps --
 
-void copyTitle(const Values& v, At from, At to) {
+void copyTitle(const Values& v, At from, At to, Origin origin) {
     for (int word = 0; word < 4; ++word)
         v.setWithRules({to.module, to.index, to.parameter + word},
-                       v.get({from.module, from.index, from.parameter + word}), kFromApi);
+                       v.get({from.module, from.index, from.parameter + word}), origin);
 }
 
 void roundGainsUp(const Values& v, int unit) {
@@ -64,7 +64,7 @@ void linkScene(const RecordOperation& recall) {
     const ChangeKinds kinds = recall.memory.rawAccess ? recall.kinds
                               : preview               ? recallKinds(Change::All)
                                                       : Change::All;
-    Values(recall.memory, kinds).setWithRules({kSceneHALink, 0, kLinkNo}, recall.entry + 1, kFromApi);
+    Values(recall.memory, kinds).setWithRules({kSceneHALink, 0, kLinkNo}, recall.entry + 1, recall.origin);
 }
 } // namespace
 
@@ -72,12 +72,13 @@ void linkScene(const RecordOperation& recall) {
 void recall::storeEffect(RecordOperation& store) {
     if (store.entry != kNoEntry)
         copyTitle(Values(store.memory, store.kinds), {kBackupLibraryTitle, kEffectLibrary, kTitle1},
-                  {kEffect, store.channel, kTitle1});
+                  {kEffect, store.channel, kTitle1}, store.origin);
 }
 void recall::afterEffect(RecordOperation& recall) {
     if (!isWholeBlock(recall))
         copyTitle(Values(recall.memory, recallKinds(recall.kinds)),
-                  {kBackupLibraryTitle, kEffectLibrary, kTitle1}, {kEffect, recall.channel, kTitle1});
+                  {kBackupLibraryTitle, kEffectLibrary, kTitle1}, {kEffect, recall.channel, kTitle1},
+                  recall.origin);
 }
 
 void recall::beforeGEQ(RecordOperation& recall) {

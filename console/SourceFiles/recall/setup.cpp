@@ -30,12 +30,13 @@ void recall::beforeSetup(RecordOperation& recall) {
     const Values v(recall.memory, Change::All);
     v.set({kSetupTrackingRecallMaster, 0, kTrackingOffsetLock}, 0);
     for (int unit = 0; unit < v.count(kSetupVESKA); ++unit)
-        v.setWithRules({kSetupVESKA, unit, kVESKAPort}, 0, kFromApi);
+        v.setWithRules({kSetupVESKA, unit, kVESKAPort}, 0, recall.origin);
 }
 
 void recall::afterTimeCode(RecordOperation& recall) {
     const Values v(recall.memory, recallKinds(recall.kinds));
-    for (const int list : {0, 1}) v.setWithRules({kSetupTCEventSetting, list, kTCEventCanUndo}, 0, kFromApi);
+    for (const int list : {0, 1})
+        v.setWithRules({kSetupTCEventSetting, list, kTCEventCanUndo}, 0, recall.origin);
 }
 
 void recall::afterGuestKeys(RecordOperation& recall) {
