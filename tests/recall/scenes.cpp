@@ -136,6 +136,25 @@ TEST_F(SceneRecall, TrackedFadersKeepTheirDistance) {
     EXPECT_EQ(get({kInputFader}), 100);
 }
 
+// The entry that a recall is taken back from has nothing more to say.
+TEST_F(SceneRecall, AnUndoBringsBackWhatWasThere) {
+    constexpr int nominalFaders = 20;
+    put({{kSetupPreference, nominalFaders}, 1});
+    store(5, 500);
+    ASSERT_EQ(recall(0), Mem::Done);
+    EXPECT_EQ(get({kInputFader}), 823);
+    ASSERT_EQ(library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
+    EXPECT_EQ(get({kInputFader}), 500);
+
+    CLibraryBase& headAmps = library(kHeadAmpLibrary);
+    ASSERT_EQ(headAmps.Store(0, 0, 1, Change::All), Mem::Done);
+    ASSERT_EQ(headAmps.Recall(0, 0, 0, Change::All), Mem::Done);
+    ASSERT_EQ(headAmps.Recall(0, 0, 1, Change::All), Mem::Done);
+    EXPECT_EQ(get({kSceneHALink, 0, kLinkNo}), 2);
+    ASSERT_EQ(headAmps.RecallUndo(Change::All), Mem::Done);
+    EXPECT_EQ(get({kSceneHALink, 0, kLinkNo}), 1);
+}
+
 TEST_F(SceneRecall, CuesOfRaisedFadersEnd) {
     store(5, 500);
     put({{kSetupCue, 0, kFaderCueRelease}, 1});

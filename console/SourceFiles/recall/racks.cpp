@@ -59,12 +59,15 @@ void tellMovedUnits(const Values& v, const RecordOperation& recall) {
 
 // Entries 0 and 1 are also those that a scene can be linked to.
 void linkScene(const RecordOperation& recall) {
-    if (recall.entry != 0 && recall.entry != 1) return;
+    const int entry = recall.undo
+                          ? recall.memory[kBackupLibrary].GetRawValue(kHeadAmpLibrary, kLibRecallUndoNum)
+                          : recall.entry;
+    if (entry != 0 && entry != 1) return;
     const bool preview = Values(recall.memory, Change::None).isOn({kBackupKeySelect, 0, kKeySelectPreview});
     const ChangeKinds kinds = recall.memory.rawAccess ? recall.kinds
                               : preview               ? recallKinds(Change::All)
                                                       : Change::All;
-    Values(recall.memory, kinds).setWithRules({kSceneHALink, 0, kLinkNo}, recall.entry + 1, recall.origin);
+    Values(recall.memory, kinds).setWithRules({kSceneHALink, 0, kLinkNo}, entry + 1, recall.origin);
 }
 } // namespace
 

@@ -169,7 +169,7 @@ void recall::beforeScene(RecordOperation& recall) {
 void recall::afterScene(RecordOperation& recall) {
     const Values v(recall.memory, recallKinds(recall.kinds));
     updateAllActiveOnMirrors(v);
-    if (recall.entry == 0) {
+    if (recall.entry == 0 && !recall.undo) {
         resetFadersOfInitialScene(v);
         copyModule(v, kSetupVESKA, kVESKASetup);
     }
