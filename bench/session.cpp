@@ -11,11 +11,7 @@ namespace {
 class Session {
 public:
     Session() {
-        CLibraryBase& scenes = *api->image().library(0);
-        for (int entry = 1; entry <= scenes.GetMaxNumber(); ++entry) {
-            api->MAPI_setValue(kInputFader, kFader, short(entry % 48), entry, Change::All, 0);
-            scenes.Store(0, 0, entry, Change::All);
-        }
+        storeScenes();
         document().DSL_setDocumentName(folder.filePath("show.KTD"));
         document().DSL_save(nullptr, 0);
     }
@@ -23,6 +19,15 @@ public:
     CorvanIMemAPIQObject& document() { return api->document(); }
 
 private:
+    void storeScenes() {
+        const MemLocker lock(*api);
+        CLibraryBase& scenes = *api->image().library(0);
+        for (int entry = 1; entry <= scenes.GetMaxNumber(); ++entry) {
+            api->MAPI_setValue(kInputFader, kFader, short(entry % 48), entry, Change::All, 0);
+            scenes.Store(0, 0, entry, Change::All);
+        }
+    }
+
     QTemporaryDir folder;
     CorvanIMemAPI* const api = new CorvanIMemAPI;
 };
