@@ -46,16 +46,17 @@ std::vector<Row> patchRows(const Panel& panel, const Side& side, const char* dir
               {"font", theme::font()},
               {"textColor", theme::value},
               {"backgroundColor", theme::keyFoot}}};
+    Row level =
+        meter(joinedName(direction, side, "Meter"), frame, {69 + 15 * side.place, 38, 6, 103},
+              QString(panel.pictures) + "_lmt_on", QString(panel.pictures) + "_lmt_off",
+              CMeter::eMtr_Normal_Eff, QString("FEkMeterRack/kMeterRack%1%2").arg(meterEnd, side.letter));
+    level.properties.push_back({"peakHoldEnabled", false});
     return {popup(joinedName(direction, side, "Menu"), frame, {6, 69 + down, 55, 11},
                   {{"columnsCount", 8},
                    {"labelSize", QSize(55, 11)},
                    {"enableFocusRect", true},
                    {"alignment", int(Qt::AlignLeft | Qt::AlignVCenter)}}),
-            name,
-            meter(joinedName(direction, side, "Meter"), frame, {69 + 15 * side.place, 38, 6, 103},
-                  QString(panel.pictures) + "_lmt_on", QString(panel.pictures) + "_lmt_off",
-                  CMeter::eMtr_Normal_Eff,
-                  QString("FEkMeterRack/kMeterRack%1%2").arg(meterEnd, side.letter))};
+            name, level};
 }
 
 std::vector<Row> sideRows(const Panel& panel, const Side& side) {
@@ -69,15 +70,14 @@ std::vector<Row> sideRows(const Panel& panel, const Side& side) {
     for (int band = 0; band < bandCount; ++band) {
         const QString number = QString("_%1").arg(band + 1), value = named("value") + number;
         const bool odd = band % 2;
-        rows.push_back(shownBy(
-            value,
-            {named("gain") + number,
-             "CFader",
-             faders,
-             firstFader.translated(pitch * band, 0),
-             {{"thumbImage", picture("_fdr_geq")}},
-             {{"flipValues", true}, {"tableId", gainTexts}, {"focusPolicy", Qt::StrongFocus}},
-             QString("FEkGEQ/kGEQGain%1%2").arg(side.letter).arg(band + 1)}));
+        rows.push_back(
+            shownBy(value, {named("gain") + number,
+                            "CFader",
+                            faders,
+                            firstFader.translated(pitch * band, 0),
+                            {{"thumbImage", picture("_fdr_geq")}},
+                            {{"flipValues", true}, {"tableId", gainTexts}, {"focusPolicy", Qt::StrongFocus}},
+                            QString("FEkGEQ/kGEQGain%1%2").arg(side.letter).arg(band + 1)}));
         rows.push_back(display(value, frame, {15 + pitch * band, odd ? 130 : 114, 33, 11}, {},
                                {{"editable", true}, {"alignment", int(Qt::AlignCenter)}}));
     }

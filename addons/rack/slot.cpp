@@ -84,8 +84,10 @@ std::vector<Row> patchRows(const ModulePage& page, int direction) {
 }
 
 Row level(const char* object, const char* parent, int left, const char* parameter) {
-    return meter(object, parent, {left, 17, 4, 31}, "talvo_rack_lmt_on", "talvo_rack_lmt_off",
-                 CMeter::eMtr_Layer, QString("FEkMeterRack/kMeterRack") + parameter);
+    Row row = meter(object, parent, {left, 17, 4, 31}, "talvo_rack_lmt_on", "talvo_rack_lmt_off",
+                    CMeter::eMtr_Layer, QString("FEkMeterRack/kMeterRack") + parameter);
+    row.properties.push_back({"peakHoldEnabled", false});
+    return row;
 }
 
 std::vector<Row> rows() {

@@ -14,7 +14,7 @@
 class RackDesk : public Desk {
 public:
     RackDesk() {
-        for (const char* name : {"geq", "varo15geq", "rack", "rackmodule"})
+        for (const char* name : {"geq", "varo15geq", "rack", "rackmodule", "effect", "reverb"})
             plugins[name] = &add(QString(TALVO_PLUGINS "/libtalvo2_%1_addon.so").arg(name));
     }
 

@@ -47,7 +47,7 @@ TEST(RackModule, ShowsTheEditorOfWhatIsMounted) {
     desk.set(equalizer, 0, 3);
     settle();
     EXPECT_EQ(editorIn(*window), "GEQ Editor1");
-    EXPECT_EQ(desk.pagesOpened, 2) << "each editor is made once";
+    EXPECT_EQ(desk.pagesOpened, 3) << "each editor is made once";
 }
 
 TEST(RackModule, WithdrawsTheQuestionOfAnEditorThatGoes) {
@@ -84,6 +84,30 @@ TEST(RackModule, SelectsOnTheConsoleOnlyWhatTheUserChose) {
     EXPECT_EQ(desk.get(equalizer), 0);
     EXPECT_EQ(desk.get(effect), 2);
     EXPECT_EQ(window->property("channel"), 6);
+}
+
+// An effect's type comes with its preset, so a window that took what it shows for a choice would lose the
+// user's own values.
+TEST(RackModule, LeavesEffectsAloneWhenTheirTypesChangeBeneathIt) {
+    RackDesk desk;
+    const auto window = desk.window("rackmodule", 9);
+    desk.set(equalizer, 0, 0);
+    for (int round = 0; round < 60; ++round) {
+        const int unit = round % 4;
+        desk.set(effect, 0, unit);
+        desk.set(mounted, 4 + unit, round % 5 ? 3 : 1);
+        desk.set("kEffect/kEffectType", unit, round % 30);
+        if (round % 3) settle();
+        desk.set(mounted, 4 + unit, 3);
+        desk.set("kEffect/kEffectType", unit, (round + 7) % 30);
+        desk.set("kEffect/kEffectMix", unit, round);
+        const int type = desk.get("kEffect/kEffectType", unit); // not every unit takes every type
+        settle();
+        ASSERT_EQ(desk.get("kEffect/kEffectType", unit), type);
+        ASSERT_EQ(desk.get("kEffect/kEffectMix", unit), round);
+        ASSERT_EQ(desk.get(effect), unit);
+    }
+    EXPECT_FALSE(editorIn(*window).isEmpty());
 }
 
 TEST(RackSlots, ShowWhatIsMountedWithoutChangingIt) {
