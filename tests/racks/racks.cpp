@@ -170,7 +170,8 @@ TEST(HeadAmps, ShowTheirChannelsWhileAUnitIsThere) {
 // The console changes things while windows come and go.
 TEST(RackWindows, OpenFiftyTimesWhileTheConsoleIsAtWork) {
     RackDesk desk;
-    const std::pair<const char*, int> all[] = {{"geq", 9}, {"varo15geq", 9}, {"rackmodule", 9}, {"rack", 1}};
+    const std::pair<const char*, int> all[] = {
+        {"geq", 9}, {"varo15geq", 9}, {"rackmodule", 9}, {"rack", 1}, {"rack", 4}};
     for (int round = 0; round < 50; ++round) {
         for (const auto& [plugin, entry] : all) {
             desk.set(mounted, round % 8, round % 4);
