@@ -22,7 +22,11 @@ std::vector<Row> connections(const QString& frameName, const QRect& at, const QS
     const auto side = [&](const QString& letter, const QString& word, int left) {
         const Settings choices{{"columnsCount", 8}, {"labelSize", QSize(55, 11)}, {"enableFocusRect", true}};
         rows.push_back(popup(word + direction + "ChMenu", frameName, {left, 17, 59, 15}, choices));
-        rows.push_back({kind + letter + "Name", "CNameEditor", frameName, {left, 35, 59, 14}, {},
+        rows.push_back({kind + letter + "Name",
+                        "CNameEditor",
+                        frameName,
+                        {left, 35, 59, 14},
+                        {},
                         {{"frame", false},
                          {"alignment", int(Qt::AlignCenter)},
                          {"maxLength", 8},
@@ -32,10 +36,10 @@ std::vector<Row> connections(const QString& frameName, const QRect& at, const QS
                          {"textColor", theme::value},
                          // Effects mostly lie between a bus and an input.
                          {"backgroundColor", kind == "input" ? theme::outputName : theme::inputName}}});
-        rows.push_back(meter(kind + letter + "Meter", frameName, {left + 22, 56, 14, 103}, meterOn, meterOff,
-                             CMeter::eMtr_Normal_Eff,
-                             QString("FEkMeterRack/kMeterRack%1%2")
-                                 .arg(kind == "input" ? "Send" : "Return", letter)));
+        rows.push_back(
+            meter(kind + letter + "Meter", frameName, {left + 22, 56, 14, 103}, meterOn, meterOff,
+                  CMeter::eMtr_Normal_Eff,
+                  QString("FEkMeterRack/kMeterRack%1%2").arg(kind == "input" ? "Send" : "Return", letter)));
     };
     side("L", "left", 5);
     side("R", "right", 68);
@@ -53,10 +57,8 @@ Row bigKey(const char* object, const QRect& at, const QString& address = {}, con
 }
 
 std::vector<Row> unitRows() {
-    const Settings types{{"columnsCount", 5},
-                         {"labelSize", QSize(93, 11)},
-                         {"tableId", 260},
-                         {"enableFocusRect", true}};
+    const Settings types{
+        {"columnsCount", 5}, {"labelSize", QSize(93, 11)}, {"tableId", 260}, {"enableFocusRect", true}};
     return joined({
         {
             frame("effect_main", "", {0, 0, 835, 467}, "talvo_efct_bak_effect"),
@@ -72,15 +74,13 @@ std::vector<Row> unitRows() {
         connections("output_Meter", {148, 104, 132, 168}, "output", "Output"),
         {
             frame("dial_group_tempo", "effect_main", {10, 284, 132, 88}, "talvo_efct_bak_tempo"),
-            shownBy("parm_disp_tempo",
-                    backwards(dial("tempo_dial", "dial_group_tempo", {18, 20, 31, 31},
-                                   "talvo_efct_knob_r_61", 0, "FEkEffect/kEffectBPM"))),
+            shownBy("parm_disp_tempo", backwards(dial("tempo_dial", "dial_group_tempo", {18, 20, 31, 31},
+                                                      "talvo_efct_knob_r_61", 0, "FEkEffect/kEffectBPM"))),
             display("parm_disp_tempo", "dial_group_tempo", {7, 60, 54, 13}, {}, {{"editable", true}}),
             key("tap_tempo", "dial_group_tempo", {70, 20, 54, 26}, "talvo_efct_btn_tap", {}, pushes),
             key("midi_clk", "dial_group_tempo", {70, 56, 54, 17}, "talvo_efct_btn_midiclk",
                 "FEkBackupEffect/kEffectMidiClkFlag"),
-            frame("dial_group_mix_balance", "effect_main", {148, 284, 132, 88},
-                  "talvo_efct_bak_mix_balance"),
+            frame("dial_group_mix_balance", "effect_main", {148, 284, 132, 88}, "talvo_efct_bak_mix_balance"),
             shownBy("parm_disp_balance",
                     backwards(dial("dial_group_balance", "dial_group_mix_balance", {50, 20, 31, 31},
                                    "talvo_efct_knob_r_61", 0, "FEkEffect/kEffectMix"))),
@@ -93,7 +93,8 @@ std::vector<Row> unitRows() {
 }
 
 Row freezeKey(const char* object, int left, const char* picture, const char* address) {
-    return key(object, "dial_group_plyRec", {left, 24, 76, 26}, picture, address, {{"hasDisableImage", true}});
+    return key(object, "dial_group_plyRec", {left, 24, 76, 26}, picture, address,
+               {{"hasDisableImage", true}});
 }
 
 Row soloKey(const char* object, int top, int parameter) {
@@ -116,7 +117,11 @@ std::vector<Row> pageRows() {
         frame("dial_group_plyRec", "genericPage", {135, 8, 395, 108}, "talvo_efct_bak_play"),
         freezeKey("recButton", 12, "talvo_efct_btn_rec", "FEkBackupEffect/kEffectRecFlag"),
         freezeKey("playButton", 96, "talvo_efct_btn_play", "FEkBackupEffect/kEffectPlayFlag"),
-        {"FrzprogressBar", "QProgressBar", "dial_group_plyRec", {12, 66, 371, 14}, {},
+        {"FrzprogressBar",
+         "QProgressBar",
+         "dial_group_plyRec",
+         {12, 66, 371, 14},
+         {},
          {{"textVisible", false}}},
         frame("dial_group_solo", "genericPage", {135, 8, 100, 108}, "talvo_efct_bak_solo"),
         soloKey("high", 24, 32),

@@ -81,7 +81,8 @@ void EffectEditor::joinControls() {
     library->setEnabled(!locked); // it recalls into the selected unit
 
     using enum RackPatchBinding::Direction;
-    const auto patch = [this](const char* popup, const char* name, RackPatchBinding::Direction way, int side) {
+    const auto patch = [this](const char* popup, const char* name, RackPatchBinding::Direction way,
+                              int side) {
         patches.push_back(new RackPatchBinding(*this, *ui.get<CPopup>(popup), *ui.get(name), way,
                                                RackPatchBinding::Effect, side));
     };
@@ -153,9 +154,9 @@ void EffectEditor::bindRack() {
 forms::View EffectEditor::look(FollowedValues& values) {
     IMemAPI& api = *boundMemory();
     state = readState(api, values, channel());
-    const std::vector<int> patchedNow{channel(),
-                                      values.value("kRackMount/kRackMountType", channel() + firstRack),
-                                      values.value("kBackupKeySelect/kKeySelectGEQ", 0)};
+    const std::vector<int> patchedNow{
+        channel(), values.value("kRackMount/kRackMountType", channel() + firstRack),
+        locked ? 0 : values.value("kBackupKeySelect/kKeySelectGEQ", 0)}; // the user has gone elsewhere
     if (std::exchange(patchState, patchedNow) != patchedNow) Q_EMIT closePatchConfirmDialog();
 
     const auto type = parameterNamed(api, "kEffect/kEffectType");
@@ -188,7 +189,8 @@ void EffectEditor::chooseType(int program) {
     IMemAPIxtnd& effects = *boundMemory()->MAPI_xtnd(nullptr);
     const int entry = program + 1;
     QObject* preset = nullptr;
-    if (effects.MAPI_libraryInfo(kEffectLibrary, entry, &preset, nullptr, false, 0) != S_OK || !preset) return;
+    if (effects.MAPI_libraryInfo(kEffectLibrary, entry, &preset, nullptr, false, 0) != S_OK || !preset)
+        return;
     const MemLocker lock(effects);
     const auto type = parameterNamed(effects, "kEffect/kEffectType");
     const int loaded = effects.MAPI_getValue(type.element, type.parameter, short(channel()), 0, nullptr);

@@ -9,8 +9,8 @@
 #include <QElapsedTimer>
 #include <QPointer>
 
-// Edits one of the console's effect units. A locked window keeps to the unit that it was given, the other goes
-// where the console's selection goes.
+// Edits one of the console's effect units. A locked window keeps to the unit that it was given, the other
+// goes where the console's selection goes.
 class EffectEditor : public EditorWindow {
     Q_OBJECT
     // How a window that holds this one says which unit it shows.

@@ -24,11 +24,16 @@ struct Value {
 };
 constexpr int left = 100, right = 237;
 constexpr Value values[] = {
-    {"ReverbTime", "REVERB TIME", {left, 7}, 1}, {"InitialDelay", "INITIAL DELAY", {left, 22}, 2},
-    {"Decay", "DECAY", {left, 37}, 7},           {"RoomSize", "ROOM SIZE", {left, 52}, 6},
-    {"Diffusion", "DIFFUSION", {left, 67}, 5},   {"HPF", "HPF", {right, 7}, 9},
-    {"LPF", "LPF", {right, 22}, 10},             {"HiRatio", "HI RATIO", {right, 37}, 3},
-    {"LowRatio", "LOW RATIO", {right, 52}, 4},   {"LowFreq", "LOW FREQ", {right, 67}, 8},
+    {"ReverbTime", "REVERB TIME", {left, 7}, 1},
+    {"InitialDelay", "INITIAL DELAY", {left, 22}, 2},
+    {"Decay", "DECAY", {left, 37}, 7},
+    {"RoomSize", "ROOM SIZE", {left, 52}, 6},
+    {"Diffusion", "DIFFUSION", {left, 67}, 5},
+    {"HPF", "HPF", {right, 7}, 9},
+    {"LPF", "LPF", {right, 22}, 10},
+    {"HiRatio", "HI RATIO", {right, 37}, 3},
+    {"LowRatio", "LOW RATIO", {right, 52}, 4},
+    {"LowFreq", "LOW FREQ", {right, 67}, 8},
 };
 
 std::vector<Row> rowsOf(const ReverbPage& page) {
@@ -46,20 +51,40 @@ std::vector<Row> rowsOf(const ReverbPage& page) {
     };
     std::vector<Row> rows{
         frame(name("BG"), "", {0, 0, 530, 450}, picture("ReverbBack_%1")),
-        {name("ReverbGraph"), "CReverbGraph", name("BG"), {13, 30, 504, 372}, {}, {{"reverbType", page.type}},
+        {name("ReverbGraph"),
+         "CReverbGraph",
+         name("BG"),
+         {13, 30, 504, 372},
+         {},
+         {{"reverbType", page.type}},
          "FEkEffect/"},
         frame(name("ZoomCtrlGroup"), name("BG"), {434, 373, 84, 29}),
         key(name("AutoZoomButton"), name("ZoomCtrlGroup"), {0, 0, 84, 14}, "talvo_revb_az"),
-        {name("ZoomPDMenu"), "CPullDownMenu", name("ZoomCtrlGroup"), {0, 14, 50, 15},
-         {{"combinedImage", "talvo_revb_ZoomText"}}, {{"menuItemList", spans}, {"enableFocusRect", true}}},
+        {name("ZoomPDMenu"),
+         "CPullDownMenu",
+         name("ZoomCtrlGroup"),
+         {0, 14, 50, 15},
+         {{"combinedImage", "talvo_revb_ZoomText"}},
+         {{"menuItemList", spans}, {"enableFocusRect", true}}},
         key(name("IncZoomTgl"), name("ZoomCtrlGroup"), {50, 14, 17, 15}, "talvo_revb_ZoomMinus", {}, pushes),
         key(page.decrease, name("ZoomCtrlGroup"), {67, 14, 17, 15}, "talvo_revb_ZoomPlus", {}, pushes),
-        {name("AnimMenu"), "CAnimMenu", name("BG"), {215, 23, 298, 92},
+        {name("AnimMenu"),
+         "CAnimMenu",
+         name("BG"),
+         {215, 23, 298, 92},
          {{"closeImage", "talvo_revb_ParamsClose"}, {"moveImage", picture("ReverbParamsMove%1")}}},
-        {name("OpenCloseLabel"), "CPixmapSwitcher", name("BG"), {215, 2, 296, 23},
+        {name("OpenCloseLabel"),
+         "CPixmapSwitcher",
+         name("BG"),
+         {215, 2, 296, 23},
          {{"combinedImage", "talvo_revb_OpenLabel"}}},
         key(name("AnimDial"), name("BG"), {513, 2, 15, 23}, "talvo_revb_Drawer", {}, pushes),
-        {name("MixFader"), "CFader", name("BG"), {351, 425, 140, 20}, {}, {{"orientation", Qt::Horizontal}},
+        {name("MixFader"),
+         "CFader",
+         name("BG"),
+         {351, 425, 140, 20},
+         {},
+         {{"orientation", Qt::Horizontal}},
          "FEkEffect/kEffectMix"},
         returns("R", 435),
         returns("L", 430),
@@ -87,8 +112,8 @@ void shownSpan(QPainter& painter, const art::Cell& cell) {
     art::drawWell(painter, cell.box);
     constexpr qreal mark = 7;
     art::drawChoiceMark(painter, {cell.box.right() - mark, 0, mark, cell.box.height()}, theme::value);
-    theme::drawText(painter, cell.box.adjusted(0, 0, -mark, 0), QString(spans).section(';', cell.row, cell.row),
-                    theme::value);
+    theme::drawText(painter, cell.box.adjusted(0, 0, -mark, 0),
+                    QString(spans).section(';', cell.row, cell.row), theme::value);
 }
 
 void returnLevel(QPainter& painter, const art::Cell& cell) {
@@ -107,7 +132,8 @@ void returnLevel(QPainter& painter, const art::Cell& cell) {
 void drawerLabel(QPainter& painter, const art::Cell& cell) {
     const bool open = cell.row == 1;
     theme::drawText(painter, cell.box.adjusted(0, 0, -6, 0), open ? "PARAMETERS" : "SHOW PARAMETERS",
-                    open ? theme::value : theme::legend, theme::legendSize, Qt::AlignRight | Qt::AlignVCenter);
+                    open ? theme::value : theme::legend, theme::legendSize,
+                    Qt::AlignRight | Qt::AlignVCenter);
 }
 
 std::vector<Paint> picturesOf(const ReverbPage& page) {
@@ -122,8 +148,8 @@ std::vector<Paint> picturesOf(const ReverbPage& page) {
     return {
         {picture("ReverbBack_%1"),
          panelGround(rows, name("BG"),
-                     {plate({}), heading(page.effect, {13, 8, 190, 11}), near(meter + "_L", {-64, 0, 60, 10}, "RETURN L/R"),
-                      leftOf(name("MixFader"), "MIX")})},
+                     {plate({}), heading(page.effect, {13, 8, 190, 11}),
+                      near(meter + "_L", {-64, 0, 60, 10}, "RETURN L/R"), leftOf(name("MixFader"), "MIX")})},
         {picture("Reverb%1ParamsOpen"), parameters},
         {picture("ReverbParamsMove%1"), parameters},
         {"talvo_revb_ParamsClose", [](QPainter&, const art::Cell&) {}},
@@ -143,13 +169,34 @@ template <int page> std::vector<Paint> pictures() { return picturesOf(reverbPage
 } // namespace
 
 const ReverbPage reverbPages[] = {
-    {"KESTA HALL", "KESTA Hall", "largeHall", "Hall", "KestaHallMeter", "largeHallDecZoomTgl",
-     CReverbGraph::Large_Hall, 4, theme::value,
+    {"KESTA HALL",
+     "KESTA Hall",
+     "largeHall",
+     "Hall",
+     "KestaHallMeter",
+     "largeHallDecZoomTgl",
+     CReverbGraph::Large_Hall,
+     4,
+     theme::value,
      {"KESTA HALL", "KESTA Hall", {530, 450}, rows<0>, pictures<0>}},
-    {"KESTA ROOM", "KESTA Room", "warmRoom", "Room", "KestaRoomMeter", "warmRoomDecZomTgl",
-     CReverbGraph::Warm_Room, 1, theme::bus(1),
+    {"KESTA ROOM",
+     "KESTA Room",
+     "warmRoom",
+     "Room",
+     "KestaRoomMeter",
+     "warmRoomDecZomTgl",
+     CReverbGraph::Warm_Room,
+     1,
+     theme::bus(1),
      {"KESTA ROOM", "KESTA Room", {529, 450}, rows<1>, pictures<1>}},
-    {"KESTA PLATE", "KESTA Plate", "plate1", "Plate", "KestaPlateMeter", "plate1DecZoomTgl",
-     CReverbGraph::Plate_1, 3, theme::mute,
+    {"KESTA PLATE",
+     "KESTA Plate",
+     "plate1",
+     "Plate",
+     "KestaPlateMeter",
+     "plate1DecZoomTgl",
+     CReverbGraph::Plate_1,
+     3,
+     theme::mute,
      {"KESTA PLATE", "KESTA Plate", {530, 451}, rows<2>, pictures<2>}},
 };

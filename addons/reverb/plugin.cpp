@@ -6,7 +6,7 @@ namespace {
 
 constexpr GUID reverbWindows = uuid(0x967E18FB, 0x4872, 0x4886, 0xB446, 0x9C726046DEF0);
 
-constexpr int owners = 9; // windows of the effect editor, each with pages of its own
+constexpr int owners = 9;        // windows of the effect editor, each with pages of its own
 constexpr int firstProgram = 45; // the place of the first of the three in the console's list of effects
 
 template <int page> QWidget* open(AddOn& addOn, Result& result) {
@@ -37,8 +37,8 @@ public:
         if (!api) return S_OK;
         const auto type = parameterNamed(*api, "kEffect/kEffectType");
         for (int i = 0; i < reverbPageCount * owners; ++i)
-            api->MAPI_associateEditor(type.element, type.parameter, short(i % owners), firstProgram + i / owners,
-                                      reverbWindows, i + 1);
+            api->MAPI_associateEditor(type.element, type.parameter, short(i % owners),
+                                      firstProgram + i / owners, reverbWindows, i + 1);
         return S_OK;
     }
 };

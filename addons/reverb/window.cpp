@@ -41,7 +41,8 @@ void ReverbEditor::joinZoom() {
     connect(graph, &CReverbGraph::zoomUpdated, menu, &CPullDownMenu::indexChanged);
     connect(get<COnOffButton>("IncZoomTgl"), &QAbstractButton::pressed, menu, &CPullDownMenu::incMenu);
     connect(ui.get<COnOffButton>(page.decrease), &QAbstractButton::pressed, menu, &CPullDownMenu::decMenu);
-    connect(get<COnOffButton>("AutoZoomButton"), &QAbstractButton::toggled, graph, &CReverbGraph::setAutoZoom);
+    connect(get<COnOffButton>("AutoZoomButton"), &QAbstractButton::toggled, graph,
+            &CReverbGraph::setAutoZoom);
     menu->indexChanged(page.zoom);
     graph->setZoom(page.zoom);
 }

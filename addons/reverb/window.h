@@ -5,8 +5,8 @@
 #include "memapi/simplenotifier.h"
 #include "widgets/forms/panel.h"
 
-// The page that the effect editor shows for a reverb. Whoever holds it binds it to the effect's unit; it closes
-// itself when the unit has another effect.
+// The page that the effect editor shows for a reverb. Whoever holds it binds it to the effect's unit; it
+// closes itself when the unit has another effect.
 class ReverbEditor : public forms::Panel, public EditorFace {
     Q_OBJECT
 

@@ -5,6 +5,9 @@
 #include "widgets/controls/dial.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/popup.h"
+#include "widgets/controls/pulldownmenu.h"
+#include "widgets/controls/textslider.h"
+#include "widgets/graphs/effects/reverbgraph.h"
 
 #include <QDeadlineTimer>
 
@@ -22,7 +25,8 @@ public:
     bool send(int length, const unsigned char* data) override {
         const std::lock_guard lock(mutex);
         constexpr int changeOrCommand = 0x10;
-        if ((data[2] & 0xF0) == changeOrCommand) messages << QByteArray(reinterpret_cast<const char*>(data), length);
+        if ((data[2] & 0xF0) == changeOrCommand)
+            messages << QByteArray(reinterpret_cast<const char*>(data), length);
         return true;
     }
     QUuid portIdentity(int) override { return {}; }
@@ -181,11 +185,49 @@ TEST_F(EffectWindow, OpensTheEditorOfTheType) {
     EXPECT_EQ(page(), "");
 }
 
+TEST_F(EffectWindow, MayCloseAtAnyMoment) {
+    constexpr int openings = 50, types[] = {58, 59, 11};
+    for (int i = 0; i < openings; ++i) {
+        set("kEffect/kEffectType", 0, types[i % 3]);
+        window = desk.open(addOn, i % 2 ? following : 5);
+        window->show();
+        for (int turn = 0; turn < i % 5; ++turn) QCoreApplication::processEvents();
+        set("kEffect/kEffectType", 0, types[(i + 1) % 3]);
+        if (i % 3) QCoreApplication::processEvents();
+    }
+    window.reset();
+    settle();
+}
+
+TEST_F(EffectWindow, ZoomsTheReverb) {
+    open();
+    load(room);
+    auto& zoom = in<CPullDownMenu>("warmRoomZoomPDMenu");
+    auto& graph = in<CReverbGraph>("warmRoomReverbGraph");
+    EXPECT_EQ(graph.getZoom(), 1);
+    for (int i = 0; i < 3; ++i) in<QAbstractButton>("warmRoomDecZomTgl").click();
+    EXPECT_EQ(graph.getZoom(), 0);
+    in<QAbstractButton>("warmRoomAutoZoomButton").click();
+    set("kEffect/kEffectParam1", 0, 60);
+    settle();
+    EXPECT_GT(graph.getZoom(), 5);
+    zoom.decMenu();
+    EXPECT_GT(graph.getZoom(), 4) << "the menu went along";
+
+    auto& time = in<CTextSlider>("warmRoomParamReverbTime");
+    const QString before = time.valueText();
+    set("kEffect/kEffectParam6", 0, 5);
+    settle();
+    EXPECT_NE(time.valueText(), before) << "a smaller room sounds shorter";
+}
+
 TEST_F(EffectWindow, KnowsItsUnit) {
     open();
     set("kBackupKeySelect/kKeySelectEff", 0, 2);
     settle();
     EXPECT_EQ(window->property("channel"), 2);
+    constexpr int rack = 6;
+    EXPECT_EQ(in<CPopup>("leftInputChMenu").currentRawSelection(), get("kPatchOutRackSrc/kRackIn1", rack));
     const auto follower = std::move(window);
 
     open(3);

@@ -4,9 +4,9 @@
 
 #include <QPainter>
 
-// The values of effects that follow the tempo are notes. The memory gives them as pictures that it asks for by
-// name: "talvo_000" to "talvo_014" from none to the longest one, and "talvo_100" to "talvo_112" for the speeds
-// of modulators, which have no use for the shortest.
+// The values of effects that follow the tempo are notes. The memory gives them as pictures that it asks for
+// by name: "talvo_000" to "talvo_014" from none to the longest one, and "talvo_100" to "talvo_112" for the
+// speeds of modulators, which have no use for the shortest.
 
 namespace art {
 namespace {
@@ -15,9 +15,9 @@ struct Note {
     const char* text;
     int flags; // on the stem; none from the quarter on
 };
-constexpr Note notes[] = {{"----", 0}, {"1/32T", 3}, {"1/16T", 2}, {"1/16", 2}, {"1/8T", 1},
-                          {"1/16.", 2}, {"1/8", 1}, {"1/4T", 0}, {"1/8.", 1}, {"1/4", 0},
-                          {"1/4.", 0}, {"1/2", 0}, {"1/2.", 0}, {"1/1", 0}, {"2/1", 0}};
+constexpr Note notes[] = {{"----", 0},  {"1/32T", 3}, {"1/16T", 2}, {"1/16", 2}, {"1/8T", 1},
+                          {"1/16.", 2}, {"1/8", 1},   {"1/4T", 0},  {"1/8.", 1}, {"1/4", 0},
+                          {"1/4.", 0},  {"1/2", 0},   {"1/2.", 0},  {"1/1", 0},  {"2/1", 0}};
 constexpr int half = 11, whole = 13, breve = 14; // the first of each length
 
 void drawSign(QPainter& painter, int number) {
