@@ -61,7 +61,8 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     if (!target) return E_FAIL;
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
     value = selectionOnThisModel(element, parameter, value);
-    if (value == MAPI_getValue(element, parameter, channel, 0, nullptr)) return S_OK;
+    const int before = MAPI_getValue(element, parameter, channel, 0, nullptr);
+    if (value == before) return S_OK;
 
     // The console works out for itself what depends on a change, so only the change itself is sent.
     const ChangeKinds kinds = changeKinds & ~Change::Console;
@@ -72,7 +73,16 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const bool done = result == Mem::Done || result == Mem::Unchanged;
     if (done && belongsToDocument(element)) documentObject->markChanged();
     const bool send = !isSelection(element, parameter) || prefers(preference::SendSelection);
-    if (send && transmit == 1 && !momentary) target->MarkChanged(channel, parameter, kinds | Change::Console);
+    // Some rules keep the value and change others instead. For that the console needs to hear what was asked
+    // for.
+    const bool kept = element != kEffect && result == Mem::Done &&
+                      MAPI_getValue(element, parameter, channel, 0, nullptr) == before;
+    if (send && transmit == 1 && !momentary) {
+        if (kept)
+            MAPI_transmitValue(element, parameter, channel, unsigned(value));
+        else
+            target->MarkChanged(channel, parameter, kinds | Change::Console);
+    }
     if (MAPI_ignoreIntermediateChanges() == S_OK)
         distributeSoon();
     else

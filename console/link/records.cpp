@@ -4,6 +4,7 @@
 #include "console/link/document.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/libraries/librarynumbers.h"
 
 #include <algorithm>
 
@@ -30,6 +31,13 @@ EntryRange userEntriesOf(int library) {
     return {description.lastPreset + 1, description.lastEntry};
 }
 
+int clearEntry(CLibraryBase& library, int entry) {
+    if (!library.IsEntryUsed(entry)) return Mem::Done;
+    if (library.number() == kSceneLibrary) return library.EditClear(entry, true, Change::FromConsole);
+    library.SetAttribute(entry, false, Change::FromConsole);
+    return library.Clear(entry, Change::FromConsole);
+}
+
 std::uint32_t MemoryRecords::size(int kind) const {
     const CCollectionBase* const from = kind < 0 ? memory.collection(-kind - 1) : memory.library(kind);
     return from ? std::uint32_t(from->GetRecordSize()) : 0;
@@ -38,7 +46,8 @@ std::uint32_t MemoryRecords::size(int kind) const {
 std::vector<std::byte> MemoryRecords::read(int kind, int number) const {
     if (kind < 0) {
         CCollectionBase* const collection = memory.collection(-kind - 1);
-        return collection ? captured(*collection, 0, recordOf(*collection, number)) : std::vector<std::byte>();
+        return collection ? captured(*collection, 0, recordOf(*collection, number))
+                          : std::vector<std::byte>();
     }
     CLibraryBase* const library = memory.library(kind);
     if (!library) return {};
@@ -69,12 +78,7 @@ int MemoryRecords::write(int kind, int number, std::span<const std::byte> data, 
 
 int MemoryRecords::writeEntry(int kind, int entry, std::span<const std::byte> data) {
     CLibraryBase& library = *memory.library(kind);
-    if (data.empty()) {
-        if (!library.IsEntryUsed(entry)) return Mem::Done;
-        constexpr int scenes = 0;
-        return kind == scenes ? library.EditClear(entry, true, Change::FromConsole)
-                              : library.Clear(entry, Change::FromConsole);
-    }
+    if (data.empty()) return clearEntry(library, entry);
     std::vector<std::byte> checked(data.begin(), data.end());
     if (const int result = library.ValidateRecord(checked)) return result;
     if (std::ranges::equal(checked, library.GetEntryRecord(entry))) return Mem::Done;

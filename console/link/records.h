@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+class CLibraryBase;
 class CMixerMemory;
 
 // The entries of a library that the user may fill.
@@ -15,6 +16,10 @@ struct EntryRange {
     int count() const { return last - first + 1; }
 };
 EntryRange userEntriesOf(int library);
+
+// Empties an entry that is empty in the console or in a file, even when it is protected here. Under the API
+// lock.
+int clearEntry(CLibraryBase& library, int entry);
 
 // Whole records, as they travel to and from the console and into files.
 //

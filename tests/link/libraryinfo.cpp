@@ -108,6 +108,7 @@ TEST_F(LibraryInfo, KnowsWhatASceneCarries) {
         EXPECT_EQ(scene.property("lib_midi_msg").toByteArray(), QByteArray());
         const QDateTime before = QDateTime::currentDateTime().addSecs(-1);
         scene.setProperty("lib_store", 0);
+        EXPECT_GE(scene.property("lib_data_time").toDateTime(), before);
 
         const std::pair<const char*, QVariant> items[] = {
             {"lib_title", "Overture        "},
@@ -130,7 +131,6 @@ TEST_F(LibraryInfo, KnowsWhatASceneCarries) {
         EXPECT_EQ(scene.property("lib_midi_msg").toByteArray(),
                   QByteArray("\x00\x90\x00\x3C", 4).leftJustified(40, '\0'));
         EXPECT_EQ(scene.property("lib_remote_string"), "MMC");
-        EXPECT_GE(scene.property("lib_data_time").toDateTime(), before);
         EXPECT_EQ(scene.property("lib_read_only"), false);
     }
 }

@@ -1,4 +1,5 @@
 #include "console/link/files/sessionfiles.h"
+#include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryoperations.h"
 #include "platform/persistentstream.h"
 #include "tests/link/fixture.h"
@@ -200,4 +201,15 @@ TEST(UserKeyFile, IsADocumentOfItsOwn) {
     EXPECT_EQ(password, "secret");
     PersistentStream stream(bytes);
     EXPECT_EQ(link.api->document().DSL_loadTest(stream, SessionFiles::ConsoleFile), -7);
+
+    // The file has a password of its own, apart from the console's.
+    user.file = folder.filePath("berta");
+    CUserKeyFile document(*link.api);
+    document.password = "theirs";
+    EXPECT_EQ(document.DSL_saveAs(&parent, 0), S_OK);
+    document.password = "other";
+    EXPECT_EQ(document.DSL_loadFile(&parent, folder.filePath("berta.TVU")), S_OK);
+    EXPECT_EQ(document.password, "theirs");
+    link.api->MAPI_password(&password, kAdministrator, 0, nullptr);
+    EXPECT_EQ(password, "secret");
 }

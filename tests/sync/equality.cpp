@@ -29,3 +29,30 @@ TEST(Equality, AfterWhateverTwoUsersDo) {
     EXPECT_EQ(desk.synchronise(true), S_OK);
     EXPECT_EQ(desk.difference(), "");
 }
+
+// The console has an entry no more that is protected here.
+TEST(Equality, TakesProtectionAway) {
+    Desk desk;
+    desk.goOnline();
+    for (const int library : {0, 5}) {
+        desk.library(library).Store(0, 0, 42, Change::FromConsole);
+        desk.library(library).SetAttribute(42, true, Change::FromConsole);
+    }
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    EXPECT_EQ(desk.difference(), "");
+}
+
+// Choosing a loudspeaker while the noise goes round only stops the noise; the bus stays. Switching off the
+// one that is heard alone brings the others back.
+TEST(Equality, AfterChangesThatOnlyHaveOthersFollow) {
+    Desk desk;
+    desk.goOnline();
+    desk.set(kSetupSurrMonitor, kSpeakerOscRotOn, 0, 1);
+    desk.set(kSetupSurrMoniBus, kSpeakerOscBus, 1, 1);
+    EXPECT_EQ(desk.value(kSetupSurrMonitor, kSpeakerOscRotOn, 0), 0);
+    EXPECT_EQ(desk.difference(), "");
+    desk.set(kSetupSurrMonitor, kMonitorBusSolo, 0, 1);
+    desk.set(kSetupSurrMoniBus, kMonitorBusOnBK, 0, 0);
+    desk.set(kSetupSurrMoniBus, kMonitorBusOnBK, 0, 0);
+    EXPECT_EQ(desk.difference(), "");
+}

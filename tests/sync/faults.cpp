@@ -1,5 +1,7 @@
 #include "tests/sync/desk.h"
 
+#include <QSet>
+
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -60,13 +62,21 @@ TEST(Faults, EndWithTheirReason) {
         const char* text;
     } cases[] = {
         {"says nothing", [](Trouble& d) { d.console.setSilent(true); }, false, kTimedOut, "Timeout error."},
-        {"is starting up", [](Trouble& d) { d.console.setValue({kConsoleInfo, kStartupSyncStatus, 0}, 1); },
+        {"is starting up",
+         [](Trouble& d) {
+             d.console.setValue({kConsoleInfo, kStartupSyncStatus, 0}, 1);
+         },
          false, -666, "power up"},
-        {"is loading", [](Trouble& d) { d.console.setValue({kConsoleInfo, kLoadingStatus, 0}, 1); }, true, -665,
-         "Data load"},
+        {"is loading",
+         [](Trouble& d) {
+             d.console.setValue({kConsoleInfo, kLoadingStatus, 0}, 1);
+         },
+         true, -665, "Data load"},
         {"has another password",
-         [](Trouble& d) { d.console.setValue({kUK_Password_Admin, kPassword1, 0}, 0x41414141); }, true, -664,
-         "password"},
+         [](Trouble& d) {
+             d.console.setValue({kUK_Password_Admin, kPassword1, 0}, 0x41414141);
+         },
+         true, -664, "password"},
         {"refuses blocks", [](Trouble& d) { d.console.setRefusal(-11); }, true, -11, "Protected"},
     };
     for (const auto& c : cases) {
@@ -79,26 +89,75 @@ TEST(Faults, EndWithTheirReason) {
     }
 }
 
+// The console is switched off at any stage. What then differs, the next synchronisation puts right.
+TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
+    // The messages of one stage are alike in their class and in the command that they give.
+    const auto kindOf = [](const QByteArray& message) {
+        const bool named = (message[2] & 0x10) && message[5] == 0;
+        return message.sliced(2, 1) + (named ? message.sliced(6, 8) : QByteArray());
+    };
+    constexpr int forGood = 1'000'000;
+    Trouble desk;
+    for (const bool upload : {false, true}) {
+        const auto synchronisesWell = [&] {
+            desk.api->requests().hurry(1);
+            desk.console.forget();
+            EXPECT_EQ(desk.synchronise(upload), S_OK);
+        };
+        desk.store.memory().library(5)->Store(0, 0, 42, Change::None);
+        synchronisesWell();
+        const QList<QByteArray> messages = desk.console.messages();
+        EXPECT_EQ(desk.difference(), "");
+
+        QSet<QByteArray> seen;
+        QList<int> stages;
+        for (int i = 1; i < messages.size(); ++i) {
+            const QByteArray step = kindOf(messages[i - 1]) + kindOf(messages[i]);
+            if (!seen.contains(step)) stages << i;
+            seen << step;
+        }
+        EXPECT_GE(stages.size(), 6);
+        desk.api->requests().hurry(1000);
+        for (const int stage : stages) {
+            SCOPED_TRACE(QStringLiteral("%1 %2").arg(upload).arg(stage).toStdString());
+            desk.console.setHearingFault(SimConsole::Fault::Drop, forGood, stage);
+            EXPECT_EQ(desk.synchronise(upload), kTimedOut);
+            EXPECT_TRUE(desk.listener.text.contains("Timeout error.")) << qPrintable(desk.listener.text);
+            EXPECT_FALSE(desk.api->MAPI_online() & 4);
+            desk.set(kInputFader, kFader, 3, stage % 1000);
+            EXPECT_EQ(desk.value(kInputFader, kFader, 3), stage % 1000);
+            desk.console.setHearingFault(SimConsole::Fault::Drop, 0);
+        }
+        synchronisesWell();
+        EXPECT_EQ(desk.difference(), "");
+    }
+}
+
 // The user stops it, wherever it is: the editor is free again at once, and the next one works.
 TEST(Faults, StoppingTakesNoTime) {
     for (const int messages : {1, 100, 480, 500}) {
         Desk desk;
         desk.goOnline();
-        std::atomic<Result> result = S_OK;
-        Result stop = S_OK;
-        QElapsedTimer since;
-        std::thread user = whenHeard(desk, std::size_t(messages), [&] {
-            desk.console.setSilent(true); // it waits for an answer that won't come
-            postToGui(&desk.api->document(), [&] {
-                since.start();
-                stop = kCancelledByUser;
+        // A busy machine may hold one up, but not each of them.
+        qint64 quickest = 10'000;
+        for (int attempt = 0; attempt < 5 && quickest >= 100; ++attempt) {
+            desk.console.forget();
+            Result stop = S_OK;
+            QElapsedTimer since;
+            std::thread user = whenHeard(desk, std::size_t(messages), [&] {
+                desk.console.setSilent(true); // it waits for an answer that won't come
+                postToGui(&desk.api->document(), [&] {
+                    since.start();
+                    stop = kCancelledByUser;
+                });
             });
-        });
-        desk.api->MAPI_synchronize(nullptr, false, 0, &desk.listener, &stop, nullptr);
-        EXPECT_LT(since.elapsed(), 2000) << messages; // an answer may take ten seconds
-        EXPECT_EQ(desk.listener.status, S_OK);
-        user.join();
-        desk.console.setSilent(false);
+            desk.api->MAPI_synchronize(nullptr, false, 0, &desk.listener, &stop, nullptr);
+            quickest = std::min(quickest, since.elapsed());
+            EXPECT_EQ(desk.listener.status, S_OK);
+            user.join();
+            desk.console.setSilent(false);
+        }
+        EXPECT_LT(quickest, 100) << messages;
         EXPECT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
     }
 }

@@ -1,10 +1,11 @@
 #include "console/link/files/consoledata.h"
 
 #include "console/link/files/container.h"
-#include "console/SourceFiles/libraries/librarynumbers.h"
+#include "console/link/records.h"
 #include "console/SourceFiles/mem_mixer.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -32,6 +33,15 @@ void setAdministrator(const CCollectionBase& owner, std::span<std::byte> record,
     };
     const bool first = set(kPassword1, password.first), second = set(kPassword2, password.second);
     if (first || second) owner.UpdateRecordChecksum(record);
+}
+
+// Nothing when this kind of record doesn't have it.
+std::optional<PackedPassword> administratorIn(const CCollectionBase& owner,
+                                              std::span<const std::byte> record) {
+    const auto first = owner.GetRecordField({kUK_Password_Admin, kPassword1, 0}, record);
+    const auto second = owner.GetRecordField({kUK_Password_Admin, kPassword2, 0}, record);
+    if (!first || !second) return {};
+    return PackedPassword{std::uint32_t(*first), std::uint32_t(*second)};
 }
 
 PackedPassword administratorIn(CMixerMemory& memory) {
@@ -94,7 +104,7 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
     if (!decoder.Start(bytes, &tooNew)) return tooNew ? kLaterVersion : kOtherKind;
     if (decoder.kind() != file && !(file == ConsoleFile && decoder.kind() == 0)) return kOtherKind;
 
-    const PackedPassword administrator = administratorIn(memory);
+    const PackedPassword administrator = data.administrator = administratorIn(memory);
     while (const auto found = decoder.GetData()) {
         const auto row = std::ranges::find(rowsOf(file), found->kind, &TBulkBlockInfo::recordId);
         if (row == rowsOf(file).end()) continue; // of a later program
@@ -108,6 +118,7 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
             if (const int refused = owner.ImportRecord(record, kept.data)) return refused;
             // Libraries put single values right themselves.
             if (const int refused = isEntry ? Mem::Done : owner.ValidateRecord(kept.data)) return refused;
+            if (const auto ofFile = administratorIn(owner, kept.data)) data.administrator = *ofFile;
             setAdministrator(owner, kept.data, administrator);
         } else if (!isEntry) {
             return Mem::WrongSize;
@@ -127,10 +138,8 @@ Result ConsoleData::apply(CMixerMemory& memory) const {
                          ->WriteRecord(0, record.index, Change::FromConsole, record.data, false, kFromRule);
         } else if (CLibraryBase& library = *memory.library(record.row->kind); !record.data.empty()) {
             stored = library.LoadEntry(record.index, record.data, Change::FromConsole, true);
-        } else if (library.IsEntryUsed(record.index)) {
-            stored = record.row->kind == kSceneLibrary
-                         ? library.EditClear(record.index, true, Change::FromConsole)
-                         : library.Clear(record.index, Change::FromConsole);
+        } else {
+            stored = clearEntry(library, record.index);
         }
         if (result == S_OK) result = stored;
     }

@@ -27,6 +27,8 @@ public:
     // administrator's password.
     Result apply(CMixerMemory& memory) const;
 
+    PackedPassword administrator; // that of the file
+
 private:
     struct Record {
         const TBulkBlockInfo* row;

@@ -44,8 +44,7 @@ Result CUserKeyFile::DSL_loadFromStream(QDataStream& stream, int) {
         ConsoleData::read(stream.device()->readAll(), ConsoleData::UserKeyFile, api.image(), data);
     if (whole != S_OK) return whole;
     const Result result = data.apply(api.image());
-    // Such files don't hold the password itself; the one at hand stays with them.
-    api.MAPI_password(&password, kUK_Password_Admin, 0, nullptr);
+    password = QString::fromStdString(unpackPassword(data.administrator));
     api.MAPI_memTask(nullptr)->alert();
     return result;
 }

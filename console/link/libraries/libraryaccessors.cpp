@@ -63,6 +63,14 @@ std::optional<ParamAddress> typeField(int library, int recordKind) {
     }
 }
 
+// Years count from 2000, months and days from 0.
+SceneItems::DateTime stored(const QDateTime& time) {
+    const QDate date = time.date();
+    const QTime clock = time.time();
+    return {std::uint8_t(date.year() - 2000), std::uint8_t(date.month() - 1), std::uint8_t(date.day() - 1),
+            std::uint8_t(clock.hour()),       std::uint8_t(clock.minute()),   std::uint8_t(clock.second())};
+}
+
 } // namespace
 
 // ---- What both have in common
@@ -144,7 +152,6 @@ QByteArray ILibAccessor::GetComment(int entry) {
     return text ? QByteArray(text->c_str()).left(kCommentLength) : QByteArray();
 }
 
-// Years count from 2000, months and days from 0.
 QDateTime ILibAccessor::GetDateTime(int entry) {
     const auto stored = get<SceneItems::DateTime>(entry, &SceneItems::GetDateTime);
     if (!stored) return {};
@@ -154,13 +161,9 @@ QDateTime ILibAccessor::GetDateTime(int entry) {
 
 bool ILibAccessor::SetDateTime(int entry, const QDateTime& time) {
     if (!time.isValid()) return answer(Mem::NotAvailable);
-    const QDate date = time.date();
-    const QTime clock = time.time();
-    const SceneItems::DateTime stored = {std::uint8_t(date.year() - 2000), std::uint8_t(date.month() - 1),
-                                         std::uint8_t(date.day() - 1),     std::uint8_t(clock.hour()),
-                                         std::uint8_t(clock.minute()),     std::uint8_t(clock.second())};
-    return write(
-        entry, [&](SceneItems& items, auto scene) { return items.SetDateTime(scene, stored, Change::All); });
+    return write(entry, [&](SceneItems& items, auto scene) {
+        return items.SetDateTime(scene, stored(time), Change::All);
+    });
 }
 
 std::optional<int> ILibAccessor::GetFocusRecall(int entry) {
@@ -217,7 +220,8 @@ bool CLibAccessMapi::StoreEntry(int entry, int variant) {
         storeLinked(kInputPatchLibrary, kSceneInPatchLink);
         storeLinked(kOutputPatchLibrary, kSceneOutPatchLink);
         storeLinked(kHeadAmpLibrary, kSceneHALink);
-        SetDateTime(kNoEntry, QDateTime::currentDateTime());
+        // The scene takes the time from the live values. The console is told it along with the command.
+        SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
     }
     if (!answer(library().Store(from->kind, from->channel, entry, Change::All))) return false;
     refreshWindows();

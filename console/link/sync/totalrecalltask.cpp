@@ -168,8 +168,8 @@ Result TTotalRecallTask::attempt(const std::function<Result(const QString&)>& on
 
 Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout) {
     if (plainAnswers) api.synchronizer().takePlain(address);
-    const SysExMessage message = parameterRequest(api.midiCommunicationChannel(), address.module,
-                                                  address.parameter, address.instance);
+    const SysExMessage message =
+        parameterRequest(api.midiCommunicationChannel(), address.module, address.parameter, address.instance);
     const auto answers = [&](const ConsoleAnswer& answer) {
         const bool same = answer.bytes.empty() && answer.element == address.module &&
                           answer.parameter == address.parameter && answer.channel == address.instance;
@@ -181,10 +181,9 @@ Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chro
 void TTotalRecallTask::requestParameters(const QString& text, std::span<const ParamAddress> list) {
     for (const ParamAddress& address : list) {
         if (!good()) return;
-        const QString full = text + QStringLiteral("[%1:%2:%3]")
-                                        .arg(address.module)
-                                        .arg(address.parameter)
-                                        .arg(address.instance);
+        const QString full =
+            text +
+            QStringLiteral("[%1:%2:%3]").arg(address.module).arg(address.parameter).arg(address.instance);
         progress.step(full);
         const Result answer = attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
@@ -208,6 +207,11 @@ void TTotalRecallTask::sendParameters(const QString& text, std::span<const Param
         const bool sent = api.outbox().send(bytesOf(message), stopSource.get_token());
         if (!sent && !stopped()) result = kTimedOut;
     }
+    if (!good() || list.empty()) return;
+    // The console acknowledges none of them. But when it answers a question, it has heard what came before.
+    const Result heard =
+        attempt([&](const QString&) { return requestParameter(list.back(), linkTimes.parameter); });
+    if (heard != S_OK && !stopped()) result = heard;
 }
 
 // ---- Blocks
@@ -285,8 +289,9 @@ Result TTotalRecallTask::sendPacket(const TBulkBlockInfo& row, int number, int i
                                     std::span<const std::byte> data, int packet, int packets) {
     const bool last = packet == packets - 1;
     const auto part = data.subspan(std::size_t(packet) * kPacketSize);
-    const SysExMessage message = bulkPacket(api.midiCommunicationChannel(), row.dataType, number, packets - 1,
-                                            packet, part.first(std::min<std::size_t>(part.size(), kPacketSize)));
+    const SysExMessage message =
+        bulkPacket(api.midiCommunicationChannel(), row.dataType, number, packets - 1, packet,
+                   part.first(std::min<std::size_t>(part.size(), kPacketSize)));
     const AnswerLayout& layout = last ? Answers::bulkReceived : Answers::bulkPacket;
     const auto answers = [&](const ConsoleAnswer& answer) {
         // Some consoles name the block by its place in the memory.
@@ -317,7 +322,8 @@ void TTotalRecallTask::transferLibraries() {
             }
             progress.step(blockText(order.upload ? "Sending" : "Receiving", row, entry, 1, 1));
             const bool there = used.test(std::size_t(entry));
-            const Result answer = order.upload ? sendEntry(row, entry, there) : receiveEntry(row, entry, there);
+            const Result answer =
+                order.upload ? sendEntry(row, entry, there) : receiveEntry(row, entry, there);
             if (answer != S_OK && !stopped()) result = answer;
         }
     }
@@ -365,5 +371,6 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int entry, bool us
         const auto answered = readAnswer(Answers::libraryCleared, row.name, entry, answer.bytes);
         return answered ? Verdict::done(*answered) : Verdict::notMine();
     };
-    return api.requests().request(bytesOf(message), answers, linkTimes.libraryCommand, stopSource.get_token());
+    return api.requests().request(bytesOf(message), answers, linkTimes.libraryCommand,
+                                  stopSource.get_token());
 }
