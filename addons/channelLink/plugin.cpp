@@ -89,6 +89,7 @@ private:
         changeTogether(*memory(), changes);
     }
     void share(const Mask& mask, int bit, bool on) {
+        const MemLocker lock(*memory()); // or a bit that the console changes meanwhile would be lost
         ParameterChange shared = change(mask.parameter, 0, 0);
         const auto bits = unsigned(
             memory()->MAPI_getValue(shared.at.element, shared.at.parameter, shared.at.channel, 0, nullptr));

@@ -93,7 +93,8 @@ void TabWindow::entryChosen(int entry) {
 
 Result TabWindow::getPrivateData(QVariant* data) {
     if (!data) return E_FAIL;
-    *data = shownPage();
+    *data = std::max(shownPage(), 0);
+    data->convert(QMetaType(tabs.savedAs));
     return S_OK;
 }
 

@@ -21,6 +21,7 @@ struct Tabs {
     QSize size; // the smallest
     std::span<const TabPage> pages;
     int tabWidth = 116;
+    QMetaType::Type savedAs = QMetaType::Int; // the shown page, in a session
 };
 
 // Several plug-ins' windows under tabs. A page is filled when it is shown for the first time, and tried again

@@ -15,7 +15,7 @@ constexpr TabPage pages[] = {
     {"INPUT CH", CLSID_LibTemplate, 4, "page_InputChan"},
     {"OUTPUT CH", CLSID_LibTemplate, 5, "page_OutputChan"},
 };
-constexpr Tabs libraryTabs{"Library Window", "Library", {900, 648}, pages, 76};
+constexpr Tabs libraryTabs{"Library Window", "Library", {900, 648}, pages, 76, QMetaType::UInt};
 
 constexpr NamedLibrary libraries[] = {{7, "Dynamics"}, {5, "Input EQ"}, {6, "Output EQ"}, {9, "Effect"},
                                       {8, "GEQ"},      {3, "Input CH"}, {4, "Output CH"}};

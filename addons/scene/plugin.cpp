@@ -11,7 +11,7 @@ enum { SceneMemory, RecallSafe, FadeTime };
 constexpr TabPage pages[] = {{"SCENE MEMORY", CLSID_LibTemplate, 1, "page_SceneMemory"},
                              {"RECALL SAFE", CLSID_RecallSafe, 1, "page_RecallSafe"},
                              {"FADE TIME", {}, 0, "page_FadeTime"}};
-constexpr Tabs sceneTabs{"SceneWindow", "Scene", {940, 640}, pages};
+constexpr Tabs sceneTabs{"SceneWindow", "Scene", {940, 640}, pages, 116, QMetaType::UInt};
 
 class SceneWindow : public TabWindow {
 public:

@@ -168,6 +168,10 @@ TEST(FadeTimes, ASideIsSetInOneStep) {
     scene.addOn().initializeEditor(scene.window.get(), 3);
     Sheet::settle();
     EXPECT_TRUE(scene.in("setAll_Output").isVisible());
+    QVariant saved;
+    scene.addOn().editorExtensionsOf(scene.window.get(), nullptr)->getPrivateData(&saved);
+    EXPECT_EQ(saved.typeId(), QMetaType::UInt) << "as sessions have it";
+    EXPECT_EQ(saved.toInt(), 2);
     const auto state = [&] {
         std::vector<int> all;
         for (const auto& [module, channels] : {std::pair("kMixFadeTime/kFadeLevelOn", 16),
