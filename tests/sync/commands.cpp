@@ -31,6 +31,21 @@ TEST(Commands, TellTheConsoleWhatWasDoneToAnEntry) {
     EXPECT_FALSE(desk.console.block('Y', 42).isEmpty());
 }
 
+// Windows store scenes with the time and the patches; a protected scene refuses them.
+TEST(Commands, StoreAScenesSurroundingsOnBothSides) {
+    Desk desk;
+    desk.goOnline();
+    QObject* scene = nullptr;
+    ASSERT_EQ(desk.api->MAPI_libraryInfo(kScenes, 5, &scene, nullptr, false, 0), S_OK);
+    scene->setProperty("lib_store", 0);
+    EXPECT_EQ(desk.difference(), "");
+    scene->setProperty("lib_protect", true);
+    desk.set(kSceneDateTime, 0, 0, 3);
+    scene->setProperty("lib_store", 0);
+    EXPECT_EQ(scene->property("lib_recallstoreerr"), "Protected.");
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // A fader that moves after a scene was stored belongs to the next scene, however long the console takes to
 // store the first. Windows go on meanwhile.
 TEST(Commands, KeepTheirPlaceAmongChanges) {
@@ -91,7 +106,8 @@ TEST(Commands, OnlySaneOnesOfTheConsoleAreFollowed) {
                                       wire::command(0, "LibStr__", "INEQ____").word(50).word(60).end(),
                                       wire::command(0, "LibStr__", "INEQ____").word(16000).word(0).end(),
                                       wire::command(0, "LibCpy__", "INEQ____").word(1).word(0).word(0).end()})
-        for (qsizetype length = 6; length <= message.size(); ++length) desk.console.say(message.first(length));
+        for (qsizetype length = 6; length <= message.size(); ++length)
+            desk.console.say(message.first(length));
     EXPECT_EQ(desk.difference(), "");
 }
 

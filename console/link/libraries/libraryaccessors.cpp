@@ -216,14 +216,20 @@ void CLibAccessMapi::storeLinked(int patchLibrary, int linkModule) {
 bool CLibAccessMapi::StoreEntry(int entry, int variant) {
     const auto from = destination(variant);
     if (!from) return false;
+    SceneItems items(memory());
+    SceneItems::DateTime before{};
     if (kind == kSceneLibrary) {
         storeLinked(kInputPatchLibrary, kSceneInPatchLink);
         storeLinked(kOutputPatchLibrary, kSceneOutPatchLink);
         storeLinked(kHeadAmpLibrary, kSceneHALink);
         // The scene takes the time from the live values. The console is told it along with the command.
-        SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
+        items.GetDateTime(kNoEntry, before);
+        items.SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
     }
-    if (!answer(library().Store(from->kind, from->channel, entry, Change::All))) return false;
+    if (!answer(library().Store(from->kind, from->channel, entry, Change::All))) {
+        if (kind == kSceneLibrary) items.SetDateTime(kNoEntry, before, Change::None);
+        return false;
+    }
     refreshWindows();
     distribute();
     return true;
