@@ -109,6 +109,9 @@ Result AskUser2Sync::synchronize(bool toConsole) {
     dialog.setWindowModality(Qt::ApplicationModal);
     dialog.setMinimumWidth(360);
     dialog.setMinimumDuration(0);
+    // The link closes it at the end; closed before, it stops the work.
+    dialog.setAutoClose(false);
+    dialog.setAutoReset(false);
     shown = &dialog;
     status = S_OK;
     const bool withLibraries = selection || libraries->isChecked();

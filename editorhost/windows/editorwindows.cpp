@@ -105,7 +105,9 @@ QWidget* EditorWindows::create(IGenericEditorPluginInterface& maker, const TEdit
     QFont font = window->font();
     font.setPointSize(8);
     window->setFont(font);
-    window->setAttribute(Qt::WA_DeleteOnClose, !has(entry.flags, TEditorMenuEntry::HideOnClose));
+    // A dialog may go on working after its question; whoever runs it deletes it.
+    window->setAttribute(Qt::WA_DeleteOnClose, !has(entry.flags, TEditorMenuEntry::HideOnClose) &&
+                                                   !has(entry.flags, TEditorMenuEntry::NoWorkspaceWindow));
     windows.push_back({window, key});
     window->installEventFilter(this);
     connect(window, &QObject::destroyed, this, &EditorWindows::forget);

@@ -17,6 +17,7 @@ struct Command {
     QByteArray (*run)(SimConsole&, const std::vector<int>&, const Words&);
 };
 
+constexpr int LiveScene = 512;     // as the target of a command
 constexpr int overIndicators = 16; // a group of meters that are only on or off
 
 QByteArray ok() { return "ok"; }
@@ -66,6 +67,16 @@ constexpr Command Commands[] = {
     {"get", "ELEMENT PARAMETER CHANNEL", 3,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          return QByteArray::number(c.value({n[0], n[1], n[2]}));
+     }},
+    {"store", "SCENE: as its user would", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.command("LibStr__", "SCENE___", {n[0], LiveScene});
+         return ok();
+     }},
+    {"recall", "SCENE", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.command("LibRcl__", "SCENE___", {n[0], LiveScene});
+         return ok();
      }},
     {"log", "what it heard", 0,
      [](SimConsole& c, const std::vector<int>&, const Words&) { return printLog(c); }},

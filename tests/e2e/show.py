@@ -1,0 +1,80 @@
+"""A whole show: prepared without the console, taken to it, run from both sides, and found again the next day."""
+import unittest
+
+import stage
+from stage import until
+
+# Keys of the master window, which opens by itself, in the main window
+STORE, RECALL, NEXT_SCENE = (882, 551), (963, 551), (923, 530)
+TO_CONSOLE = 212, 50  # in the question about the direction
+FADER = 50, 0  # element and parameter
+CURRENT_SCENE = 335, 1, 0
+SYNCHRONIZATION = 'TALVO V2 - Synchronization'
+
+
+class Show(stage.Test):
+    def synchronise(self, editor, main, to_console):
+        editor.press('ctrl+0', window=main)
+        dialog = editor.window('Re-Synchronize')
+        if to_console:
+            editor.click(dialog, *TO_CONSOLE)
+        editor.press('Return', window=dialog)
+        until(lambda: editor.gone(dialog), what='the question\'s end')
+        until(lambda: not editor.xdotool('search', '--onlyvisible', '--name', SYNCHRONIZATION), 60,
+              'the end of the synchronisation')
+
+    def store_scene(self, editor, main, steps):
+        for _ in range(steps):
+            editor.click(main, *NEXT_SCENE)
+        editor.click(main, *STORE)
+        question = editor.window('Confirmation')
+        editor.press('alt+y', window=question)
+        until(lambda: editor.gone(question), what='the answer')
+
+    def save(self, editor, main, path):
+        editor.press('ctrl+s', window=main)
+        dialog = editor.window('Choose a filename')
+        editor.xdotool('windowactivate', '--sync', dialog, 'key', 'ctrl+a')
+        editor.xdotool('type', '--delay', 10, str(path))
+        editor.press('Return')
+        until(path.exists, what='the session\'s file')
+
+    def test_from_the_train_to_the_next_day(self):
+        console = self.console()
+        for channel in range(4):
+            console.ask(f'set {FADER[0]} {FADER[1]} {channel} {500 + channel}')
+        editor = self.connected()
+        main = editor.window('Untitled')
+        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
+
+        # The console's memory comes to the editor, which stores it as a scene on both sides.
+        self.synchronise(editor, main, to_console=False)
+        self.store_scene(editor, main, 2)
+        until(lambda: console.value(*CURRENT_SCENE) == 2, what='the scene on the console')
+
+        # Run from both sides: the console's user moves a fader, the editor's recalls the scene.
+        console.ask(f'set {FADER[0]} {FADER[1]} 3 100')
+        console.ask('store 3')
+        console.ask('meter move')
+        until(lambda: console.value(*CURRENT_SCENE) == 3, what='the console\'s own scene')
+        console.ask('recall 2')
+        until(lambda: console.value(*FADER, 3) == 503, what='the scene\'s fader on the console')
+        self.save(editor, main, self.home / 'show.KTD')
+        self.assertEqual(editor.end(), (0, ''))
+        console.stop()
+
+        # Another console the next day knows nothing yet; the session brings both scenes.
+        console = self.console()
+        again = self.connected(self.home / 'show.KTD')
+        main = again.window('^show')
+        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
+        self.synchronise(again, main, to_console=True)
+        self.assertEqual([console.value(*FADER, channel) for channel in range(4)], [500, 501, 502, 503])
+        console.ask('recall 3')
+        until(lambda: console.value(*FADER, 3) == 100, what='the other scene')
+        again.click(main, *NEXT_SCENE)
+        self.assertEqual(again.end(), (0, ''))
+
+
+if __name__ == '__main__':
+    unittest.main()
