@@ -67,12 +67,23 @@ class GuardCell : public Cell {
 public:
     QString picture(const Row& row) const override {
         if (row.isReadOnly()) return "talvo_libr_btn_r_on";
-        return row.isProtected() ? "talvo_scen_btn_rock" : "";
+        if (!row.isProtected()) return {};
+        // Of the console's libraries, only the scenes can be unlocked here.
+        const bool lock = row.side().file || row.side().kind.number == Scenes;
+        return lock ? "talvo_scen_btn_rock" : "talvo_libr_btn_r_on";
+    }
+};
+
+// A mark that tells about the entry's data. A click on it counts as one on the data, though it changes none.
+class DataCell : public Cell {
+public:
+    bool clicked(Row& row, const Click& at) const override {
+        return !at.twice && !row.isReadOnly() && !row.isProtected();
     }
 };
 
 // The type of the entry's data. Initial data has none.
-class TypeCell : public Cell {
+class TypeCell : public DataCell {
 public:
     explicit TypeCell(std::vector<const char*> types)
         : types(std::move(types)) {}
@@ -87,7 +98,7 @@ private:
     const std::vector<const char*> types;
 };
 
-class DynamicsFitCell : public Cell {
+class DynamicsFitCell : public DataCell {
 public:
     explicit DynamicsFitCell(bool second)
         : second(second) {}

@@ -133,6 +133,7 @@ TEST_F(LibraryInfo, KnowsWhatASceneCarries) {
         EXPECT_EQ(scene.property("lib_remote_string"), "MMC");
         EXPECT_EQ(scene.property("lib_read_only"), false);
     }
+    EXPECT_FALSE(entry(0, 0).property("lib_data_time").toDateTime().isValid());
 }
 
 TEST_F(LibraryInfo, KeepsTheEntriesOfFilesApart) {

@@ -153,6 +153,7 @@ QByteArray ILibAccessor::GetComment(int entry) {
 }
 
 QDateTime ILibAccessor::GetDateTime(int entry) {
+    if (IsEntryInRange(entry)) return {}; // nobody has stored it
     const auto stored = get<SceneItems::DateTime>(entry, &SceneItems::GetDateTime);
     if (!stored) return {};
     const auto& [year, month, day, hour, minute, second] = *stored;
