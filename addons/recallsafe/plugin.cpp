@@ -9,6 +9,7 @@
 #include "widgets/controls/grid/grid.h"
 
 #include <QAbstractButton>
+#include <QEvent>
 #include <QLabel>
 #include <QScrollArea>
 
@@ -64,6 +65,12 @@ protected:
         return view;
     }
 
+    // A name that is dropped on a field still has to be confirmed there.
+    bool eventFilter(QObject* field, QEvent* event) override {
+        if (event->type() == QEvent::Drop) static_cast<QWidget*>(field)->setFocus();
+        return false;
+    }
+
 private:
     template <class Action> void onClick(const QString& key, Action action) {
         connect(ui.get<QAbstractButton>(key), &QAbstractButton::clicked, this, action);
@@ -97,6 +104,7 @@ private:
                         [grid, field, on = on] { grid->setAllChannelsForField(field, on); });
 
         for (int row = 0; row < side.channels; ++row) {
+            ui.get(side.part("_name_edit_%1"), row + 1)->installEventFilter(this);
             if (index == 1) label(index, row)->setText(outputText(row));
             paint(index, row, false);
         }
