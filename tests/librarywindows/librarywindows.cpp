@@ -99,7 +99,9 @@ TEST_F(LibraryWindows, ShowWhatEachLibraryHolds) {
         EXPECT_EQ(console().items().size(), std::size_t(inConsole)) << entry;
         EXPECT_EQ(file().items().size(), std::size_t(inFile)) << entry;
     }
-    EXPECT_NE(lists.createMenuEntry(12, nullptr), nullptr);
+    TEditorMenuEntry* const described = lists.createMenuEntry(12, nullptr);
+    EXPECT_NE(described, nullptr);
+    lists.freeMenuEntry(described);
     EXPECT_EQ(lists.createEditor(12, nullptr), nullptr);
 }
 
@@ -241,6 +243,14 @@ TEST_F(LibraryWindows, ADamagedFileLeavesTheEntriesAlone) {
     const QByteArray good = saved.readAll();
     EXPECT_EQ(good.size(), 2628);
     EXPECT_EQ(good.left(16).toHex(), "010000000000002802003e40009e0000");
+
+    // A click on the type counts as a change.
+    enum { Type = 3 };
+    const QRect type = file().visualRect(file().model()->index(0, Type));
+    QTest::mouseClick(file().viewport(), Qt::LeftButton, {}, type.center());
+    settle();
+    EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "good.TVC *");
+    press("onoffFileSave");
 
     const QByteArray kept = record(file(), 42);
     const auto load = [&](const QByteArray& bytes) {
