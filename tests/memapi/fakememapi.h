@@ -1,7 +1,7 @@
 #pragma once
 
+#include "memapi/imemapixtnd.h"
 #include "memapi/memproxy.h"
-#include "memapi/stdimemapi.h"
 #include "platform/services.h"
 
 #include <atomic>
@@ -10,7 +10,7 @@
 
 // A memory without rules, for tests of what stands above it: every address holds a 32-bit value, and marks of
 // changes are kept as the real memory keeps them.
-class FakeMemApi : public StdIMemAPI {
+class FakeMemApi : public IMemAPIxtnd {
 public:
     static constexpr unsigned All = 0x7FF, ToObservers = 2, ToConsole = 16;
 
@@ -120,6 +120,45 @@ public:
     Result MAPI_faderPositionFromValue(unsigned*, short, short, int) override { return E_NOTIMPL; }
     IMemAPIxtnd* MAPI_xtnd(Result*) override { return nullptr; }
     Result MAPI_resolveAddressTable(TAddressTableRecord*) override { return E_NOTIMPL; }
+
+    // What a console offers beyond; reached by memories that answer MAPI_xtnd.
+    Result MAPI_setValueAndNotify(short, short, short, int, unsigned) override { return E_NOTIMPL; }
+    Result MAPI_synchronize(const SyncSelection*, bool, unsigned, IMPClientProgressHandler*, Result*,
+                            QProgressDialog*) override {
+        return E_NOTIMPL;
+    }
+    int MAPI_effectTypeIndex(const char*, unsigned*, Result*) override { return -1; }
+    Result MAPI_effectTypeName(QString*, int) override { return E_NOTIMPL; }
+    Result MAPI_rackEffectName(int, QString*) override { return E_NOTIMPL; }
+    Result MAPI_effectIOText(QString*, int) override { return E_NOTIMPL; }
+    Result MAPI_effectParameterInfo(int*, int*, QString*, short*, short*, int, bool*) override {
+        return E_NOTIMPL;
+    }
+    int MAPI_selectedEffectRack(Result*) override { return 0; }
+    Result MAPI_setSelectedEffectRack(int) override { return E_NOTIMPL; }
+    Result MAPI_recallEffectLibrary(int, int) override { return E_NOTIMPL; }
+    Result MAPI_recallLibrary(int, int, short, short) override { return E_NOTIMPL; }
+    Result MAPI_recallDynamicsLibrary(int, short, short) override { return E_NOTIMPL; }
+    Result MAPI_setLibraryModified(int, bool) override { return E_NOTIMPL; }
+    bool MAPI_libraryModified(int, Result*) override { return false; }
+    Result MAPI_setLibraryFileName(int, const QString&) override { return E_NOTIMPL; }
+    QString MAPI_libraryFileName(int, Result*) override { return {}; }
+    Result MAPI_refreshLibraryInfo(int) override { return E_NOTIMPL; }
+    Result MAPI_libraryRecordSize(int, unsigned*) override { return E_NOTIMPL; }
+    Result MAPI_convertLibraryRecord(int, const void*, unsigned, void*, unsigned) override {
+        return E_NOTIMPL;
+    }
+    Result MAPI_saveUserKeyFile(QWidget*) override { return E_NOTIMPL; }
+    Result MAPI_setConsoleModel(bool) override { return E_NOTIMPL; }
+    bool MAPI_isModel48(Result*) override { return true; }
+    Result MAPI_setPassword(short, const QString&, int) override { return E_NOTIMPL; }
+    Result MAPI_password(QString*, short, int, Result*) override { return E_NOTIMPL; }
+    bool MAPI_passwordsMatch(Result*) override { return true; }
+    Result MAPI_setParameterText(short, short, short, short, QString, unsigned, int) override {
+        return E_NOTIMPL;
+    }
+    Result MAPI_parameterText(QString*, short, short, short, short, Result*) override { return E_NOTIMPL; }
+    Result MAPI_enableMeters(bool) override { return E_NOTIMPL; }
 
     bool readOnly = false;
     int defaultValue = 0;

@@ -5,11 +5,15 @@
 
 #include "platform/pages.h"
 
+#include <functional>
 #include <map>
 
+#include <QAbstractEventDispatcher>
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QEvent>
+#include <QEventLoop>
 
 // Plug-ins with one memory that find each other's windows, as pages of their own.
 class Desk : public TestServices, public IPageServices {
@@ -85,10 +89,20 @@ inline void writePicture(QWidget& window, const QString& name) {
     EXPECT_TRUE(QDir().mkpath(folder) && window.grab().save(QDir(folder).filePath(file)));
 }
 
-// Lets everything that was posted happen.
+// Lets everything that was posted happen. On a busy machine the memory delivers its news in many slices. What
+// a library does is told by a thread of the memory's: see until().
 inline void settle() {
-    for (int i = 0; i < 5; ++i) {
-        QCoreApplication::processEvents();
+    const QDeadlineTimer atMost(10000);
+    bool busy = true;
+    for (int turns = 0; turns < 5 || (busy && !atMost.hasExpired()); ++turns) {
+        busy = QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents);
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
+}
+
+// Lets things happen until one of them has made this true.
+inline bool until(const std::function<bool()>& reached) {
+    const QDeadlineTimer atMost(10000);
+    while (!reached() && !atMost.hasExpired()) settle();
+    return reached();
 }

@@ -5,6 +5,7 @@
 #include "addons/common/followedvalues.h"
 #include "addons/common/windowids.h"
 #include "utilities/userdialogs.h"
+#include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/popup.h"
 
 #include <QLabel>
@@ -50,6 +51,7 @@ protected:
         return desk.memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
     }
     QString scene() { return in<QLabel>("scene_label").text().trimmed(); }
+    bool browsing() { return in<CLabelDisplay>("scene_label").isBlinking(); }
 
     Desk desk;
     IGenericEditorPluginInterface& addOn;
@@ -78,14 +80,20 @@ TEST_F(MasterWindow, StoresAndRecallsWhatItShows) {
     EXPECT_EQ(scene(), QString::asprintf("%03d", first + 2));
     EXPECT_EQ(get("kBackupLibrary/kLibLast"), first) << "looking changes nothing";
     EXPECT_TRUE(in("scene_recall_btn").isHidden()) << "nothing is stored there";
-    in<QAbstractButton>("scene_store_btn").click();
-    settle();
+    const auto storeHere = [&] {
+        in<QAbstractButton>("scene_store_btn").click();
+        return until([&] { return !browsing(); });
+    };
+    ASSERT_TRUE(storeHere());
     EXPECT_EQ(get("kBackupLibrary/kLibLast"), first + 2);
     EXPECT_FALSE(in("scene_recall_btn").isHidden());
-    press("scene_prev_btn");
     press("scene_next_btn");
+    ASSERT_TRUE(storeHere());
+    press("scene_prev_btn");
+    EXPECT_TRUE(browsing());
     in<QAbstractButton>("scene_recall_btn").click();
-    settle();
+    EXPECT_TRUE(until([&] { return !browsing(); }));
+    EXPECT_EQ(get("kBackupLibrary/kLibLast"), first + 2);
     EXPECT_EQ(scene(), QString::asprintf("%03d", first + 2));
 }
 

@@ -1,0 +1,179 @@
+#include "addons/common/addon.h"
+#include "memapi/syncselection.h"
+#include "platform/host.h"
+#include "platform/plugin.h"
+#include "platform/preferences.h"
+#include "tests/memapi/fakememapi.h"
+#include "tests/utilities/scripteddialogs.h"
+
+#include <gtest/gtest.h>
+
+#include <QCheckBox>
+#include <QDialog>
+#include <QLibrary>
+#include <QProgressDialog>
+#include <QRadioButton>
+#include <QTimer>
+
+namespace {
+
+struct KeptPreferences : IPrefsQuery {
+    QVariant PQ_get(int id) override { return kept.value(id); }
+    QUuid PQ_getUuid(bool) override { return {}; }
+    Result PQ_set(int id, const QVariant& value) override { return kept[id] = value, S_OK; }
+    Result PQ_queryHost(void**) override { return E_NOTIMPL; }
+    Result PQ_save(QDataStream&, int) override { return E_NOTIMPL; }
+    Result PQ_load(QDataStream&, int) override { return E_NOTIMPL; }
+    Result PQ_readSettings(QSettings&) override { return E_NOTIMPL; }
+    Result PQ_writeSettings(QSettings&) override { return E_NOTIMPL; }
+    Result PQ_selectSet(bool) override { return E_NOTIMPL; }
+    QMap<int, QVariant> kept;
+};
+
+// A link that notes what it is asked for, and does what the test says.
+struct Link : FakeMemApi {
+    IMemAPIxtnd* MAPI_xtnd(Result*) override { return this; }
+    IPrefsQuery* MAPI_prefs() const override { return &preferences; }
+    Result MAPI_synchronize(const SyncSelection* wanted, bool toConsole, unsigned wishes,
+                            IMPClientProgressHandler* handler, Result*, QProgressDialog* dialog) override {
+        ++runs;
+        selection = wanted;
+        upload = toConsole;
+        options = wishes;
+        title = dialog->windowTitle();
+        handler->progress(nullptr, 30, 70, u"Scenes");
+        progress = QString("%1 %2/%3").arg(dialog->labelText()).arg(dialog->value()).arg(dialog->maximum());
+        for (const Result failure : failures) handler->setStatus(nullptr, failure);
+        return ended;
+    }
+
+    mutable KeptPreferences preferences;
+    std::vector<Result> failures;
+    Result ended = S_OK;
+
+    int runs = 0;
+    const SyncSelection* selection = nullptr;
+    bool upload = false;
+    unsigned options = 0;
+    QString title, progress;
+};
+
+class SyncDialog : public ::testing::Test {
+protected:
+    SyncDialog() {
+        const auto make =
+            PluginFactory(QLibrary::resolve(TALVO_PLUGINS "/libtalvo2_master_addon.so", "talvo2_factory"));
+        addOn = ComPtr<IGenericEditorPluginInterface>(make());
+        addOn->attachHost(&link, nullptr);
+        link.MAPI_setOnline(3);
+        reopen();
+    }
+    void reopen() {
+        dialog.reset(addOn->createEditor(3, nullptr));
+        face().attachMemAPI(&link);
+    }
+    IEditorExtensions& face() { return *addOn->editorExtensionsOf(dialog.get(), nullptr); }
+    QAbstractButton& item(const char* name) { return *dialog->findChild<QAbstractButton*>(name); }
+    void runAndAnswer(bool yes) {
+        QTimer::singleShot(0, dialog.get(), [this, yes] {
+            auto& question = static_cast<QDialog&>(*dialog);
+            yes ? question.accept() : question.reject();
+        });
+        face().runModal();
+    }
+
+    Link link;
+    ScriptedDialogs told;
+    ComPtr<IGenericEditorPluginInterface> addOn;
+    std::unique_ptr<QWidget> dialog;
+};
+
+TEST_F(SyncDialog, DoesWhatWasChosenAndKeepsTheChoice) {
+    EXPECT_TRUE(item("allLibs_item").isChecked() && item("console2pc_item").isChecked());
+    item("pc2console_item").setChecked(true);
+    runAndAnswer(false);
+    EXPECT_EQ(link.runs, 0);
+    EXPECT_TRUE(link.preferences.kept.isEmpty());
+
+    const struct {
+        bool libraries, upload;
+        const char* title;
+    } cases[] = {
+        {false, false, "TALVO V2 - Synchronization (console->pc)"},
+        {true, true, "TALVO V2 - Synchronization (pc->console)"},
+        {false, true, "TALVO V2 - Synchronization (pc->console)"},
+    };
+    for (const auto& c : cases) {
+        item("allLibs_item").setChecked(c.libraries);
+        item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);
+        runAndAnswer(true);
+        EXPECT_EQ(link.upload, c.upload);
+        EXPECT_EQ(link.options, c.libraries ? 0u : unsigned(IMemAPIxtnd::WithoutLibraries));
+        EXPECT_EQ(link.title, c.title);
+        EXPECT_EQ(link.progress, "Scenes 30/70");
+        reopen();
+        EXPECT_EQ(item("allLibs_item").isChecked(), c.libraries);
+        EXPECT_EQ(item("pc2console_item").isChecked(), c.upload);
+    }
+    EXPECT_EQ(link.runs, 3);
+    EXPECT_TRUE(told.said.isEmpty());
+}
+
+TEST_F(SyncDialog, RunsAPartOfTheMemoryWithoutAQuestion) {
+    link.preferences.PQ_set(preference::SyncLibraries, 0);
+    reopen();
+    const auto part = std::make_shared<SyncSelection>();
+    dialog->setProperty("recall_selective", QVariant::fromValue(SharedSyncSelection(part)));
+    dialog->setProperty("recall_upload", true);
+    face().runModal();
+    EXPECT_EQ(link.selection, part.get());
+    EXPECT_TRUE(link.upload);
+    EXPECT_EQ(link.options, 0u) << "the selection alone says which libraries";
+    EXPECT_EQ(link.title, "TALVO V2 - Partial Synchronization (pc->console)");
+}
+
+TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
+    constexpr Result stopped = 1223, timedOut = 1460;
+    const struct {
+        std::vector<Result> failures;
+        Result ended;
+        const char* advice; // null: no message
+    } cases[] = {
+        {{-666}, S_OK, "Console is busy. Please try again later."},
+        {{-665, timedOut}, timedOut, "Console is busy. Please try again later."},
+        {{-664, stopped}, stopped, "Admin Password is wrong. Please confirm it."},
+        {{timedOut}, S_OK, "Please ensure that your cables are connected."},
+        {{-667}, -667, "Some data transfer was not complete."},
+        {{}, E_FAIL, "Some data transfer was not complete."},
+        {{stopped}, E_FAIL, nullptr},
+        {{}, stopped, nullptr},
+    };
+    for (const auto& c : cases) {
+        link.failures = c.failures;
+        link.ended = c.ended;
+        told.said.clear();
+        runAndAnswer(true);
+        const Result cause = c.failures.empty() ? c.ended : c.failures.front();
+        QString reason;
+        link.MAPI_translateErrorCode(cause, &reason);
+        EXPECT_EQ(
+            told.said,
+            c.advice
+                ? QStringList(
+                      QString("Re-Synchronize|Synchronization failed.\n\n%1\n[ %2 ]").arg(c.advice, reason))
+                : QStringList())
+            << cause;
+        reopen();
+    }
+}
+
+TEST_F(SyncDialog, OpensOnlyWhileTheConsoleAnswers) {
+    for (const unsigned online : {0u, 1u, 2u}) {
+        link.MAPI_setOnline(online);
+        Result result = S_OK;
+        EXPECT_EQ(addOn->createEditor(3, &result), nullptr);
+        EXPECT_EQ(result, E_FAIL);
+    }
+}
+
+} // namespace
