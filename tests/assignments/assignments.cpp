@@ -23,8 +23,9 @@ public:
         window->show();
         settle();
     }
+    // The memory brings its news in short slices: many turns in a slow build.
     static void settle() {
-        for (int i = 0; i < 3; ++i) QCoreApplication::processEvents();
+        for (int turn = 0; turn < 100; ++turn) QCoreApplication::processEvents();
     }
     template <class Widget = QAbstractButton> Widget& in(const char* object) {
         auto* widget = window->findChild<Widget*>(object);
