@@ -35,8 +35,7 @@ function(talvo_addon name)
   target_link_libraries(${name} PRIVATE Qt6::Widgets talvo2_addoncommon ${arg_LINKS})
   set_target_properties(${name} PROPERTIES
     CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON
-    LIBRARY_OUTPUT_DIRECTORY ${TALVO_PLUGINS} BUILD_RPATH ${TALVO_BIN}
-    UNITY_BUILD OFF) # forms repeat their file-local names
+    LIBRARY_OUTPUT_DIRECTORY ${TALVO_PLUGINS} BUILD_RPATH ${TALVO_BIN})
   if(arg_WINDOWS)
     list(JOIN arg_WINDOWS ":" windows)
     set_property(GLOBAL APPEND PROPERTY TALVO_WINDOWS ${name}:${windows})
@@ -56,6 +55,7 @@ function(talvo_test folder)
   target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # fixtures are local to their files
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE GTest::gtest GTest::gmock Qt6::Widgets ${arg_LINKS})
+  set_property(GLOBAL APPEND PROPERTY TALVO_TESTS ${name})
   add_test(NAME ${folder} COMMAND ${name})
   set_tests_properties(${folder} PROPERTIES TIMEOUT 300 ENVIRONMENT
     "QT_QPA_PLATFORM=offscreen;TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/cmake/tsan.supp")
