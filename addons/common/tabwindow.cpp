@@ -15,6 +15,7 @@ TabWindow::TabWindow(AddOn& addOn, const Tabs& tabs)
     , pages(new QStackedWidget(bar)) {
     setWindowTitle(tabs.title);
     setMinimumSize(tabs.size);
+    if (tabs.fixed) setMaximumSize(tabs.size);
     resize(tabs.size);
     setFont(theme::font());
     setAutoFillBackground(true);

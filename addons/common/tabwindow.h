@@ -22,6 +22,7 @@ struct Tabs {
     std::span<const TabPage> pages;
     int tabWidth = 116;
     QMetaType::Type savedAs = QMetaType::Int; // the shown page, in a session
+    bool fixed = false;                       // the size is the largest as well
 };
 
 // Several plug-ins' windows under tabs. A page is filled when it is shown for the first time, and tried again

@@ -45,7 +45,8 @@ std::vector<Row> rows() {
         },
         ChannelPlate::rows("ch_icon_popup", "ch_label", "chselFrame", {20, 29}, "talvo_mstr_icon"),
         {
-            key("online_offline_btn", "syncFrame", {6, 17, 115, 16}, "talvo_mstr_btn_on_offline"),
+            key("online_offline_btn", "syncFrame", {6, 17, 115, 16}, "talvo_mstr_btn_on_offline", {},
+                {{"focusPolicy", Qt::ClickFocus}}),
             key("resync_btn", "syncFrame", {6, 38, 115, 16}, "talvo_mstr_btn_resync", {}, pushes),
             choiceOfWords("scene_state", "sceneFrame", {6, 5, 116, 12}, "talvo_mstr_txt_scene_state"),
             text("scene_label", {23, 20, 78, 23}, 19),

@@ -55,7 +55,8 @@ public:
 
     Result onHostEvent(int code) override {
         QMenu* menu = nullptr;
-        if (code == MenusBuilt && services() && services()->CS_findHostMenu(menuTitle, &menu) == S_OK && menu)
+        if (code == MenusBuilt && memory() && services() &&
+            services()->CS_findHostMenu(menuTitle, &menu) == S_OK && menu)
             QObject::connect(menu, &QMenu::aboutToShow, menu, [this, menu] { showLink(*menu); });
         return S_OK;
     }

@@ -4,7 +4,7 @@
 namespace {
 
 constexpr TabPage pages[] = {{"INPUT METER", CLSID_InputMeter}, {"OUTPUT METER", CLSID_OutputMeter}};
-constexpr Tabs tabs{"Meter", "Meter", {1000, 602}, pages};
+constexpr Tabs tabs{.name = "Meter", .title = "Meter", .size = {1000, 602}, .pages = pages, .fixed = true};
 
 } // namespace
 

@@ -111,7 +111,7 @@ int ReverbKnob::rawFrom(int value) const {
     const auto [lowest, highest] = RevShape::range(about.parameter);
     if (about.parameter != InitialDelay) return value - lowest;
     const int low = memoryMinimum();
-    return low + int(double(value - lowest) / (highest - lowest) * (memoryMaximum() - low));
+    return low + (value - lowest) * (memoryMaximum() - low) / (highest - lowest);
 }
 
 int ReverbKnob::valueFrom(int raw) const {
