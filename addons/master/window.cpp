@@ -186,7 +186,8 @@ void MasterEditor::handle_libAttrChanged(int kind, int, int) {
 
 void MasterEditor::browse(int by) {
     scenes.step(by);
-    refresh(); // at once, however fast one steps
+    ui.get<CLabelDisplay>("scene_label")->timerStop(); // each number is seen, then blinks
+    refresh();                                         // at once, however fast one steps
 }
 
 // With Control, both arrows lead back to the current scene.
