@@ -147,7 +147,7 @@ TEST_F(PopupTest, FetchesItsChoicesFromTheMemory) {
     popup.forceDynamicListRecreation();
     EXPECT_EQ(popup.labels(), "T15;U;V");
     EXPECT_EQ(popup.currentSelection(), 2);
-    for (const auto& write : tables.writes) EXPECT_EQ(write.value, 2);
+    EXPECT_TRUE(tables.writes.empty()) << "what is shown may be older than the memory";
 }
 
 TEST_F(PopupTest, StaysOnTheScreen) {

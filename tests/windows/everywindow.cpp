@@ -8,6 +8,8 @@
 #include <QAbstractScrollArea>
 #include <QLabel>
 
+#include <random>
+
 // Opens every window that a plug-in names behind WINDOWS in its CMakeLists.txt, and looks for what would be
 // wrong in any window.
 
@@ -106,6 +108,57 @@ TEST_P(EveryWindow, IsSound) {
     pictures.removeIf([&](const QString& name) { return picturesBefore.contains(name); });
     const QStringList alike = formchecks::looksTooMuchAlike(pictures);
     EXPECT_TRUE(alike.isEmpty()) << qPrintable(alike.join('\n'));
+}
+
+// Two consoles' worth of the same changes, one of them with windows that open and close meanwhile: a window
+// that writes of its own accord makes the memories differ.
+TEST_P(EveryWindow, ChangesNothingByShowingIt) {
+    const QStringList parts = QString::fromStdString(GetParam()).split(':');
+    Desk shown, untouched;
+    for (const QString& each : allWindows())
+        if (!each.startsWith(parts[0] + ":"))
+            shown.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
+    IGenericEditorPluginInterface& addOn = shown.add(TALVO_PLUGINS "/lib" + parts[0] + ".so");
+
+    std::mt19937 random(1);
+    const auto below = [&](int count) { return short(random() % unsigned(std::max(count, 1))); };
+    const auto changeBoth = [&] {
+        IMemAPI& memory = untouched.memory();
+        const short element = short(1 + below(memory.MAPI_numElements(nullptr) - 1));
+        const short parameter = below(memory.MAPI_numParameters(element, nullptr));
+        const short channel = below(memory.MAPI_numChannels(element, nullptr));
+        const int lowest = memory.MAPI_minValue(element, parameter, channel, nullptr);
+        const auto range = unsigned(memory.MAPI_maxValue(element, parameter, channel, nullptr) - lowest);
+        const int value = lowest + int(range + 1 ? random() % (range + 1) : random());
+        for (Desk* desk : {&shown, &untouched})
+            desk->memory().MAPI_xtnd(nullptr)->MAPI_setValueAndNotify(
+                element, parameter, short(~channel), value, memory.MAPI_allChangeKinds(nullptr));
+    };
+
+    const int openings = qEnvironmentVariable("TALVO_OPENINGS", "2").toInt();
+    for (int n = 0; n < openings; ++n)
+        for (const QString& entry : parts.mid(1)) {
+            const auto window = shown.open(addOn, entry.toInt());
+            if (!window) continue; // the console may lack its channels by now
+            window->show();
+            for (int turn = 0; turn < 4; ++turn) {
+                for (int i = 0; i < 100; ++i) changeBoth();
+                QCoreApplication::processEvents();
+            }
+        }
+    settle();
+    QStringList differences;
+    IMemAPI &one = shown.memory(), &other = untouched.memory();
+    for (short e = 1; e < one.MAPI_numElements(nullptr); ++e)
+        for (short p = 0; p < one.MAPI_numParameters(e, nullptr); ++p)
+            for (short c = 0; c < one.MAPI_numChannels(e, nullptr); ++c) {
+                unsigned a = 0, b = 0;
+                one.MAPI_rawValue(&a, e, p, c);
+                other.MAPI_rawValue(&b, e, p, c);
+                if (a != b)
+                    differences << QString("%1/%2[%3]: %4, not %5").arg(e).arg(p).arg(c).arg(a).arg(b);
+            }
+    EXPECT_TRUE(differences.isEmpty()) << qPrintable(differences.mid(0, 20).join('\n'));
 }
 
 std::vector<std::string> names() {

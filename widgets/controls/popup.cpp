@@ -64,6 +64,8 @@ void CPopup::forceDynamicListRecreation(int) {
     fetchLabels();
     // By its raw value: an index could mean another choice in the new list.
     if (m_rawSelection >= 0) {
+        // The memory may hold another value by now, which must not be overwritten with the one still shown.
+        const TMemSilentHelper silent(busy, MemOperation::Refresh);
         m_selection = -1;
         setRawSelection(m_rawSelection);
     }
