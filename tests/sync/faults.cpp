@@ -27,7 +27,8 @@ template <class Action> std::thread whenHeard(Desk& desk, std::size_t messages, 
 } // namespace
 
 // One message after the other is lost, comes late, twice, damaged or cut short, on both ways of the line: it
-// is asked for again, and the memories are the same in the end.
+// is asked for again, and the memories are the same in the end. TALVO_FAULTS=FIRST/STEP has every STEP-th
+// message of them all in turn, and takes its time.
 TEST(Faults, OfTheLineAreMadeUpFor) {
     using Fault = SimConsole::Fault;
     Trouble desk;
@@ -35,21 +36,25 @@ TEST(Faults, OfTheLineAreMadeUpFor) {
     ASSERT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
     desk.quiet();
     const int messages = int(desk.console.heard().size());
+    const QStringList every = qEnvironmentVariable("TALVO_FAULTS").split('/');
     int round = 0;
     for (const bool upload : {false, true})
         for (const Fault fault : {Fault::Drop, Fault::Repeat, Fault::Corrupt, Fault::Delay, Fault::Cut})
             for (const bool hearing : {false, true}) {
                 // A parameter carries no checksum, so a wrong value of one can't be noticed.
                 const int first = fault == Fault::Corrupt ? 470 : 5;
-                const int skip = first + (++round * 97) % (messages - first - 400);
-                desk.console.setValue({kInputFader, kFader, 3}, 500 + round);
-                if (hearing)
-                    desk.console.setHearingFault(fault, 1, skip);
-                else
-                    desk.console.setFault(fault, 1, skip);
-                EXPECT_EQ(desk.synchronise(upload, IMemAPIxtnd::WithoutLibraries), S_OK)
-                    << upload << int(fault) << hearing << ' ' << skip;
-                EXPECT_EQ(desk.difference(), "") << upload << int(fault) << hearing << ' ' << skip;
+                const int end = messages - 400, sample = first + (++round * 97) % (end - first);
+                const int from = every.size() == 2 ? first + every[0].toInt() : sample;
+                for (int skip = from; skip < end; skip += every.size() == 2 ? every[1].toInt() : end) {
+                    desk.console.setValue({kInputFader, kFader, 3}, 500 + skip % 300);
+                    if (hearing)
+                        desk.console.setHearingFault(fault, 1, skip);
+                    else
+                        desk.console.setFault(fault, 1, skip);
+                    EXPECT_EQ(desk.synchronise(upload, IMemAPIxtnd::WithoutLibraries), S_OK)
+                        << upload << int(fault) << hearing << ' ' << skip;
+                    EXPECT_EQ(desk.difference(), "") << upload << int(fault) << hearing << ' ' << skip;
+                }
             }
 }
 
