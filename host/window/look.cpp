@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QStyleOptionSlider>
 
 namespace {
 
@@ -24,6 +25,18 @@ public:
                   QStyleHintReturn* returned) const override {
         if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
         return QProxyStyle::styleHint(hint, option, widget, returned);
+    }
+    // Pictures of scroll bars are kept for each palette, and every window brings a new one: with the
+    // program's own they stay few, however often windows open, and don't push others out of the cache.
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                            const QWidget* widget) const override {
+        const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (control != CC_ScrollBar || !bar)
+            return QProxyStyle::drawComplexControl(control, option, painter, widget);
+        QStyleOptionSlider shared = *bar;
+        shared.palette = QApplication::palette();
+        shared.palette.setCurrentColorGroup(bar->palette.currentColorGroup());
+        QProxyStyle::drawComplexControl(control, &shared, painter, widget);
     }
     // Menus that belong to no menu bar look like the others.
     void polish(QWidget* widget) override {

@@ -22,9 +22,18 @@ void Panel::paintEvent(QPaintEvent* event) {
     if (m_background.isNull()) return QFrame::paintEvent(event);
     QPainter painter(this);
     const qreal ratio = m_background.devicePixelRatio();
-    const QRectF part = event->rect();
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawPixmap(part, m_background, QRectF(part.topLeft() * ratio, part.size() * ratio));
+    const auto draw = [&](const QRectF& part) {
+        painter.drawPixmap(part, m_background, QRectF(part.topLeft() * ratio, part.size() * ratio));
+    };
+    if (ratio != devicePixelRatioF() || ratio != int(ratio)) { // the picture's points don't meet the screen's
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        return draw(event->rect());
+    }
+    // Part by part: a clip of several is slow to draw in, and behind meters there is one ten times a second.
+    for (const QRect& part : event->region()) {
+        painter.setClipRect(part);
+        draw(part);
+    }
 }
 
 bool Panel::focusNextPrevChild(bool next) {
