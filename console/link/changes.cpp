@@ -21,6 +21,10 @@ constexpr bool isTrigger(int element, int parameter) {
            is(kBackupMixMinus, kDoMixMinus) || is(kBackupOutTrimParam, kOutPortTrimInit);
 }
 
+constexpr bool isBalance(int element) {
+    return element == kMixBalance || element == kMatrixBalance || element == kStereoBalance;
+}
+
 // The state of the link itself isn't part of the document.
 constexpr bool belongsToDocument(int element) {
     return element != kBackupKeySelect && element != kCodec && element != kConsoleInfo;
@@ -74,11 +78,12 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     if (done && belongsToDocument(element)) documentObject->markChanged();
     const bool send = !isSelection(element, parameter) || prefers(preference::SendSelection);
     // Some rules keep the value and change others instead. For that the console needs to hear what was asked
-    // for.
-    const bool kept = element != kEffect && result == Mem::Done &&
-                      MAPI_getValue(element, parameter, channel, 0, nullptr) == before;
+    // for. So it does when a balance stops on its way to 0, the only one that it takes for a single bus.
+    const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);
+    const bool stopped = isBalance(element) && value == 0 && now != 0;
+    const bool sendAsked = element != kEffect && result == Mem::Done && (now == before || stopped);
     if (send && transmit == 1 && !momentary) {
-        if (kept)
+        if (sendAsked)
             MAPI_transmitValue(element, parameter, channel, unsigned(value));
         else
             target->MarkChanged(channel, parameter, kinds | Change::Console);

@@ -56,3 +56,17 @@ TEST(Equality, AfterChangesThatOnlyHaveOthersFollow) {
     desk.set(kSetupSurrMoniBus, kMonitorBusOnBK, 0, 0);
     EXPECT_EQ(desk.difference(), "");
 }
+
+// A scene can leave balances behind on two single buses. Such a bus takes nothing but 0, even if its partner
+// then stops it at another value.
+TEST(Equality, AfterTheBalanceOfASingleBusIsTakenBack) {
+    Desk desk;
+    desk.goOnline();
+    for (CMixerMemory* const memory : {&desk.api->image(), &desk.store.memory()}) {
+        (*memory)[kMixBalance].PutValue(6, kBalance, 37, Change::None);
+        (*memory)[kMixBalance].PutValue(7, kBalance, 63, Change::None);
+    }
+    desk.set(kMixBalance, kBalance, 7, 0);
+    EXPECT_EQ(desk.value(kMixBalance, kBalance, 7), 37);
+    EXPECT_EQ(desk.difference(), "");
+}
