@@ -68,8 +68,10 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const int before = MAPI_getValue(element, parameter, channel, 0, nullptr);
     if (value == before) return S_OK;
 
-    // The console works out for itself what depends on a change, so only the change itself is sent.
-    const ChangeKinds kinds = changeKinds & ~Change::Console;
+    // The console works out for itself what depends on a change, so only the change itself is sent. Effects
+    // choose on their own: what they keep behind their last parameter goes out too.
+    const bool effectChooses = element == kEffect && transmit == 1;
+    const ChangeKinds kinds = effectChooses ? changeKinds : changeKinds & ~Change::Console;
     const bool momentary =
         element == kBackupEffect && (parameter == kEffectPlayFlag || parameter == kEffectRecFlag);
     const Result result = momentary ? S_OK : store(*target, parameter, channel, value, kinds, kFromApi);

@@ -70,3 +70,33 @@ TEST(Equality, AfterTheBalanceOfASingleBusIsTakenBack) {
     EXPECT_EQ(desk.value(kMixBalance, kBalance, 7), 37);
     EXPECT_EQ(desk.difference(), "");
 }
+
+// No display sets what a type keeps behind its last parameter, such as the sum of the tape's two levels.
+TEST(Equality, AfterAChangeOfWhatAnEffectKeepsForItself) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int tape = 57;
+    desk.set(kEffect, kEffectType, 2, tape);
+    ASSERT_EQ(desk.difference(), "");
+    desk.set(kEffect, kEffectParam2, 2, 729);
+    EXPECT_EQ(desk.value(kEffect, kEffectParam12, 2), 729);
+    EXPECT_EQ(desk.difference(), "");
+}
+
+// The console finds out by itself which units work. Told what held at a recall, it would forget what its user
+// has changed since.
+TEST(Equality, LeavesTheConsoleItsUnitsAfterARecall) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int entry = 1, mix = 512, single = 1, twice = 3;
+    desk.console.command("LibStr__", "SCENE___", {entry, mix});
+    desk.console.edit({kBackupCurrentFs, kCurrentFs, 0}, twice);
+    desk.quiet();
+    desk.console.forget();
+    desk.console.command("LibRcl__", "SCENE___", {entry, mix});
+    desk.quiet();
+    EXPECT_EQ(desk.value(kEffect, kEffectUtility, 3), 0);
+    EXPECT_FALSE(desk.console.messages().contains(wire::parameterChange(0, {kEffect, kEffectUtility, 3}, 0)));
+    desk.console.edit({kBackupCurrentFs, kCurrentFs, 0}, single);
+    EXPECT_EQ(desk.difference(), "");
+}

@@ -117,11 +117,14 @@ void startEffectRules(CMixerMemory& memory) {
 }
 
 void applyEffectRulesAfterRecall(CMixerMemory& memory, int library, int unit) {
+    // The console has recalled the same and knows which units work. By the time it were told, its sampling
+    // rate or racks may have changed.
+    constexpr ChangeKinds kinds = Change::FromConsole;
     if (library == kEffectLibrary) {
-        updateEffectUnitAvailability(memory);
+        updateEffectUnitAvailability(memory, kinds);
         applyEffectRulesAfterWrite(memory, unit);
     } else if (library == kSceneLibrary) {
-        updateEffectUnitAvailability(memory);
+        updateEffectUnitAvailability(memory, kinds);
         for (int each = 0; each < kEffectUnits; ++each) applyEffectRulesAfterWrite(memory, each);
     }
 }
