@@ -35,6 +35,7 @@ TEST(Equality, TakesProtectionAway) {
     Desk desk;
     desk.goOnline();
     for (const int library : {0, 5}) {
+        const MemLocker lock(*desk.api);
         desk.library(library).Store(0, 0, 42, Change::FromConsole);
         desk.library(library).SetAttribute(42, true, Change::FromConsole);
     }

@@ -86,6 +86,7 @@ TEST(Faults, EndWithTheirReason) {
     };
     for (const auto& c : cases) {
         Trouble desk;
+        desk.quiet(); // or a late answer from before would tell how the console was
         c.prepare(desk);
         EXPECT_EQ(desk.synchronise(c.upload), c.error) << c.what;
         EXPECT_EQ(desk.listener.status, c.error) << c.what;
