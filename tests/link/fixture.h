@@ -70,12 +70,15 @@ public:
     }
     // Returns once nothing more is under way between the two.
     void quiet() {
-        std::size_t heard = 0;
-        do {
-            heard = console.heard().size();
-            eventually([] { return false; }, 40);
+        for (int still = 0; still < 3;) {
+            const std::size_t heard = console.heard().size();
+            for (int element = 0; element < api->MAPI_numElements(nullptr); ++element)
+                api->MAPI_memTask(nullptr)->processSingleElement(element);
+            awaitOutbox();
             console.settle();
-        } while (heard != console.heard().size());
+            eventually([] { return false; }, 3);
+            still = heard == console.heard().size() ? still + 1 : 0;
+        }
     }
     int value(int element, int parameter, int channel) {
         return api->MAPI_getValue(short(element), short(parameter), short(channel), 0, nullptr);
@@ -86,7 +89,19 @@ public:
     }
 
 private:
+    // Waits until all that was posted has left. Commands may wait for the answer to the one before; a console
+    // that gives none isn't waited for.
+    void awaitOutbox() {
+        std::atomic<bool> left = false;
+        const std::jthread last([&](std::stop_token stop) {
+            api->outbox().send(std::array{Port::mark}, stop);
+            left = true;
+        });
+        eventually([&] { return left.load(); }, 2000);
+    }
+
     struct Port : TMIDIProxyInOut {
+        static constexpr std::uint8_t mark = 0xFE; // isn't for the console
         explicit Port(Link& link)
             : link(link) {}
         int read(int length, const void* data, bool a, bool b) override {
@@ -94,6 +109,7 @@ private:
             return length;
         }
         bool send(int length, const unsigned char* data) override {
+            if (*data == mark) return true;
             link.console.receive(QByteArray(reinterpret_cast<const char*>(data), length));
             return true;
         }

@@ -6,8 +6,9 @@ namespace {
 
 // What would end the work: another console, another user, a console that says it is starting up.
 bool isLeftAlone(int module) {
-    return module == kNumModules || module == kBackupModelName || module == kCodec || module == kConsoleInfo ||
-           (module >= kUK_UserLevel && module <= kUK_Password_Admin) || module == kBackupLibrary;
+    return module == kNumModules || module == kBackupModelName || module == kCodec ||
+           module == kConsoleInfo || (module >= kUK_UserLevel && module <= kUK_Password_Admin) ||
+           module == kBackupLibrary;
 }
 
 struct Library {
@@ -51,6 +52,12 @@ wire::Address TwoUsers::anyParameter() {
     }
 }
 
+// Some ranges take all that an int can hold.
+int TwoUsers::between(int lowest, int highest) {
+    const unsigned count = unsigned(highest) - unsigned(lowest) + 1;
+    return int(unsigned(lowest) + unsigned(count ? random() % count : random()));
+}
+
 void TwoUsers::workAtTheEditor(int actions) {
     const MemLocker lock(*desk.api);
     for (int i = 0; i < actions; ++i) {
@@ -61,7 +68,7 @@ void TwoUsers::workAtTheEditor(int actions) {
                 desk.api->MAPI_minValue(number(module), number(parameter), number(instance), nullptr);
             const int highest =
                 desk.api->MAPI_maxValue(number(module), number(parameter), number(instance), nullptr);
-            const int value = lowest + int(random() % (unsigned(highest) - unsigned(lowest) + 1u ? unsigned(highest) - unsigned(lowest) + 1u : 1u));
+            const int value = between(lowest, highest);
             note(QStringLiteral("editor sets %1/%2[%3] to %4")
                      .arg(moduleName(module), parameterName(module, parameter))
                      .arg(instance)
@@ -115,10 +122,8 @@ void TwoUsers::workAtTheConsole(int actions) {
         if (below(4)) {
             const wire::Address address = anyParameter();
             const CElement& element = desk.store.memory()[address.element];
-            const auto range = unsigned(element.GetMaxValue(address.parameter, address.channel)) -
-                               unsigned(element.GetMinValue(address.parameter, address.channel));
-            const int value = element.GetMinValue(address.parameter, address.channel) +
-                              int(range + 1 ? random() % (range + 1) : random());
+            const int value = between(element.GetMinValue(address.parameter, address.channel),
+                                      element.GetMaxValue(address.parameter, address.channel));
             note(QStringLiteral("console sets %1/%2[%3] to %4")
                      .arg(moduleName(address.element), parameterName(address.element, address.parameter))
                      .arg(address.channel)
@@ -126,9 +131,9 @@ void TwoUsers::workAtTheConsole(int actions) {
             desk.console.edit(address, value);
             continue;
         }
-        constexpr const char* commands[] = {"LibStr__", "LibStr__", "LibRcl__", "LibRcl__", "LibClr__",
-                                            "LibStrUd", "LibRclUd", "LibCpy__", "LibPst__", "LibCut__",
-                                            "LibIns__", "LibEdtUd"};
+        constexpr const char* commands[] = {"LibStr__", "LibStr__", "LibRcl__", "LibRcl__",
+                                            "LibClr__", "LibStrUd", "LibRclUd", "LibCpy__",
+                                            "LibPst__", "LibCut__", "LibIns__", "LibEdtUd"};
         const Place place = anyPlace();
         const Library& library = libraries[place.library];
         const char* const command = commands[below(library.kind == 0 ? 12 : 5)];

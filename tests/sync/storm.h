@@ -24,6 +24,7 @@ private:
     Place anyPlace();
     wire::Address anyParameter();
     int below(int count) { return count < 1 ? 0 : int(random() % unsigned(count)); }
+    int between(int lowest, int highest);
     void note(const QString& what);
 
     Desk& desk;
