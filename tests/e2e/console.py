@@ -65,8 +65,9 @@ class Road(stage.Test):
             times.append(time.perf_counter() - start)
         times.sort()
         print(f'median {times[5000] * 1000:.2f} ms, slowest {times[-1] * 1000:.1f} ms')
-        # A message that nobody was woken for would wait for seconds; ten may meet a busy machine.
-        self.assertLess(times[-10], 0.05)
+        # A busy machine holds up single messages for a tenth of a second. One that nobody was woken for would wait
+        # for the next sign of life, which is seconds away.
+        self.assertLess(times[5000], 0.02)
         self.assertLess(times[-1], 1)
 
 
