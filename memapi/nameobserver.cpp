@@ -4,6 +4,8 @@
 
 #include <QLineEdit>
 
+#include <utility>
+
 namespace {
 void connectIfThere(QObject* sender, const char* signal, QObject* receiver, const char* member) {
     // An ordinary line edit has no acceptEdit() and abortEdit().
@@ -84,9 +86,17 @@ void TNameObserver::setLongNameFromParent() {
 
 void TNameObserver::setName(bool shortName, const QString& text) {
     if ((shortName && parameters > 1) || text == name) return;
-    name = storable(text, parameters * kCharactersPerParameter);
-    if (memAPI && memAPIReady() && !write()) read();
+    const QString before = std::exchange(name, storable(text, parameters * kCharactersPerParameter));
+    if (memAPI && memAPIReady() && !sameName(before, name) && !write()) read();
     emitChanges(shortName);
+}
+
+// Blanks at the end are padding. Line edits hide them, so that a name which was only looked at lacks them.
+bool TNameObserver::sameName(const QString& a, const QString& b) const {
+    const auto padded = [this](const QString& text) {
+        return text.leftJustified(parameters * kCharactersPerParameter, u' ');
+    };
+    return fill && padded(a) == padded(b);
 }
 
 void TNameObserver::emitChanges(bool shortName) {

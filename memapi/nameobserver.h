@@ -40,6 +40,7 @@ signals:
 private:
     void read();
     bool write();
+    bool sameName(const QString& a, const QString& b) const;
     void emitChanges(bool shortName);
 
     const int parameters;

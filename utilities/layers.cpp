@@ -4,6 +4,7 @@
 
 #include <QContextMenuEvent>
 #include <QMenu>
+#include <QPointer>
 #include <QSettings>
 #include <QWidget>
 
@@ -45,10 +46,12 @@ bool CLayerHandler::executeLayerMenu(layerBase* layer, const QPoint& position) {
 }
 
 bool CLayerHandler::runMenu(QWidget* parent, layerBase* layer, const QPoint& position) {
-    QMenu menu(parent);
-    if (!populateLayerMenu(&menu, layer)) return false;
-    menu.exec(position);
-    return true;
+    // The menu goes with the window, should that be closed meanwhile.
+    const QPointer<QMenu> menu = new QMenu(parent);
+    const bool filled = populateLayerMenu(menu, layer);
+    if (filled) menu->exec(position);
+    delete menu;
+    return filled;
 }
 
 bool CLayerHandler::eventFilter(QObject* watched, QEvent* event) {

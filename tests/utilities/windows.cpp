@@ -9,8 +9,10 @@
 #include <QCoreApplication>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPointer>
 #include <QSettings>
 #include <QTest>
+#include <QTimer>
 
 using namespace NS_Utilities;
 
@@ -156,6 +158,15 @@ TEST(Layers, TheMenuShowsAndTogglesThem) {
     QWidget child(&strips);
     QContextMenuEvent rightClick(QContextMenuEvent::Mouse, {1, 1}, {1, 1});
     EXPECT_FALSE(strips.handler.eventFilter(&child, &rightClick));
+}
+
+TEST(Layers, AWindowMayCloseUnderItsMenu) {
+    auto* strips = new Strips;
+    const QPointer<QWidget> window = strips;
+    strips->show();
+    QTimer::singleShot(0, strips, [strips] { delete strips; });
+    EXPECT_TRUE(strips->handler.executeLayerMenu(strips, {5, 5}));
+    EXPECT_FALSE(window);
 }
 
 TEST(Layers, ADefaultIsKeptAlsoWhenAllAreFolded) {
