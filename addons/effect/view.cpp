@@ -34,6 +34,7 @@ EffectState readState(IMemAPI& memory, FollowedValues& values, int unit) {
     unsigned program = unsigned(state.type);
     state.program = effects.MAPI_effectTypeIndex(nullptr, &program, nullptr);
     values.value("kSceneSurroundMode/kSurroundMode", 0); // how many speakers some effects have
+    state.samplingRate = values.value("kBackupCurrentFs/kCurrentFs", 0);
     effects.MAPI_effectIOText(&state.inputsAndOutputs, state.type);
     for (int i = 0; i < dialCount; ++i) {
         const Answer answer = ask(effects, unit, i);
@@ -67,7 +68,8 @@ forms::View derive(const EffectState& state, const Page& page) {
         const QString number = QString::number(i + 1);
         const QString dial = "dial_group_" + number, name = "parm_name_" + number;
         view.addresses[dial] = parameter.address;
-        view.ranges[dial] = state.type; // the same value means something else
+        // The same value means something else.
+        view.ranges[dial] = state.type * 4 + state.samplingRate;
         view.texts[name] = parameter.name;
         for (const QString& part : {dial, name, "parm_disp_" + number}) view.shown[part] = parameter.shown;
     }

@@ -23,6 +23,7 @@ struct EffectState {
     int unit = 0;
     int type = 0;    // as the memory numbers them
     int program = 0; // place in the list that users choose from; behind its end for others
+    int samplingRate = 0;
     QString inputsAndOutputs;
     std::array<Parameter, dialCount> parameters;
     bool tempo = false, freeze = false, solo = false, reduction = false;

@@ -185,6 +185,29 @@ TEST_F(EffectWindow, OpensTheEditorOfTheType) {
     EXPECT_EQ(page(), "");
 }
 
+// The same value of a time is longer then, and there is room for more.
+TEST_F(EffectWindow, FollowsTheSamplingRate) {
+    open();
+    constexpr int freeze = 42;
+    load(freeze);
+    set("kEffect/kEffectParam7", 0, 131000);
+    settle();
+    const auto shown = [this] {
+        for (int number = 1;; ++number)
+            if (in<QLabel>(QString("parm_name_%1").arg(number)).text() == "END")
+                return std::pair(in<QLabel>(QString("parm_disp_%1").arg(number)).text(),
+                                 in<CDial>(QString("dial_group_%1").arg(number)).maxValue());
+    };
+    set("kBackupCurrentFs/kCurrentFs", 0, 1);
+    settle();
+    const auto single = shown();
+    set("kBackupCurrentFs/kCurrentFs", 0, 3);
+    settle();
+    EXPECT_NE(shown().first, single.first);
+    EXPECT_EQ(single.second, 131000);
+    EXPECT_EQ(shown().second, 262000);
+}
+
 TEST_F(EffectWindow, MayCloseAtAnyMoment) {
     constexpr int openings = 50, types[] = {58, 59, 11};
     for (int i = 0; i < openings; ++i) {

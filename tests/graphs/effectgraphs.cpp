@@ -193,6 +193,25 @@ TEST_F(ReverbGraphTest, WritesWhatAKnobIsDraggedTo) {
     EXPECT_TRUE(memory.writes.empty());
 }
 
+TEST_F(ReverbGraphTest, KeepsWhatAKnobIsOnlyTouchedAt) {
+    for (const int zoom : {2, 3, 4, 8})
+        for (std::size_t i = 0; i < graph.knobs().size(); ++i) {
+            graph.setZoom(zoom);
+            ReverbKnob& knob = *graph.knobs()[i];
+            const ReverbParameter parameter = knob.description().parameter;
+            const auto [lowest, highest] = RevShape::range(parameter);
+            const int before = graph.GetParameter(parameter);
+            for (int value = lowest; value <= highest; ++value) {
+                graph.SetParameter(parameter, value);
+                const QPoint grip = knob.geometry().center();
+                if (graph.rect().contains(grip)) drag(graph, grip, grip);
+                EXPECT_TRUE(memory.writes.empty()) << i << ' ' << value << ' ' << zoom;
+                memory.writes.clear();
+            }
+            graph.SetParameter(parameter, before);
+        }
+}
+
 TEST_F(ReverbGraphTest, GivesTheInitialDelayTheWholeAxisWhileItIsHeld) {
     const int before = graph.getZoom();
     const QPoint grip = graph.knobs()[1]->geometry().center();

@@ -80,7 +80,9 @@ bool ReverbKnob::isActive() const {
 
 void ReverbKnob::mousePress(QPoint at) {
     pressed = true;
+    pressedAt = at;
     grip = at - geometry().topLeft();
+    before = graph.GetParameter(about.parameter);
 }
 
 void ReverbKnob::mouseRelease() { pressed = false; }
@@ -88,6 +90,8 @@ void ReverbKnob::mouseRelease() { pressed = false; }
 int ReverbKnob::valueAt(QPoint at) const {
     const QPoint corner = at - grip;
     const QPoint track = about.end - about.start;
+    // Pixels are coarser than values, and the knob may stand for one that lies outside of the graph.
+    if (QPoint::dotProduct(at - pressedAt, track) == 0) return before;
     const double right = double(corner.x() - about.start.x()) / track.x();
     if (about.scale == Scale::Time) return graph.getRevShape().valueAt(about.parameter, right * span());
     const auto [lowest, highest] = RevShape::range(about.parameter);

@@ -50,7 +50,9 @@ private:
     const Description& about;
     CReverbGraph& graph;
     bool pressed = false;
-    QPoint grip; // of the mouse, from the corner
+    // At the press: the mouse, from the knob's corner too, and the value.
+    QPoint pressedAt, grip;
+    int before = 0;
 };
 
 std::span<const ReverbKnob::Description> reverbKnobs();
