@@ -7,6 +7,7 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QVariant>
 #include <QWidget>
 
@@ -21,10 +22,11 @@ QString reason(const QFileDevice& file) {
     return QCoreApplication::translate("QFile", file.errorString().toUtf8());
 }
 
-// Where the extension begins; the length of the name when it has none.
+// Where the extension begins; the length of the name when it has none, such as "Tour 25.12.2026".
 qsizetype extensionAt(const QString& name) {
-    const qsizetype dot = name.lastIndexOf('.');
-    return dot > name.lastIndexOf('/') ? dot : name.size();
+    static const QRegularExpression extension(R"(\.(\p{L}\w*)?$)");
+    const qsizetype at = name.indexOf(extension);
+    return at < 0 ? name.size() : at;
 }
 } // namespace
 
