@@ -2,6 +2,11 @@
 
 #include "widgets/artwork/art.h"
 
+#include <QAbstractButton>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPointer>
 #include <QScopedValueRollback>
 
 StatePanel::StatePanel(const char* name, QWidget* parent)
@@ -41,9 +46,36 @@ void StatePanel::arrange() {
 void StatePanel::refresh() {
     const MemLocker lock(*api);
     const QScopedValueRollback quiet(atWork, true);
-    if (hasMoved()) showChannel();
+    if (hasMoved()) {
+        letGo();
+        showChannel();
+    }
+    const QPointer<QWidget> focused = QApplication::focusWidget();
+    const bool hadFocus = focused && isAncestorOf(focused);
     const forms::View view = values.follow(*api, [this] { return look(values); });
     arrangement.show(ui, *this, *api, view, current);
+    // A control that hides passes the keys on to any other, where they would do harm.
+    if (hadFocus && QApplication::focusWidget() != focused)
+        (focused && focused->isVisible() ? focused.data() : this)->setFocus();
+}
+
+// Ends what the user has begun to type or to drag: it was meant for the channel that was shown until now.
+void StatePanel::letGo() {
+    QObject* const typing = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    if (typing && isAncestorOf(QApplication::focusWidget())) {
+        QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        typing->event(&escape);
+    }
+    if (QApplication::mouseButtons() == Qt::NoButton) return;
+    for (QWidget* control : findChildren<QWidget*>()) {
+        const auto* proxy = dynamic_cast<TMemProxy*>(control);
+        if (!proxy || !proxy->memAPIReady()) continue; // the key that steps through the channels, for one
+        if (auto* key = qobject_cast<QAbstractButton*>(control)) key->setDown(false);
+        const QPointF at = QCursor::pos();
+        QMouseEvent release(QEvent::MouseButtonRelease, control->mapFromGlobal(at), at, Qt::LeftButton,
+                            Qt::NoButton, Qt::NoModifier);
+        static_cast<QObject*>(control)->event(&release);
+    }
 }
 
 #include "moc_statepanel.cpp"

@@ -48,6 +48,8 @@ protected:
     forms::Ui ui;
 
 private:
+    void letGo();
+
     IMemAPI* api = nullptr;
     int current = 0;
     bool atWork = false;

@@ -1,11 +1,14 @@
 #include "memapi/imemapixtnd.h"
 #include "tests/selectedchannel/desk.h"
 #include "widgets/controls/dial.h"
+#include "widgets/controls/fader.h"
 #include "widgets/controls/popup.h"
 
 #include <gtest/gtest.h>
 
 #include <QLabel>
+#include <QLineEdit>
+#include <QTest>
 
 #include <random>
 
@@ -82,6 +85,61 @@ TEST(SelectedChannel, leavesOutWhatA32ChannelConsoleLacks) {
     EXPECT_FALSE(in<CPopup>(locked, "csInPatchPopup").labels().contains("IN33"));
     locked->setProperty("channel", 40);
     EXPECT_EQ(channelOf(locked), 48);
+}
+
+// The console may select another channel while the user has his hands on this one.
+TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
+    Desk desk;
+    desk.set("kInputFader/kFader", 0, 500);
+    const auto window = desk.open(Desk::MainView);
+    window->show();
+    QWidget& fader = in(window, "stereoFader");
+    const auto mouse = [&](auto act, int height) {
+        act(window->windowHandle(), fader.mapTo(window.get(), QPoint(8, height)));
+        QCoreApplication::processEvents();
+    };
+    const auto press = [](QWindow* on, QPoint at) { QTest::mousePress(on, Qt::LeftButton, {}, at); };
+    const auto move = [](QWindow* on, QPoint at) { QTest::mouseMove(on, at); };
+    const auto release = [](QWindow* on, QPoint at) { QTest::mouseRelease(on, Qt::LeftButton, {}, at); };
+    const auto selectOther = [&](int channel) {
+        desk.select(channel);
+        ASSERT_TRUE(eventually([&] { return nameIn(window) == (channel ? "CH 2" : "CH 1"); }));
+    };
+    const auto names = [&] {
+        return std::pair(desk.get("kNameInputChannel/kNameShort1", 0),
+                         desk.get("kNameInputChannel/kNameShort1", 1));
+    };
+    const int before = desk.get("kInputFader/kFader", 1);
+    ASSERT_TRUE(eventually([&] { return in<CFader>(window, "stereoFader").value() == 500; }));
+
+    mouse(press, in<CFader>(window, "stereoFader").sliderRect().center().y());
+    mouse(move, 30);
+    EXPECT_GT(desk.get("kInputFader/kFader", 0), 500);
+    selectOther(1);
+    mouse(move, 60);
+    mouse(release, 60);
+    EXPECT_EQ(desk.get("kInputFader/kFader", 1), before);
+
+    QTest::mouseDClick(&in(window, "faderFaderDisplay"), Qt::LeftButton);
+    QTest::keyClicks(QApplication::focusWidget(), "-20");
+    selectOther(0);
+    const int moved = desk.get("kInputFader/kFader", 0);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(desk.get("kInputFader/kFader", 0), moved);
+
+    const auto named = names();
+    QTest::mouseClick(&in(window, "ch_popup"), Qt::LeftButton, {}, in(window, "ch_name").pos());
+    ASSERT_EQ(QApplication::focusWidget(), &in(window, "ch_name"));
+    QTest::keyClicks(QApplication::focusWidget(), "Vo");
+    selectOther(1);
+    QTest::keyClicks(QApplication::focusWidget(), "x\r");
+    EXPECT_EQ(names(), named);
+
+    // Nor do the keys go to a neighbour of the control that another channel lacks.
+    in(window, "HPFDial").setFocus();
+    desk.select(56);
+    ASSERT_TRUE(eventually([&] { return !shows(window, "HPFDial"); }));
+    EXPECT_EQ(QApplication::focusWidget(), window.get());
 }
 
 TEST(SelectedChannel, pairsPanTheirSendsTogether) {
