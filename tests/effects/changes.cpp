@@ -166,6 +166,14 @@ TEST(EffectRules, SettleWhatWasWrittenAsAWhole) {
     EXPECT_EQ(units.memory[kBackupEffect].GetRawValue(2, kEffectTempoBasePrm1), 777);
 }
 
+TEST(EffectRules, TheInitialEffectsHaveTheirOwnTitles) {
+    const Units units;
+    const CElement& effect = units.memory[kEffect];
+    for (int unit = 0; unit < kEffectUnits; ++unit)
+        for (int p = kTitle1; p <= kTitle4; ++p)
+            EXPECT_EQ(effect.GetRawValue(unit, p), effect.GetInstanceDefault(unit, p)) << unit;
+}
+
 TEST(EffectRules, LargeEffectsTakeTheirNeighboursPower) {
     struct Case {
         int rate, first, second;

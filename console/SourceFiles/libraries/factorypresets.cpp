@@ -9,6 +9,9 @@ FactoryPresets::FactoryPresets(CMixerMemory& memory)
     , scene(memory.area(StorageArea::Scene).size())
     , client(memory) {
     memory.SetContext(scene.data());
+    CElement& effect = memory[kEffect]; // whose titles depend on the types behind them
+    for (int unit = 0; unit < effect.instances(); ++unit)
+        effect.PutStoredValue(unit, kEffectType, effect.GetInstanceDefault(unit, kEffectType), Change::None);
     for (int m = 0; m < kModuleCount; ++m) {
         CElement& element = memory[m];
         for (int p = 0; element.area() == StorageArea::Scene && p < element.parameters(); ++p)
