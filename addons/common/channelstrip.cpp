@@ -2,6 +2,7 @@
 
 #include "memapi/nameobserver.h"
 #include "widgets/artwork/art.h"
+#include "widgets/forms/rows.h"
 #include "widgets/graphs/eqcurve.h"
 
 ChannelStrip::ChannelStrip(const forms::Form& form, QWidget* parent, int number)
@@ -17,10 +18,9 @@ void ChannelStrip::nameIn(const char* editor, const QString& address) {
     TNameObserver::CreateAndConnect(ui.get(editor), address, true, 2, false);
 }
 
-void ChannelStrip::sendsShownIn(const char* name, std::initializer_list<const char*> blocks) {
+void ChannelStrip::sendsShownIn(const char* name) {
     auto* display = ui.get<CLabelDisplay>(name);
-    for (const char* each : blocks) {
-        auto* sends = ui.get<CCompositeAux>(each);
+    for (CCompositeAux* sends : findChildren<CCompositeAux*>()) {
         connect(sends, &CCompositeAux::alternativeDisplayBegin, display, &CLabelDisplay::altDisplayBegin);
         connect(sends, &CCompositeAux::alternativeDisplayEnd, display, &CLabelDisplay::altDisplayEnd);
         connect(sends, &CCompositeAux::textualValueChange, display, &CLabelDisplay::setText);
@@ -62,6 +62,17 @@ void SendStrip::refresh() {
 }
 
 namespace strips {
+
+std::vector<forms::Row> sections(std::span<const StripLayer> layers, const QString& pictures, int width,
+                                 const char* parent) {
+    std::vector<forms::Row> rows;
+    int top = 0;
+    for (const auto& [widget, name, height, ground] : layers) {
+        if (ground) rows.push_back(forms::frame(widget, parent, {0, top, width, height}, pictures + ground));
+        top += height;
+    }
+    return rows;
+}
 
 void showRouting(forms::View& view, bool leftCentreRight) {
     view.shown["onofLCR"] = leftCentreRight;

@@ -14,7 +14,7 @@ protected:
     // The console's name of the channel, from the given parameter on.
     void nameIn(const char* editor, const QString& address);
     // While a send is dragged, its level takes the display's place.
-    void sendsShownIn(const char* display, std::initializer_list<const char*> blocks);
+    void sendsShownIn(const char* display);
 };
 
 // A strip whose block of sends shows one of several groups of them. All strips of a window show the same one,
@@ -43,6 +43,27 @@ private:
 };
 
 namespace strips {
+
+// The grounds of a strip's sections, one below the other.
+std::vector<forms::Row> sections(std::span<const StripLayer> layers, const QString& pictures,
+                                 int width = strips::width, const char* parent = "");
+
+// The sections of all kinds of inputs, of which two have names of their own.
+constexpr std::array<StripLayer, 13> inputSections(const char* patch, const char* pan) {
+    return {{{patch, "Patch", 14, "patch"},
+             {"HA_Gain", "HA", 38, "hagain"},
+             {"High_Pass_Filter", "HPF", 26, "hpf"},
+             {"Insert", "Insert/D.Out", 31, "insert"},
+             {"Equalizer", "EQ", 50, "eq"},
+             {"Gate", "Dynamics 1", 28, "dyn_1"},
+             {"Compressor", "Dynamics 2", 28, "dyn_2"},
+             {"CompositeAux", "Send 1-4", 54},
+             {"CompositeAux", "Send 5-8", 40},
+             {"CompositeAux", "Send 9-12", 40},
+             {"CompositeAux", "Send 13-16", 41},
+             {"Pan", pan, 38, "pan"},
+             {"Fader", nullptr, 220, "fdr"}}};
+}
 
 // Parts of looks that several kinds of strips share.
 

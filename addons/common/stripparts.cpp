@@ -16,10 +16,16 @@ constexpr QSize wholeKey{43, 11};
 constexpr QSize halfKey{24, 11};
 constexpr int middleWidth = 45; // of values
 
+// Inputs have two processors, outputs one.
+QString dynamicsModule(const Column& channel, int processor) {
+    return channel.module == "Input" ? QString("kInputDynamics%1").arg(processor)
+                                     : "k" + channel.module + "Dynamics";
+}
+
 } // namespace
 
 Row Column::key(const char* object, const char* parent, QPoint at, const char* name,
-                const char* parameter) const {
+                const QString& parameter) const {
     return forms::key(object, parent, place({at, wholeKey}), picture(name), address(parameter));
 }
 
@@ -28,44 +34,17 @@ Row Column::smallKey(const char* object, const char* parent, QPoint at, const ch
     return forms::key(object, parent, place({at, halfKey}), picture(name), address(parameter));
 }
 
-Row Column::selectKey(const char* object, const char* parent, QPoint at) const {
-    Row row = key(object, parent, at, "btn_sel", "kBackupKeySelect/kKeySelectSelCh");
+Row Column::selectKey(const char* object, const char* parent) const {
+    Row row = key(object, parent, {6, 3}, "btn_sel", "kBackupKeySelect/kKeySelectSelCh");
     row.type = "CSelectButton";
     row.properties = {{"selBaseOffset", selectOffset}, {"focusPolicy", Qt::NoFocus}};
     return row;
 }
 
-Row Column::onKey(const char* object, const char* parent, QPoint at) const {
-    Row row = key(object, parent, at, "btn_on", "k*On/kChannelOn");
-    row.properties = {{"onStateTrigger", int(COnOffButton::buttonPush)}};
-    return row;
-}
-
-Row Column::dial(const char* object, const char* parent, QPoint at, const char* name, int tableId,
-                 const char* parameter, const char* display) const {
-    return shownBy(display, forms::dial(object, parent, place({at, QSize(21, 21)}), picture(name), tableId,
+Row Column::dial(const char* object, const char* parent, const char* name, int tableId, const char* parameter,
+                 const char* display) const {
+    return shownBy(display, forms::dial(object, parent, place({3, 4, 21, 21}), picture(name), tableId,
                                         address(parameter)));
-}
-
-Row Column::headAmpDial(const char* object, const char* parent, const char* display) const {
-    Row row = dial(object, parent, {3, 4}, "knob_ha_61", -3, "kBackupInputHA/kHAGain", display);
-    row.type = "CHADial";
-    return row;
-}
-
-Row Column::frequency(const char* object, const char* parent) const {
-    return {object,
-            "CTextSlider",
-            parent,
-            place({5, 16, middleWidth, 9}),
-            {},
-            {{"rangeDiv", -1},
-             {"tableId", valuetable::Frequency},
-             {"useTableId", true},
-             {"editable", true},
-             {"textColor", theme::value},
-             {"focusPolicy", Qt::ClickFocus}},
-            address("kInputHPF/kEQHPFFreq")};
 }
 
 Row Column::value(const char* object, const char* parent, int top, const char* editFormat) const {
@@ -74,30 +53,21 @@ Row Column::value(const char* object, const char* parent, int top, const char* e
     return display(object, parent, place({5, top, middleWidth, 9}), {}, settings);
 }
 
-Row Column::curve(const char* object, const char* parent) const {
-    return {object, "CEqCurve",     parent, place({9, 16, 36, 31}), {{"pixmap", picture("bak_eq_graph")}},
-            {},     address("k*EQ")};
-}
-
-Row Column::reduction(const char* object, const char* parent, const char* dynamics, const char* meter) const {
+Row Column::reduction(const char* object, const char* parent, int processor) const {
+    const bool input = module == "Input";
+    const bool gate = input && processor == 1;
     // Whether the dynamics are on concerns the channel that the meter has found.
-    const QString own = "FE" + QString(dynamics).replace('*', module);
-    return {object,
-            "CThresholdMeter",
-            parent,
-            place({6, 15, 43, 10}),
-            {{"combinedImage", picture("lmt_comp")}},
-            {{"meterThresholdTableId", 6},
-             {"stateNamedAddress", own + "/kDynaOn"},
-             {"thresholdNamedAddress", own + "/kDynaThreshold"}},
-            address(meter)};
-}
-
-Row Column::gate(const char* object, const char* parent, const char* dynamics, const char* meter) const {
-    Row row = reduction(object, parent, dynamics, meter);
-    row.pictures = {{"combinedImage", picture("lmt_gate")}};
-    row.properties[0] = {"thresholdLevel", 88};
-    return row;
+    const QString own = "FE" + dynamicsModule(*this, processor);
+    return {
+        object,
+        "CThresholdMeter",
+        parent,
+        place({6, 15, 43, 10}),
+        {{"combinedImage", picture(gate ? "lmt_gate" : "lmt_comp")}},
+        {gate ? Setting{"thresholdLevel", 88} : Setting{"meterThresholdTableId", 6},
+         {"stateNamedAddress", own + "/kDynaOn"},
+         {"thresholdNamedAddress", own + "/kDynaThreshold"}},
+        address(input ? QString("kMeterInput/kMeterInDYN%1GR").arg(processor) : "kMeter*/kMeterOutDYNGR")};
 }
 
 Row Column::name(const char* object, const char* parent, int top) const {
@@ -120,41 +90,97 @@ Row Column::name(const char* object, const char* parent, int top) const {
              {"backgroundColor", ground}}};
 }
 
-std::vector<Row> Column::routing(const char* parent, const char* stereo, const char* mono) const {
-    return {smallKey("onofLCR", parent, {28, 2}, "btn_lcr", "k*LCR/kLCROn"),
-            smallKey("onofStereo", parent, {28, 2}, "btn_st", stereo),
-            smallKey("onofMono", parent, {28, 15}, "btn_mono", mono)};
+std::vector<Row> Column::headAmp(const HeadAmp& names) const {
+    Row gain = dial(names.gain, "HA_Gain", "knob_ha_61", -3, "kBackupInputHA/kHAGain", names.value);
+    gain.type = "CHADial";
+    return {gain,
+            smallKey(names.phantom, "HA_Gain", {28, 2}, "btn_+48", "kBackupInputHA/kHAPhantom"),
+            smallKey(names.phase, "HA_Gain", {28, 15}, "btn_phase", "kInputPhase/kPhase"),
+            value(names.value, "HA_Gain", 28, "%.0f"),
+            key(names.filter, "High_Pass_Filter", {6, 2}, "btn_hpf", "kInputHPF/kEQHPFOn"),
+            {names.frequency,
+             "CTextSlider",
+             "High_Pass_Filter",
+             place({5, 16, middleWidth, 9}),
+             {},
+             {{"rangeDiv", -1},
+              {"tableId", valuetable::Frequency},
+              {"useTableId", true},
+              {"editable", true},
+              {"textColor", theme::value},
+              {"focusPolicy", Qt::ClickFocus}},
+             address("kInputHPF/kEQHPFFreq")}};
+}
+
+std::vector<Row> Column::equalizer(const char* parent, const char* on, const char* curve) const {
+    return {key(on, parent, {6, 2}, "btn_eq", "k*EQ/kEQOn"),
+            {curve,
+             "CEqCurve",
+             parent,
+             place({9, 16, 36, 31}),
+             {{"pixmap", picture("bak_eq_graph")}},
+             {},
+             address("k*EQ")}};
+}
+
+std::vector<Row> Column::dynamics(const char* parent, const char* on, const char* lamps,
+                                  int processor) const {
+    return {key(on, parent, {6, 2}, processor == 1 ? "btn_dyn_1" : "btn_dyn_2",
+                dynamicsModule(*this, processor) + "/kDynaOn"),
+            reduction(lamps, parent, processor)};
+}
+
+std::vector<Row> Column::pan(const char* parent, const char* pan, const char* shown, const char* knob) const {
+    const bool input = module == "Input";
+    return {dial(pan, parent, knob, valuetable::Pan,
+                 input ? "kInputPan/kChannelPan" : "kMixToStereo/kMixToStereoPan", shown),
+            value(shown, parent, 28), smallKey("onofLCR", parent, {28, 2}, "btn_lcr", "k*LCR/kLCROn"),
+            smallKey("onofStereo", parent, {28, 2}, "btn_st",
+                     input ? "kInputToStereo/kToStereoOn" : "kMixToStereo/kMixToStereoOn"),
+            smallKey("onofMono", parent, {28, 15}, "btn_mono",
+                     input ? "kInputToMono/kToMonoOn" : "kMixToMono/kMixToMonoOn")};
 }
 
 std::vector<Row> Column::fader(const char* parent, const Fader& names) const {
+    const bool input = module == "Input";
     const int top = names.top;
-    const auto lamp = [&](const char* object, int at, const char* name, const QString& parameter) {
-        Row row = choiceOfWords(object, parent, place({at, top + 102, 7, 9}), picture(name));
-        if (module != "DCA") row.address = address(parameter); // DCAs are protected in two ways at once
-        return row;
-    };
-    std::vector<Row> rows{
+    std::vector<Row> rows;
+    if (names.cue) rows.push_back(key(names.cue, parent, {6, 17}, "btn_cue", "kSetupCue*/kCueOn"));
+    if (names.on) {
+        rows.push_back(key(names.on, parent, {6, 36}, "btn_on", "k*On/kChannelOn"));
+        rows.back().properties = {
+            {"onStateTrigger", int(COnOffButton::buttonPush)}}; // so that it is heard at once
+    }
+    if (input) rows.push_back(groups("dcaGroup", parent, 38, "chno_dca", "kInputDCA/kDCAAssign1"));
+    if (names.muteGroups)
+        rows.push_back(groups(names.muteGroups, parent, 46, "chno_mute",
+                              input ? "kInputMute/kMuteAssign1" : "k*Group/kMuteAssign1"));
+    rows.push_back(
         shownBy(names.value, {names.fader,
                               "CFader",
                               parent,
                               place({24, top, 14, 138}),
                               {{"thumbImage", picture(names.cap)}},
                               {{"flipValues", true}, {"tableId", valuetable::Level}, {"numDefaultKind", 2}},
-                              address("k*Fader/kFader")}),
-        value(names.value, parent, top + 143, "%.2f"),
-        {names.number,
-         "CHotspotLabel",
-         parent,
-         place({39, top + 123, 14, 13}),
-         {{"combinedImage", picture("bak_number")}},
-         {{"hotSpot", QRect(1, 1, 37, 14)},
-          {"alignment", int(Qt::AlignCenter)},
-          {"font", theme::font(10)},
-          {"textColor", theme::caption}}},
-        lamp(names.recallSafe, 38, "txt_r",
-             module == "Input" ? "kSetupRecallSafeIn/kRecallSafeOn" : "kSetupRecallSafe*/kRecallSafeOn"),
+                              address("k*Fader/kFader")}));
+    rows.push_back(value(names.value, parent, top + 143, "%.2f"));
+    rows.push_back({names.number,
+                    "CHotspotLabel",
+                    parent,
+                    place({39, top + 123, 14, 13}),
+                    {{"combinedImage", picture("bak_number")}},
+                    {{"hotSpot", QRect(1, 1, 37, 14)},
+                     {"alignment", int(Qt::AlignCenter)},
+                     {"font", theme::font(10)},
+                     {"textColor", theme::caption}}});
+    const auto addLamp = [&](const char* object, int at, const char* name, const QString& parameter) {
+        rows.push_back(choiceOfWords(object, parent, place({at, top + 102, 7, 9}), picture(name)));
+        if (module != "DCA")
+            rows.back().address = address(parameter); // DCAs are protected in two ways at once
     };
-    if (names.muteSafe) rows.push_back(lamp(names.muteSafe, 45, "txt_m", "kMuteSafe*/kMuteSafeOn"));
+    addLamp(names.recallSafe, 38, "txt_r",
+            input ? "kSetupRecallSafeIn/kRecallSafeOn" : "kSetupRecallSafe*/kRecallSafeOn");
+    if (names.muteSafe) addLamp(names.muteSafe, 45, "txt_m", "kMuteSafe*/kMuteSafeOn");
     return rows;
 }
 

@@ -23,40 +23,48 @@ struct Column {
     QRect place(const QRect& at) const { return at.translated(left, 0); }
 
     forms::Row key(const char* object, const char* parent, QPoint at, const char* picture,
-                   const char* parameter) const;
-    forms::Row smallKey(const char* object, const char* parent, QPoint at, const char* picture,
-                        const char* parameter) const;
-    forms::Row selectKey(const char* object, const char* parent, QPoint at = {6, 3}) const;
-    // Switches at the press, so that it is heard at once.
-    forms::Row onKey(const char* object, const char* parent, QPoint at = {6, 36}) const;
-    forms::Row dial(const char* object, const char* parent, QPoint at, const char* picture, int tableId,
-                    const char* parameter, const char* display) const;
-    forms::Row headAmpDial(const char* object, const char* parent, const char* display) const;
-    // Of the high-pass filter.
-    forms::Row frequency(const char* object, const char* parent) const;
+                   const QString& parameter) const;
+    forms::Row selectKey(const char* object, const char* parent) const;
     forms::Row value(const char* object, const char* parent, int top, const char* editFormat = nullptr) const;
-    forms::Row curve(const char* object, const char* parent) const;
-    // The lamps of gain reduction, and those of a gate.
-    forms::Row reduction(const char* object, const char* parent, const char* dynamics,
-                         const char* meter) const;
-    forms::Row gate(const char* object, const char* parent, const char* dynamics, const char* meter) const;
+    // The lamps of gain reduction, or of a gate.
+    forms::Row reduction(const char* object, const char* parent, int processor = 1) const;
     forms::Row name(const char* object, const char* parent, int top = 204) const;
 
-    // Keys for the routing to stereo and mono, in place of which one for all three may stand.
-    std::vector<forms::Row> routing(const char* parent, const char* stereo, const char* mono) const;
+    // The sections that strips are put together from, by their controls' names.
+    struct HeadAmp {
+        const char *gain, *value, *phantom, *phase;
+        const char *filter, *frequency;
+    };
+    // With the high-pass filter, which has a section of its own.
+    std::vector<forms::Row> headAmp(const HeadAmp& names) const;
+    std::vector<forms::Row> equalizer(const char* parent, const char* on, const char* curve) const;
+    std::vector<forms::Row> dynamics(const char* parent, const char* on, const char* lamps,
+                                     int processor = 1) const;
+    // With keys for the routing to stereo and mono, in place of which one for all three may stand.
+    std::vector<forms::Row> pan(const char* parent, const char* dial, const char* value,
+                                const char* knob = "knob_st_61") const;
 
     struct Fader {
         const char* fader;
         const char* value;
-        const char* number;
+        const char* number; // of the channel
+        const char* cue = nullptr;
+        const char* on = nullptr;
+        const char* muteGroups = nullptr;
+        // Marks of a channel that is safe from recalls and group mutes; DCAs can't be muted by groups.
         const char* recallSafe = "recallSafe";
-        const char* muteSafe = "muteSafe"; // null for channels that can't be muted by groups
+        const char* muteSafe = "muteSafe";
         const char* cap = "fdr_knob";
         int top = 50;
     };
-    // The fader with its value, the channel's number, and the marks of a channel that is safe from recalls
-    // and group mutes.
+    // Inputs also show their DCAs.
     std::vector<forms::Row> fader(const char* parent, const Fader& names) const;
+
+private:
+    forms::Row smallKey(const char* object, const char* parent, QPoint at, const char* picture,
+                        const char* parameter) const;
+    forms::Row dial(const char* object, const char* parent, const char* picture, int tableId,
+                    const char* parameter, const char* display) const;
     // Groups that a channel belongs to, in a column of numbers.
     forms::Row groups(const char* object, const char* parent, int left, const char* picture,
                       const char* parameter) const;

@@ -88,10 +88,9 @@ int StripWindow::arrangeLayers(Strip& strip) const {
     int top = 0;
     const QWidget* sendsDone = nullptr;
     for (int layer = 0; layer < int(info.layers.size()); ++layer) {
-        const auto& [object, name] = info.layers[layer];
-        QWidget* section = strip.widgets().get(object);
+        QWidget* section = strip.widgets().get(info.layers[layer].widget);
         if (section == sendsDone) continue;
-        const bool wanted = !name || shown >> layer & 1;
+        const bool wanted = !info.layers[layer].name || shown >> layer & 1;
         bool shows = strip.showsLayer(layer, wanted, shown);
         if (auto* sends = dynamic_cast<CCompositeAux*>(section); sends && sends->hasLayering()) {
             sends->setLayerCollapsed(Q_UINT8(shown >> layer)); // it folds its own layers

@@ -34,6 +34,9 @@ private:
 struct StripLayer {
     const char* widget;
     const char* name = nullptr;
+    // For strips::sections(): the ground's picture, unless the widget is more than a ground.
+    int height = 0;
+    const char* ground = nullptr;
 };
 
 struct Strips {
@@ -92,4 +95,20 @@ private:
 // `.open = openedStrips<strips>`
 template <const Strips& strips> QWidget* openedStrips(AddOn& addOn, Result&) {
     return new StripWindow(addOn, strips);
+}
+
+// The menu entry of an overview. Places count through all of them; the name is the window's title unless
+// given.
+template <const Strips& strips>
+constexpr AddOnEntry overviewEntry(const char* shortcut, quint16 itemOrder, quint16 place,
+                                   const char* name = strips.title) {
+    return {.caption = "%1",
+            .shortcut = shortcut,
+            .menuPath = "&Windows[/]Overview[/]%1",
+            .groupOrder = 300,
+            .itemOrder = itemOrder,
+            .windowKey = "OVERVIEW",
+            .windowKeyIndex = place,
+            .open = openedStrips<strips>,
+            .name = name};
 }

@@ -1,45 +1,108 @@
 #include "addons/common/channels.h"
+#include "addons/common/channelstrip.h"
+#include "addons/common/patchconfirm.h"
 #include "addons/common/windowids.h"
-#include "addons/mainLayer/strip.h"
+#include "memapi/valuetables.h"
 #include "platform/services.h"
+#include "widgets/controls/popup.h"
+#include "widgets/controls/statedisplay.h"
+#include "widgets/forms/rows.h"
 
 #include <QMenu>
 
+using namespace forms;
+
 namespace {
 
-constexpr StripLayer layers[] = {
-    {"Patch_Input", "Patch"},
-    {"HA_Gain", "HA"},
-    {"High_Pass_Filter", "HPF"},
-    {"Insert", "Insert/D.Out"},
-    {"Equalizer", "EQ"},
-    {"Gate", "Dynamics 1"},
-    {"Compressor", "Dynamics 2"},
-    {"CompositeAux", "Send 1-4"},
-    {"CompositeAux", "Send 5-8"},
-    {"CompositeAux", "Send 9-12"},
-    {"CompositeAux", "Send 13-16"},
-    {"Pan", "Pan"},
-    {"Fader"},
+constexpr char pictureSet[] = "talvo_over";
+constexpr char outline[] = "frmMainOutline";
+
+constexpr strips::SendBlock sendBlock{.at = {0, 215, 54, 175}, .mode = CCompositeAux::eInputs};
+constexpr strips::SendSource sources[] = {
+    {"talvo_over_bak_1ch_send_mix", 16, 1, "FEkInputToMix/kMix%1Level"},
+    {"talvo_over_bak_1ch_send_matrix", 8, 1, "FEkInputToMatrix/kMatrix%1Level"},
+};
+
+constexpr auto layers = strips::inputSections("Patch_Input", "Pan");
+
+std::vector<Row> rows() {
+    const strips::Column channel{pictureSet, "Input"};
+    return joined({
+        {frame(outline, "", {0, 0, strips::width, 648})},
+        strips::sections(layers, "talvo_over_bak_1ch_", strips::width, outline),
+        {popup("patchinput_popup", "Patch_Input", {1, 1, 51, 12},
+               {{"columnsCount", 8}, {"labelSize", QSize(52, 12)}, {"tableId", valuetable::InputPorts}},
+               "FEkPatchInInput/kPatchIn")},
+        channel.headAmp({.gain = "dialHaGain",
+                         .value = "lblHaGain",
+                         .phantom = "onof48v",
+                         .phase = "OnOffPhase",
+                         .filter = "onofHpf",
+                         .frequency = "txstSlideDelay_2"}),
+        {channel.key("OnOffInsert", "Insert", {6, 3}, "btn_ins", "kInputInsert/kInsertOn"),
+         channel.key("OnOffDirect_Out", "Insert", {6, 17}, "btn_d_out", "kInputDirectOut/kDirectOutOn")},
+        channel.equalizer("Equalizer", "onofEQ", "cEqCurve1"),
+        channel.dynamics("Gate", "onofGate", "gate_meter", 1),
+        channel.dynamics("Compressor", "onofComp", "comp_meter_gr", 2),
+        {strips::sends("CompositeAux", outline, sendBlock, sources[0]),
+         choiceOfWords("sendStateDisp", "CompositeAux", {6, 2, 43, 11}, "talvo_over_btn_mix_matrix")},
+        channel.pan("Pan", "dialPan", "lblPan"),
+        {channel.selectKey("onoffSelect", "Fader"), channel.name("nameEdName", "Fader")},
+        channel.fader("Fader", {.fader = "fadFader",
+                                .value = "labelSliderValue",
+                                .number = "hotChannel",
+                                .cue = "onofCue",
+                                .on = "onofOn",
+                                .muteGroups = "muteGroup"}),
+    });
+}
+
+std::vector<Paint> pictures() {
+    strips::addSendGrounds(sendBlock, sources);
+    return strips::picturesOf(rows(), pictureSet);
+}
+
+constexpr Form form{"CLayerChannel", "", {strips::width, 648}, rows, pictures};
+
+// The strip of one input channel.
+class CLayerChannel : public SendStrip {
+public:
+    CLayerChannel(QWidget* parent, int number)
+        : SendStrip(form, parent, number, sources) {
+        numberIn("hotChannel");
+        nameIn("nameEdName", "FEkNameInputChannel/kNameShort1");
+        sendsShownIn("lblPan");
+        openChannelFrom("hotChannel", "fadFader", 0);
+        connect(ui.get<StateDisplayWidget>("sendStateDisp"), &StateDisplayWidget::clicked, this,
+                [this] { chooseForAll(1 - source()); });
+    }
+
+    void memoryAttached(IMemAPI& api) override {
+        new NSPatchCommon::PatchConfirm(api, *this, NSPatchCommon::inputPatch,
+                                        *ui.get<CPopup>("patchinput_popup"));
+    }
+
+protected:
+    View look(FollowedValues& values) override {
+        View view;
+        const bool model48 = values.isModel48();
+        view.enabled[outline] = channels::exists(channel(), model48);
+        strips::offerInputPorts(view, "patchinput_popup", model48);
+        strips::showHeadAmp(view, {"dialHaGain", "onof48v", "lblHaGain"},
+                            values.value("kBackupInputHA/kHAConnected", channel()));
+        strips::showRouting(view, values.value("kInputStMonoLCR/kStMonoLCR", channel()));
+        strips::showDynamics1(view, "gate_meter", pictureSet,
+                              values.value("kInputDynamics1/kDynaType", channel()));
+        view.words["sendStateDisp"] = source();
+        fixedSends = source() == 0 ? strips::fixedMixes(values) : 0;
+        return view;
+    }
 };
 
 constexpr Strips layer(const char* title, int first) {
     return {"", title, layers, makeStrip<CLayerChannel>, 16, first + 1, first};
 }
 constexpr Strips first = layer("CH 1-16", 0), second = layer("CH17-32", 16), third = layer("CH33-48", 32);
-
-constexpr AddOnEntry entry(const Strips& strips, const char* shortcut, int place, AddOnEntry::Open open) {
-    return {.caption = strips.title,
-            .shortcut = shortcut,
-            .menuPath = "&Windows[/]Overview[/]%1",
-            .groupOrder = 300,
-            .itemOrder = quint16(101 + place),
-            .windowKey = "OVERVIEW",
-            .windowKeyIndex = quint16(place),
-            .windowKeyValue = place,
-            .open = open,
-            .name = strips.title};
-}
 
 // The last 16 inputs are there on the larger console only.
 QWidget* openThird(AddOn& addOn, Result& result) {
@@ -49,10 +112,12 @@ QWidget* openThird(AddOn& addOn, Result& result) {
 }
 
 std::vector<AddOnEntry> entries() {
-    std::vector<AddOnEntry> all{entry(first, "Ctrl+Alt+1", 0, openedStrips<first>),
-                                entry(second, "Ctrl+Alt+2", 1, openedStrips<second>),
-                                entry(third, "Ctrl+Alt+3", 2, openThird)};
+    std::vector<AddOnEntry> all{overviewEntry<first>("Ctrl+Alt+1", 101, 0),
+                                overviewEntry<second>("Ctrl+Alt+2", 102, 1),
+                                overviewEntry<third>("Ctrl+Alt+3", 103, 2)};
+    for (AddOnEntry& entry : all) entry.windowKeyValue = entry.windowKeyIndex;
     all[0].flags |= TEditorMenuEntry::OpenByDefault;
+    all[2].open = openThird;
     return all;
 }
 

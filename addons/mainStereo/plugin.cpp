@@ -21,59 +21,44 @@ constexpr strips::SendSource matrices[] = {
     {"talvo_st_bak_send_mtrx_c", 8, 1, "F8kStereoToMatrix/kMatrix%1Level", nullptr, "M TO MTRX"},
 };
 
+constexpr StripLayer layers[] = {
+    {"Equalizer", "EQ", 51, "eq"},      {"Compressor", "Dynamics 1", 28, "dyn_1"},
+    {"Insert", "Insert", 31, "insert"}, {"CompositeAuxL", "Send 1-4", 54},
+    {"CompositeAuxL", "Send 5-8", 41},  {"Pan", "Balance", 38, "pan"},
+    {"Fader", nullptr, 220, "fdr"},
+};
+
 std::vector<Row> rows() {
     const strips::Column left{pictureSet, "Stereo", "FE", 0, firstChannel};
     const strips::Column right{pictureSet, "Stereo", "FD", strips::width, firstChannel};
     const strips::Column mono{pictureSet, "Stereo", "F8", 2 * strips::width, firstChannel};
     const strips::Column stereo = left.at(strips::width / 2); // what both sides have in common
-    const auto section = [](const char* object, int top, int height, const char* ground) {
-        return frame(object, "", {0, top, width, height}, QString("talvo_st_bak_") + ground);
-    };
     return joined({
+        strips::sections(layers, "talvo_st_bak_", width),
+        stereo.equalizer("Equalizer", "onofEqLR", "eqEqLR"),
+        mono.equalizer("Equalizer", "onofEqC", "eqEqC"),
+        stereo.dynamics("Compressor", "onofDyn1LR", "metDyn1LR"),
+        mono.dynamics("Compressor", "onofDyn1C", "metDyn1C"),
         {
-            section("Equalizer", 0, 51, "eq"),
-            stereo.key("onofEqLR", "Equalizer", {6, 2}, "btn_eq", "k*EQ/kEQOn"),
-            stereo.curve("eqEqLR", "Equalizer"),
-            mono.key("onofEqC", "Equalizer", {6, 2}, "btn_eq", "k*EQ/kEQOn"),
-            mono.curve("eqEqC", "Equalizer"),
-
-            section("Compressor", 51, 28, "dyn_1"),
-            stereo.key("onofDyn1LR", "Compressor", {6, 2}, "btn_dyn_1", "k*Dynamics/kDynaOn"),
-            stereo.reduction("metDyn1LR", "Compressor", "k*Dynamics", "kMeterStereo/kMeterOutDYNGR"),
-            mono.key("onofDyn1C", "Compressor", {6, 2}, "btn_dyn_1", "k*Dynamics/kDynaOn"),
-            mono.reduction("metDyn1C", "Compressor", "k*Dynamics", "kMeterStereo/kMeterOutDYNGR"),
-
-            section("Insert", 79, 31, "insert"),
             stereo.key("stInsertButton", "Insert", {6, 3}, "btn_ins", "k*Insert/kInsertOn"),
             mono.key("monoInsertButton", "Insert", {6, 3}, "btn_ins", "k*Insert/kInsertOn"),
-
             strips::sends("CompositeAuxL", "", sendBlock(0), matrices[0]),
             strips::sends("CompositeAuxR", "", sendBlock(strips::width), matrices[1]),
             strips::sends("CompositeAuxC", "", sendBlock(2 * strips::width), matrices[2]),
-
-            section("Pan", 205, 38, "pan"),
             shownBy("lblPanLR", forms::dial("dialPanLR", "Pan", {43, 3, 21, 21}, "talvo_st_knob_balance_61",
                                             valuetable::Pan, "01kStereoBalance/kBalance")),
             stereo.value("lblPanLR", "Pan", 28),
-
-            section("Fader", 243, 220, "fdr"),
             left.selectKey("onofSelectL", "Fader"),
             right.selectKey("onofSelectR", "Fader"),
             mono.selectKey("onofSelectC", "Fader"),
-            stereo.key("onofCueLR", "Fader", {6, 17}, "btn_cue", "kSetupCue*/kCueOn"),
-            mono.key("onofCueC", "Fader", {6, 17}, "btn_cue", "kSetupCue*/kCueOn"),
-            stereo.onKey("onofOnLR", "Fader"),
-            mono.onKey("onofOnC", "Fader"),
-            stereo.groups("muteGroupLR", "Fader", 46, "chno_mute", "k*Group/kMuteAssign1"),
-            mono.groups("muteGroupC", "Fader", 46, "chno_mute", "k*Group/kMuteAssign1"),
             left.name("nameEdNameL", "Fader"),
             right.name("nameEdNameR", "Fader"),
             mono.name("nameEdNameC", "Fader"),
         },
-        stereo.fader("Fader", {"fadMainFaderLR", "lblFaderLR", "hotChannelLR", "recallSafeLR", "muteSafeLR",
-                               "fdr_st_knob"}),
-        mono.fader("Fader", {"fadMainFaderC", "lblFaderC", "hotChannelC", "recallSafeC", "muteSafeC",
-                             "fdr_mono_knob"}),
+        stereo.fader("Fader", {"fadMainFaderLR", "lblFaderLR", "hotChannelLR", "onofCueLR", "onofOnLR",
+                               "muteGroupLR", "recallSafeLR", "muteSafeLR", "fdr_st_knob"}),
+        mono.fader("Fader", {"fadMainFaderC", "lblFaderC", "hotChannelC", "onofCueC", "onofOnC", "muteGroupC",
+                             "recallSafeC", "muteSafeC", "fdr_mono_knob"}),
     });
 }
 
@@ -94,7 +79,7 @@ public:
         nameIn("nameEdNameL", "FEkNameStereoOutModule/kNameShort1");
         nameIn("nameEdNameR", "FDkNameStereoOutModule/kNameShort1");
         nameIn("nameEdNameC", "F8kNameStereoOutModule/kNameShort1");
-        sendsShownIn("lblPanLR", {"CompositeAuxL", "CompositeAuxR", "CompositeAuxC"});
+        sendsShownIn("lblPanLR");
         openChannelFrom("hotChannelLR", "fadMainFaderLR", firstChannel);
         openChannelFrom("hotChannelC", "fadMainFaderC", firstChannel);
         // The window folds the left sends, and the others go with them.
@@ -107,25 +92,9 @@ public:
     }
 };
 
-constexpr StripLayer layers[] = {
-    {"Equalizer", "EQ"},
-    {"Compressor", "Dynamics 1"},
-    {"Insert", "Insert"},
-    {"CompositeAuxL", "Send 1-4"},
-    {"CompositeAuxL", "Send 5-8"},
-    {"Pan", "Balance"},
-    {"Fader"},
-};
 constexpr Strips overview{"", "ST/MONO", layers, makeStrip<CMastStereo>, 1};
 
-constexpr AddOnEntry entries[] = {{.caption = "STEREO/MONO",
-                                   .shortcut = "Ctrl+Alt+7",
-                                   .menuPath = "&Windows[/]Overview[/]STEREO/MONO",
-                                   .groupOrder = 300,
-                                   .itemOrder = 208,
-                                   .windowKey = "OVERVIEW",
-                                   .windowKeyIndex = 6,
-                                   .open = openedStrips<overview>}};
+constexpr AddOnEntry entries[] = {overviewEntry<overview>("Ctrl+Alt+7", 208, 6, "STEREO/MONO")};
 
 } // namespace
 

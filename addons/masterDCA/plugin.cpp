@@ -62,14 +62,7 @@ protected:
 constexpr StripLayer layers[] = {{whole}};
 constexpr Strips overview{"", "DCA", layers, makeStrip<CMasterDCA>, 8};
 
-constexpr AddOnEntry entries[] = {{.caption = "DCA",
-                                   .shortcut = "Ctrl+Alt+8",
-                                   .menuPath = "&Windows[/]Overview[/]DCA",
-                                   .groupOrder = 300,
-                                   .itemOrder = 209,
-                                   .windowKey = "OVERVIEW",
-                                   .windowKeyIndex = 7,
-                                   .open = openedStrips<overview>}};
+constexpr AddOnEntry entries[] = {overviewEntry<overview>("Ctrl+Alt+8", 209, 7)};
 
 } // namespace
 

@@ -28,38 +28,32 @@ constexpr strips::SendBlock masterBlock{
 constexpr strips::SendSource masters[] = {
     {"talvo_mtrx_bak_ch1_send_st", 3, 1, "%1kStereoToMatrix/#kMatrix1Level", "L;R;M", "MASTERS"}};
 
+constexpr StripLayer layers[] = {
+    {"CompositeAux", "Send 1-4", 55},     {"CompositeAux", "Send 5-8", 40},
+    {"CompositeAux", "Send 9-12", 40},    {"CompositeAux", "Send 13-16", 38},
+    {"Stereo", "Send Stereo", 59},        {"EQ", "EQ", 50, "eq"},
+    {"Comp", "Dynamics 1", 28, "dyn_1"},  {"Insert", "Insert", 31, "insert"},
+    {"MatrixFader", nullptr, 220, "fdr"},
+};
+
 std::vector<Row> rows() {
     const strips::Column channel{pictureSet, "Matrix", "FE", 0, firstChannel};
-    const auto section = [](const char* object, int top, int height, const char* ground) {
-        return frame(object, "", {0, top, strips::width, height}, QString("talvo_mtrx_bak_ch1_") + ground);
-    };
     return joined({
-        {
-            strips::sends("CompositeAux", "", sendBlock, sources[0]),
-            popup("sendStatePopup", "CompositeAux", {3, 2, 48, 12},
-                  {{"columnsCount", 1}, {"labelSizeToContents", true}}),
-            strips::sends("Stereo", "", masterBlock, masters[0]),
-            channel.value("labSend", "Stereo", 48),
-
-            section("EQ", 232, 50, "eq"),
-            channel.key("eqButton", "EQ", {6, 2}, "btn_eq", "k*EQ/kEQOn"),
-            channel.curve("eqCurve", "EQ"),
-
-            section("Comp", 282, 28, "dyn_1"),
-            channel.key("compButton", "Comp", {6, 2}, "btn_dyn_1", "k*Dynamics/kDynaOn"),
-            channel.reduction("compGRMeter", "Comp", "k*Dynamics", "kMeterMatrix/kMeterOutDYNGR"),
-
-            section("Insert", 310, 31, "insert"),
-            channel.key("insertButton", "Insert", {6, 3}, "btn_ins", "k*Insert/kInsertOn"),
-
-            section("MatrixFader", 341, 220, "fdr"),
-            channel.selectKey("selectButton", "MatrixFader"),
-            channel.key("cueButton", "MatrixFader", {6, 17}, "btn_cue", "kSetupCueMatrix/kCueOn"),
-            channel.onKey("onButton", "MatrixFader"),
-            channel.groups("muteGroup", "MatrixFader", 46, "chno_mute", "k*Group/kMuteAssign1"),
-            channel.name("nameEdName", "MatrixFader"),
-        },
-        channel.fader("MatrixFader", {"fader", "faderDisplay", "chIndex_Display"}),
+        strips::sections(layers, "talvo_mtrx_bak_ch1_"),
+        {strips::sends("CompositeAux", "", sendBlock, sources[0]),
+         popup("sendStatePopup", "CompositeAux", {3, 2, 48, 12},
+               {{"columnsCount", 1}, {"labelSizeToContents", true}}),
+         strips::sends("Stereo", "", masterBlock, masters[0]), channel.value("labSend", "Stereo", 48)},
+        channel.equalizer("EQ", "eqButton", "eqCurve"),
+        channel.dynamics("Comp", "compButton", "compGRMeter"),
+        {channel.key("insertButton", "Insert", {6, 3}, "btn_ins", "k*Insert/kInsertOn"),
+         channel.selectKey("selectButton", "MatrixFader"), channel.name("nameEdName", "MatrixFader")},
+        channel.fader("MatrixFader", {.fader = "fader",
+                                      .value = "faderDisplay",
+                                      .number = "chIndex_Display",
+                                      .cue = "cueButton",
+                                      .on = "onButton",
+                                      .muteGroups = "muteGroup"}),
     });
 }
 
@@ -78,7 +72,7 @@ public:
         : SendStrip(form, parent, number, sources) {
         numberIn("chIndex_Display");
         nameIn("nameEdName", "FEkNameMatrixModule/kNameShort1");
-        sendsShownIn("labSend", {"CompositeAux", "Stereo"});
+        sendsShownIn("labSend");
         ui.get<CLabelDisplay>("labSend")->setText("---");
         openChannelFrom("chIndex_Display", "fader", firstChannel);
         connect(ui.get<CPopup>("sendStatePopup"), &CPopup::rawSelectionChanged, this, [this](int chosen) {
@@ -100,21 +94,9 @@ protected:
     }
 };
 
-constexpr StripLayer layers[] = {
-    {"CompositeAux", "Send 1-4"},   {"CompositeAux", "Send 5-8"}, {"CompositeAux", "Send 9-12"},
-    {"CompositeAux", "Send 13-16"}, {"Stereo", "Send Stereo"},    {"EQ", "EQ"},
-    {"Comp", "Dynamics 1"},         {"Insert", "Insert"},         {"MatrixFader"},
-};
 constexpr Strips overview{"", "MATRIX", layers, makeStrip<MatrixChannelStrip>, 8};
 
-constexpr AddOnEntry entries[] = {{.caption = "MATRIX",
-                                   .shortcut = "Ctrl+Alt+6",
-                                   .menuPath = "&Windows[/]Overview[/]MATRIX",
-                                   .groupOrder = 300,
-                                   .itemOrder = 207,
-                                   .windowKey = "OVERVIEW",
-                                   .windowKeyIndex = 5,
-                                   .open = openedStrips<overview>}};
+constexpr AddOnEntry entries[] = {overviewEntry<overview>("Ctrl+Alt+6", 207, 5)};
 
 } // namespace
 

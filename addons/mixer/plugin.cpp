@@ -20,50 +20,36 @@ constexpr strips::SendBlock sendBlock{.at = {0, 123, 54, 95}, .layers = "40;41"}
 constexpr strips::SendSource matrices[] = {
     {"talvo_mix_bak_ch1_send_mtrx", 8, 1, "FEkMixToMatrix/kMatrix%1Level", nullptr, "TO MATRIX"}};
 
+constexpr StripLayer layers[] = {
+    {"Port", "Patch", 14, "patch"},           {"EQ", "EQ", 50, "eq"},
+    {"Dynamics1", "Dynamics 1", 28, "dyn_1"}, {"Insert", "Insert", 31, "insert"},
+    {"CompositeAux", "Send 1-4", 54},         {"CompositeAux", "Send 5-8", 41},
+    {"MixPan", "Pan/Balance", 38, "pan"},     {"VariFix", nullptr, 12},
+    {"MixFader", nullptr, 220, "fdr"},
+};
+
 std::vector<Row> rows() {
     const strips::Column channel{pictureSet, "Mix", "FE", 0, firstChannel};
-    const auto section = [](const char* object, int top, int height, const char* ground) {
-        return frame(object, "", {0, top, strips::width, height}, QString("talvo_mix_bak_ch1_") + ground);
-    };
     return joined({
-        {
-            section("Port", 0, 14, "patch"),
-            popup("port_popup", "Port", {1, 1, 51, 12},
-                  {{"columnsCount", 8},
-                   {"labelSize", QSize(52, 12)},
-                   {"tableId", valuetable::OutputPorts},
-                   {"groupOverride", "1;16;48;16;2"}}),
-
-            section("EQ", 14, 50, "eq"),
-            channel.curve("eqCurve", "EQ"),
-            channel.key("eqButton", "EQ", {6, 2}, "btn_eq", "k*EQ/kEQOn"),
-
-            section("Dynamics1", 64, 28, "dyn_1"),
-            channel.reduction("cMeter", "Dynamics1", "k*Dynamics", "kMeterMix/kMeterOutDYNGR"),
-            channel.key("onofDyn1", "Dynamics1", {6, 2}, "btn_dyn_1", "k*Dynamics/kDynaOn"),
-
-            section("Insert", 92, 31, "insert"),
-            channel.key("insertButton", "Insert", {6, 3}, "btn_ins", "k*Insert/kInsertOn"),
-
-            strips::sends("CompositeAux", "", sendBlock, matrices[0]),
-
-            section("MixPan", 218, 38, "pan"),
-            channel.dial("Pan", "MixPan", {3, 4}, "knob_st_61", valuetable::Pan,
-                         "kMixToStereo/kMixToStereoPan", "mix_status"),
-            channel.value("mix_status", "MixPan", 28),
-        },
-        channel.routing("MixPan", "kMixToStereo/kMixToStereoOn", "kMixToMono/kMixToMonoOn"),
-        {
-            display("VariFix", "", {0, 256, strips::width, 12}, {}, {{"alignment", int(Qt::AlignCenter)}}),
-
-            section("MixFader", 268, 220, "fdr"),
-            channel.selectKey("selectButton", "MixFader"),
-            channel.key("cueButton", "MixFader", {6, 17}, "btn_cue", "kSetupCueMix/kCueOn"),
-            channel.onKey("onButton", "MixFader"),
-            channel.groups("muteGroup", "MixFader", 46, "chno_mute", "k*Group/kMuteAssign1"),
-            channel.name("nameEdName", "MixFader"),
-        },
-        channel.fader("MixFader", {"fader", "fader_display", "hotChannel"}),
+        strips::sections(layers, "talvo_mix_bak_ch1_"),
+        {popup("port_popup", "Port", {1, 1, 51, 12},
+               {{"columnsCount", 8},
+                {"labelSize", QSize(52, 12)},
+                {"tableId", valuetable::OutputPorts},
+                {"groupOverride", "1;16;48;16;2"}})},
+        channel.equalizer("EQ", "eqButton", "eqCurve"),
+        channel.dynamics("Dynamics1", "onofDyn1", "cMeter"),
+        {channel.key("insertButton", "Insert", {6, 3}, "btn_ins", "k*Insert/kInsertOn"),
+         strips::sends("CompositeAux", "", sendBlock, matrices[0])},
+        channel.pan("MixPan", "Pan", "mix_status"),
+        {display("VariFix", "", {0, 256, strips::width, 12}, {}, {{"alignment", int(Qt::AlignCenter)}}),
+         channel.selectKey("selectButton", "MixFader"), channel.name("nameEdName", "MixFader")},
+        channel.fader("MixFader", {.fader = "fader",
+                                   .value = "fader_display",
+                                   .number = "hotChannel",
+                                   .cue = "cueButton",
+                                   .on = "onButton",
+                                   .muteGroups = "muteGroup"}),
     });
 }
 
@@ -107,7 +93,7 @@ public:
         : ChannelStrip(form, parent, number) {
         numberIn("hotChannel");
         nameIn("nameEdName", "FEkNameMixModule/kNameShort1");
-        sendsShownIn("mix_status", {"CompositeAux"});
+        sendsShownIn("mix_status");
         openChannelFrom("hotChannel", "fader", firstChannel);
     }
 
@@ -142,27 +128,9 @@ protected:
     }
 };
 
-constexpr StripLayer layers[] = {
-    {"Port", "Patch"},
-    {"EQ", "EQ"},
-    {"Dynamics1", "Dynamics 1"},
-    {"Insert", "Insert"},
-    {"CompositeAux", "Send 1-4"},
-    {"CompositeAux", "Send 5-8"},
-    {"MixPan", "Pan/Balance"},
-    {"VariFix"},
-    {"MixFader"},
-};
 constexpr Strips overview{"", "MIX", layers, makeStrip<MixerChannelStrip>, 16};
 
-constexpr AddOnEntry entries[] = {{.caption = "MIX",
-                                   .shortcut = "Ctrl+Alt+5",
-                                   .menuPath = "&Windows[/]Overview[/]MIX",
-                                   .groupOrder = 300,
-                                   .itemOrder = 206,
-                                   .windowKey = "OVERVIEW",
-                                   .windowKeyIndex = 4,
-                                   .open = openedStrips<overview>}};
+constexpr AddOnEntry entries[] = {overviewEntry<overview>("Ctrl+Alt+5", 206, 4)};
 
 } // namespace
 
