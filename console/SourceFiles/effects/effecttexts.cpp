@@ -48,104 +48,65 @@ namespace {
 
 // -- lists: entry n reads n --
 
-using List = std::span<const char* const>;
+constexpr int kLongestList = 19;
+struct List {
+    EffectFormat format;
+    const char* texts[kLongestList]; // null behind the last
+};
+using enum EffectFormat;
+constexpr List kLists[] = {
+    {ReflectionType, {"S-Hall", "L-Hall", "Random", "Revers", "Plate", "Spring", "Type-A", "Type-B"}},
+    {OffOn, {"OFF", "ON"}},
+    {Wave, {"Sine", "Tri", "Square"}},
+    {Stages, {"2", "4", "6", "8", "10", "12", "14", "16"}},
+    {Direction, {"L<->R", "L-->R", "L<--R", "Turn L", "Turn R"}},
+    {UpDown, {"UP", "DOWN"}},
+    {StopStart, {"STOP", "START"}},
+    {SlowFast, {"SLOW", "FAST"}},
+    {OscillatorSelf, {"OSC", "SELF"}},
+    {InputMidi, {"INPUT", "MIDI"}},
+    {FilterType, {"LPF", "HPF", "BPF"}},
+    {DistortionType, {"DST1", "DST2", "OVD1", "OVD2", "CRUNCH"}},
+    {AmpType,
+     {"STK-M1", "STK-M2", "THRASH", "MIDBST", "CMB-PG", "CMB-VR", "CMB-DX", "CMB-TW", "MINI", "FLAT"}},
+    {RecordMode, {"MANUAL", "INPUT"}},
+    {PlayMode, {"MOMENT", "CONTI.", "INPUT"}},
+    {ReverbType, {"Hall", "Room", "Stage", "Plate"}},
+    {StickControl, {"OFF", "NORMAL", "INVERT"}},
+    {PanTrigger, {"OFF", "HOLD", "INPUT1", "INPUT2", "INPUT3", "INPUT4", "INPUT5", "INPUT6", "MIDI"}},
+    {Ratio,
+     {"1:1", "1.1:1", "1.3:1", "1.5:1", "1.7:1", "2:1", "2.5:1", "3:1", "3.5:1", "4:1", "5:1", "6:1", "8:1",
+      "10:1", "20:1", "\x10\x11:1"}},
+    {KeyLink, {"5.1", "5.0", "3+2", "2+2"}},
+    {Slope, {"-6dB", "-12dB"}},
+    {SoftHard, {"Soft", "Hard"}},
+    {FixedRatio, {"2:1", "4:1", "8:1", "12:1", "20:1"}},
+    {TapeDeck, {"Swss70", "Swss78", "Swss85", "Amer70"}},
+    {TapeSpeed, {"15i", "30i"}},
+    {TapeKind, {"Old", "New"}},
+    {LowBandType, {"HPF-2", "HPF-1", "LSH-1", "LSH-2"}},
+    {HighBandType, {"LPF-2", "LPF-1", "HSH-1", "HSH-2"}},
+    {Knee, {"SOFT", "MEDIUM", "HARD"}},
+    {SourceWidth, {"OMNI", "WIDE", "NARROW"}},
+    {SourceMode, {"MANUAL", "FORWRD", "LIS"}},
+    {ListenerMode, {"MANUAL", "FORWRD", "SRC"}},
+    {StickTarget, {"SRC", "OFF", "LIS"}},
+    {DegreeStep, {"1", "2", "3", "6", "10", "20", "30", "45", "60", "90", "120"}},
+    {RadiusRatio,
+     {"0.10", "0.20", "0.30", "0.40", "0.50", "0.60", "0.70", "0.80", "0.90", "1.00", "1.11", "1.25", "1.43",
+      "1.67", "2.00", "2.50", "3.33", "5.00", "10.0"}},
+    {Distance, {"OFF", "1", "2", "3", "4", "5", "6", "7", "8", "9", "10"}},
+    {Interpolation, {"LINEAR", "CIRCLE"}},
+    {Transport, {"STOP", "PLAY", "RTZ"}},
+    {PlaybackMode, {"ONCE", "GO&REV", "LOOP"}},
+    {Shape, {"Sine", "Square"}},
+    {Sweep, {"LFO1", "LFO2"}},
+    {SweepPhase, {"NORM", "REV"}},
+};
 
-constexpr const char* kReflectionTypes[] = {"S-Hall", "L-Hall", "Random", "Revers",
-                                            "Plate",  "Spring", "Type-A", "Type-B"};
-constexpr const char* kOffOn[] = {"OFF", "ON"};
-constexpr const char* kWaves[] = {"Sine", "Tri", "Square"};
-constexpr const char* kStages[] = {"2", "4", "6", "8", "10", "12", "14", "16"};
-constexpr const char* kDirections[] = {"L<->R", "L-->R", "L<--R", "Turn L", "Turn R"};
-constexpr const char* kUpDown[] = {"UP", "DOWN"};
-constexpr const char* kStopStart[] = {"STOP", "START"};
-constexpr const char* kSlowFast[] = {"SLOW", "FAST"};
-constexpr const char* kOscillatorSelf[] = {"OSC", "SELF"};
-constexpr const char* kInputMidi[] = {"INPUT", "MIDI"};
-constexpr const char* kFilterTypes[] = {"LPF", "HPF", "BPF"};
-constexpr const char* kDistortionTypes[] = {"DST1", "DST2", "OVD1", "OVD2", "CRUNCH"};
-constexpr const char* kAmpTypes[] = {"STK-M1", "STK-M2", "THRASH", "MIDBST", "CMB-PG",
-                                     "CMB-VR", "CMB-DX", "CMB-TW", "MINI",   "FLAT"};
-constexpr const char* kRecordModes[] = {"MANUAL", "INPUT"};
-constexpr const char* kPlayModes[] = {"MOMENT", "CONTI.", "INPUT"};
-constexpr const char* kReverbTypes[] = {"Hall", "Room", "Stage", "Plate"};
-constexpr const char* kStickControl[] = {"OFF", "NORMAL", "INVERT"};
-constexpr const char* kPanTriggers[] = {"OFF",    "HOLD",   "INPUT1", "INPUT2", "INPUT3",
-                                        "INPUT4", "INPUT5", "INPUT6", "MIDI"};
-constexpr const char* kRatios[] = {"1:1",   "1.1:1", "1.3:1", "1.5:1",     "1.7:1", "2:1",
-                                   "2.5:1", "3:1",   "3.5:1", "4:1",       "5:1",   "6:1",
-                                   "8:1",   "10:1",  "20:1",  "\x10\x11:1"};
-constexpr const char* kKeyLinks[] = {"5.1", "5.0", "3+2", "2+2"};
-constexpr const char* kSlopes[] = {"-6dB", "-12dB"};
-constexpr const char* kSoftHard[] = {"Soft", "Hard"};
-constexpr const char* kFixedRatios[] = {"2:1", "4:1", "8:1", "12:1", "20:1"};
-constexpr const char* kTapeDecks[] = {"Swss70", "Swss78", "Swss85", "Amer70"};
-constexpr const char* kTapeSpeeds[] = {"15i", "30i"};
-constexpr const char* kTapeKinds[] = {"Old", "New"};
-constexpr const char* kLowBandTypes[] = {"HPF-2", "HPF-1", "LSH-1", "LSH-2"};
-constexpr const char* kHighBandTypes[] = {"LPF-2", "LPF-1", "HSH-1", "HSH-2"};
-constexpr const char* kKnees[] = {"SOFT", "MEDIUM", "HARD"};
-constexpr const char* kSourceWidths[] = {"OMNI", "WIDE", "NARROW"};
-constexpr const char* kSourceModes[] = {"MANUAL", "FORWRD", "LIS"};
-constexpr const char* kListenerModes[] = {"MANUAL", "FORWRD", "SRC"};
-constexpr const char* kStickTargets[] = {"SRC", "OFF", "LIS"};
-constexpr const char* kDegreeSteps[] = {"1", "2", "3", "6", "10", "20", "30", "45", "60", "90", "120"};
-constexpr const char* kRadiusRatios[] = {"0.10", "0.20", "0.30", "0.40", "0.50", "0.60", "0.70",
-                                         "0.80", "0.90", "1.00", "1.11", "1.25", "1.43", "1.67",
-                                         "2.00", "2.50", "3.33", "5.00", "10.0"};
-constexpr const char* kDistances[] = {"OFF", "1", "2", "3", "4", "5", "6", "7", "8", "9", "10"};
-constexpr const char* kInterpolations[] = {"LINEAR", "CIRCLE"};
-constexpr const char* kTransport[] = {"STOP", "PLAY", "RTZ"};
-constexpr const char* kPlaybackModes[] = {"ONCE", "GO&REV", "LOOP"};
-constexpr const char* kShapes[] = {"Sine", "Square"};
-constexpr const char* kSweeps[] = {"LFO1", "LFO2"};
-constexpr const char* kSweepPhases[] = {"NORM", "REV"};
-
-constexpr auto kLists = [] {
-    using enum EffectFormat;
-    std::array<List, static_cast<std::size_t>(SweepPhase) + 1> lists = {};
-    const auto set = [&](EffectFormat format, List list) { lists[static_cast<std::size_t>(format)] = list; };
-    set(ReflectionType, kReflectionTypes);
-    set(OffOn, kOffOn);
-    set(Wave, kWaves);
-    set(Stages, kStages);
-    set(Direction, kDirections);
-    set(UpDown, kUpDown);
-    set(StopStart, kStopStart);
-    set(SlowFast, kSlowFast);
-    set(OscillatorSelf, kOscillatorSelf);
-    set(InputMidi, kInputMidi);
-    set(FilterType, kFilterTypes);
-    set(DistortionType, kDistortionTypes);
-    set(AmpType, kAmpTypes);
-    set(RecordMode, kRecordModes);
-    set(PlayMode, kPlayModes);
-    set(ReverbType, kReverbTypes);
-    set(StickControl, kStickControl);
-    set(PanTrigger, kPanTriggers);
-    set(Ratio, kRatios);
-    set(KeyLink, kKeyLinks);
-    set(Slope, kSlopes);
-    set(SoftHard, kSoftHard);
-    set(FixedRatio, kFixedRatios);
-    set(TapeDeck, kTapeDecks);
-    set(TapeSpeed, kTapeSpeeds);
-    set(TapeKind, kTapeKinds);
-    set(LowBandType, kLowBandTypes);
-    set(HighBandType, kHighBandTypes);
-    set(Knee, kKnees);
-    set(SourceWidth, kSourceWidths);
-    set(SourceMode, kSourceModes);
-    set(ListenerMode, kListenerModes);
-    set(StickTarget, kStickTargets);
-    set(DegreeStep, kDegreeSteps);
-    set(RadiusRatio, kRadiusRatios);
-    set(Distance, kDistances);
-    set(Interpolation, kInterpolations);
-    set(Transport, kTransport);
-    set(PlaybackMode, kPlaybackModes);
-    set(Shape, kShapes);
-    set(Sweep, kSweeps);
-    set(SweepPhase, kSweepPhases);
+constexpr auto kListOf = [] {
+    std::array<const List*, static_cast<std::size_t>(SweepPhase) + 1> lists = {};
+    for (const List& list : kLists) lists[static_cast<std::size_t>(list.format)] = &list;
     return lists;
 }();
 
@@ -386,7 +347,6 @@ std::int64_t tenthMilliseconds(std::int64_t samples, int samplingRate) {
 // Writes the value; false when that took the room of the unit too.
 bool putValue(EffectText& text, const EffectTextContext& context, const EffectParameterKind& kind,
               std::int32_t value) {
-    using enum EffectFormat;
     const std::int64_t n = std::int64_t{value} + kind.offset;
     const auto thru = [&](bool open) {
         if (open) text.putLeft("  Thru  ", 0);
@@ -580,8 +540,8 @@ bool putValue(EffectText& text, const EffectTextContext& context, const EffectPa
         break;
 
     default: {
-        const List list = kLists[static_cast<std::size_t>(kind.format)];
-        if (n >= 0 && n < std::ssize(list)) text.put(list[static_cast<std::size_t>(n)]);
+        const List* const list = kListOf[static_cast<std::size_t>(kind.format)];
+        if (const char* const entry = list ? lookUp(list->texts, n) : nullptr) text.put(entry);
     }
     }
     return true;
