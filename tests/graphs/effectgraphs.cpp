@@ -105,7 +105,8 @@ TEST(EffectEqualizer, DragsTheNearestBandAndWritesItOnce) {
     drag(graph, {10, 100}, {50, 100});
     EXPECT_TRUE(memory.writes.empty()) << "outside of the plot";
     drag(graph, {100, 100}, {100, 60});
-    EXPECT_FALSE(memory.writes.empty());
+    ASSERT_EQ(memory.writes.size(), 1u) << "the frequency stays";
+    EXPECT_EQ(memory.writes[0].key, observerKey(127, 13, 1));
     memory.writes.clear();
     graph.disconnectMemAPI();
     drag(graph, {100, 100}, {100, 60});

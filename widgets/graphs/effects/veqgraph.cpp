@@ -319,10 +319,14 @@ void CVEQGraph::mouseMoveEvent(QMouseEvent* event) {
 
 void CVEQGraph::writeModel(int modelParameter, double value) {
     if (!isBound()) return;
-    for (std::size_t i = 0; i < m_mappings.size(); ++i)
-        if (veqSources()[i].model == modelParameter)
-            write(firstParameter + int(i), std::clamp(m_mappings[i].FromDisplay(float(value)),
-                                                      m_mappings[i].rawMin, m_mappings[i].rawMax));
+    for (std::size_t i = 0; i < m_mappings.size(); ++i) {
+        const VEQParam& mapping = m_mappings[i];
+        const int parameter = firstParameter + int(i);
+        if (veqSources()[i].model != modelParameter) continue;
+        // What the mouse leaves in place must not lose a step to rounding.
+        if (float(mapping.ToDisplay(this->value(parameter))) == float(value)) continue;
+        write(parameter, std::clamp(mapping.FromDisplay(float(value)), mapping.rawMin, mapping.rawMax));
+    }
 }
 
 void CVEQGraph::mouseReleaseEvent(QMouseEvent*) {
