@@ -30,7 +30,7 @@ public:
     virtual Result DSL_okToLoad(QWidget* parent, int arg, QFile& file);
     virtual Result DSL_load(QWidget* parent, int arg);
     // The same with a file that has been chosen already.
-    virtual Result DSL_loadFile(QWidget* parent, const QString& name);
+    Result DSL_loadFile(QWidget* parent, const QString& name);
     virtual Result DSL_saveAs(QWidget* parent, int arg);
     virtual void DSL_setDocumentDirty(bool on) { dirty = on; }
     virtual bool DSL_documentDirty() const { return dirty; }
@@ -52,7 +52,7 @@ public:
     void DSL_registerExtension(const QString& extension, const QString& description);
     void DSL_replaceExtension(int index, const QString& extension);
     // Offers to save what has changed. 0 when the document may go.
-    Result DSL_discardCurrentDocument(QWidget* parent, int arg);
+    virtual Result DSL_discardCurrentDocument(QWidget* parent, int arg);
 
     // Of a file's heading, "Version;4.00;Name;TALVO Editor": whether it names this kind, or this whole
     // version.

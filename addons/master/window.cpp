@@ -228,8 +228,9 @@ void MasterEditor::doRecallScene() {
 }
 
 void MasterEditor::doStoreScene() {
-    if (QObject* const entry = chosenScene(preference::ConfirmStore, "Store to %1?"))
-        entry->setProperty("lib_store", 1);
+    QObject* const entry = chosenScene(preference::ConfirmStore, "Store to %1?");
+    if (!entry) return;
+    entry->setProperty("lib_store", 1);
     arrange();
 }
 

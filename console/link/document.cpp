@@ -128,7 +128,6 @@ const char* CorvanIMemAPIQObject::DSL_applicationName() { return "TALVO V2 Edito
 QString CorvanIMemAPIQObject::DSL_caption() { return QLatin1String(DSL_applicationName()); }
 
 void CorvanIMemAPIQObject::DSL_newDocument() {
-    if (!api.libraryOperations().confirmCloseModified(api.MAPI_workspace(nullptr))) return;
     api.MAPI_setIgnoreIntermediateChanges(true);
     if (DSL_discardCurrentDocument(api.MAPI_workspace(nullptr), 0) == S_OK && !DSL_documentDirty())
         DSL_clearDocument(SessionFiles::ConsoleFile);
@@ -147,12 +146,9 @@ void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
 }
 
 // What library windows have open goes with the session.
-Result CorvanIMemAPIQObject::DSL_load(QWidget* parent, int arg) {
-    return api.libraryOperations().confirmCloseModified(parent) ? TDocuSaveLoad::DSL_load(parent, arg) : E_ABORT;
-}
-
-Result CorvanIMemAPIQObject::DSL_loadFile(QWidget* parent, const QString& name) {
-    return api.libraryOperations().confirmCloseModified(parent) ? TDocuSaveLoad::DSL_loadFile(parent, name) : E_ABORT;
+Result CorvanIMemAPIQObject::DSL_discardCurrentDocument(QWidget* parent, int arg) {
+    if (!api.libraryOperations().confirmCloseModified(parent)) return E_ABORT;
+    return TDocuSaveLoad::DSL_discardCurrentDocument(parent, arg);
 }
 
 Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
@@ -168,6 +164,7 @@ Result CorvanIMemAPIQObject::DSL_loadTest(QDataStream& stream, int format) {
 // After a new document or a console file the windows stay open; an editor file brings its own.
 void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
     CAppServer::PrepareForBusyAction();
+    api.libraryOperations().forgetEntries(); // or their windows would remind of unsaved files
     IClientServices* const services = api.MAPI_cs();
     if (services) services->CS_closeEditors(nullptr);
     api.rebuild();

@@ -42,8 +42,7 @@ public:
     // -- the document --
     QString DSL_caption() override;
     void DSL_newDocument() override;
-    Result DSL_load(QWidget* parent, int arg) override;
-    Result DSL_loadFile(QWidget* parent, const QString& name) override;
+    Result DSL_discardCurrentDocument(QWidget* parent, int arg) override;
     void DSL_setDocumentDirty(bool on) override;
     bool DSL_documentDirty() const override { return changed; }
     Result DSL_saveToStream(QDataStream& stream, int format) override;

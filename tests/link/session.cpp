@@ -174,9 +174,15 @@ TEST(SessionDocument, AsksForChangedLibraryFiles) {
     EXPECT_EQ(user.said,
               QStringList("Library file has been modified. Close TALVO V2 Editor anyway?\n\n(Scene/GEQ)"));
     EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 70);
+    // As before the program ends.
+    EXPECT_EQ(link.api->document().DSL_discardCurrentDocument(nullptr, 0), E_ABORT);
     user.yes = true;
+    link.api->MAPI_setLibraryFileName(8, "/shows/geq.TVC");
+    EXPECT_EQ(link.api->document().DSL_load(nullptr, 0), E_ABORT); // no file was chosen after all
+    EXPECT_TRUE(link.api->MAPI_libraryModified(8, nullptr));
     link.api->document().DSL_newDocument();
     EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 0);
+    EXPECT_EQ(link.api->MAPI_libraryFileName(8, nullptr), QString());
     EXPECT_FALSE(link.api->MAPI_libraryModified(8, nullptr));
 }
 

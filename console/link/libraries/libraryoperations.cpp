@@ -110,6 +110,7 @@ void LibraryOperations::clearUndo(int kind) {
 void LibraryOperations::forgetEntries() {
     const ApiLocker lock(api.mutex());
     entries.clear();
+    files.clear();
 }
 
 // ---- Library files
@@ -150,8 +151,5 @@ bool LibraryOperations::confirmCloseModified(QWidget* parent) {
     const QString question = QStringLiteral("Library file has been modified. Close %1 anyway?\n\n(%2)")
                                  .arg(editor, modified.join('/'));
     if (!parent) parent = api.MAPI_workspace(nullptr);
-    if (!UserDialogs::current().confirm(parent, editor, question)) return false;
-    const ApiLocker lock(api.mutex());
-    for (auto& [kind, file] : files) file.modified = false;
-    return true;
+    return UserDialogs::current().confirm(parent, editor, question);
 }

@@ -28,7 +28,7 @@ public:
 
     // Lets nothing be undone any more in a library.
     void clearUndo(int kind);
-    // Before the memory goes that the entries belong to.
+    // Before the memory goes that the entries belong to, those of library files too.
     void forgetEntries();
 
     // -- library files --
@@ -36,7 +36,7 @@ public:
     bool isModified(int kind) const;
     Result setFileName(int kind, const QString& name);
     QString fileName(int kind) const;
-    // Asks before changed library files are given up. False when the user wants to keep them. GUI thread.
+    // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
     bool confirmCloseModified(QWidget* parent);
 
 private:
