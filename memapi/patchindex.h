@@ -53,6 +53,9 @@ enum : int {
 // In the order of valuetable::OutputPorts and valuetable::RackDestinations, which both begin with "NONE".
 inline constexpr PatchRun outputPorts[] = {omniOutputs, slotOutputs, rackInputs, digitalOutputs};
 inline constexpr PatchRun channelEntries[] = {inputs, inputInserts, mixInserts, matrixInserts, stereoInserts};
+// The ports that direct outputs and inserts can leave by.
+inline constexpr PatchRun directPorts[] = {omniOutputs, slotOutputs};
+inline constexpr PatchRun insertPorts[] = {slotOutputs, rackInputs};
 
 // The channel, counted as in addons/common/channels.h, whose output or insert a port's source is, and the one
 // that an entry of the racks' destinations belongs to; -1 for the others.

@@ -70,7 +70,6 @@ void outfit(CGrid& grid, AddOn& addOn, const QColor& mark) {
     const art::Picture ball{"assignment_ball_" + mark.name(), art::ball(mark), {11, 11}};
     art::add({&ball, 1});
     grid.setBallImg(art::pixmap(ball.name));
-    grid.setAutoUpdates(true);
     new KeysFollowMouse(grid, addOn);
     QObject::connect(&grid, &CGrid::kbCursorMoved, &grid, [&grid](int column, int row) {
         keepInView(grid, {column, row});

@@ -5,8 +5,8 @@
 class AddOn;
 class CGrid;
 
-// The grids in which channels are assigned to groups, or marked as safe. Their cells stand close together, in
-// fours one below the other.
+// The grids in which channels are assigned to groups, marked as safe, or patched. Their cells stand close
+// together, in fours one below the other.
 namespace assignments {
 
 constexpr int cell = 13;
@@ -17,8 +17,8 @@ constexpr int rowTop(int row) { return row * 15 + row / 4 * 2; }
 forms::Row grid(const QString& object, const QString& parent, const QRect& at, const QString& address,
                 const QColor& cursor, int rows, int columns, const std::vector<forms::Setting>& settings);
 
-// What such a grid needs beside its row, before it is bound: its marks, the changes of all channels, the keys
-// while the mouse is over it, and its keyboard cursor kept in view.
+// What such a grid needs beside its row: its marks, the keys while the mouse is over it, and its keyboard
+// cursor kept in view.
 void outfit(CGrid& grid, AddOn& addOn, const QColor& mark);
 
 } // namespace assignments

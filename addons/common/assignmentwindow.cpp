@@ -192,6 +192,7 @@ AssignmentWindow::AssignmentWindow(AddOn& addOn, const Form& form, std::span<con
 
         auto* grid = ui.get<CGrid>(area.part("_cGrid"));
         outfit(*grid, addOn, area.colour);
+        grid->setAutoUpdates(true);
         auto* columns = ui.get<CCursorLabel>(area.part("_channels"));
         auto* rows = ui.get<CCursorLabel>(area.part("_groups"));
         connect(grid, &CGrid::cursorMoved, this, [=](int column, int row) {

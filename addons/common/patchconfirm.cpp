@@ -49,8 +49,8 @@ bool mayPatch(IMemAPI& api, QWidget& window, const std::function<std::optional<P
 }
 
 bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text, const QString& caption) {
-    const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Question, caption, text,
-                                                      QMessageBox::Yes | QMessageBox::No, parent);
+    const QPointer<QMessageBox> box =
+        new QMessageBox(QMessageBox::Question, caption, text, QMessageBox::Yes | QMessageBox::No, parent);
     box->setDefaultButton(QMessageBox::No);
     box->setEscapeButton(QMessageBox::No);
     if (closer && closer->metaObject()->indexOfSignal("closePatchConfirmDialog()") >= 0)
@@ -110,9 +110,6 @@ struct PatchKind {
     std::span<const PatchRun> runs = {}; // the destinations behind the choices from the first on
     int firstChoice = 1;
 };
-
-constexpr PatchRun directPorts[] = {omniOutputs, slotOutputs};
-constexpr PatchRun insertPorts[] = {slotOutputs, rackInputs};
 
 const PatchKind outputPatch{Subject::Channel, "%1",    "%1 output", OutputPorts,
                             Loss::Any,        Sources, outputPorts};

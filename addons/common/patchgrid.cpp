@@ -44,7 +44,6 @@ PatchGrid::PatchGrid(QWidget* parent, const QString& name, const QStringList& po
     grid.setGridLineColor(theme::hairline);
     connect(&grid, &CGrid::cursorMoved, strip, [strip](int column, int) { strip->setCursorCell(column); });
     connect(&grid, &CGrid::cursorOff, strip, &CCursorLabel::clearCursorCell);
-    connect(&grid, &CGrid::kbCursorMoved, this, &PatchGrid::showCell);
 
     setFrameShape(NoFrame);
     setFocusPolicy(Qt::NoFocus); // the grid takes the keys
@@ -57,13 +56,6 @@ void PatchGrid::setRowHeads(QWidget* heads) {
     heads->setParent(rowView);
     heads->show();
     placeHeads();
-}
-
-// With some room around it, so that one sees where the keys lead.
-void PatchGrid::showCell(int column, int row) {
-    QRect cell;
-    grid.index2PixelRect({column, row}, cell);
-    ensureVisible(cell.center().x(), cell.center().y(), 2 * cell.width(), 2 * cell.height());
 }
 
 void PatchGrid::placeHeads() {

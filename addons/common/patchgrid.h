@@ -16,10 +16,8 @@ public:
     PatchGrid(QWidget* parent, const QString& name, const QStringList& ports, int rows, const QColor& cursor);
 
     CGrid& cells() const { return grid; }
-    // Moves into the grid. Its rows begin where rowTop() says.
+    // Moves into the grid. Its rows begin where assignments::rowTop() says.
     void setRowHeads(QWidget* heads);
-    static constexpr int rowTop(int row) { return row * 15 + row / 4 * 2; }
-    void showCell(int column, int row);
 
 protected:
     void resizeEvent(QResizeEvent* event) override;

@@ -1,14 +1,13 @@
 #include "addons/common/patchpage.h"
 
+#include "addons/common/assignmentgrid.h"
 #include "addons/common/channelname.h"
 #include "addons/common/channels.h"
 #include "addons/common/patchgrid.h"
 #include "memapi/valuetables.h"
-#include "platform/services.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/nameeditor.h"
 
-#include <QApplication>
 #include <QBoxLayout>
 #include <QPointer>
 #include <QScrollBar>
@@ -42,9 +41,6 @@ PatchPage::PatchPage(AddOn& addOn, const PatchPageSpec& spec)
     setPalette(QPalette(theme::keyTop, theme::ground));
     auto* layout = new QHBoxLayout(this);
     layout->setContentsMargins(8, 8, 8, 8);
-    static const art::Picture balls[] = {{"talvo_ptch_bal_blue", art::ball(theme::select), {11, 11}},
-                                         {"talvo_ptch_bal_orange", art::ball(theme::cue), {11, 11}}};
-    art::add(balls);
 }
 
 bool PatchPage::isInput() const { return spec.kinds & channels::Inputs; }
@@ -125,12 +121,11 @@ QWidget* PatchPage::makeFrame(const PatchGridSpec& gridSpec) {
     grids.push_back(grid);
 
     CGrid& cells = grid->cells();
-    cells.setBallImg(art::pixmap(isInput() ? "talvo_ptch_bal_blue" : "talvo_ptch_bal_orange"));
+    assignments::outfit(cells, addOn(), isInput() ? theme::select : theme::cue);
     cells.setNamedAddress("00kPatchInInput/kPatchIn"); // only to be bound; each destination has its own
     cells.setOrientation(gridSpec.direction == PatchGridSpec::ToPorts ? CGrid::ChannelsDown
                                                                       : CGrid::ChannelsAcross);
     if (gridSpec.disabled) cells.setDisabledRects(gridSpec.disabled);
-    cells.installEventFilter(this);
     connect(&cells, &CGrid::cursorMoved, this, [this](int, int row) { light(row); });
     connect(&cells, &CGrid::cursorOff, this, [this] { light(-1); });
     connect(&cells, &CGrid::aboutToChangeValue, this,
@@ -142,14 +137,14 @@ QWidget* PatchPage::makeFrame(const PatchGridSpec& gridSpec) {
 
 QWidget* PatchPage::makeRowHeads() {
     auto* heads = new QWidget;
-    heads->setFixedSize(125, PatchGrid::rowTop(int(rows.size())));
+    heads->setFixedSize(125, assignments::rowTop(int(rows.size())));
     for (int i = 0; i < int(rows.size()); ++i) {
         auto* label = new CLabelDisplay(heads, "chDisplay");
-        label->setGeometry(0, PatchGrid::rowTop(i), 56, 13);
+        label->setGeometry(0, assignments::rowTop(i), 56, 13);
         label->setText(NSPatchCommon::channelText(*memory(), rows[i].channel));
         label->setFocusPolicy(Qt::NoFocus);
         auto* name = new CNameEditor(heads, "nameEditor");
-        name->setGeometry(57, PatchGrid::rowTop(i), 64, 13);
+        name->setGeometry(57, assignments::rowTop(i), 64, 13);
         name->setFrame(false);
         name->setFocusPolicy(Qt::ClickFocus);
         if (channels::valid(rows[i].channel)) {
@@ -213,17 +208,6 @@ void PatchPage::paint(const Row& row, bool lit) {
     const QColor ground = lit ? colour() : theme::panel;
     ::colour(*row.label, lit ? theme::value : isInput() ? theme::select : theme::cue, ground);
     ::colour(*row.name, theme::value, lit ? ground : theme::well);
-}
-
-// The keys act on the grid under the mouse, unless somebody is typing.
-bool PatchPage::eventFilter(QObject* watched, QEvent* event) {
-    auto* grid = qobject_cast<CGrid*>(watched);
-    QWidget *active = nullptr, *const focus = QApplication::focusWidget();
-    if (grid && focus && !qobject_cast<QLineEdit*>(focus) &&
-        (event->type() == QEvent::Enter || event->type() == QEvent::Leave) && addOn().services() &&
-        addOn().services()->CS_activeEditor(&active) == S_OK && active && active->isAncestorOf(this))
-        (event->type() == QEvent::Enter ? grid : active)->setFocus();
-    return EditorWindow::eventFilter(watched, event);
 }
 
 // ---- Patching

@@ -4,6 +4,7 @@
 #include "addons/common/patchconfirm.h"
 #include "memapi/patchindex.h"
 
+#include <array>
 #include <span>
 
 class CGrid;
@@ -21,6 +22,14 @@ struct PatchGridSpec {
     const char* title = nullptr;
     const char* disabled = nullptr; // cells that can't be patched, as CGrid takes them
 };
+
+// Where inserts go and where they come back from.
+constexpr std::array<PatchGridSpec, 2> insertGrids(std::span<const PatchRun> returns, int firstSource,
+                                                   const char* outPicture, const char* inPicture) {
+    constexpr int firstSlot = patches::omniOutputs.size() + 1;
+    return {{{PatchGridSpec::ToPorts, patches::insertPorts, firstSlot, firstSource, outPicture, "INSERT OUT"},
+             {PatchGridSpec::FromPorts, returns, patches::SlotIns, firstSource, inPicture, "INSERT IN"}}};
+}
 
 struct PatchPageSpec {
     const char* name;
@@ -41,7 +50,6 @@ public:
 protected:
     void memoryAttached(IMemAPI& api) override;
     forms::View look(FollowedValues& values) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
 
     // What stands at the right of a grid's title.
     virtual QWidget* makeTools() { return nullptr; }

@@ -6,9 +6,8 @@ using namespace patches;
 
 namespace {
 
-constexpr PatchRun ports[] = {omniOutputs, slotOutputs};
 constexpr PatchGridSpec grids[] = {{.direction = PatchGridSpec::ToPorts,
-                                    .destinations = ports,
+                                    .destinations = directPorts,
                                     .firstPort = 1,
                                     .firstSource = DirectOuts,
                                     .picture = "talvo_ptch_bak_directout_upperframe"}};

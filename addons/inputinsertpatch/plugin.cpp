@@ -6,22 +6,9 @@ using namespace patches;
 
 namespace {
 
-constexpr PatchRun ports[] = {slotOutputs, rackInputs};
 constexpr PatchRun returns[] = {inputInserts};
-constexpr PatchGridSpec grids[] = {
-    {.direction = PatchGridSpec::ToPorts,
-     .destinations = ports,
-     .firstPort = 17,
-     .firstSource = InputInsertOuts,
-     .picture = "talvo_inputinsert_patch_upperframe_out",
-     .title = "INSERT OUT"},
-    {.direction = PatchGridSpec::FromPorts,
-     .destinations = returns,
-     .firstPort = SlotIns,
-     .firstSource = InputInsertOuts,
-     .picture = "talvo_inputinsert_patch_upperframe_in",
-     .title = "INSERT IN"},
-};
+constexpr auto grids = insertGrids(returns, InputInsertOuts, "talvo_inputinsert_patch_upperframe_out",
+                                   "talvo_inputinsert_patch_upperframe_in");
 
 constexpr PatchPageSpec page{"II_Patch", "Input Insert Patch", channels::Input, grids};
 

@@ -6,22 +6,9 @@ using namespace patches;
 
 namespace {
 
-constexpr PatchRun ports[] = {slotOutputs, rackInputs};
 constexpr PatchRun returns[] = {mixInserts, matrixInserts, stereoInserts};
-constexpr PatchGridSpec grids[] = {
-    {.direction = PatchGridSpec::ToPorts,
-     .destinations = ports,
-     .firstPort = 17,
-     .firstSource = BusInsertOuts,
-     .picture = "talvo_outputinsert_patch_upperframe_out",
-     .title = "INSERT OUT"},
-    {.direction = PatchGridSpec::FromPorts,
-     .destinations = returns,
-     .firstPort = SlotIns,
-     .firstSource = BusInsertOuts,
-     .picture = "talvo_outputinsert_patch_upperframe_in",
-     .title = "INSERT IN"},
-};
+constexpr auto grids = insertGrids(returns, BusInsertOuts, "talvo_outputinsert_patch_upperframe_out",
+                                   "talvo_outputinsert_patch_upperframe_in");
 
 constexpr PatchPageSpec page{"OI_Patch", "Output Insert Patch", channels::Outputs, grids};
 

@@ -229,10 +229,16 @@ QString importFrom(IMemAPI& api, const QString& folder) {
         QFile source(QDir(folder).filePath(file.name));
         if (!source.exists()) continue;
         any = true;
-        const QString failure = source.open(QIODevice::ReadOnly)
-                                    ? read(api, file, source.read(file.largest), changes)
-                                    : tr("it can't be read: %1").arg(source.errorString());
-        if (!failure.isEmpty()) failures << QString("%1: %2").arg(file.name, failure);
+        const auto tell = [&](const QString& failure) {
+            if (!failure.isEmpty()) failures << QString("%1: %2").arg(file.name, failure);
+        };
+        if (!source.open(QIODevice::ReadOnly)) {
+            tell(tr("it can't be read: %1").arg(source.errorString()));
+            continue;
+        }
+        tell(read(api, file, source.read(file.largest), changes));
+        if (!source.read(file.largest).trimmed().isEmpty())
+            tell(tr("it is longer than the console's files. The rest was left out."));
     }
     if (!any) return tr("There are no patch files in %1.").arg(QDir::toNativeSeparators(folder));
     if (!changes.empty()) changeTogether(api, changes);

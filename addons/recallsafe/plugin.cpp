@@ -98,6 +98,7 @@ private:
 
         auto* grid = ui.get<CGrid>(side.part("_safe_cGrid"));
         assignments::outfit(*grid, addOn(), theme::safe);
+        grid->setAutoUpdates(true);
         for (int field = 0; field < int(side.fields.size()); ++field)
             for (const auto& [keys, on] : {std::pair("_set_all_", true), {"_clr_all_", false}})
                 onClick(side.part(keys) + side.fields[field].name,

@@ -96,6 +96,15 @@ TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     EXPECT_EQ(desk.get(rest, 1), blanks);
 }
 
+// A spreadsheet's names are longer than the console's.
+TEST_F(PatchFiles, tellThatTheyAreTooLong) {
+    QByteArray names = "IN,NAME\r\n";
+    for (int i = 1; i <= 48; ++i)
+        names += "_" + QByteArray::number(i).rightJustified(2, '0') + ",Microphone\r\n";
+    write("INNAME.CSV", names);
+    EXPECT_TRUE(load().contains("INNAME.CSV: it is longer"));
+}
+
 TEST_F(PatchFiles, areOverwrittenAsTheUserSays) {
     using enum csvfiles::Overwrite;
     save();
