@@ -39,12 +39,18 @@ void CLibTemplateListItem::write(const char* property, const QVariant& value) {
 
 void CLibTemplateListItem::change(const char* property, const QVariant& value) {
     write(property, value);
+    markChanged();
+}
+
+void CLibTemplateListItem::markChanged() {
     if (m_side.file) m_side.file->DSL_setDocumentDirty(true);
 }
 
 QString CLibTemplateListItem::command(const char* property) {
-    change(property, listView()->subId());
-    return value("lib_recallstoreerr").toString();
+    write(property, listView()->subId());
+    const QString error = value("lib_recallstoreerr").toString();
+    if (error.isEmpty()) markChanged();
+    return error;
 }
 
 bool CLibTemplateListItem::getBuffer(QByteArray& record) const {
@@ -95,7 +101,7 @@ bool CLibTemplateListItem::clicked(int column, const QPoint& point, bool twice) 
         const QPoint corner = list.viewport()->mapTo(&list, at.topLeft());
         const QPointer<CListWidge> alive(&list);
         const bool changed = cell && cell->clicked(*this, {part.real, QRect(corner, at.size()), twice});
-        if (changed && alive && m_side.file) m_side.file->DSL_setDocumentDirty(true);
+        if (changed && alive) markChanged();
         return changed;
     }
     return false;

@@ -70,6 +70,7 @@ private:
     QObject* object() const;
     // As write(), by the user.
     void change(const char* property, const QVariant& value);
+    void markChanged(); // the file, if this is its row
     QString command(const char* property);
     bool clicked(int column, const QPoint& point, bool twice);
 

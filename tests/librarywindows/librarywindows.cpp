@@ -232,6 +232,14 @@ TEST_F(LibraryWindows, AFileThatIsNotSavedStaysOpen) {
     EXPECT_TRUE(desk.memory().MAPI_xtnd(nullptr)->MAPI_libraryModified(0, nullptr));
 }
 
+TEST_F(LibraryWindows, ARefusedStoreLeavesTheFileUnchanged) {
+    open(lists, OutputChannels);
+    choose(file(), 2);
+    press("onoffStore"); // while an input channel is selected
+    EXPECT_EQ(user.said, QStringList("Error|Different Kinds of Data"));
+    EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "NO FILE");
+}
+
 TEST_F(LibraryWindows, ADamagedFileLeavesTheEntriesAlone) {
     open(lists, Dynamics);
     choose(file(), 42);
