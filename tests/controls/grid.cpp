@@ -174,6 +174,8 @@ TEST_F(GridTest, WorksByKeys) {
     QSignalSpy moves(&grid, &CGrid::kbCursorMoved);
     for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Right, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return})
         QTest::keyClick(&grid, key);
+    QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, {}, {}, true);
+    QCoreApplication::sendEvent(&grid, &held);
     EXPECT_EQ(value(2), 2);
     ASSERT_EQ(moves.count(), 4);
     EXPECT_EQ(moves[0], (QVariantList{0, 0}));

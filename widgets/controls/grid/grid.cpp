@@ -458,7 +458,8 @@ void CGrid::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Space:
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        return toggle(m_cursor, true);
+        if (!event->isAutoRepeat()) toggle(m_cursor, true); // or a key held down would switch to and fro
+        return;
     default:
         return;
     }
