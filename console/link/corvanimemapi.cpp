@@ -74,6 +74,9 @@ void CorvanIMemAPI::rebuild() {
         operations->forgetEntries();
         memory.swap(fresh);
         undo.clear();
+        // What was to be sent or fetched belonged to the old memory.
+        for (const auto direction : {LibraryLink::FromConsole, LibraryLink::ToConsole})
+            libraries->takePending(direction);
         readMidiChannel();
     }
     MAPI_fsNotifier(nullptr);

@@ -234,6 +234,7 @@ private:
     void openControlledWindow(const ControlledWindow& window);
 
     QByteArray capture(TMemProxy& proxy) const;
+    bool continuesStep(const QObject* control) const;
     void captureAround(QObject& watched, TMemProxy& proxy);
 
     TMeterObserverProxy& meters() const;
@@ -258,6 +259,7 @@ private:
     // GUI thread
     std::unordered_map<QString, TAddressResolution> resolutions;
     QPointer<QObject> lastCaptured; // by keys or wheel
+    unsigned versionCaptured = 0;   // of the undo history
     QPointer<CSimpleNotifier> modelNotifier;
     mutable QPointer<CSimpleNotifier> samplingRateNotifier;
 

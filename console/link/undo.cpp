@@ -25,7 +25,6 @@ Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
     const auto step = undo.takeNewest(undoing ? UndoHistory::Undo : UndoHistory::Redo);
     if (!step) return E_FAIL;
-    lastCaptured = nullptr;
 
     QByteArray present;
     QDataStream stream(&present, QIODevice::WriteOnly);
@@ -90,15 +89,22 @@ bool CorvanIMemAPI::captureForUndo(QObject* watched, QEvent* event) {
     return true;
 }
 
+// Whether the newest step is what keys or wheel began to change on this control.
+bool CorvanIMemAPI::continuesStep(const QObject* control) const {
+    const ApiLocker lock(mutex());
+    return lastCaptured == control && versionCaptured == undo.version();
+}
+
 // Keys and wheel change a control in many small steps, which undo takes back as one. Whether an event changes
 // anything shows only once the control has had it.
 void CorvanIMemAPI::captureAround(QObject& watched, TMemProxy& proxy) {
-    if (lastCaptured == &watched || proxy.disabledUI() || !proxy.isUndoEnable() || proxy.autoUndoDisabled())
+    if (continuesStep(&watched) || proxy.disabledUI() || !proxy.isUndoEnable() || proxy.autoUndoDisabled())
         return;
     postToGui(documentObject, [this, control = QPointer(&watched), &proxy, before = capture(proxy)] {
-        if (!control || lastCaptured == control || capture(proxy) == before) return;
+        if (!control || continuesStep(control) || capture(proxy) == before) return;
         const ApiLocker lock(mutex());
         undo.push(UndoHistory::Undo, before);
         lastCaptured = control;
+        versionCaptured = undo.version();
     });
 }

@@ -17,7 +17,10 @@ public:
     bool push(List list, const QByteArray& step);
     std::optional<QByteArray> takeNewest(List list);
     void clear();
+    // Another number after each change of a list.
+    unsigned version() const { return changes; }
 
 private:
     std::deque<QByteArray> lists[2];
+    unsigned changes = 0;
 };

@@ -72,6 +72,7 @@ TEST_F(LibraryInfo, TakesBackWhatWasDoneToTheEntry) {
     scene.setProperty("lib_store", 0);
     const QByteArray first = scene.property("lib_buffer").toByteArray();
     scene.setProperty("lib_clear_undo", true);
+    scene.setProperty("lib_undo", true); // has nothing to take back
     link.set(kInputFader, kFader, 0, 400);
     scene.setProperty("lib_title", "Overture");
     scene.setProperty("lib_comment", QString(40, 'x'));
@@ -173,4 +174,14 @@ TEST_F(LibraryInfo, StoresChangedPatchesAlongWithAScene) {
     // Nothing has changed since.
     entry(0, 6).setProperty("lib_store", 0);
     EXPECT_EQ(links(6), links(5));
+
+    // The library is full, and the entry that would be replaced protected.
+    const MemLocker lock(*link.api);
+    CLibraryBase& patches = *link.api->image().library(1);
+    for (int number = 1; number <= patches.GetMaxNumber(); ++number)
+        ASSERT_EQ(patches.Store(0, 0, number, Change::None), 0);
+    patches.SetAttribute(patches.GetMaxNumber(), true, Change::None);
+    link.set(kBackupLibrary, kLibEditFlag, 1, 1);
+    entry(0, 7).setProperty("lib_store", 0);
+    EXPECT_EQ(link.value(kSceneInPatchLink, kLinkOn, 0), 0);
 }

@@ -217,15 +217,25 @@ TEST(Undo, TakesSeveralNotchesOfTheWheelBackAtOnce) {
     link.api->MAPI_bindProxy(&fader, 4);
     fader.set(100);
     fader.shown = 100;
-    for (int i = 0; i < 3; ++i) {
-        QWheelEvent notch({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
-        QCoreApplication::sendEvent(&fader, &notch);
-        QCoreApplication::processEvents();
-    }
+    const auto turn = [&](int notches) {
+        for (int i = 0; i < notches; ++i) {
+            QWheelEvent notch({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+            QCoreApplication::sendEvent(&fader, &notch);
+            QCoreApplication::processEvents();
+        }
+    };
+    turn(3);
     EXPECT_EQ(link.value(kInputFader, kFader, 4), 103);
     link.api->MAPI_performUndoRedo(true);
     EXPECT_EQ(link.value(kInputFader, kFader, 4), 100);
     EXPECT_EQ(link.api->MAPI_performUndoRedo(true), E_FAIL);
+
+    fader.shown = 100;
+    turn(1);
+    link.api->MAPI_flushUndoBuffers(); // as a recalled scene does
+    turn(2);
+    EXPECT_EQ(link.api->MAPI_performUndoRedo(true), S_OK);
+    EXPECT_EQ(link.value(kInputFader, kFader, 4), 101);
 }
 
 TEST(Undo, KeepsTheNewestSteps) {

@@ -207,6 +207,11 @@ TEST(UserKeyFile, IsADocumentOfItsOwn) {
     EXPECT_EQ(password, "secret");
     PersistentStream stream(bytes);
     EXPECT_EQ(link.api->document().DSL_loadTest(stream, SessionFiles::ConsoleFile), -7);
+    QByteArray session;
+    PersistentStream writing(&session, QIODevice::WriteOnly);
+    link.api->document().DSL_saveToStream(writing, SessionFiles::ConsoleFile);
+    PersistentStream console(session);
+    EXPECT_EQ(CUserKeyFile(*link.api).DSL_loadTest(console, 0), E_FAIL);
 
     // The file has a password of its own, apart from the console's.
     user.file = folder.filePath("berta");

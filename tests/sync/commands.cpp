@@ -145,6 +145,21 @@ TEST(Selection, GathersWhatTheConsoleHasChanged) {
     EXPECT_FALSE(desk.api->libraryLink().hasPending(LibraryLink::FromConsole));
 }
 
+// Otherwise an entry that is empty in the new session would be cleared on the console.
+TEST(Selection, EndsWithTheSession) {
+    Desk desk;
+    desk.goOnline();
+    {
+        const MemLocker lock(*desk.api);
+        for (const auto direction : {LibraryLink::FromConsole, LibraryLink::ToConsole})
+            desk.api->libraryLink().markPending(kScenes, 12, direction);
+    }
+    desk.api->rebuild();
+    const MemLocker lock(*desk.api);
+    EXPECT_FALSE(desk.api->libraryLink().hasPending(LibraryLink::FromConsole));
+    EXPECT_FALSE(desk.api->libraryLink().hasPending(LibraryLink::ToConsole));
+}
+
 TEST(InStep, FollowsWhatTheLinkHasSeen) {
     Desk desk;
     const auto inStep = [&] { return bool(desk.api->MAPI_online() & 4); };

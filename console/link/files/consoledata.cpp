@@ -101,8 +101,9 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
     if (bytes.isEmpty()) return E_FAIL;
     CMwtDataDecoder decoder;
     bool tooNew = false;
-    if (!decoder.Start(bytes, &tooNew)) return tooNew ? kLaterVersion : kOtherKind;
-    if (decoder.kind() != file && !(file == ConsoleFile && decoder.kind() == 0)) return kOtherKind;
+    const Result otherKind = file == ConsoleFile ? kOtherKind : E_FAIL;
+    if (!decoder.Start(bytes, &tooNew)) return tooNew ? kLaterVersion : otherKind;
+    if (decoder.kind() != file && !(file == ConsoleFile && decoder.kind() == 0)) return otherKind;
 
     const PackedPassword administrator = data.administrator = administratorIn(memory);
     while (const auto found = decoder.GetData()) {

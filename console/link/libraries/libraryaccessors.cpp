@@ -101,43 +101,33 @@ std::optional<int> ILibAccessor::GetHAPhantom(int entry) {
     return kind == kInputChannelLibrary ? field(entry, {kInputHA, kHAPhantom, 0}) : std::nullopt;
 }
 
-template <class Write> bool ILibAccessor::write(int entry, Write write) {
+template <class Setter, class... Values>
+bool ILibAccessor::write(int entry, Setter setter, const Values&... values) {
     if (kind != kSceneLibrary || !CheckEntryReadable(entry)) return answer(Mem::NotAvailable);
     SceneItems items(memory());
-    return answer(write(items, scene(entry)));
+    return answer((items.*setter)(scene(entry), values...));
 }
 
 bool ILibAccessor::SetInPatchLink(int entry, Link link) {
-    return write(
-        entry, [&](SceneItems& items, auto scene) { return items.SetInPatchLink(scene, link, Change::All); });
+    return write(entry, &SceneItems::SetInPatchLink, link, Change::All);
 }
 bool ILibAccessor::SetOutPatchLink(int entry, Link link) {
-    return write(entry, [&](SceneItems& items, auto scene) {
-        return items.SetOutPatchLink(scene, link, Change::All);
-    });
+    return write(entry, &SceneItems::SetOutPatchLink, link, Change::All);
 }
 bool ILibAccessor::SetHALink(int entry, Link link) {
-    return write(entry,
-                 [&](SceneItems& items, auto scene) { return items.SetHALink(scene, link, Change::All); });
+    return write(entry, &SceneItems::SetHALink, link, Change::All);
 }
 bool ILibAccessor::SetMidiMessage(int entry, const Midi& midi) {
-    return write(
-        entry, [&](SceneItems& items, auto scene) { return items.SetMidiMessage(scene, midi, Change::All); });
+    return write(entry, &SceneItems::SetMidiMessage, midi, Change::All);
 }
 bool ILibAccessor::SetRemoteTransport(int entry, Transport transport) {
-    return write(entry, [&](SceneItems& items, auto scene) {
-        return items.SetRemoteTransport(scene, transport, Change::All);
-    });
+    return write(entry, &SceneItems::SetRemoteTransport, transport, Change::All);
 }
 bool ILibAccessor::SetGPIOut(int entry, int output, int value) {
-    return write(entry, [&](SceneItems& items, auto scene) {
-        return items.SetGPIOut(scene, output, value, Change::All);
-    });
+    return write(entry, &SceneItems::SetGPIOut, output, value, Change::All);
 }
 bool ILibAccessor::SetComment(int entry, const QByteArray& text) {
-    return write(entry, [&](SceneItems& items, auto scene) {
-        return items.SetComment(scene, textIn(text, kCommentLength), Change::All);
-    });
+    return write(entry, &SceneItems::SetComment, textIn(text, kCommentLength), Change::All, kFromRule);
 }
 
 std::optional<int> ILibAccessor::GetGPIOut(int entry, int output) {
@@ -162,9 +152,7 @@ QDateTime ILibAccessor::GetDateTime(int entry) {
 
 bool ILibAccessor::SetDateTime(int entry, const QDateTime& time) {
     if (!time.isValid()) return answer(Mem::NotAvailable);
-    return write(entry, [&](SceneItems& items, auto scene) {
-        return items.SetDateTime(scene, stored(time), Change::All);
-    });
+    return write(entry, &SceneItems::SetDateTime, stored(time), Change::All);
 }
 
 std::optional<int> ILibAccessor::GetFocusRecall(int entry) {
@@ -206,7 +194,8 @@ void CLibAccessMapi::storeLinked(int patchLibrary, int linkModule) {
     if (edited || !patches.IsEntryUsed(entry)) {
         for (int part = kTitle1; part <= kTitle4; ++part)
             set(kBackupLibraryTitle, part, patchLibrary, memory()[kBackupLibraryTitle].GetRawValue(0, part));
-        patches.Store(0, 0, entry, Change::All);
+        // What couldn't be stored must not come back as another patch.
+        on = patches.Store(0, 0, entry, Change::All) == Mem::Done;
     } else {
         on = memory()[linkModule].GetRawValue(0, kLinkOn);
     }

@@ -105,7 +105,7 @@ private:
         if ((items.*getter)(scene(entry), value) != Mem::Done) return {};
         return value;
     }
-    template <class Write> bool write(int entry, Write write);
+    template <class Setter, class... Values> bool write(int entry, Setter setter, const Values&... values);
 
     QString error;
 };

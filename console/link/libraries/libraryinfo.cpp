@@ -129,7 +129,7 @@ void CCorvanLibInfoBase::set_lib_undo(const bool) {
             return !std::visit([this](auto& kept) { return restore(kept); }, step);
         });
         if (newestFirst) std::ranges::reverse(steps);
-        newestFirst = !newestFirst;
+        newestFirst = !newestFirst || steps.empty();
     });
 }
 
