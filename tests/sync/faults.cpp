@@ -70,6 +70,7 @@ TEST(Faults, EndWithTheirReason) {
         {"is starting up",
          [](Trouble& d) {
              d.console.setValue({kConsoleInfo, kStartupSyncStatus, 0}, 1);
+             d.console.setFault(SimConsole::Fault::Drop); // has no time to answer at first
          },
          false, -666, "power up"},
         {"is loading",
@@ -88,6 +89,7 @@ TEST(Faults, EndWithTheirReason) {
         Trouble desk;
         desk.quiet(); // or a late answer from before would tell how the console was
         c.prepare(desk);
+        if (c.error != kTimedOut) desk.api->requests().hurry(1); // the answers count, however late
         EXPECT_EQ(desk.synchronise(c.upload), c.error) << c.what;
         EXPECT_EQ(desk.listener.status, c.error) << c.what;
         EXPECT_TRUE(desk.listener.text.contains(c.text)) << c.what << qPrintable(desk.listener.text);

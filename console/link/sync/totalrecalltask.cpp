@@ -137,7 +137,10 @@ void TTotalRecallTask::readConsoleState() {
         if (!good()) return;
         progress.step(text);
         // An old console knows nothing of this.
-        if (requestParameter(address, linkTimes.consoleInformation) == kTimedOut) break;
+        const auto ask = [&](const QString&) {
+            return requestParameter(address, linkTimes.consoleInformation);
+        };
+        if (attempt(ask) == kTimedOut) break;
     }
     if (order.selection) return;
     const auto state = [this](int parameter) {
