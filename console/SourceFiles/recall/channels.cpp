@@ -81,7 +81,7 @@ bool followsOtherSend(const Values& v, const ParamAddress& at) {
 
 // The library keeps beside a channel how the buses were arranged that it feeds.
 void copyBeside(const RecordOperation& store, Module from, Module to) {
-    recall::copyModule(Values(store.memory, Change::None), from, to);
+    Values(store.memory, Change::None).copyModule(from, to);
 }
 
 void keepVariant(const RecordOperation& store) {
@@ -99,11 +99,6 @@ void recall::releaseKeyInCue(const Values& v) {
                 .SetValueInternal(input, kCueOn, 0, v.kinds | Change::Observers | Change::Console, kFromRule);
         return; // there is only one
     }
-}
-
-void recall::copyModule(const Values& v, Module from, Module to) {
-    for (int i = 0; i < v.count(to); ++i)
-        for (int p = 0; p < v.parameters(to); ++p) v.copy({from, i, p}, {to, i, p});
 }
 
 void recall::afterDynamics(RecordOperation& recall) {

@@ -53,7 +53,5 @@ void afterGuestUserKeys(RecordOperation&);
 
 // The key-in cue belongs to a gate or a compressor; another type of dynamics ends it.
 void releaseKeyInCue(const Values&);
-// The whole contents of a module; both have the same parameters and instances.
-void copyModule(const Values&, Module from, Module to);
 
 } // namespace recall

@@ -92,7 +92,7 @@ void recall::beforeGEQLeft(RecordOperation& recall) { clearSide(recall, kLeft, k
 void recall::beforeGEQRight(RecordOperation& recall) { clearSide(recall, kRight, kLeft); }
 
 void recall::storeHeadAmps(RecordOperation& store) {
-    copyModule(Values(store.memory, Change::None), kSetupVESKA, kVESKASetup);
+    Values(store.memory, Change::None).copyModule(kSetupVESKA, kVESKASetup);
 }
 
 // What is mounted stays what it is.
@@ -108,7 +108,7 @@ void recall::afterHeadAmps(RecordOperation& recall) {
     if (isWholeBlock(recall)) return;
     const Values v(recall.memory, recallKinds(recall.kinds));
     if (recall.entry != 0) tellMovedUnits(v, recall);
-    copyModule(v, kSetupVESKA, kVESKASetup);
+    v.copyModule(kSetupVESKA, kVESKASetup);
     constexpr int steppedType = 2;
     for (int unit = 0; unit < v.count(kVESKA); ++unit) {
         if (v.get({kSetupVESKAType, unit, kVESKAType}) == steppedType) roundGainsUp(v, unit);

@@ -148,7 +148,7 @@ void selectPairsForPaste(const Values& v) {
 
 // A scene remembers which slots the external head amps were in.
 void recall::storeScene(RecordOperation& store) {
-    copyModule(Values(store.memory, store.kinds), kSetupVESKA, kVESKASetup);
+    Values(store.memory, store.kinds).copyModule(kSetupVESKA, kVESKASetup);
 }
 
 void recall::beforeScene(RecordOperation& recall) {
@@ -171,7 +171,7 @@ void recall::afterScene(RecordOperation& recall) {
     updateAllActiveOnMirrors(v);
     if (recall.entry == 0 && !recall.undo) {
         resetFadersOfInitialScene(v);
-        copyModule(v, kSetupVESKA, kVESKASetup);
+        v.copyModule(kSetupVESKA, kVESKASetup);
     }
     if (recall.entry != kNoEntry) {
         if (!recall.undo) moveTrackedFaders(v);

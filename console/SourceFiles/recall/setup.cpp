@@ -13,7 +13,7 @@ void takeOver(const RecordOperation& recall, UserLevel owner,
               std::initializer_list<std::pair<Module, Module>> modules) {
     if (!isLevel(recall, owner)) return;
     const Values v(recall.memory, recallKinds(recall.kinds));
-    for (const auto& [from, to] : modules) recall::copyModule(v, from, to);
+    for (const auto& [from, to] : modules) v.copyModule(from, to);
 }
 } // namespace
 
@@ -45,8 +45,8 @@ void recall::afterGuestKeys(RecordOperation& recall) {
     for (int key = kUK_Admin_Power_Users; key <= kUK_UDEF_Keys; ++key)
         for (int i = 0; i < v.memory[key].instances(); ++i)
             v.copy({Module(key), i, kGuestKey}, {Module(key), i, kCurrentKey});
-    copyModule(v, kUK_UserName_Guest, kUK_UserName_Current);
-    copyModule(v, kUK_Comment_Guest, kUK_Comment_Current);
+    v.copyModule(kUK_UserName_Guest, kUK_UserName_Current);
+    v.copyModule(kUK_Comment_Guest, kUK_Comment_Current);
 }
 
 void recall::afterAdminPreferences(RecordOperation& recall) {

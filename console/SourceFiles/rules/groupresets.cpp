@@ -9,10 +9,7 @@ constexpr ChangeKinds kInitial = Change::Recall | Change::Observers | ChangeKind
 using Reset = void (*)(const Values&);
 template <Reset reset> void run(CMixerMemory& memory) { reset(Values(memory, kInitial)); }
 
-template <Module from, Module to> void copyModuleValues(const Values& v) {
-    for (int p = 0; p < v.parameters(to); ++p)
-        for (int i = 0; i < v.count(to); ++i) v.copy({from, i, p}, {to, i, p});
-}
+template <Module from, Module to> void copyModuleValues(const Values& v) { v.copyModule(from, to); }
 
 // These go through the module's own set operation, like a change from outside.
 void request(const Values& v, At at, std::int32_t value, ChangeKinds kinds = kInitial) {

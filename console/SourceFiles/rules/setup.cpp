@@ -208,9 +208,7 @@ bool rules::userLevel(Rule& rule) {
     if (rule.change.parameter != kUserLevel) return true;
     for (const PreferenceCopies& copies : kPreferenceCopies)
         if (const auto own = copyOfLevel(rule, copies, rule.change.value))
-            for (int i = 0; i < rule.count(copies.present); ++i)
-                for (int p = 0; p < rule.parameters(copies.present); ++p)
-                    rule.copy({*own, i, p}, {copies.present, i, p});
+            rule.copyModule(*own, copies.present);
     return true;
 }
 

@@ -39,6 +39,8 @@ public:
     }
     bool copy(At from, At to) const { return set(to, get(from)); }
     void setAll(Module module, int parameter, std::int32_t value) const;
+    // The whole contents of a module; both have the same parameters and instances.
+    void copyModule(Module from, Module to) const;
     void setToDefault(At at) const { set(at, element(at.module).GetInstanceDefault(at.index, at.parameter)); }
     void setToTypeDefaults(Module module, int index) const;
 
