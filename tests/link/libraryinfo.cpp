@@ -175,6 +175,13 @@ TEST_F(LibraryInfo, StoresChangedPatchesAlongWithAScene) {
     entry(0, 6).setProperty("lib_store", 0);
     EXPECT_EQ(links(6), links(5));
 
+    // A protected scene keeps them all.
+    entry(0, 6).setProperty("lib_protect", true);
+    link.set(kBackupLibrary, kLibEditFlag, 1, 1);
+    entry(0, 6).setProperty("lib_store", 0);
+    EXPECT_EQ(entry(0, 6).property("lib_recallstoreerr"), "Protected.");
+    EXPECT_EQ(link.value(kBackupLibrary, kLibEditFlag, 1), 1);
+
     // The library is full, and the entry that would be replaced protected.
     const MemLocker lock(*link.api);
     CLibraryBase& patches = *link.api->image().library(1);

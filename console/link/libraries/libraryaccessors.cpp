@@ -206,20 +206,17 @@ void CLibAccessMapi::storeLinked(int patchLibrary, int linkModule) {
 bool CLibAccessMapi::StoreEntry(int entry, int variant) {
     const auto from = destination(variant);
     if (!from) return false;
-    SceneItems items(memory());
-    SceneItems::DateTime before{};
+    // A refused store must not cost an entry of the patch libraries.
+    if (library().IsPresetEntry(entry)) return answer(Mem::ReadOnlyPreset);
+    if (library().IsProtected(entry)) return answer(Mem::ProtectedEntry);
     if (kind == kSceneLibrary) {
         storeLinked(kInputPatchLibrary, kSceneInPatchLink);
         storeLinked(kOutputPatchLibrary, kSceneOutPatchLink);
         storeLinked(kHeadAmpLibrary, kSceneHALink);
         // The scene takes the time from the live values. The console is told it along with the command.
-        items.GetDateTime(kNoEntry, before);
-        items.SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
+        SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
     }
-    if (!answer(library().Store(from->kind, from->channel, entry, Change::All))) {
-        if (kind == kSceneLibrary) items.SetDateTime(kNoEntry, before, Change::None);
-        return false;
-    }
+    if (!answer(library().Store(from->kind, from->channel, entry, Change::All))) return false;
     refreshWindows();
     distribute();
     return true;
