@@ -106,8 +106,9 @@ class Sessions(stage.Test):
         dialog = editor.window(title)
         editor.xdotool('windowactivate', '--sync', dialog, 'key', 'ctrl+a')
         editor.xdotool('type', '--delay', 10, str(path))
-        editor.press('Return')
-        until(lambda: editor.gone(dialog), what=f'the end of "{title}"')
+        # The first Return may only close the list of files that begin like this.
+        until(lambda: editor.xdotool('key', '--window', dialog, 'Return', 'sleep', 0.3) or editor.gone(dialog),
+              what=f'the end of "{title}"')
 
     def test_a_session_brings_back_its_values_and_windows(self):
         self.with_trial()

@@ -4,9 +4,9 @@
 
 #include <cstdio>
 
-// talvo2_equality [MINUTES [SEED]]: two users work at the editor and at a simulated console, and now and then
-// one side fetches or sends everything. Ends with 1 at the first difference, which it names together with what
-// was done before.
+// talvo2_equality [MINUTES [SEED [NAME...]]]: two users work at the editor and at a simulated console, and
+// now and then one side fetches or sends everything. Ends with 1 at the first difference, which it names
+// together with what was done before.
 
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
@@ -18,7 +18,9 @@ int main(int argc, char** argv) {
     time.start();
     Desk desk;
     desk.goOnline();
-    TwoUsers users(desk, seed);
+    QStringList only;
+    for (int i = 3; i < argc; ++i) only += argv[i];
+    TwoUsers users(desk, seed, only);
     int repairs = 0;
     for (int round = 1;; ++round) {
         if (round % 50 == 1) {
@@ -39,14 +41,16 @@ int main(int argc, char** argv) {
         }
         const Comparison result = compareMemories(*desk.api, desk.store);
         if (!result.differences.isEmpty()) {
-            std::printf("Different after %d rounds, seed %u:\n%s\n\nDone since the last comparison:\n%s\n", round,
-                        seed, qPrintable(result.differences.join('\n')), qPrintable(users.log.join('\n')));
+            std::printf("Different after %d rounds, seed %u:\n%s\n\nDone since the last comparison:\n%s\n",
+                        round, seed, qPrintable(result.differences.join('\n')),
+                        qPrintable(users.log.join('\n')));
             return 1;
         }
         if (time.elapsed() < minutes * 60'000LL) continue;
-        std::printf("The same after %d rounds: %d values and %d records compared each time. %d times the editor "
-                    "had noticed that it couldn't follow.\n",
-                    round, result.values, result.records, repairs);
+        std::printf(
+            "The same after %d rounds: %d values and %d records compared each time. %d times the editor "
+            "had noticed that it couldn't follow.\n",
+            round, result.values, result.records, repairs);
         return 0;
     }
 }

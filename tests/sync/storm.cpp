@@ -30,6 +30,17 @@ constexpr int kUsedEntries = 6; // few, so that they meet
 
 } // namespace
 
+TwoUsers::TwoUsers(Desk& desk, unsigned seed, const QStringList& only)
+    : desk(desk)
+    , random(seed) {
+    for (int module = 1; module < kModuleCount; ++module) {
+        const auto isIn = [&](const QString& text) { return QString(moduleName(module)).contains(text); };
+        if (!(ElementDesc[std::size_t(module)].trackedKinds & Change::Console) || isLeftAlone(module))
+            continue;
+        if (only.isEmpty() || std::ranges::any_of(only, isIn)) modules.push_back(module);
+    }
+}
+
 void TwoUsers::note(const QString& what) {
     log += what;
     if (log.size() > 400) log.removeFirst();
@@ -44,12 +55,9 @@ TwoUsers::Place TwoUsers::anyPlace() {
 }
 
 wire::Address TwoUsers::anyParameter() {
-    while (true) {
-        const int module = 1 + below(kModuleCount - 1);
-        const ElementDescription& element = ElementDesc[std::size_t(module)];
-        if (!(element.trackedKinds & Change::Console) || isLeftAlone(module)) continue; // never sent
-        return {module, below(int(element.parameters.size())), below(element.instances)};
-    }
+    const int module = modules[std::size_t(below(int(modules.size())))];
+    const ElementDescription& element = ElementDesc[std::size_t(module)];
+    return {module, below(int(element.parameters.size())), below(element.instances)};
 }
 
 // Some ranges take all that an int can hold.

@@ -7,9 +7,9 @@
 // Two users who do whatever they like, one after the other: at the editor and at the console.
 class TwoUsers {
 public:
-    TwoUsers(Desk& desk, unsigned seed)
-        : desk(desk)
-        , random(seed) {}
+    // They turn to nothing but the modules whose names contain one of these texts, or to all when there is
+    // none.
+    TwoUsers(Desk& desk, unsigned seed, const QStringList& only = {});
 
     void workAtTheEditor(int actions);
     void workAtTheConsole(int actions);
@@ -28,5 +28,6 @@ private:
     void note(const QString& what);
 
     Desk& desk;
+    std::vector<int> modules;
     std::mt19937 random;
 };
