@@ -1,8 +1,8 @@
 #include "addons/common/statepanel.h"
 
 #include "widgets/artwork/art.h"
+#include "widgets/controls/popup.h"
 
-#include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -47,7 +47,7 @@ void StatePanel::refresh() {
     const MemLocker lock(*api);
     const QScopedValueRollback quiet(atWork, true);
     if (hasMoved()) {
-        letGo();
+        endInput();
         showChannel();
     }
     const QPointer<QWidget> focused = QApplication::focusWidget();
@@ -59,23 +59,14 @@ void StatePanel::refresh() {
         (focused && focused->isVisible() ? focused.data() : this)->setFocus();
 }
 
-// Ends what the user has begun to type or to drag: it was meant for the channel that was shown until now.
-void StatePanel::letGo() {
+// What the user has begun to choose or to type was meant for the channel that was shown until now. Controls
+// end a drag of their own accord.
+void StatePanel::endInput() {
+    for (CPopup* popup : findChildren<CPopup*>()) popup->cancel();
     QObject* const typing = qobject_cast<QLineEdit*>(QApplication::focusWidget());
-    if (typing && isAncestorOf(QApplication::focusWidget())) {
-        QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
-        typing->event(&escape);
-    }
-    if (QApplication::mouseButtons() == Qt::NoButton) return;
-    for (QWidget* control : findChildren<QWidget*>()) {
-        const auto* proxy = dynamic_cast<TMemProxy*>(control);
-        if (!proxy || !proxy->memAPIReady()) continue; // the key that steps through the channels, for one
-        if (auto* key = qobject_cast<QAbstractButton*>(control)) key->setDown(false);
-        const QPointF at = QCursor::pos();
-        QMouseEvent release(QEvent::MouseButtonRelease, control->mapFromGlobal(at), at, Qt::LeftButton,
-                            Qt::NoButton, Qt::NoModifier);
-        static_cast<QObject*>(control)->event(&release);
-    }
+    if (!typing || !isAncestorOf(QApplication::focusWidget())) return;
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    typing->event(&escape);
 }
 
 #include "moc_statepanel.cpp"

@@ -48,7 +48,7 @@ protected:
     forms::Ui ui;
 
 private:
-    void letGo();
+    void endInput();
 
     IMemAPI* api = nullptr;
     int current = 0;

@@ -137,10 +137,7 @@ void MasterEditor::refresh() {
     plate.showIcon(channel());
 }
 
-void MasterEditor::showChannel() {
-    for (CPopup* popup : findChildren<CPopup*>()) popup->cancel();
-    plate.show(*memory(), channel());
-}
+void MasterEditor::showChannel() { plate.show(*memory(), channel()); }
 
 void MasterEditor::select(int channel) {
     if (memory()) selection.setValue(channel);

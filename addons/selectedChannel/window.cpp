@@ -155,9 +155,6 @@ void selectedChannel::refresh() {
 
 View selectedChannel::look(FollowedValues& values) { return derive(readState(values, channel(), locked)); }
 
-void selectedChannel::showChannel() {
-    for (CPopup* popup : findChildren<CPopup*>()) popup->cancel();
-    plate->show(*memory(), channel());
-}
+void selectedChannel::showChannel() { plate->show(*memory(), channel()); }
 
 #include "moc_window.cpp"

@@ -257,7 +257,11 @@ void CCompositeAux::setLevelFrom(QPoint point) {
 
 void CCompositeAux::mousePressEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
-    if (event->button() != Qt::LeftButton || (m_pressed = childAt(point)) < 0) return;
+    if (event->button() != Qt::LeftButton) return;
+    // After a release that never came, as the widget was hidden or disabled.
+    if (m_mouse == Mouse::OnBar || m_mouse == Mouse::Dragging) Q_EMIT alternativeDisplayEnd();
+    m_mouse = Mouse::Idle;
+    if ((m_pressed = childAt(point)) < 0) return;
     if (point.x() < m_margin) {
         m_mouse = Mouse::OnSwitch;
         return;

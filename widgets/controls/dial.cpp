@@ -215,7 +215,7 @@ double CDial::degrees() const { return share(*this) * 2 * kEnd - kEnd; }
 
 void CDial::mousePressEvent(QMouseEvent* event) {
     const bool plainPress = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
-    if (event->button() != Qt::LeftButton || !plainPress || m_mouse != Mouse::Idle) return;
+    if (event->button() != Qt::LeftButton || !plainPress) return;
     m_mouse = Mouse::Pressed;
     m_lastPoint = event->position().toPoint();
     m_wanted = m_reached = value();

@@ -92,6 +92,7 @@ Q_SIGNALS:
 protected:
     bool takes(int) const override { return true; }
     void showValue(int value, bool force) override;
+    void letGo() override { m_mouse = Mouse::Idle; }
     void valueChange() override;
     void rangeChange() override { update(); }
 

@@ -56,6 +56,7 @@ Q_SIGNALS:
 protected:
     bool takes(int) const override { return true; }
     void showValue(int value, bool force) override;
+    void letGo() override { dropThumb(); }
     void valueChange() override;
 
     bool event(QEvent* event) override;

@@ -84,6 +84,7 @@ std::optional<int> MemoryControl::valueFor(int operation, const Q_UINT8* data) c
 void MemoryControl::connectMemAPI() {
     if (!isBound()) return;
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
+    letGo();
     forgetKeys();
     m_keys = observedKeys();
     for (const unsigned key : m_keys) memAPI->MAPI_registerObserver(this, key);

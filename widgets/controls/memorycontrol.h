@@ -37,6 +37,8 @@ protected:
     // Shows a value of the memory; force asks for the texts and signals even if nothing changed. Runs with
     // the busy counter raised.
     virtual void showValue(int /*value*/, bool /*force*/) {}
+    // Another parameter is being bound: what the mouse has begun was meant for the old one, and ends.
+    virtual void letGo() {}
     // The parameter that is shown and written, when it is another than the bound one.
     virtual Address shownAddress() const { return *this; }
     // The observer keys of everything that the control shows.

@@ -94,6 +94,7 @@ protected:
     virtual bool blinkingMode() const { return false; }
 
     void showValue(int value, bool force) override;
+    void letGo() override { setDown(false); }
     bool isOnFor(int value) const { return (value == onValue()) != m_inverted; }
     bool looksPressed() const { return isDown() || m_afterglow; }
 

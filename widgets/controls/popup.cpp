@@ -23,6 +23,7 @@ CPopup::CPopup(QWidget* parent, const char* name)
 
 void CPopup::setLabels(const QString& labels) {
     if (labels == this->labels()) return;
+    cancel(); // its cells stand for the old ones
     m_labels = labels.split(';', Qt::SkipEmptyParts);
     fitCells();
 }
@@ -85,6 +86,7 @@ void CPopup::removeChoice(int raw) {
     }
     const int index = indexOf(raw);
     if (index < 0) return;
+    cancel();
     m_mapping->erase(m_mapping->begin() + index);
     m_labels.removeAt(index);
 }

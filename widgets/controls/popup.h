@@ -114,6 +114,7 @@ Q_SIGNALS:
 protected:
     void handleStateChanged(int) override {}
     void showValue(int value, bool force) override;
+    void letGo() override { cancel(); }
 
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;

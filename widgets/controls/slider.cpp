@@ -137,8 +137,7 @@ void CSlider::moveSlider(int position) {
 void CSlider::mousePressEvent(QMouseEvent* event) {
     finish();
     if (event->button() == Qt::RightButton) return;
-    m_displayBegun = true;
-    Q_EMIT alternativeDisplayBegin();
+    if (!std::exchange(m_displayBegun, true)) Q_EMIT alternativeDisplayBegin();
     valueChange();
 
     const QPoint point = event->position().toPoint();

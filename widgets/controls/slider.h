@@ -83,6 +83,7 @@ protected:
     bool isVertical() const { return m_orientation == Qt::Vertical; }
     bool runsFromRight() const { return !isVertical() && isRightToLeft(); }
     int sliderStart() const { return m_start; }
+    void dropThumb() { m_state = State::Idle; }
 
     void paintEvent(QPaintEvent*) override;
     void resizeEvent(QResizeEvent* event) override;

@@ -145,7 +145,7 @@ int CTextSlider::valueFromPoint(QPoint point) const {
 
 void CTextSlider::mousePressEvent(QMouseEvent* event) {
     m_lastHeight = event->position().toPoint().y();
-    if (event->button() != Qt::LeftButton || m_pressed) return;
+    if (event->button() != Qt::LeftButton) return;
     m_pressed = true;
     m_fineSteps = event->modifiers() & Qt::ShiftModifier;
     m_pressValue = value();

@@ -96,6 +96,7 @@ Q_SIGNALS:
 
 protected:
     void showValue(int value, bool force) override;
+    void letGo() override { m_pressed = false; }
     void valueChange() override;
 
     bool event(QEvent* event) override;

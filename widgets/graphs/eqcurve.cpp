@@ -97,11 +97,6 @@ void CEqCurve::write(const Address& address, int value) {
                           memAPI->MAPI_allChangeKinds(nullptr), 1);
 }
 
-void CEqCurve::connectMemAPI() {
-    m_caught.reset();
-    MemoryControl::connectMemAPI();
-}
-
 void CEqCurve::disconnectMemAPI() {
     MemoryControl::disconnectMemAPI();
     showData({}, true);

@@ -27,7 +27,6 @@ public:
     void setMustCatchHandle(bool on) { m_mustCatch = on; }
 
     QSize sizeHint() const override { return m_ground.cellSize(); }
-    void connectMemAPI() override;
     void disconnectMemAPI() override;
 
 public Q_SLOTS:
@@ -37,6 +36,7 @@ public Q_SLOTS:
     void setnHandleImages(int rows);
 
 protected:
+    void letGo() override { m_caught.reset(); }
     std::vector<unsigned> observedKeys() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
 

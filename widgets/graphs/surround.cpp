@@ -203,7 +203,7 @@ void CSurround::paintEvent(QPaintEvent*) {
 // ---- The mouse
 
 void CSurround::mousePressEvent(QMouseEvent* event) {
-    if (event->button() != Qt::LeftButton || m_dragging || m_puck.isNull()) return;
+    if (event->button() != Qt::LeftButton || m_puck.isNull()) return;
     m_dragging = QRect(cornerAt(m_position), sizeOf(m_puck)).contains(event->position().toPoint());
     m_untilGhost = stepsPerGhost;
 }

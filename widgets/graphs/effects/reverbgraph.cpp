@@ -84,6 +84,7 @@ void CReverbGraph::setReverbType(revType type) {
 }
 
 void CReverbGraph::connectMemAPI() {
+    mouseReleaseEvent(nullptr); // a knob that is held belongs to another effect
     if (!isBound()) return;
     connected = true;
     int number = 1;

@@ -42,6 +42,7 @@ public Q_SLOTS:
 
 protected:
     std::vector<unsigned> observedKeys() const override;
+    void letGo() override { m_held = 0; }
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
     void paintEvent(QPaintEvent*) override;
