@@ -128,6 +128,9 @@ TEST_F(TextSliderTest, StepsWithClicksAboveAndBelowItsMiddle) {
     EXPECT_EQ(slider.value(), 1);
     QTest::mouseClick(&slider, Qt::LeftButton, {}, {5, 12});
     EXPECT_EQ(slider.value(), 0);
+    QTest::mouseDClick(&slider, Qt::LeftButton, {}, {5, 2});
+    QTest::mouseRelease(&slider, Qt::LeftButton, {}, {5, 2});
+    EXPECT_EQ(slider.value(), 1) << "a fast second click";
 }
 
 TEST_F(TextSliderTest, ShowsNumbersLabelsAndTables) {

@@ -178,8 +178,8 @@ void CTextSlider::mouseReleaseEvent(QMouseEvent* event) {
     Q_EMIT dialReleased();
 }
 
-void CTextSlider::mouseDoubleClickEvent(QMouseEvent*) {
-    if (m_editable) m_entry.open(m_text, m_editFormat);
+void CTextSlider::mouseDoubleClickEvent(QMouseEvent* event) {
+    m_editable ? m_entry.open(m_text, m_editFormat) : mousePressEvent(event);
 }
 
 // Wheel and keys
