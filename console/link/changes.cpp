@@ -48,7 +48,7 @@ Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int v
     const Result result = effect && origin != kFromRule
                               ? memory->effects.SetParam(channel, *effect, value, kinds, kRequested)
                               : element.SetValueInternal(channel, parameter, value, kinds, origin);
-    if (element.module() == kEffect && origin == kFromRule) copyTempoBase(*memory, channel);
+    if (element.module() == kEffect && origin == kFromRule) followTempoBase(*memory, channel, parameter);
     if (element.module() != kBackupLibrary) keepEditedFlagHere();
     return result;
 }

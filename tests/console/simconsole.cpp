@@ -139,8 +139,9 @@ void SimConsole::setModel(bool with48Channels) {
 
 void SimConsole::edit(const Address& a, std::int32_t v) {
     const std::lock_guard lock(mutex);
-    store->change(a, v);
+    const std::vector<Address> followers = store->change(a, v);
     answer(wire::parameterChange(device, a, v));
+    for (const Address& each : followers) answer(wire::parameterChange(device, each, store->value(each)));
 }
 
 void SimConsole::command(const QByteArray& name, const QByteArray& block,

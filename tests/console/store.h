@@ -6,6 +6,7 @@
 #include <QByteArray>
 
 #include <map>
+#include <vector>
 
 // What a console remembers, and what it does with it. The codes of results are those that travel.
 class ConsoleStore {
@@ -13,8 +14,8 @@ public:
     virtual ~ConsoleStore() = default;
 
     virtual std::int32_t value(const wire::Address& a) const = 0;
-    // With whatever follows from it on a console.
-    virtual void change(const wire::Address& a, std::int32_t v) = 0;
+    // With whatever follows from it on a console. Answers what its user's editor is told of besides.
+    virtual std::vector<wire::Address> change(const wire::Address& a, std::int32_t v) = 0;
     // Empty for a library entry that is not in use.
     virtual QByteArray block(int type, int number) const = 0;
     virtual std::int32_t setBlock(int type, int number, const QByteArray& data) = 0;
@@ -28,7 +29,10 @@ public:
 class PlainStore : public ConsoleStore {
 public:
     std::int32_t value(const wire::Address& a) const override;
-    void change(const wire::Address& a, std::int32_t v) override { values[a] = v; }
+    std::vector<wire::Address> change(const wire::Address& a, std::int32_t v) override {
+        values[a] = v;
+        return {};
+    }
     QByteArray block(int type, int number) const override;
     std::int32_t setBlock(int type, int number, const QByteArray& data) override;
     std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) override;

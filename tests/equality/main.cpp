@@ -6,7 +6,18 @@
 
 // talvo2_equality [MINUTES [SEED [NAME...]]]: two users work at the editor and at a simulated console, and
 // now and then one side fetches or sends everything. Ends with 1 at the first difference, which it names
-// together with what was done before.
+// together with the fewest steps that bring it back.
+
+static void tellCause(const std::vector<Step>& steps) {
+    std::vector<Step> cause = reduced(steps);
+    const std::string left = replay(cause).differences.join('\n').toStdString();
+    if (cause.empty())
+        cause.assign(steps.end() - std::ptrdiff_t(std::min<std::size_t>(steps.size(), 40)), steps.end());
+    std::printf(left.empty() ? "\nThe same steps don't bring it back. The last ones:\n"
+                             : "\nThe steps that matter:\n");
+    for (const Step& step : cause) std::printf("%s\n", qPrintable(step.text));
+    if (!left.empty()) std::printf("\nThey leave:\n%s\n", left.c_str());
+}
 
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
@@ -30,7 +41,8 @@ int main(int argc, char** argv) {
                 return 1;
             }
         }
-        users.log.clear();
+        constexpr std::size_t kept = 20'000;
+        if (users.steps.size() > kept) users.steps.erase(users.steps.begin(), users.steps.end() - kept / 2);
         round % 2 ? users.workAtTheEditor(40) : users.workAtTheConsole(40);
         desk.quiet();
         // Where the editor says that it can't know, as with an undo of what was before a synchronisation.
@@ -41,9 +53,10 @@ int main(int argc, char** argv) {
         }
         const Comparison result = compareMemories(*desk.api, desk.store);
         if (!result.differences.isEmpty()) {
-            std::printf("Different after %d rounds, seed %u:\n%s\n\nDone since the last comparison:\n%s\n",
-                        round, seed, qPrintable(result.differences.join('\n')),
-                        qPrintable(users.log.join('\n')));
+            std::printf("Different after %d rounds, seed %u:\n%s\n", round, seed,
+                        qPrintable(result.differences.join('\n')));
+            std::fflush(stdout);
+            tellCause(users.steps);
             return 1;
         }
         if (time.elapsed() < minutes * 60'000LL) continue;

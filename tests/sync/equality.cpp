@@ -1,5 +1,11 @@
 #include "tests/sync/storm.h"
 
+static std::string texts(const std::vector<Step>& steps) {
+    std::string all;
+    for (const Step& step : steps) all += step.text.toStdString() + '\n';
+    return all;
+}
+
 // Whatever was done on either side, editor and console hold the same memory.
 
 TEST(Equality, AfterADownloadAndAnUpload) {
@@ -21,9 +27,9 @@ TEST(Equality, AfterWhateverTwoUsersDo) {
     EXPECT_EQ(desk.synchronise(false), S_OK);
     ASSERT_EQ(desk.difference(), "");
     for (int round = 0; round < 10; ++round) {
-        users.log.clear();
+        users.steps.clear();
         round % 2 ? users.workAtTheConsole(50) : users.workAtTheEditor(50);
-        ASSERT_EQ(desk.difference(), "") << qPrintable(users.log.join('\n'));
+        ASSERT_EQ(desk.difference(), "") << texts(users.steps);
     }
     users.workAtTheEditor(100);
     EXPECT_EQ(desk.synchronise(true), S_OK);
@@ -81,6 +87,23 @@ TEST(Equality, AfterAChangeOfWhatAnEffectKeepsForItself) {
     ASSERT_EQ(desk.difference(), "");
     desk.set(kEffect, kEffectParam2, 2, 729);
     EXPECT_EQ(desk.value(kEffect, kEffectParam12, 2), 729);
+    EXPECT_EQ(desk.difference(), "");
+}
+
+// As slow as the longest delay allows: the next change of tempo still scales from the first delay.
+TEST(Equality, AfterBothSidesChangeTheTempo) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int stereoDelay = 8, sync = kEffectParam8;
+    desk.set(kEffect, kEffectType, 0, stereoDelay);
+    desk.set(kEffect, sync, 0, 1);
+    desk.set(kEffect, kEffectParam1, 0, 10'000);
+    desk.quiet();
+    desk.console.edit({kEffect, kEffectBPM, 0}, 60);
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.value(kEffect, kEffectParam1, 0), 13'500);
+    desk.set(kEffect, kEffectBPM, 0, 120);
+    EXPECT_EQ(desk.value(kEffect, kEffectParam1, 0), 10'000);
     EXPECT_EQ(desk.difference(), "");
 }
 

@@ -26,6 +26,17 @@ const Library libraries[] = {
     {"GEQ_____", 8, {{0, 8}}},
     {"EFFECT__", 9, {{0, 4}}},
 };
+constexpr const char* kEditorOperations[] = {"Store",        "Store",     "Recall",
+                                             "Recall",       "Clear",     "SetEntryTitle",
+                                             "SetAttribute", "StoreUndo", "RecallUndo"};
+
+QString describe(int module, int parameter, int instance, int value) {
+    return QStringLiteral("%1/%2[%3] to %4")
+        .arg(moduleName(module), parameterName(module, parameter))
+        .arg(instance)
+        .arg(value);
+}
+
 constexpr int kUsedEntries = 6; // few, so that they meet
 
 } // namespace
@@ -41,9 +52,10 @@ TwoUsers::TwoUsers(Desk& desk, unsigned seed, const QStringList& only)
     }
 }
 
-void TwoUsers::note(const QString& what) {
-    log += what;
-    if (log.size() > 400) log.removeFirst();
+void TwoUsers::take(Step step) {
+    const int result = step.act(desk);
+    if (result) step.text += QStringLiteral(": %1").arg(result);
+    steps.push_back(std::move(step));
 }
 
 TwoUsers::Place TwoUsers::anyPlace() {
@@ -77,52 +89,55 @@ void TwoUsers::workAtTheEditor(int actions) {
             const int highest =
                 desk.api->MAPI_maxValue(number(module), number(parameter), number(instance), nullptr);
             const int value = between(lowest, highest);
-            note(QStringLiteral("editor sets %1/%2[%3] to %4")
-                     .arg(moduleName(module), parameterName(module, parameter))
-                     .arg(instance)
-                     .arg(value));
-            desk.set(module, parameter, instance, value);
+            take({false, QStringLiteral("editor sets ") + describe(module, parameter, instance, value),
+                  [=](Desk& d) {
+                      d.set(module, parameter, instance, value);
+                      return 0;
+                  }});
             continue;
         }
         const Place place = anyPlace();
-        CLibraryBase& library = desk.library(libraries[place.library].kind);
-        const int what = below(9);
-        int result = 0;
+        const int what = below(9), flag = below(2);
+        const std::string title = std::to_string(random());
+        take({false,
+              QStringLiteral("editor does %1 in %2: part %3, channel %4, entry %5, flag %6")
+                  .arg(kEditorOperations[what])
+                  .arg(libraries[place.library].name)
+                  .arg(place.part)
+                  .arg(place.channel)
+                  .arg(place.entry)
+                  .arg(flag),
+              [=](Desk& d) { return workOnLibrary(d, place, what, flag, title); }});
+    }
+}
+
+int TwoUsers::workOnLibrary(Desk& desk, const Place& place, int what, bool flag, const std::string& title) {
+    CLibraryBase& library = desk.library(libraries[place.library].kind);
+    const bool scenes = library.number() == 0;
+    const auto done = [&] {
         switch (what) {
         case 0:
         case 1:
-            result = library.Store(place.part, place.channel, place.entry, Change::All, kFromApi);
-            break;
+            return library.Store(place.part, place.channel, place.entry, Change::All, kFromApi);
         case 2:
         case 3:
-            result = library.Recall(place.part, place.channel, place.entry, Change::All, false, kFromApi);
-            break;
+            return library.Recall(place.part, place.channel, place.entry, Change::All, false, kFromApi);
         case 4:
-            result = library.number() == 0 ? library.EditClear(place.entry, false, Change::All, kFromApi)
-                                           : library.Clear(place.entry, Change::All, kFromApi);
-            break;
+            return scenes ? library.EditClear(place.entry, false, Change::All, kFromApi)
+                          : library.Clear(place.entry, Change::All, kFromApi);
         case 5:
-            result = library.SetEntryTitle(place.entry, std::to_string(random()), Change::All, kFromApi);
-            break;
+            return library.SetEntryTitle(place.entry, title, Change::All, kFromApi);
         case 6:
-            result = library.SetAttribute(place.entry, below(2), Change::All, kFromApi);
-            break;
+            return library.SetAttribute(place.entry, flag, Change::All, kFromApi);
         case 7:
-            if (library.number() == 0) result = library.StoreUndo(Change::All, kFromApi);
-            break;
-        case 8:
-            if (library.number() == 0) result = library.RecallUndo(Change::All, false, kFromApi);
-            break;
+            return scenes ? library.StoreUndo(Change::All, kFromApi) : 0;
+        default:
+            return scenes ? library.RecallUndo(Change::All, false, kFromApi) : 0;
         }
-        note(QStringLiteral("editor does %1 in %2: part %3, channel %4, entry %5: %6")
-                 .arg(what)
-                 .arg(libraries[place.library].name)
-                 .arg(place.part)
-                 .arg(place.channel)
-                 .arg(place.entry)
-                 .arg(result));
-        desk.api->distributeSoon();
-    }
+    };
+    const int result = done();
+    desk.api->distributeSoon();
+    return result;
 }
 
 void TwoUsers::workAtTheConsole(int actions) {
@@ -132,11 +147,13 @@ void TwoUsers::workAtTheConsole(int actions) {
             const CElement& element = desk.store.memory()[address.element];
             const int value = between(element.GetMinValue(address.parameter, address.channel),
                                       element.GetMaxValue(address.parameter, address.channel));
-            note(QStringLiteral("console sets %1/%2[%3] to %4")
-                     .arg(moduleName(address.element), parameterName(address.element, address.parameter))
-                     .arg(address.channel)
-                     .arg(value));
-            desk.console.edit(address, value);
+            take({true,
+                  QStringLiteral("console sets ") +
+                      describe(address.element, address.parameter, address.channel, value),
+                  [=](Desk& d) {
+                      d.console.edit(address, value);
+                      return 0;
+                  }});
             continue;
         }
         constexpr const char* commands[] = {"LibStr__", "LibStr__", "LibRcl__", "LibRcl__",
@@ -146,10 +163,59 @@ void TwoUsers::workAtTheConsole(int actions) {
         const Library& library = libraries[place.library];
         const char* const command = commands[below(library.kind == 0 ? 12 : 5)];
         const int target = library.targets[std::size_t(place.part)].first + place.channel;
-        note(QStringLiteral("console says %1 %2, entry %3, target %4")
-                 .arg(command, library.name)
-                 .arg(place.entry)
-                 .arg(target));
-        desk.console.command(command, library.name, {place.entry, target, place.entry});
+        take({true,
+              QStringLiteral("console says %1 %2, entry %3, target %4")
+                  .arg(command, library.name)
+                  .arg(place.entry)
+                  .arg(target),
+              [=, name = library.name](Desk& d) {
+                  d.console.command(command, name, {place.entry, target, place.entry});
+                  return 0;
+              }});
+    }
+}
+
+// ---- Doing it again
+
+Comparison replay(std::span<const Step> steps) {
+    Desk desk;
+    desk.goOnline();
+    desk.synchronise(false);
+    for (auto step = steps.begin(); step != steps.end();) {
+        const auto end =
+            std::find_if(step, steps.end(), [&](const Step& s) { return s.atConsole != step->atConsole; });
+        if (step->atConsole) {
+            for (; step != end; ++step) step->act(desk);
+        } else {
+            const MemLocker lock(*desk.api);
+            for (; step != end; ++step) step->act(desk);
+        }
+        desk.quiet();
+    }
+    return desk.api->MAPI_online() & 4 ? compareMemories(*desk.api, desk.store) : Comparison();
+}
+
+std::vector<Step> reduced(std::vector<Step> steps) {
+    const auto differs = [](const std::vector<Step>& some) { return !replay(some).differences.isEmpty(); };
+    // The cause mostly lies in the last rounds.
+    std::size_t last = 40;
+    while (!differs({steps.end() - std::ptrdiff_t(std::min(last, steps.size())), steps.end()})) {
+        if (last >= steps.size()) return {};
+        last *= 3;
+    }
+    if (last < steps.size()) steps.erase(steps.begin(), steps.end() - std::ptrdiff_t(last));
+    for (std::size_t part = std::max<std::size_t>(1, steps.size() / 2);; part = (part + 1) / 2) {
+        bool shorter = false;
+        for (std::size_t end = steps.size(); end > 0;) {
+            const std::size_t first = end > part ? end - part : 0;
+            std::vector<Step> fewer(steps.begin(), steps.begin() + std::ptrdiff_t(first));
+            fewer.insert(fewer.end(), steps.begin() + std::ptrdiff_t(end), steps.end());
+            if (differs(fewer)) {
+                steps.swap(fewer);
+                shorter = true;
+            }
+            end = first;
+        }
+        if (part == 1 && !shorter) return steps;
     }
 }

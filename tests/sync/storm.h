@@ -2,7 +2,19 @@
 
 #include "tests/sync/desk.h"
 
+#include <functional>
 #include <random>
+
+// One thing that a user did, and can do again.
+struct Step {
+    bool atConsole;
+    QString text;
+    std::function<int(Desk&)> act;
+};
+// On a new pair of memories.
+Comparison replay(std::span<const Step>);
+// The fewest steps that still leave a difference; none when it doesn't come back.
+std::vector<Step> reduced(std::vector<Step>);
 
 // Two users who do whatever they like, one after the other: at the editor and at the console.
 class TwoUsers {
@@ -15,17 +27,18 @@ public:
     void workAtTheConsole(int actions);
 
     // What was done, for finding out about a difference. The newest comes last.
-    QStringList log;
+    std::vector<Step> steps;
 
 private:
     struct Place {
         int library, part, channel, entry;
     };
+    static int workOnLibrary(Desk&, const Place&, int what, bool flag, const std::string& title);
     Place anyPlace();
     wire::Address anyParameter();
     int below(int count) { return count < 1 ? 0 : int(random() % unsigned(count)); }
     int between(int lowest, int highest);
-    void note(const QString& what);
+    void take(Step step);
 
     Desk& desk;
     std::vector<int> modules;

@@ -71,6 +71,21 @@ std::int32_t followTempo(CMixerMemory& memory, int unit, EffectRecord& record, c
     return value;
 }
 
+std::int64_t tempoBaseOf(const CMixerMemory& memory, int unit, int parameter) {
+    return memory[kBackupEffect].GetRawValue(unit, kEffectTempoBasePrm1 + parameter);
+}
+
+std::int32_t scaledFromBase(const CMixerMemory& memory, int unit, const EffectRecord& record,
+                            TempoLink link) {
+    const int baseTempo = usableTempo(memory[kBackupEffect].GetRawValue(unit, kEffectTempoBaseBPM));
+    const std::int64_t base = tempoBaseOf(memory, unit, link.value);
+    const std::int64_t scaled = isFrequencyNote(record.type, link.note)
+                                    ? scaledFrequency(base, record.tempo, baseTempo)
+                                    : scaledTime(base, record.tempo, baseTempo);
+    const std::int64_t highest = effectParameter(record.type, link.value)->max;
+    return static_cast<std::int32_t>(std::min(scaled, highest));
+}
+
 // -- points that keep their order --
 
 void settleCrossover(EffectRecord& record, int parameter, EffectKind kind, std::int32_t value) {
@@ -189,9 +204,7 @@ void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std
     if (!type || !type->hasTempo()) return;
     const CElement& base = memory[kBackupEffect];
     const int baseTempo = usableTempo(base.GetRawValue(unit, kEffectTempoBaseBPM));
-    const auto baseOf = [&](int parameter) {
-        return std::int64_t{base.GetRawValue(unit, kEffectTempoBasePrm1 + parameter)};
-    };
+    const auto baseOf = [&](int parameter) { return tempoBaseOf(memory, unit, parameter); };
     const auto maxOf = [&](int parameter) {
         return std::int64_t{effectParameter(record.type, parameter)->max};
     };
@@ -218,10 +231,19 @@ void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std
 
     const int sync = syncOf(*type, record.type);
     if (sync >= 0 && record.values[sync] != 1) return;
-    for (const TempoLink link : links) {
-        const std::int64_t scaled = isFrequencyNote(record.type, link.note)
-                                        ? scaledFrequency(baseOf(link.value), record.tempo, baseTempo)
-                                        : scaledTime(baseOf(link.value), record.tempo, baseTempo);
-        record.values[link.value] = static_cast<std::int32_t>(std::min(scaled, maxOf(link.value)));
+    for (const TempoLink link : links) record.values[link.value] = scaledFromBase(memory, unit, record, link);
+}
+
+bool leavesTempoBase(const CMixerMemory& memory, int unit, int parameter) {
+    const EffectRecord record = EffectRecord::read(memory, unit);
+    const EffectType* const type = effectType(record.type);
+    if (!type || !type->hasTempo()) return true;
+    const int sync = syncOf(*type, record.type);
+    if (sync < 0 || !record.values[sync] || parameter == sync) return false;
+    for (const TempoLink link : tempoLinks(*type)) {
+        if (parameter == link.note) return false;
+        if (parameter == link.value)
+            return record.values[parameter] == scaledFromBase(memory, unit, record, link);
     }
+    return true;
 }

@@ -17,3 +17,5 @@ struct EffectRecord {
 bool changeEffectValue(CMixerMemory&, int unit, EffectRecord&, int parameter, std::int32_t value);
 // Sets the tempo, as far as the longest time and the highest frequency allow; with SYNC on, those follow.
 void changeEffectTempo(CMixerMemory&, int unit, EffectRecord&, std::int32_t tempo);
+// Whether a stored value has nothing to do with the tempo, or only follows it.
+bool leavesTempoBase(const CMixerMemory&, int unit, int parameter);

@@ -1,5 +1,6 @@
 #include "console/SourceFiles/effects/effectrules.h"
 
+#include "console/SourceFiles/effects/effectchange.h"
 #include "console/SourceFiles/effects/effectparameters.h"
 #include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/rules/racktype.h"
@@ -98,6 +99,12 @@ void copyTempoBase(CMixerMemory& memory, int unit) {
     for (int p = 0; p < type->parameters; ++p)
         keep(kEffectTempoBasePrm1 + p, effect.GetRawValue(unit, kEffectParam1 + p));
     keep(kEffectTempoBaseBPM, effect.GetRawValue(unit, kEffectBPM));
+}
+
+void followTempoBase(CMixerMemory& memory, int unit, int parameter) {
+    if (parameter == kEffectType ||
+        (parameter >= kEffectParam1 && !leavesTempoBase(memory, unit, parameter - kEffectParam1)))
+        copyTempoBase(memory, unit);
 }
 
 void updateEffectUnitAvailability(CMixerMemory& memory, ChangeKinds kinds) {

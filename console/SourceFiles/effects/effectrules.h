@@ -17,6 +17,9 @@ void applyEffectRulesAfterWrite(CMixerMemory&, int unit);
 
 // The values from which a change of tempo scales the times and frequencies.
 void copyTempoBase(CMixerMemory&, int unit);
+// The same when the console has sent a parameter. Each of its changes of tempo scales from the values that
+// were there before the first of them.
+void followTempoBase(CMixerMemory&, int unit, int parameter);
 // Which units work: large effects, and the double sampling rates, take the power of their neighbours. After
 // a change of the sampling rate, of an effect's type or of what is mounted.
 void updateEffectUnitAvailability(CMixerMemory&, ChangeKinds = Change::All);

@@ -59,11 +59,34 @@ std::int32_t DeskStore::value(const wire::Address& a) const {
     return element && element->has(a.channel, a.parameter) ? element->GetValue(a.channel, a.parameter) : 0;
 }
 
-void DeskStore::change(const wire::Address& a, std::int32_t v) {
+std::vector<wire::Address> DeskStore::change(const wire::Address& a, std::int32_t v) {
     CElement* const element = model->element(a.element);
-    if (!element || !element->has(a.channel, a.parameter)) return;
+    if (!element || !element->has(a.channel, a.parameter)) return {};
+    if (const auto effect = effects.NumberOf(
+            {std::uint16_t(a.element), std::uint16_t(a.parameter), std::uint16_t(a.channel)}))
+        return changeEffect(a, *effect, v);
     element->SetValueInternal(a.channel, a.parameter, v, Change::FromConsole, kFromRule);
     element->ClearChanged(a.channel, a.parameter, Change::Console); // a command has arrived here
+    return {};
+}
+
+// Notes, times and whatever else belongs together in an effect. An editor takes what it is told as it is, and
+// so has to be told of each.
+std::vector<wire::Address> DeskStore::changeEffect(const wire::Address& a, int number, std::int32_t v) {
+    const CElement& effect = (*model)[kEffect];
+    const auto values = [&] {
+        std::vector<std::int32_t> all;
+        for (int p = 0; p < effect.parameters(); ++p) all.push_back(effect.GetRawValue(a.channel, p));
+        return all;
+    };
+    std::vector<std::int32_t> before = values();
+    before[std::size_t(a.parameter)] = v;
+    effects.SetParam(a.channel, number, v, Change::FromConsole, kFromRule);
+    const std::vector<std::int32_t> after = values();
+    std::vector<wire::Address> changed;
+    for (int p = 0; p < effect.parameters(); ++p)
+        if (before[std::size_t(p)] != after[std::size_t(p)]) changed.push_back({kEffect, p, a.channel});
+    return changed;
 }
 
 QByteArray DeskStore::block(int type, int number) const {
@@ -75,7 +98,8 @@ QByteArray DeskStore::block(int type, int number) const {
         // The head amps' places are kept in the set-up, and join the mix when it is taken down.
         for (int unit = 0; unit < (*model)[kVESKASetup].instances(); ++unit)
             for (int p = 0; p < (*model)[kVESKASetup].parameters(); ++p)
-                model->SetValueOf(kVESKASetup, unit, p, (*model)[kSetupVESKA].GetValue(unit, p), Change::None);
+                model->SetValueOf(kVESKASetup, unit, p, (*model)[kSetupVESKA].GetValue(unit, p),
+                                  Change::None);
     }
     const bool shared = kind < 0 && model->collection(-kind - 1)->GetNumRecords() == 1;
     const auto read = [this](int module, int instance, int parameter) {
