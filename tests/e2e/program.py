@@ -1,5 +1,6 @@
 """The program around the editor: command line, set-up, sessions, and its end at any moment."""
 import configparser
+import contextlib
 import os
 import subprocess
 import time
@@ -107,8 +108,11 @@ class Sessions(stage.Test):
         editor.xdotool('windowactivate', '--sync', dialog, 'key', 'ctrl+a')
         editor.xdotool('type', '--delay', 10, str(path))
         # The first Return may only close the list of files that begin like this.
-        until(lambda: editor.xdotool('key', '--window', dialog, 'Return', 'sleep', 0.3) or editor.gone(dialog),
-              what=f'the end of "{title}"')
+        for _ in range(2):
+            editor.press('Return')
+            with contextlib.suppress(AssertionError):
+                return until(lambda: editor.gone(dialog), seconds=5)
+        self.fail(f'"{title}" stays')
 
     def test_a_session_brings_back_its_values_and_windows(self):
         self.with_trial()

@@ -141,6 +141,17 @@ TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
     }
 }
 
+// The console doesn't say which entries it has. Those that are to go may not be there at all.
+TEST(Faults, ClearsWhatMayBeEmpty) {
+    Trouble desk;
+    EXPECT_EQ(desk.synchronise(true), S_OK);
+    const QList<QByteArray> messages = desk.console.messages();
+    const auto question =
+        std::ranges::find_if(messages, [](const auto& m) { return m.contains("LibExistOUTEQ"); });
+    desk.console.setHearingFault(SimConsole::Fault::Drop, 1, int(question - messages.begin()));
+    EXPECT_EQ(desk.synchronise(true), S_OK) << qPrintable(desk.listener.text);
+}
+
 // The user stops it, wherever it is: the editor is free again at once, and the next one works.
 TEST(Faults, StoppingTakesNoTime) {
     for (const int messages : {1, 100, 480, 500}) {

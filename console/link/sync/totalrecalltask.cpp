@@ -372,7 +372,9 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int entry, bool us
     message.append(kSysExEnd);
     const auto answers = [&](const ConsoleAnswer& answer) {
         const auto answered = readAnswer(Answers::libraryCleared, row.name, entry, answer.bytes);
-        return answered ? Verdict::done(*answered) : Verdict::notMine();
+        if (!answered) return Verdict::notMine();
+        constexpr int wasEmpty = Mem::BadChecksum;
+        return Verdict::done(*answered == wasEmpty ? S_OK : *answered);
     };
     return api.requests().request(bytesOf(message), answers, linkTimes.libraryCommand,
                                   stopSource.get_token());
