@@ -21,8 +21,21 @@ constexpr bool isTrigger(int element, int parameter) {
            is(kBackupMixMinus, kDoMixMinus) || is(kBackupOutTrimParam, kOutPortTrimInit);
 }
 
-constexpr bool isBalance(int element) {
-    return element == kMixBalance || element == kMatrixBalance || element == kStereoBalance;
+// Where the console would let others follow otherwise if it heard what became of a change, not what was asked
+// for.
+constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
+    switch (element) {
+    case kMixBalance:
+    case kMatrixBalance:
+    case kStereoBalance:
+        return asked == 0; // the only one that it takes for a single bus
+    case kBackupInputHA:
+        return parameter == kHAGain; // the group moves as far, whatever the steps of this head amp
+    case kGroupID_Input:
+        return true; // who leaves for the group of its own takes nothing over there
+    default:
+        return false;
+    }
 }
 
 // The state of the link itself isn't part of the document.
@@ -80,10 +93,10 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     if (done && belongsToDocument(element)) documentObject->markChanged();
     const bool send = !isSelection(element, parameter) || prefers(preference::SendSelection);
     // Some rules keep the value and change others instead. For that the console needs to hear what was asked
-    // for. So it does when a balance stops on its way to 0, the only one that it takes for a single bus.
+    // for.
     const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);
-    const bool stopped = isBalance(element) && value == 0 && now != 0;
-    const bool sendAsked = element != kEffect && result == Mem::Done && (now == before || stopped);
+    const bool altered = now != value && dependsOnWhatWasAsked(element, parameter, value);
+    const bool sendAsked = element != kEffect && result == Mem::Done && (now == before || altered);
     if (send && transmit == 1 && !momentary) {
         if (sendAsked)
             MAPI_transmitValue(element, parameter, channel, unsigned(value));

@@ -124,3 +124,34 @@ TEST(Equality, LeavesTheConsoleItsUnitsAfterARecall) {
     desk.console.edit({kBackupCurrentFs, kCurrentFs, 0}, single);
     EXPECT_EQ(desk.difference(), "");
 }
+
+// A head amp with steps of 6 dB goes further than it was asked to. The group goes as far as it was asked.
+TEST(Equality, AfterALinkedHeadAmpWithStepsOfItsOwn) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int slotInput = 57, inSixes = 2, group = 1, headAmps = 0x01;
+    desk.set(kSetupVESKA, kVESKAPort, 0, 1);
+    desk.set(kSetupVESKA, kVESKAPortValidity, 0, 1);
+    desk.set(kSetupVESKAType, kVESKAType, 0, inSixes);
+    desk.set(kPatchInInput, kPatchIn, 0, slotInput);
+    desk.set(kGroupSelectorMask, kSelectorMask, 0, headAmps);
+    desk.set(kGroupIsRelative, kIsRelative, group - 1, 1);
+    for (const int input : {0, 1}) desk.set(kGroupID_Input, kGroupID, input, group);
+    desk.set(kBackupInputHA, kHAGain, 0, desk.value(kBackupInputHA, kHAGain, 0) + 7);
+    EXPECT_EQ(desk.value(kBackupInputHA, kHAGain, 0) % 6, 0);
+    EXPECT_EQ(desk.difference(), "");
+}
+
+// A stereo input that leaves its group keeps its settings, whoever is in the group of its own.
+TEST(Equality, AfterAStereoInputHasLeftItsGroup) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int stereoInput = 50, itsGroup = 28, onSwitches = 0x10;
+    desk.set(kGroupSelectorMask, kSelectorMask, 0, onSwitches);
+    desk.set(kGroupID_Input, kGroupID, stereoInput, 1);
+    desk.set(kGroupID_Input, kGroupID, 3, itsGroup);
+    desk.set(kInputOn, kChannelOn, 3, !desk.value(kInputOn, kChannelOn, stereoInput));
+    desk.set(kGroupID_Input, kGroupID, stereoInput, 0);
+    EXPECT_EQ(desk.value(kGroupID_Input, kGroupID, stereoInput), itsGroup);
+    EXPECT_EQ(desk.difference(), "");
+}
