@@ -225,6 +225,7 @@ private:
 
     friend class CorvanCMixerMemory;
     void handlePairing(const MemEventRecord& event);
+    void tellPairing(int module, int channel1, int channel2, const char* mode);
 
     void sendOnlineRequests();
     void receiveChange(std::span<const std::uint8_t> body);

@@ -1,29 +1,43 @@
 #include "console/link/corvanimemapi.h"
 
-// Pairing changes many parameters of both channels at once. The console is told what was done and does the
-// same, rather than being sent the values.
-void CorvanIMemAPI::handlePairing(const MemEventRecord& event) {
-    if (!(event.kinds & Change::Console)) return; // the console's own doing
+namespace {
 
-    const auto [module, channel1, channel2, reset, unused1, unused2] = event.payload;
-    int firstChannel = 0; // by which the console tells apart the kinds of channels
+// By which the console tells apart the kinds of channels. It has no command for the stereo outputs.
+std::optional<int> firstChannelOf(int module) {
     switch (module) {
     case kInputPair:
-        break;
+        return 0;
     case kMixPair:
-        firstChannel = 256;
-        break;
+        return 256;
     case kMatrixPair:
-        firstChannel = 512;
-        break;
+        return 512;
     default:
-        return;
+        return {};
     }
-    const char* const mode = event.event == kChannelsUnpaired ? "PAIROFF_" : reset ? "PAIRONRS" : "PAIRONCP";
+}
+
+// Pairing changes many parameters of both channels at once. The console is told what was done and does the
+// same. Sent as well, the values would each have their rules run there, after all of them had changed.
+ChangeKinds kindsOfPairing(int module) { return firstChannelOf(module) ? Change::FromConsole : Change::All; }
+
+} // namespace
+
+void CorvanIMemAPI::handlePairing(const MemEventRecord& event) {
+    if (!(event.kinds & Change::Console)) return; // the console's own doing
+    const auto [module, channel1, channel2, reset, unused1, unused2] = event.payload;
+    tellPairing(module, channel1, channel2,
+                event.event == kChannelsUnpaired ? "PAIROFF_"
+                : reset                          ? "PAIRONRS"
+                                                 : "PAIRONCP");
+}
+
+void CorvanIMemAPI::tellPairing(int module, int channel1, int channel2, const char* mode) {
+    const auto first = firstChannelOf(module);
+    if (!first) return;
     SysExMessage message;
     putCommandHeader(message, "ChlPirCp", mode, midiCommunicationChannel());
-    putWord14(message, channel1 + firstChannel);
-    putWord14(message, channel2 + firstChannel);
+    putWord14(message, channel1 + *first);
+    putWord14(message, channel2 + *first);
     message.append(kSysExEnd);
     MAPI_sendMIDI(message.data(), int(message.size()));
 }
@@ -33,7 +47,12 @@ Result CorvanIMemAPI::MAPI_pairChannels(short element, int channel1, int channel
     CElement* const target = elementAt(element);
     if (!target) return E_FAIL;
     const auto pairMode = mode ? CElement::PairMode::Reset : CElement::PairMode::Copy;
-    const Result result = target->SetPairOn(channel1, channel2, pairMode, Change::All);
+    const Result result = target->SetPairOn(channel1, channel2, pairMode, kindsOfPairing(element));
+    if (result == Mem::Done && channel1 != channel2) {
+        tellPairing(element, channel1, channel2, mode ? "PAIRONRS" : "PAIRONCP");
+        target->MarkChanged(channel1, kPair, Change::Console);
+        distribute(element, kPair, channel1);
+    }
     keepEditedFlagHere();
     distributeSoon();
     return result;
@@ -43,7 +62,12 @@ Result CorvanIMemAPI::MAPI_unpairChannels(short element, int channel1, int chann
     const ApiLocker lock(mutex());
     CElement* const target = elementAt(element);
     if (!target) return E_FAIL;
-    const Result result = target->SetPairOff(channel1, channel2, Change::All);
+    const Result result = target->SetPairOff(channel1, channel2, kindsOfPairing(element));
+    if (result == Mem::Done && channel1 != channel2) {
+        tellPairing(element, channel1, channel2, "PAIROFF_");
+        for (const int channel : {channel1, channel2}) target->MarkChanged(channel, kPair, Change::Console);
+        distribute(element, kPair, channel1);
+    }
     keepEditedFlagHere();
     distributeSoon();
     return result;

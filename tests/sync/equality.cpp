@@ -49,6 +49,23 @@ TEST(Equality, TakesProtectionAway) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// The second of two buses that were just released gives its settings to the next pair, not the first.
+TEST(Equality, AfterAPairIsReleasedAndMadeAgain) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.api->MAPI_pairChannels(kMixPair, 0, 1, 0), S_OK);
+    desk.quiet();
+    {
+        const MemLocker lock(*desk.api); // so that nothing leaves in between
+        desk.api->MAPI_unpairChannels(kMixPair, 0, 1);
+        desk.set(kMixAttenuator, kAttGang, 0, 0);
+        desk.set(kMixAttenuator, kAtt, 1, -60);
+        desk.set(kMixPair, kPair, 1, 1);
+    }
+    EXPECT_EQ(desk.value(kMixAttenuator, kAtt, 0), -60);
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // Choosing a loudspeaker while the noise goes round only stops the noise; the bus stays. Switching off the
 // one that is heard alone brings the others back.
 TEST(Equality, AfterChangesThatOnlyHaveOthersFollow) {

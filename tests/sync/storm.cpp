@@ -69,18 +69,58 @@ TwoUsers::Place TwoUsers::anyPlace() {
 wire::Address TwoUsers::anyParameter() {
     const int module = modules[std::size_t(below(int(modules.size())))];
     const ElementDescription& element = ElementDesc[std::size_t(module)];
-    return {module, below(int(element.parameters.size())), below(element.instances)};
+    // Every other time one of the first channels, so that they meet.
+    constexpr int favourites = 4;
+    const int instances = below(2) ? element.instances : std::min<int>(element.instances, favourites);
+    return {module, below(int(element.parameters.size())), below(instances)};
 }
 
-// Some ranges take all that an int can hold.
+// Much depends on whether a value stands at the end of its range, or at 0.
 int TwoUsers::between(int lowest, int highest) {
+    switch (below(8)) {
+    case 0:
+        return lowest;
+    case 1:
+        return highest;
+    case 2:
+        return std::clamp(0, lowest, std::max(lowest, highest));
+    }
+    // Some ranges take all that an int can hold.
     const unsigned count = unsigned(highest) - unsigned(lowest) + 1;
     return int(unsigned(lowest) + unsigned(count ? random() % count : random()));
+}
+
+void TwoUsers::pairAtTheEditor() {
+    const Module module = std::array{kInputPair, kMixPair, kMatrixPair}[std::size_t(below(3))];
+    const int first = 2 * below(4), mode = below(3);
+    constexpr const char* modes[] = {"copy", "reset", "release"};
+    take({false,
+          QStringLiteral("editor pairs %1 from %2: %3").arg(moduleName(module)).arg(first).arg(modes[mode]),
+          [=](Desk& d) {
+              return mode == 2 ? d.api->MAPI_unpairChannels(module, first, first + 1)
+                               : d.api->MAPI_pairChannels(module, first, first + 1, mode);
+          }});
+}
+
+void TwoUsers::copyChannelAtTheConsole() {
+    constexpr const char* commands[] = {"CHCOPY__", "CHPASTE_", "CHMOVE__", "CHCLEAR_"};
+    const char* const command = commands[below(4)];
+    const int kind = below(4), first = below(4), second = below(4);
+    take({true,
+          QStringLiteral("console says %1, kind %2, %3, %4").arg(command).arg(kind).arg(first).arg(second),
+          [=](Desk& d) {
+              d.console.command("ChCPMvCl", command, {kind, first, second, 0});
+              return 0;
+          }});
 }
 
 void TwoUsers::workAtTheEditor(int actions) {
     const MemLocker lock(*desk.api);
     for (int i = 0; i < actions; ++i) {
+        if (!below(20)) {
+            pairAtTheEditor();
+            continue;
+        }
         if (below(4)) {
             const auto [module, parameter, instance] = anyParameter();
             const auto number = [](int n) { return short(n); };
@@ -142,6 +182,10 @@ int TwoUsers::workOnLibrary(Desk& desk, const Place& place, int what, bool flag,
 
 void TwoUsers::workAtTheConsole(int actions) {
     for (int i = 0; i < actions; ++i) {
+        if (!below(20)) {
+            copyChannelAtTheConsole();
+            continue;
+        }
         if (below(4)) {
             const wire::Address address = anyParameter();
             const CElement& element = desk.store.memory()[address.element];

@@ -34,6 +34,8 @@ private:
         int library, part, channel, entry;
     };
     static int workOnLibrary(Desk&, const Place&, int what, bool flag, const std::string& title);
+    void pairAtTheEditor();
+    void copyChannelAtTheConsole();
     Place anyPlace();
     wire::Address anyParameter();
     int below(int count) { return count < 1 ? 0 : int(random() % unsigned(count)); }

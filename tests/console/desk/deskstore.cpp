@@ -3,6 +3,7 @@
 #include "console/link/display/faderlaw.h"
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/rules/channelcopypaste.h"
 #include "tests/console/desk/records.h"
 
 #include <iterator>
@@ -138,6 +139,7 @@ std::int32_t DeskStore::command(const QByteArray& name, const QByteArray& block,
         changeChannels(block, operands);
         return Mem::Done;
     }
+    if (name == "ChCPMvCl") return copyChannels(block, operands);
     const wire::BlockRun* const run = wire::libraryNamed(block);
     if (!run) return Mem::NotAvailable;
     CLibraryBase& library = *model->library(kindOfRun(*run).kind);
@@ -167,6 +169,16 @@ std::int32_t DeskStore::command(const QByteArray& name, const QByteArray& block,
     if (name == "LibCut__") return library.EditCut(entry, false, kinds);
     if (name == "LibIns__") return library.EditInsert(operands.word(), kinds);
     if (name == "LibEdtUd") return library.EditUndo(kinds);
+    return Mem::NotAvailable;
+}
+
+std::int32_t DeskStore::copyChannels(const QByteArray& what, wire::Reader operands) {
+    const int kind = operands.word(), first = operands.word(), second = operands.word();
+    CChannelCopyPaste& channels = model->channelCopyPaste();
+    if (what == "CHCOPY__") return channels.Copy(kind, first);
+    if (what == "CHPASTE_") return channels.Paste(kind, first, second, Change::FromConsole);
+    if (what == "CHMOVE__") return channels.Move(kind, first, second, Change::FromConsole);
+    if (what == "CHCLEAR_") return channels.Clear(kind, first, second, Change::FromConsole);
     return Mem::NotAvailable;
 }
 

@@ -21,6 +21,7 @@ public:
 private:
     std::int32_t setRecord(int kind, int part, int record, const QByteArray& data);
     std::vector<wire::Address> changeEffect(const wire::Address& a, int number, std::int32_t v);
+    std::int32_t copyChannels(const QByteArray& what, wire::Reader operands);
     void changeChannels(const QByteArray& what, wire::Reader operands);
 
     const std::unique_ptr<CMixerMemory> model;
