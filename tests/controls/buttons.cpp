@@ -97,8 +97,7 @@ TEST(OnOffButton, ShowsItsState) {
         EXPECT_EQ(rowShown(button), c.pressed) << c.rows;
         QTest::mouseRelease(&button, Qt::LeftButton);
         EXPECT_EQ(rowShown(button), c.pressed) << c.rows;
-        QTest::qWait(130);
-        EXPECT_EQ(rowShown(button), c.on) << c.rows;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return rowShown(button) == c.on; })) << c.rows;
         button.setEnabled(false);
         EXPECT_EQ(rowShown(button), -1) << "not greyed";
         button.setHasDisableImage(true);

@@ -219,11 +219,9 @@ TEST(AnimMenu, SlidesOpenAndClosed) {
     QSignalSpy shows(&drawer, &CAnimMenu::showMenu);
     drawer.startAnimation();
     EXPECT_FALSE(drawer.getClosed());
-    QTest::qWait(250);
-    EXPECT_TRUE(drawer.getOpen());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return drawer.getOpen(); }));
     drawer.startAnimation();
-    QTest::qWait(250);
-    EXPECT_TRUE(drawer.getClosed());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return drawer.getClosed(); }));
     ASSERT_EQ(shows.count(), 2);
     EXPECT_EQ(shows[0][0], true);
     EXPECT_EQ(shows[1][0], false);

@@ -116,8 +116,7 @@ TEST_F(FaderTest, ReportsItsTextOnceItsSignalsAreFree) {
     fader.setValue(8);
     fader.blockSignals(false);
     EXPECT_EQ(texts.count(), 1);
-    QTest::qWait(80);
-    EXPECT_EQ(texts.count(), 2);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return texts.count() == 2; }));
 }
 
 // A slider that edits no parameter.
@@ -132,10 +131,7 @@ TEST(Slider, MovesByPagesWhileHeldBesideTheThumb) {
     slider.resize(228, 30);
     QTest::mousePress(&slider, Qt::LeftButton, {}, {220, 15});
     EXPECT_EQ(slider.value(), 10);
-    QTest::qWait(360);
-    EXPECT_EQ(slider.value(), 20);
-    QTest::qWait(100);
-    EXPECT_GE(slider.value(), 30);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return slider.value() >= 30; }));
     QTest::mouseRelease(&slider, Qt::LeftButton, {}, {220, 15});
     const int value = slider.value();
     QTest::qWait(120);

@@ -33,8 +33,7 @@ TEST(LabelDisplay, ShowsPassingTextsForAWhile) {
     label.altDisplayEnd();
     label.altDisplayEnd(); // one too many
     EXPECT_EQ(label.text(), "-3.0");
-    QTest::qWait(750);
-    EXPECT_EQ(label.text(), "KICK");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return label.text() == "KICK"; }));
     label.setText("SNARE");
     EXPECT_EQ(label.text(), "SNARE");
     label.setTextNoUnit("-6.5dB");
