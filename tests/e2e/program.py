@@ -1,6 +1,5 @@
 """The program around the editor: command line, set-up, sessions, and its end at any moment."""
 import configparser
-import contextlib
 import os
 import subprocess
 import time
@@ -103,17 +102,6 @@ class SetUp(stage.Test):
 
 
 class Sessions(stage.Test):
-    def choose_file(self, editor, title, path):
-        dialog = editor.window(title)
-        editor.xdotool('windowactivate', '--sync', dialog, 'key', 'ctrl+a')
-        editor.xdotool('type', '--delay', 10, str(path))
-        # The first Return may only close the list of files that begin like this.
-        for _ in range(2):
-            editor.press('Return')
-            with contextlib.suppress(AssertionError):
-                return until(lambda: editor.gone(dialog), seconds=5)
-        self.fail(f'"{title}" stays')
-
     def test_a_session_brings_back_its_values_and_windows(self):
         self.with_trial()
         console = self.console()
@@ -126,14 +114,14 @@ class Sessions(stage.Test):
         editor.drag(main, *MOVE)
 
         editor.press('ctrl+s', window=changed)
-        self.choose_file(editor, 'Choose a filename', self.home / 'show')
+        editor.choose_file('Choose a filename', self.home / 'show')
         editor.window('^show')
         self.assertTrue((self.home / 'show.KTD').exists())
 
         # A damaged file changes nothing but is told.
         (self.home / 'damaged.KTD').write_bytes((self.home / 'show.KTD').read_bytes()[:20000])
         editor.press('ctrl+o', window=main)
-        self.choose_file(editor, 'Choose a document', self.home / 'damaged.KTD')
+        editor.choose_file('Choose a document', self.home / 'damaged.KTD')
         editor.press('Return', window=editor.dialog_of(main))
         editor.press('ctrl+n', window=editor.window('^show'))
         editor.press('ctrl+q', window=editor.window('^Untitled'))

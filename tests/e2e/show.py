@@ -33,10 +33,7 @@ class Show(stage.Test):
 
     def save(self, editor, main, path):
         editor.press('ctrl+s', window=main)
-        dialog = editor.window('Choose a filename')
-        editor.xdotool('windowactivate', '--sync', dialog, 'key', 'ctrl+a')
-        editor.xdotool('type', '--delay', 10, str(path))
-        editor.press('Return')
+        editor.choose_file('Choose a filename', path)
         until(path.exists, what='the session\'s file')
 
     def test_from_the_train_to_the_next_day(self):

@@ -117,6 +117,17 @@ class Editor(Process):
             self.xdotool('windowactivate', '--sync', window)
         self.xdotool('key', '--delay', 40, *keys)
 
+    def choose_file(self, title, path):
+        dialog = self.window(title)
+        self.xdotool('windowactivate', '--sync', dialog, 'key', 'ctrl+a')
+        self.xdotool('type', '--delay', 10, str(path))
+        # The first Return may only close the list of files that begin like this.
+        for _ in range(2):
+            self.press('Return')
+            with contextlib.suppress(AssertionError):
+                return until(lambda: self.gone(dialog), seconds=5)
+        raise AssertionError(f'"{title}" stays')
+
     def click(self, window, x, y, button=1, modifier=None):
         held = [['keydown', modifier], ['keyup', modifier]] if modifier else [[], []]
         left, top = self.place(window)
