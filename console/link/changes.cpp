@@ -195,8 +195,10 @@ ChangeSource::Marked CorvanIMemAPI::takeMarks(unsigned key) {
     Marked marked;
     marked.unsent = found->IsChanged(channel, parameter, Change::Console);
     if (marked.unsent) {
-        // A command reads as given only while its mark stands.
-        marked.value = unsigned(found->GetValue(channel, parameter));
+        // A command reads as given only while its mark stands. A rack's parametric EQ has none: it stores all
+        // its switches, and one that goes off has to arrive as off.
+        const bool hasCommands = found->module() != kPEQ;
+        marked.value = unsigned(found->GetValue(channel, parameter, !hasCommands));
         found->ClearChanged(channel, parameter, Change::Console);
     }
     marked.untold = found->IsChanged(channel, parameter, Change::Observers, true);

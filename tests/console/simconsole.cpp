@@ -139,9 +139,14 @@ void SimConsole::setModel(bool with48Channels) {
 
 void SimConsole::edit(const Address& a, std::int32_t v) {
     const std::lock_guard lock(mutex);
-    const std::vector<Address> followers = store->change(a, v);
+    store->change(a, v);
     answer(wire::parameterChange(device, a, v));
-    for (const Address& each : followers) answer(wire::parameterChange(device, each, store->value(each)));
+    tellFollowers();
+}
+
+void SimConsole::tellFollowers() {
+    for (const Address& each : store->followers())
+        answer(wire::parameterChange(device, each, store->value(each)));
 }
 
 void SimConsole::command(const QByteArray& name, const QByteArray& block,
@@ -151,8 +156,8 @@ void SimConsole::command(const QByteArray& name, const QByteArray& block,
     for (const int operand : operands) message.word(operand);
     const QByteArray whole = message.end();
     constexpr qsizetype head = 22; // up to the name of the block
-    if (store->command(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)))) return;
-    answer(whole);
+    if (!store->command(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)))) answer(whole);
+    tellFollowers();
 }
 
 void SimConsole::editAllChannels(int element, int parameter, const std::vector<std::int32_t>& channelValues) {

@@ -98,6 +98,7 @@ private:
 
     // All below is called under the mutex.
     void answer(const QByteArray& message);
+    void tellFollowers();
     void understand(const QByteArray& message);
     void takeDump(wire::Reader body);
     void takeChange(wire::Reader body);

@@ -14,14 +14,16 @@ public:
     virtual ~ConsoleStore() = default;
 
     virtual std::int32_t value(const wire::Address& a) const = 0;
-    // With whatever follows from it on a console. Answers what its user's editor is told of besides.
-    virtual std::vector<wire::Address> change(const wire::Address& a, std::int32_t v) = 0;
+    // With whatever follows from it on a console.
+    virtual void change(const wire::Address& a, std::int32_t v) = 0;
     // Empty for a library entry that is not in use.
     virtual QByteArray block(int type, int number) const = 0;
     virtual std::int32_t setBlock(int type, int number, const QByteArray& data) = 0;
     // A command about the entries of a library, or about pairs of channels. The operands start behind the
     // name of the block.
     virtual std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) = 0;
+    // What an editor has to be told of after the last change or command, besides that itself.
+    virtual std::vector<wire::Address> followers() const { return {}; }
 };
 
 // Keeps values and blocks as they came, beside each other: a dump of the input EQ library doesn't change the
@@ -29,10 +31,7 @@ public:
 class PlainStore : public ConsoleStore {
 public:
     std::int32_t value(const wire::Address& a) const override;
-    std::vector<wire::Address> change(const wire::Address& a, std::int32_t v) override {
-        values[a] = v;
-        return {};
-    }
+    void change(const wire::Address& a, std::int32_t v) override { values[a] = v; }
     QByteArray block(int type, int number) const override;
     std::int32_t setBlock(int type, int number, const QByteArray& data) override;
     std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) override;

@@ -107,6 +107,16 @@ TEST(Equality, AfterAChangeOfWhatAnEffectKeepsForItself) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// It reads as on while it waits to be sent.
+TEST(Equality, AfterTheFlatSwitchOfAParametricRackGoesOff) {
+    Desk desk;
+    desk.goOnline();
+    for (const int on : {1, 0}) {
+        desk.set(kPEQ, kPEQRFlat, 6, on);
+        EXPECT_EQ(desk.difference(), "") << on;
+    }
+}
+
 // As slow as the longest delay allows: the next change of tempo still scales from the first delay.
 TEST(Equality, AfterBothSidesChangeTheTempo) {
     Desk desk;

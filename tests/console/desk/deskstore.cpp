@@ -60,20 +60,20 @@ std::int32_t DeskStore::value(const wire::Address& a) const {
     return element && element->has(a.channel, a.parameter) ? element->GetValue(a.channel, a.parameter) : 0;
 }
 
-std::vector<wire::Address> DeskStore::change(const wire::Address& a, std::int32_t v) {
+void DeskStore::change(const wire::Address& a, std::int32_t v) {
     CElement* const element = model->element(a.element);
-    if (!element || !element->has(a.channel, a.parameter)) return {};
+    if (!element || !element->has(a.channel, a.parameter)) return;
+    toTell.clear();
     if (const auto effect = effects.NumberOf(
             {std::uint16_t(a.element), std::uint16_t(a.parameter), std::uint16_t(a.channel)}))
         return changeEffect(a, *effect, v);
     element->SetValueInternal(a.channel, a.parameter, v, Change::FromConsole, kFromRule);
     element->ClearChanged(a.channel, a.parameter, Change::Console); // a command has arrived here
-    return {};
 }
 
 // Notes, times and whatever else belongs together in an effect. An editor takes what it is told as it is, and
 // so has to be told of each.
-std::vector<wire::Address> DeskStore::changeEffect(const wire::Address& a, int number, std::int32_t v) {
+void DeskStore::changeEffect(const wire::Address& a, int number, std::int32_t v) {
     const CElement& effect = (*model)[kEffect];
     const auto values = [&] {
         std::vector<std::int32_t> all;
@@ -84,10 +84,8 @@ std::vector<wire::Address> DeskStore::changeEffect(const wire::Address& a, int n
     before[std::size_t(a.parameter)] = v;
     effects.SetParam(a.channel, number, v, Change::FromConsole, kFromRule);
     const std::vector<std::int32_t> after = values();
-    std::vector<wire::Address> changed;
     for (int p = 0; p < effect.parameters(); ++p)
-        if (before[std::size_t(p)] != after[std::size_t(p)]) changed.push_back({kEffect, p, a.channel});
-    return changed;
+        if (before[std::size_t(p)] != after[std::size_t(p)]) toTell.push_back({kEffect, p, a.channel});
 }
 
 QByteArray DeskStore::block(int type, int number) const {
@@ -135,6 +133,7 @@ std::int32_t DeskStore::setRecord(int kind, int part, int record, const QByteArr
 // ---- Commands
 
 std::int32_t DeskStore::command(const QByteArray& name, const QByteArray& block, wire::Reader operands) {
+    toTell.clear();
     if (name == "ChlPirCp") {
         changeChannels(block, operands);
         return Mem::Done;
@@ -159,7 +158,14 @@ std::int32_t DeskStore::command(const QByteArray& name, const QByteArray& block,
         channel = target & 0xFF;
     }
     if (name == "LibStr__") return library.Store(part, channel, entry, kinds);
-    if (name == "LibRcl__") return library.Recall(part, channel, entry, kinds);
+    if (name == "LibRcl__") {
+        const int result = library.Recall(part, channel, entry, kinds);
+        // It's no recall, but the entry counts as the last one.
+        if (result == Mem::EffectNotAllowed)
+            toTell = {{kBackupLibrary, kLibNow, library.number()},
+                      {kBackupLibrary, kLibLast, library.number()}};
+        return result;
+    }
     if (name == "LibClr__")
         return library.number() == 0 ? library.EditClear(entry, true, kinds) : library.Clear(entry, kinds);
     if (name == "LibStrUd") return library.StoreUndo(kinds);

@@ -11,21 +11,24 @@ public:
     DeskStore();
 
     std::int32_t value(const wire::Address& a) const override;
-    std::vector<wire::Address> change(const wire::Address& a, std::int32_t v) override;
+    void change(const wire::Address& a, std::int32_t v) override;
     QByteArray block(int type, int number) const override;
     std::int32_t setBlock(int type, int number, const QByteArray& data) override;
     std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) override;
+
+    std::vector<wire::Address> followers() const override { return toTell; }
 
     CMixerMemory& memory() { return *model; }
 
 private:
     std::int32_t setRecord(int kind, int part, int record, const QByteArray& data);
-    std::vector<wire::Address> changeEffect(const wire::Address& a, int number, std::int32_t v);
+    void changeEffect(const wire::Address& a, int number, std::int32_t v);
     std::int32_t copyChannels(const QByteArray& what, wire::Reader operands);
     void changeChannels(const QByteArray& what, wire::Reader operands);
 
     const std::unique_ptr<CMixerMemory> model;
     CEffectDisp effects{*model};
+    std::vector<wire::Address> toTell;
 };
 
 // Which kind of record a run of blocks is made of: a library from 0 on, or collection -kind - 1, and the part
