@@ -149,11 +149,12 @@ void SimConsole::tellFollowers() {
         answer(wire::parameterChange(device, each, store->value(each)));
 }
 
-void SimConsole::command(const QByteArray& name, const QByteArray& block,
-                         std::initializer_list<int> operands) {
+void SimConsole::command(const QByteArray& name, const QByteArray& block, std::initializer_list<int> operands,
+                         std::optional<std::int32_t> value) {
     const std::lock_guard lock(mutex);
     Writer message = wire::command(device, name, block);
     for (const int operand : operands) message.word(operand);
+    if (value) message.value(*value);
     const QByteArray whole = message.end();
     constexpr qsizetype head = 22; // up to the name of the block
     if (!store->command(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)))) answer(whole);

@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <vector>
 
@@ -42,7 +43,9 @@ public:
     // What its user does.
     void edit(const Address& a, std::int32_t v);
     // A command about library entries or pairs, as "LibStr__" with the name of a block and the operands.
-    void command(const QByteArray& name, const QByteArray& block, std::initializer_list<int> operands);
+    // LibAtrbt ends with a value.
+    void command(const QByteArray& name, const QByteArray& block, std::initializer_list<int> operands,
+                 std::optional<std::int32_t> value = {});
     void editAllChannels(int element, int parameter, const std::vector<std::int32_t>& values);
     void say(const QByteArray& message);
     void sayAlive();

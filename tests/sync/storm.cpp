@@ -43,6 +43,8 @@ constexpr int kUsedEntries = 6; // few, so that they meet
 
 TwoUsers::TwoUsers(Desk& desk, unsigned seed, const QStringList& only)
     : desk(desk)
+    , everywhere(only.isEmpty())
+    , firstNeighbour(int(seed % 14) * 4)
     , random(seed) {
     for (int module = 1; module < kModuleCount; ++module) {
         const auto isIn = [&](const QString& text) { return QString(moduleName(module)).contains(text); };
@@ -62,17 +64,23 @@ TwoUsers::Place TwoUsers::anyPlace() {
     const int library = below(int(std::size(libraries)));
     const Library& chosen = libraries[library];
     const int part = below(int(chosen.targets.size()));
-    const int first = LibraryDesc[std::size_t(chosen.kind)].lastPreset + 1;
-    return {library, part, below(chosen.targets[std::size_t(part)].second), first + below(kUsedEntries)};
+    const auto& description = LibraryDesc[std::size_t(chosen.kind)];
+    const int first = description.firstEntry, own = description.lastPreset + 1;
+    const bool preset = own > first && !below(4);
+    return {library, part, anyOf(chosen.targets[std::size_t(part)].second),
+            preset ? first + below(own - first) : own + below(kUsedEntries)};
 }
 
 wire::Address TwoUsers::anyParameter() {
     const int module = modules[std::size_t(below(int(modules.size())))];
     const ElementDescription& element = ElementDesc[std::size_t(module)];
-    // Every other time one of the first channels, so that they meet.
-    constexpr int favourites = 4;
-    const int instances = below(2) ? element.instances : std::min<int>(element.instances, favourites);
-    return {module, below(int(element.parameters.size())), below(instances)};
+    return {module, below(int(element.parameters.size())), anyOf(element.instances)};
+}
+
+int TwoUsers::anyOf(int instances) {
+    // Every other time one of a few neighbours, so that they meet.
+    constexpr int neighbours = 4;
+    return everywhere && below(2) ? below(instances) : (firstNeighbour + below(neighbours)) % instances;
 }
 
 // Much depends on whether a value stands at the end of its range, or at 0.
@@ -92,7 +100,7 @@ int TwoUsers::between(int lowest, int highest) {
 
 void TwoUsers::pairAtTheEditor() {
     const Module module = std::array{kInputPair, kMixPair, kMatrixPair}[std::size_t(below(3))];
-    const int first = 2 * below(4), mode = below(3);
+    const int first = anyOf(8) & ~1, mode = below(3);
     constexpr const char* modes[] = {"copy", "reset", "release"};
     take({false,
           QStringLiteral("editor pairs %1 from %2: %3").arg(moduleName(module)).arg(first).arg(modes[mode]),
@@ -205,6 +213,23 @@ void TwoUsers::workAtTheConsole(int actions) {
                                             "LibPst__", "LibCut__", "LibIns__", "LibEdtUd"};
         const Place place = anyPlace();
         const Library& library = libraries[place.library];
+        if (!below(6)) {
+            const int at = below(5); // four parts of the title, or the protection
+            const wire::Address address = at < 4 ? wire::Address{kBackupLibraryTitle, kTitle1 + at, 0}
+                                                 : wire::Address{kBackupLibraryAttribute, 0, 0};
+            constexpr int letters = 0x41414141;
+            const int value = at < 4 ? letters + below(20) : below(2);
+            take({true,
+                  QStringLiteral("console changes %1, entry %2: ").arg(library.name).arg(place.entry) +
+                      describe(address.element, address.parameter, address.channel, value),
+                  [=, name = library.name](Desk& d) {
+                      d.console.command("LibAtrbt", name,
+                                        {place.entry, address.element, address.parameter, address.channel},
+                                        value);
+                      return 0;
+                  }});
+            continue;
+        }
         const char* const command = commands[below(library.kind == 0 ? 12 : 5)];
         const int target = library.targets[std::size_t(place.part)].first + place.channel;
         take({true,

@@ -19,8 +19,8 @@ std::vector<Step> reduced(std::vector<Step>);
 // Two users who do whatever they like, one after the other: at the editor and at the console.
 class TwoUsers {
 public:
-    // They turn to nothing but the modules whose names contain one of these texts, or to all when there is
-    // none.
+    // They turn to nothing but the modules whose names contain one of these texts, and there to a few
+    // neighbours, or to all when there is none.
     TwoUsers(Desk& desk, unsigned seed, const QStringList& only = {});
 
     void workAtTheEditor(int actions);
@@ -39,10 +39,13 @@ private:
     Place anyPlace();
     wire::Address anyParameter();
     int below(int count) { return count < 1 ? 0 : int(random() % unsigned(count)); }
+    int anyOf(int instances);
     int between(int lowest, int highest);
     void take(Step step);
 
     Desk& desk;
     std::vector<int> modules;
+    const bool everywhere;
+    const int firstNeighbour;
     std::mt19937 random;
 };
