@@ -29,6 +29,7 @@ int main(int argc, char** argv) {
     time.start();
     Desk desk;
     desk.goOnline();
+    desk.console.setAliveEvery(std::chrono::seconds(1));
     QStringList only;
     for (int i = 3; i < argc; ++i) only += argv[i];
     TwoUsers users(desk, seed, only);
@@ -36,7 +37,7 @@ int main(int argc, char** argv) {
     for (int round = 1;; ++round) {
         if (round % 50 == 1) {
             const bool upload = round % 100 == 51;
-            if (const Result result = desk.synchronise(upload)) {
+            if (const Result result = users.synchronise(upload)) {
                 std::printf("The synchronisation ended with %d.\n", result);
                 return 1;
             }
@@ -48,7 +49,7 @@ int main(int argc, char** argv) {
         // Where the editor says that it can't know, as with an undo of what was before a synchronisation.
         if (!(desk.api->MAPI_online() & 4)) {
             ++repairs;
-            desk.synchronise(false);
+            users.synchronise(false);
             desk.quiet();
         }
         const Comparison result = compareMemories(*desk.api, desk.store);

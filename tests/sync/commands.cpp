@@ -129,6 +129,74 @@ TEST(Selection, FetchesWhatIsAskedFor) {
     EXPECT_FALSE(desk.api->MAPI_online() & 4);
 }
 
+// No user waits for an entry to follow before working with it.
+TEST(Selection, ComesInTimeForWhatIsDoneNext) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int fromFile = 5, fromConsole = 12, mix = 512;
+    const auto sceneWithFaderAt = [&](int level) {
+        const MemLocker lock(*desk.api);
+        std::vector<std::byte> scene(std::size_t(desk.library(kScenes).GetRecordSize()));
+        desk.set(kInputFader, kFader, 3, level);
+        desk.library(kScenes).ReadRecord(0, 0, scene);
+        return scene;
+    };
+    const auto load = [&](const std::vector<std::byte>& scene) {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(kScenes).LoadEntry(fromFile, scene, Change::All, true), Mem::Done);
+    };
+    const auto recall = [&](int entry) {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(kScenes).Recall(0, 0, entry, Change::All), Mem::Done);
+    };
+    const auto fetch = [&] {
+        desk.quiet();
+        SharedSyncSelection selection;
+        {
+            const MemLocker lock(*desk.api);
+            selection = desk.api->libraryLink().takePending(LibraryLink::FromConsole);
+        }
+        EXPECT_EQ(desk.synchronise(false, 0, selection.get()), S_OK);
+    };
+    const auto scene = sceneWithFaderAt(500), other = sceneWithFaderAt(600);
+    load(scene);
+    recall(fromFile);
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_FALSE(desk.api->libraryLink().hasPending(LibraryLink::ToConsole));
+
+    load(other);
+    desk.console.command("LibRcl__", "SCENE___", {fromFile, mix});
+    fetch();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
+
+    // Both sides take back the same.
+    load(scene);
+    {
+        const MemLocker lock(*desk.api);
+        desk.library(kScenes).Store(0, 0, fromFile, Change::All);
+        desk.library(kScenes).StoreUndo(Change::All);
+    }
+    EXPECT_EQ(desk.difference(), "");
+    load(other);
+    recall(0);
+    {
+        const MemLocker lock(*desk.api);
+        desk.library(kScenes).EditCopy(fromFile, Change::All);
+        desk.library(kScenes).RecallUndo(Change::All);
+    }
+    EXPECT_EQ(desk.difference(), "");
+
+    desk.library(kScenes).Store(0, 0, fromConsole, Change::FromConsole);
+    desk.console.setValue({kInputFader, kFader, 3}, 700);
+    desk.store.memory().library(kScenes)->Store(0, 0, fromConsole, Change::None);
+    desk.console.say(wire::command(0, "LibUnStr", "SCENE___").word(fromConsole).end());
+    desk.quiet();
+    recall(fromConsole);
+    fetch();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
+}
+
 TEST(Selection, GathersWhatTheConsoleHasChanged) {
     Desk desk;
     desk.goOnline();

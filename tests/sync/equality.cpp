@@ -36,17 +36,20 @@ TEST(Equality, AfterWhateverTwoUsersDo) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// The console has an entry no more that is protected here.
+// One side has an entry no more that is protected on the other.
 TEST(Equality, TakesProtectionAway) {
-    Desk desk;
-    desk.goOnline();
-    for (const int library : {0, 5}) {
-        const MemLocker lock(*desk.api);
-        desk.library(library).Store(0, 0, 42, Change::FromConsole);
-        desk.library(library).SetAttribute(42, true, Change::FromConsole);
+    for (const bool upload : {false, true}) {
+        Desk desk;
+        desk.goOnline();
+        for (const int number : {0, 5}) {
+            const MemLocker lock(*desk.api);
+            CLibraryBase& library = upload ? *desk.store.memory().library(number) : desk.library(number);
+            library.Store(0, 0, 42, Change::FromConsole);
+            library.SetAttribute(42, true, Change::FromConsole);
+        }
+        EXPECT_EQ(desk.synchronise(upload), S_OK);
+        EXPECT_EQ(desk.difference(), "");
     }
-    EXPECT_EQ(desk.synchronise(false), S_OK);
-    EXPECT_EQ(desk.difference(), "");
 }
 
 // The second of two buses that were just released gives its settings to the next pair, not the first.

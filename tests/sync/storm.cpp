@@ -1,8 +1,12 @@
 #include "tests/sync/storm.h"
 
+#include "console/link/libraries/libraryaccessors.h"
+#include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/dictionary.h"
 
 namespace {
+
+constexpr int kUsedEntries = 6; // few, so that they meet
 
 // What would end the work: another console, another user, a console that says it is starting up.
 bool isLeftAlone(int module) {
@@ -26,9 +30,86 @@ const Library libraries[] = {
     {"GEQ_____", 8, {{0, 8}}},
     {"EFFECT__", 9, {{0, 4}}},
 };
-constexpr const char* kEditorOperations[] = {"Store",        "Store",     "Recall",
-                                             "Recall",       "Clear",     "SetEntryTitle",
-                                             "SetAttribute", "StoreUndo", "RecallUndo"};
+
+// What the editor's user does with an entry of a library. The number decides about all that can be chosen.
+struct Operation {
+    const char* name;
+    int (*act)(Desk&, CLibraryBase&, const TwoUsers::Place&, unsigned number);
+};
+using Place = TwoUsers::Place;
+constexpr ChangeKinds kinds = Change::All;
+
+int store(Desk&, CLibraryBase& library, const Place& place, unsigned) {
+    return library.Store(place.part, place.channel, place.entry, kinds, kFromApi);
+}
+int recall(Desk&, CLibraryBase& library, const Place& place, unsigned) {
+    return library.Recall(place.part, place.channel, place.entry, kinds, false, kFromApi);
+}
+int clear(Desk&, CLibraryBase& library, const Place& place, unsigned) {
+    return library.number() == 0 ? library.EditClear(place.entry, false, kinds, kFromApi)
+                                 : library.Clear(place.entry, kinds, kFromApi);
+}
+int rename(Desk&, CLibraryBase& library, const Place& place, unsigned number) {
+    return library.SetEntryTitle(place.entry, std::to_string(number), kinds, kFromApi);
+}
+int protect(Desk&, CLibraryBase& library, const Place& place, unsigned number) {
+    return library.SetAttribute(place.entry, number % 2, kinds, kFromApi);
+}
+// As from a file.
+int load(Desk&, CLibraryBase& library, const Place& place, unsigned number) {
+    const int from = library.GetLastNumber() + 1 + int(number % kUsedEntries);
+    const auto record = library.GetEntryRecord(from);
+    return library.LoadEntry(place.entry, std::vector(record.begin(), record.end()), kinds, true, kFromApi);
+}
+constexpr Operation operations[] = {{"stores", store},   {"stores", store},    {"recalls", recall},
+                                    {"recalls", recall}, {"clears", clear},    {"renames", rename},
+                                    {"loads", load},     {"protects", protect}};
+
+int takeBackStore(Desk&, CLibraryBase& scenes, const Place&, unsigned) {
+    return scenes.StoreUndo(kinds, kFromApi);
+}
+int takeBackRecall(Desk&, CLibraryBase& scenes, const Place&, unsigned) {
+    return scenes.RecallUndo(kinds, false, kFromApi);
+}
+int copy(Desk&, CLibraryBase& scenes, const Place& place, unsigned) {
+    return scenes.EditCopy(place.entry, kinds, kFromApi);
+}
+int storeWithPatches(Desk& desk, CLibraryBase&, const Place& place, unsigned) {
+    return CLibAccessMapi(*desk.api, 0).StoreEntry(place.entry, 0) ? 0 : -1;
+}
+int changeItem(Desk& desk, CLibraryBase&, const Place& place, unsigned number) {
+    CLibAccessMapi scene(*desk.api, 0);
+    const int value = int(number / 8 % 64);
+    const ILibAccessor::Link link{1 + value / 2, value % 2 != 0};
+    const bool done[] = {
+        number % 8 == 0 && scene.SetInPatchLink(place.entry, link),
+        number % 8 == 1 && scene.SetOutPatchLink(place.entry, link),
+        number % 8 == 2 && scene.SetHALink(place.entry, link),
+        number % 8 == 3 && scene.SetComment(place.entry, QByteArray::number(number)),
+        number % 8 == 4 && scene.SetFocusRecall(place.entry, value),
+        number % 8 == 5 && scene.SetFadeTimeOn(place.entry, value % 2),
+        number % 8 == 6 && scene.SetGPIOut(place.entry, value % 12, value % 3),
+        number % 8 == 7 && scene.SetRemoteTransport(place.entry, {value % 3, value / 3 % 3}),
+    };
+    return std::ranges::count(done, true) ? 0 : -1;
+}
+
+constexpr Operation sceneOperations[] = {{"takes back a store", takeBackStore},
+                                         {"takes back a recall", takeBackRecall},
+                                         {"copies", copy},
+                                         {"stores with patches", storeWithPatches},
+                                         {"changes an item", changeItem}};
+
+// Entries from files, with the user's consent.
+void sendEntriesToFollow(Desk& desk) {
+    SharedSyncSelection selection;
+    {
+        const MemLocker lock(*desk.api);
+        if (!desk.api->libraryLink().hasPending(LibraryLink::ToConsole)) return;
+        selection = desk.api->libraryLink().takePending(LibraryLink::ToConsole);
+    }
+    EXPECT_EQ(desk.synchronise(true, 0, selection.get()), S_OK);
+}
 
 QString describe(int module, int parameter, int instance, int value) {
     return QStringLiteral("%1/%2[%3] to %4")
@@ -37,20 +118,22 @@ QString describe(int module, int parameter, int instance, int value) {
         .arg(value);
 }
 
-constexpr int kUsedEntries = 6; // few, so that they meet
-
 } // namespace
 
 TwoUsers::TwoUsers(Desk& desk, unsigned seed, const QStringList& only)
     : desk(desk)
-    , everywhere(only.isEmpty())
     , firstNeighbour(int(seed % 14) * 4)
     , random(seed) {
+    for (int i = 0; i < int(std::size(libraries)); ++i)
+        if (only.contains(QLatin1String(libraries[i].name))) usedLibraries.push_back(i);
+    everywhere = only.size() == int(usedLibraries.size());
+    if (!usedLibraries.empty()) libraryActionIn = 2;
+    for (int i = 0; libraryActionIn != 2 && i < int(std::size(libraries)); ++i) usedLibraries.push_back(i);
     for (int module = 1; module < kModuleCount; ++module) {
         const auto isIn = [&](const QString& text) { return QString(moduleName(module)).contains(text); };
         if (!(ElementDesc[std::size_t(module)].trackedKinds & Change::Console) || isLeftAlone(module))
             continue;
-        if (only.isEmpty() || std::ranges::any_of(only, isIn)) modules.push_back(module);
+        if (everywhere || std::ranges::any_of(only, isIn)) modules.push_back(module);
     }
 }
 
@@ -61,7 +144,7 @@ void TwoUsers::take(Step step) {
 }
 
 TwoUsers::Place TwoUsers::anyPlace() {
-    const int library = below(int(std::size(libraries)));
+    const int library = usedLibraries[std::size_t(below(int(usedLibraries.size())))];
     const Library& chosen = libraries[library];
     const int part = below(int(chosen.targets.size()));
     const auto& description = LibraryDesc[std::size_t(chosen.kind)];
@@ -123,13 +206,20 @@ void TwoUsers::copyChannelAtTheConsole() {
 }
 
 void TwoUsers::workAtTheEditor(int actions) {
-    const MemLocker lock(*desk.api);
+    {
+        const MemLocker lock(*desk.api);
+        actAtTheEditor(actions);
+    }
+    sendEntriesToFollow(desk);
+}
+
+void TwoUsers::actAtTheEditor(int actions) {
     for (int i = 0; i < actions; ++i) {
         if (!below(20)) {
             pairAtTheEditor();
             continue;
         }
-        if (below(4)) {
+        if (below(libraryActionIn)) {
             const auto [module, parameter, instance] = anyParameter();
             const auto number = [](int n) { return short(n); };
             const int lowest =
@@ -145,47 +235,25 @@ void TwoUsers::workAtTheEditor(int actions) {
             continue;
         }
         const Place place = anyPlace();
-        const int what = below(9), flag = below(2);
-        const std::string title = std::to_string(random());
+        const bool scenes = libraries[place.library].kind == 0;
+        const int what = below(int(std::size(operations) + (scenes ? std::size(sceneOperations) : 0)));
+        const int further = what - int(std::size(operations));
+        const Operation& operation = further < 0 ? operations[what] : sceneOperations[further];
+        const unsigned number = unsigned(random());
         take({false,
-              QStringLiteral("editor does %1 in %2: part %3, channel %4, entry %5, flag %6")
-                  .arg(kEditorOperations[what])
+              QStringLiteral("editor %1 in %2: part %3, channel %4, entry %5, number %6")
+                  .arg(operation.name)
                   .arg(libraries[place.library].name)
                   .arg(place.part)
                   .arg(place.channel)
                   .arg(place.entry)
-                  .arg(flag),
-              [=](Desk& d) { return workOnLibrary(d, place, what, flag, title); }});
+                  .arg(number),
+              [=, kind = libraries[place.library].kind](Desk& d) {
+                  const int result = operation.act(d, d.library(kind), place, number);
+                  d.api->distributeSoon();
+                  return result;
+              }});
     }
-}
-
-int TwoUsers::workOnLibrary(Desk& desk, const Place& place, int what, bool flag, const std::string& title) {
-    CLibraryBase& library = desk.library(libraries[place.library].kind);
-    const bool scenes = library.number() == 0;
-    const auto done = [&] {
-        switch (what) {
-        case 0:
-        case 1:
-            return library.Store(place.part, place.channel, place.entry, Change::All, kFromApi);
-        case 2:
-        case 3:
-            return library.Recall(place.part, place.channel, place.entry, Change::All, false, kFromApi);
-        case 4:
-            return scenes ? library.EditClear(place.entry, false, Change::All, kFromApi)
-                          : library.Clear(place.entry, Change::All, kFromApi);
-        case 5:
-            return library.SetEntryTitle(place.entry, title, Change::All, kFromApi);
-        case 6:
-            return library.SetAttribute(place.entry, flag, Change::All, kFromApi);
-        case 7:
-            return scenes ? library.StoreUndo(Change::All, kFromApi) : 0;
-        default:
-            return scenes ? library.RecallUndo(Change::All, false, kFromApi) : 0;
-        }
-    };
-    const int result = done();
-    desk.api->distributeSoon();
-    return result;
 }
 
 void TwoUsers::workAtTheConsole(int actions) {
@@ -194,7 +262,7 @@ void TwoUsers::workAtTheConsole(int actions) {
             copyChannelAtTheConsole();
             continue;
         }
-        if (below(4)) {
+        if (below(libraryActionIn)) {
             const wire::Address address = anyParameter();
             const CElement& element = desk.store.memory()[address.element];
             const int value = between(element.GetMinValue(address.parameter, address.channel),
@@ -244,6 +312,14 @@ void TwoUsers::workAtTheConsole(int actions) {
     }
 }
 
+Result TwoUsers::synchronise(bool upload) {
+    take({true, upload ? "everything is sent" : "everything is fetched", [upload](Desk& d) {
+              d.quiet();
+              return d.synchronise(upload);
+          }});
+    return desk.listener.status;
+}
+
 // ---- Doing it again
 
 Comparison replay(std::span<const Step> steps) {
@@ -256,8 +332,11 @@ Comparison replay(std::span<const Step> steps) {
         if (step->atConsole) {
             for (; step != end; ++step) step->act(desk);
         } else {
-            const MemLocker lock(*desk.api);
-            for (; step != end; ++step) step->act(desk);
+            {
+                const MemLocker lock(*desk.api);
+                for (; step != end; ++step) step->act(desk);
+            }
+            sendEntriesToFollow(desk);
         }
         desk.quiet();
     }

@@ -20,20 +20,23 @@ std::vector<Step> reduced(std::vector<Step>);
 class TwoUsers {
 public:
     // They turn to nothing but the modules whose names contain one of these texts, and there to a few
-    // neighbours, or to all when there is none.
+    // neighbours, or to all when there is none. The name of a library makes them do every second thing with
+    // it, and nothing with the others.
     TwoUsers(Desk& desk, unsigned seed, const QStringList& only = {});
 
     void workAtTheEditor(int actions);
     void workAtTheConsole(int actions);
+    Result synchronise(bool upload);
 
     // What was done, for finding out about a difference. The newest comes last.
     std::vector<Step> steps;
 
-private:
     struct Place {
         int library, part, channel, entry;
     };
-    static int workOnLibrary(Desk&, const Place&, int what, bool flag, const std::string& title);
+
+private:
+    void actAtTheEditor(int actions);
     void pairAtTheEditor();
     void copyChannelAtTheConsole();
     Place anyPlace();
@@ -44,8 +47,9 @@ private:
     void take(Step step);
 
     Desk& desk;
-    std::vector<int> modules;
-    const bool everywhere;
+    std::vector<int> modules, usedLibraries;
+    int libraryActionIn = 4; // things
+    bool everywhere = false;
     const int firstNeighbour;
     std::mt19937 random;
 };

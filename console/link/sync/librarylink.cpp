@@ -3,6 +3,8 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
 #include "console/link/protocol/bulkblocks.h"
+#include "console/link/protocol/messages.h"
+#include "console/link/records.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/libraries/library.h"
 
@@ -43,6 +45,13 @@ constexpr MemEvent handled[] = {
     kSceneRemoteSet,       kLibraryChanged,      kEntryParameterWritten,
 };
 
+// The number of what a library's entries are stored from and recalled into.
+int liveRecordOf(int library, LiveRecord live) {
+    for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console))
+        if (row.kind == library && int(row.part) == live.part) return row.indexBase + live.channel;
+    return -1;
+}
+
 QString failureText(const TBulkBlockInfo& block, int entry, const char* what) {
     return QStringLiteral("The console did not %1 entry %2 (%3).")
         .arg(QLatin1String(what))
@@ -66,6 +75,10 @@ std::span<const MemEvent> LibraryLink::events() { return handled; }
 void LibraryLink::handle(const MemEventRecord& event) {
     const auto [library, entry, word3, word4, word5, word6] = event.payload;
     const bool ours = event.kinds & Change::Console;
+    const bool takesBackRecall = event.event == kStoreDone && word4 == CLibraryBase::OfRecall;
+    if (ours && event.event != kEntryLoaded && !takesBackRecall && sendPending(library, entry) &&
+        event.event != kEntryRecalled)
+        api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
     switch (event.event) {
     case kEntryStored:
         if (ours) sendStored(event);
@@ -75,6 +88,9 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kEntryRecalled:
         if (ours) sendRecalled(event);
+        // What the console has recalled isn't here yet, or not there.
+        if (isPending(library, entry, FromConsole) || isPending(library, entry, ToConsole))
+            markPending(library, liveRecordOf(library, {word3, word4}), FromConsole);
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
         api.MAPI_flushUndoBuffers();
@@ -139,6 +155,7 @@ void LibraryLink::sendRecalled(const MemEventRecord& event) {
 
 void LibraryLink::sendCleared(const MemEventRecord& event) {
     const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
+    if (isPending(library, entry, ToConsole)) return; // follows as an empty one
     if (const TBulkBlockInfo* const block = findBulkBlockByKind(library))
         sendAndWait({libraryCommand(api.midiCommunicationChannel(), "LibClr__", block->name, {entry, 0, 0}),
                      Answers::libraryCleared, block->name, entry, failureText(*block, entry, "clear")});
@@ -269,10 +286,48 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
 
 void LibraryLink::markPending(int kind, int entry, Direction direction) {
     if (entry < 0 || entry >= 2 * kLiveRecords + 0x400) return;
+    dropPending(kind, entry, direction == ToConsole ? FromConsole : ToConsole); // the last change counts
     QBitArray& entries = pending[direction][kind];
     if (entries.size() <= entry) entries.resize(entry + 1);
     entries.setBit(entry);
     api.document().scheduleSelectiveReception();
+}
+
+bool LibraryLink::isPending(int kind, int entry, Direction direction) const {
+    const auto entries = pending[direction].constFind(kind);
+    return entries != pending[direction].constEnd() && entry >= 0 && entry < entries->size() &&
+           entries->testBit(entry);
+}
+
+void LibraryLink::dropPending(int kind, int entry, Direction direction) {
+    if (!isPending(kind, entry, direction)) return;
+    QBitArray& entries = pending[direction][kind];
+    entries.clearBit(entry);
+    if (!entries.count(true)) pending[direction].remove(kind);
+}
+
+// A command for an entry must not find the old one on the console. One that has been replaced since goes as it
+// was, so that it can be brought back.
+bool LibraryLink::sendPending(int kind, int entry) {
+    if (!isPending(kind, entry, ToConsole) || !api.fullyOnline()) return false;
+    const TBulkBlockInfo& block = *findBulkBlockByKind(kind);
+    const CLibraryBase& library = *api.image().library(kind);
+    auto record = MemoryRecords(api.image()).read(kind, entry);
+    const bool replaced = (library.CanUndo() & CLibraryBase::OfStore) &&
+                          api.image()[kBackupLibrary].GetRawValue(kind, kLibStoreUndoNum) == entry;
+    if (replaced)
+        library.GetUndoData(CLibraryBase::OfStore, record);
+    if (record.empty()) return false;
+    dropPending(kind, entry, ToConsole);
+    const int packets = int((record.size() + kPacketSize - 1) / kPacketSize);
+    for (int packet = 0; packet < packets; ++packet) {
+        const auto rest = std::span(record).subspan(std::size_t(packet) * kPacketSize);
+        sendAndWait({bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, packets - 1, packet,
+                                rest.first(std::min<std::size_t>(rest.size(), kPacketSize))),
+                     packet + 1 < packets ? Answers::bulkPacket : Answers::bulkReceived, block.name, entry,
+                     failureText(block, entry, "take")});
+    }
+    return true;
 }
 
 SharedSyncSelection LibraryLink::takePending(Direction direction) {

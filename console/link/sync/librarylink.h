@@ -30,6 +30,9 @@ public:
     SharedSyncSelection takePending(Direction direction);
 
 private:
+    bool isPending(int kind, int entry, Direction direction) const;
+    void dropPending(int kind, int entry, Direction direction);
+    bool sendPending(int kind, int entry);
     void sendStored(const MemEventRecord& event);
     void sendRecalled(const MemEventRecord& event);
     void sendCleared(const MemEventRecord& event);

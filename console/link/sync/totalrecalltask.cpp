@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/sync/parameterlists.h"
@@ -366,6 +367,10 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int entry, bool us
     const auto data = readRecord(row.kind, entry);
     if (!data.empty()) return sendBlock(row, entry, entry, data);
     if (!used) return S_OK;
+    // A protected one wouldn't go.
+    const SysExMessage release = entryValueCommand(api.midiCommunicationChannel(), row.name,
+                                                   {entry, kBackupLibraryAttribute, kAttribute, 0, 0});
+    api.outbox().send(bytesOf(release), stopSource.get_token());
     SysExMessage message;
     putCommandHeader(message, "LibClr__", row.name, api.midiCommunicationChannel());
     putAddress14(message, entry, entry, entry);
