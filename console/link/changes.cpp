@@ -66,6 +66,17 @@ Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int v
     return result;
 }
 
+// A selection that only the editor knows of leaves the other cues alone: the console's are still on.
+Result CorvanIMemAPI::storeOwnSelection(CElement& element, int parameter, int channel, int value,
+                                        ChangeKinds kinds) {
+    ClientScope client(*memory);
+    client->applyRules = element.module() != kSetupCueKeyIn;
+    const bool before = std::exchange(memory->cueUpdateInProgress, true);
+    const Result result = store(element, parameter, channel, value, kinds, kFromApi);
+    memory->cueUpdateInProgress = before;
+    return result;
+}
+
 // The first change of a scene raises its edited flag, and the console's scene has one of its own.
 void CorvanIMemAPI::keepEditedFlagHere() {
     (*memory)[kBackupLibrary].ClearChanged(0, kLibEditFlag, Change::Console);
@@ -87,11 +98,13 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const ChangeKinds kinds = effectChooses ? changeKinds : changeKinds & ~Change::Console;
     const bool momentary =
         element == kBackupEffect && (parameter == kEffectPlayFlag || parameter == kEffectRecFlag);
-    const Result result = momentary ? S_OK : store(*target, parameter, channel, value, kinds, kFromApi);
+    const bool send = !isSelection(element, parameter) || prefers(preference::SendSelection);
+    const Result result = momentary ? S_OK
+                          : send    ? store(*target, parameter, channel, value, kinds, kFromApi)
+                                    : storeOwnSelection(*target, parameter, channel, value, kinds);
     // A command such as "flat" isn't stored itself, but has changed others.
     const bool done = result == Mem::Done || result == Mem::Unchanged;
     if (done && belongsToDocument(element)) documentObject->markChanged();
-    const bool send = !isSelection(element, parameter) || prefers(preference::SendSelection);
     // Some rules keep the value and change others instead. For that the console needs to hear what was asked
     // for.
     const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);

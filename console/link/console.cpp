@@ -6,6 +6,7 @@
 #include "console/link/selections.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
+#include "console/SourceFiles/rules/cue.h"
 
 namespace {
 
@@ -140,8 +141,22 @@ void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
             MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
                                    change->value(i), Change::FromConsole);
 
+    if (unwanted && change->element == kSetupCueKeyIn)
+        for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));
+
     // Who asked for the value may have it, also when it isn't wanted here.
     requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
+}
+
+// The console has a key-in cue that isn't shown here. The other cues make way for it all the same.
+void CorvanIMemAPI::followKeyInCue(int channel, int value) {
+    const Values v(*memory, Change::FromConsole);
+    if (!value && v.get({kSetupCue, 0, kCueActive}) != kKeyInCue) return; // none was on
+    std::vector<int> own;
+    for (int i = 0; i < v.count(kSetupCueKeyIn); ++i) own.push_back(v.get({kSetupCueKeyIn, i}));
+    v.set({kSetupCueKeyIn, channel}, !value);
+    MAPI_setValueAndNotify(kSetupCueKeyIn, kCueOn, short(~channel), value, Change::FromConsole);
+    for (int i = 0; i < int(own.size()); ++i) v.set({kSetupCueKeyIn, i}, own[std::size_t(i)]);
 }
 
 void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {

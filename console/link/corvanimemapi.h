@@ -215,6 +215,8 @@ private:
     int selectionOnThisModel(int element, int parameter, int value);
     void reselectChannel();
     Result store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds, Origin origin);
+    Result storeOwnSelection(CElement& element, int parameter, int channel, int value, ChangeKinds kinds);
+    void followKeyInCue(int channel, int value);
     // Has a change sent and shown.
     void distribute(int element, int parameter, int channel);
 

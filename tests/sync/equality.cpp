@@ -1,3 +1,4 @@
+#include "platform/preferences.h"
 #include "tests/sync/storm.h"
 
 static std::string texts(const std::vector<Step>& steps) {
@@ -67,6 +68,26 @@ TEST(Equality, AfterAPairIsReleasedAndMadeAgain) {
     }
     EXPECT_EQ(desk.value(kMixAttenuator, kAtt, 0), -60);
     EXPECT_EQ(desk.difference(), "");
+}
+
+// Whoever keeps the selections of the two sides apart still sees which cues are on.
+TEST(Equality, OfCuesWithSelectionsOfTheirOwn) {
+    Desk desk;
+    desk.preferences.values = {{preference::SendSelection, 0}, {preference::TakeSelection, 0}};
+    desk.goOnline();
+    desk.set(kSetupCueMix, kCueOn, 3, 1);
+    const auto cueOfMix = [&] {
+        desk.quiet();
+        return std::pair(desk.value(kSetupCueMix, kCueOn, 3), desk.console.value({kSetupCueMix, kCueOn, 3}));
+    };
+    desk.set(kSetupCueKeyIn, kCueOn, 5, 1);
+    EXPECT_EQ(desk.value(kSetupCueKeyIn, kCueOn, 5), 1);
+    EXPECT_EQ(cueOfMix(), std::pair(1, 1));
+    desk.console.edit({kSetupCue, kCueLast, 0}, 1);
+    desk.console.edit({kSetupCueMix, kCueOn, 3}, 1);
+    desk.console.edit({kSetupCueKeyIn, kCueOn, 7}, 1);
+    EXPECT_EQ(cueOfMix(), std::pair(0, 0));
+    EXPECT_EQ(desk.value(kSetupCueKeyIn, kCueOn, 7), 0);
 }
 
 // Choosing a loudspeaker while the noise goes round only stops the noise; the bus stays. Switching off the
