@@ -206,3 +206,21 @@ TEST(Equality, AfterAStereoInputHasLeftItsGroup) {
     EXPECT_EQ(desk.value(kGroupID_Input, kGroupID, stereoInput), itsGroup);
     EXPECT_EQ(desk.difference(), "");
 }
+
+// What follows from a recall at the console isn't sent back to it, where newer values may stand by then.
+TEST(Equality, LeavesTheConsoleWhatItHasRecalled) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int entry = 1, input = 3, compander = 2;
+    desk.console.edit({kInputDynamics1, kDynaType, input}, compander);
+    desk.console.edit({kSetupCueKeyIn, kCueOn, input}, 1);
+    desk.quiet();
+    ASSERT_EQ(desk.value(kSetupCueKeyIn, kCueOn, input), 1);
+    desk.console.forget();
+    desk.console.command("LibStr__", "INCHNNL_", {entry, input});
+    desk.console.command("LibRcl__", "INCHNNL_", {entry, input});
+    desk.quiet();
+    EXPECT_EQ(desk.value(kSetupCueKeyIn, kCueOn, input), 0);
+    EXPECT_EQ(desk.console.messages(), QList<QByteArray>());
+    EXPECT_EQ(desk.difference(), "");
+}

@@ -89,20 +89,21 @@ void keepVariant(const RecordOperation& store) {
 }
 } // namespace
 
-void recall::releaseKeyInCue(const Values& v) {
+void recall::releaseKeyInCue(const RecordOperation& recall, ChangeKinds kinds) {
+    // A console that has recalled this itself has released the cue too. Told late, it would lose a newer one.
+    const Values v(recall.memory, kinds | Change::Observers | (recall.kinds & Change::Console));
     if (!v.element(kInputDynamics1).HasChangeKinds(Change::Recall)) return;
     constexpr int lastWithKeyIn = 1;
     for (int input = 0; input < modulesOf(kInputs).count; ++input) {
         if (!v.isOn({kSetupCueKeyIn, input})) continue;
         if (v.get({kInputDynamics1, input, kDynaType}) > lastWithKeyIn)
-            v.element(kSetupCueKeyIn)
-                .SetValueInternal(input, kCueOn, 0, v.kinds | Change::Observers | Change::Console, kFromRule);
+            v.setWithRules({kSetupCueKeyIn, input}, 0);
         return; // there is only one
     }
 }
 
 void recall::afterDynamics(RecordOperation& recall) {
-    releaseKeyInCue(Values(recall.memory, recallKinds(recall.kinds)));
+    releaseKeyInCue(recall, recallKinds(recall.kinds));
 }
 
 void recall::storeInputChannel(RecordOperation& store) {
@@ -163,7 +164,7 @@ void recall::afterInputChannel(RecordOperation& recall) {
         for (const int p : {kHAPhantom, kHAGain})
             if (const auto stored = recall.incoming({kInputHA, static_cast<std::uint16_t>(p), 0}))
                 v.setWithRules({kBackupInputHA, input, p}, *stored, recall.origin);
-    releaseKeyInCue(v);
+    releaseKeyInCue(recall, v.kinds);
 }
 
 namespace {

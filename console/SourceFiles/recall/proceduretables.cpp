@@ -6,7 +6,7 @@ using namespace recall;
 // A block that was pasted here goes to the console as a whole; one changed value after it makes the console
 // show it.
 template <Module module, int parameter, int last = parameter> void sendOn(RecordOperation& recall) {
-    if (!recall.withProcedures) return; // the console's own
+    if (!recall.withProcedures || !(recall.kinds & Change::Console)) return; // the console's own
     for (int p = parameter; p <= last; ++p)
         recall.memory[module].MarkChanged(recall.channel, p, Change::Console);
 }

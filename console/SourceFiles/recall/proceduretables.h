@@ -52,6 +52,6 @@ void afterGuestUserKeys(RecordOperation&);
 // -- what several of them do --
 
 // The key-in cue belongs to a gate or a compressor; another type of dynamics ends it.
-void releaseKeyInCue(const Values&);
+void releaseKeyInCue(const RecordOperation&, ChangeKinds);
 
 } // namespace recall

@@ -148,7 +148,8 @@ void selectPairsForPaste(const Values& v) {
 
 // A scene remembers which slots the external head amps were in.
 void recall::storeScene(RecordOperation& store) {
-    Values(store.memory, store.kinds).copyModule(kSetupVESKA, kVESKASetup);
+    // The console does the same for its own scene.
+    Values(store.memory, store.kinds & ~Change::Console).copyModule(kSetupVESKA, kVESKASetup);
 }
 
 void recall::beforeScene(RecordOperation& recall) {
@@ -185,7 +186,7 @@ void recall::afterScene(RecordOperation& recall) {
     const Values cues(recall.memory, v.kinds | Change::Cue);
     alignCues(cues);
     releaseCuesOfEmptyRacks(cues);
-    releaseKeyInCue(cues);
+    releaseKeyInCue(recall, cues.kinds);
 
     recall.memory.inputPatcher().SyncFromMemory(recall.memory);
     recall.memory.outputPatcher().SyncFromMemory(recall.memory);
