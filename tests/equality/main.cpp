@@ -44,15 +44,18 @@ int main(int argc, char** argv) {
         }
         constexpr std::size_t kept = 20'000;
         if (users.steps.size() > kept) users.steps.erase(users.steps.begin(), users.steps.end() - kept / 2);
+        desk.console.forget();
         round % 2 ? users.workAtTheEditor(40) : users.workAtTheConsole(40);
         desk.quiet();
+        const QStringList answers = round % 2 ? QStringList() : sentBack(desk);
         // Where the editor says that it can't know, as with an undo of what was before a synchronisation.
         if (!(desk.api->MAPI_online() & 4)) {
             ++repairs;
             users.synchronise(false);
             desk.quiet();
         }
-        const Comparison result = compareMemories(*desk.api, desk.store);
+        Comparison result = compareMemories(*desk.api, desk.store);
+        result.differences += answers;
         if (!result.differences.isEmpty()) {
             std::printf("Different after %d rounds, seed %u:\n%s\n", round, seed,
                         qPrintable(result.differences.join('\n')));

@@ -315,22 +315,35 @@ void TwoUsers::workAtTheConsole(int actions) {
 Result TwoUsers::synchronise(bool upload) {
     take({true, upload ? "everything is sent" : "everything is fetched", [upload](Desk& d) {
               d.quiet();
-              return d.synchronise(upload);
+              const Result result = d.synchronise(upload);
+              d.console.forget(); // no answers to its user
+              return result;
           }});
     return desk.listener.status;
 }
 
 // ---- Doing it again
 
+QStringList sentBack(const Desk& desk) {
+    QStringList messages;
+    for (const QByteArray& message : desk.console.messages())
+        messages += QStringLiteral("sent back: ") + message.toHex(' ');
+    return messages;
+}
+
 Comparison replay(std::span<const Step> steps) {
     Desk desk;
+    QStringList answers;
     desk.goOnline();
     desk.synchronise(false);
     for (auto step = steps.begin(); step != steps.end();) {
         const auto end =
             std::find_if(step, steps.end(), [&](const Step& s) { return s.atConsole != step->atConsole; });
         if (step->atConsole) {
+            desk.console.forget();
             for (; step != end; ++step) step->act(desk);
+            desk.quiet();
+            answers += sentBack(desk);
         } else {
             {
                 const MemLocker lock(*desk.api);
@@ -340,7 +353,10 @@ Comparison replay(std::span<const Step> steps) {
         }
         desk.quiet();
     }
-    return desk.api->MAPI_online() & 4 ? compareMemories(*desk.api, desk.store) : Comparison();
+    if (!(desk.api->MAPI_online() & 4)) return {};
+    Comparison result = compareMemories(*desk.api, desk.store);
+    result.differences += answers;
+    return result;
 }
 
 std::vector<Step> reduced(std::vector<Step> steps) {

@@ -11,6 +11,9 @@ struct Step {
     QString text;
     std::function<int(Desk&)> act;
 };
+// What the editor has told the console while only its own user worked there: by the time it arrives, this
+// user may have gone on.
+QStringList sentBack(const Desk&);
 // On a new pair of memories.
 Comparison replay(std::span<const Step>);
 // The fewest steps that still leave a difference; none when it doesn't come back.
