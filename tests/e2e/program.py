@@ -55,8 +55,8 @@ class SetUp(stage.Test):
         self.addCleanup(jack.stop)
         lists = ['jack_lsp', '-s', server]
         try:
-            until(lambda: subprocess.run(lists, capture_output=True).returncode == 0, what='the JACK server')
-        except AssertionError:
+            until(lambda: subprocess.run(lists, capture_output=True, timeout=20).returncode == 0, what='the JACK server')
+        except (AssertionError, subprocess.TimeoutExpired):
             self.skipTest("jackd can't run on this machine")
         desk = stage.Console('Desk', 'simconsole_jack')
         self.stack.callback(desk.stop)

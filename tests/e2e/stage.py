@@ -31,10 +31,10 @@ class Process:
         self.process = subprocess.Popen([str(a) for a in args], text=True, **options)
 
     def stop(self):
-        # Politely first: a JACK server that is killed keeps its place in a table for eight.
+        # Politely first: a JACK program that is killed can leave a lock behind that stops all others.
         self.process.terminate()
         try:
-            self.process.wait(5)
+            self.process.wait(30)
         except subprocess.TimeoutExpired:
             self.process.kill()
             self.process.wait()

@@ -109,13 +109,20 @@ protected:
     void SetUp() override {
         qputenv("JACK_DEFAULT_SERVER", name);
         startServer();
-        if (!server.waitForStarted() || server.waitForFinished(300))
+        if (!server.waitForStarted() || server.waitForFinished(300) || !answers())
             GTEST_SKIP() << "jackd can't run on this machine";
     }
 
     void TearDown() override {
         stopServer();
         qunsetenv("JACK_DEFAULT_SERVER");
+    }
+
+    // A JACK program that was killed can have left a lock behind, at which every other waits for ever.
+    bool answers() const {
+        QProcess ports;
+        ports.start("jack_lsp", {"-s", name});
+        return ports.waitForFinished(20'000);
     }
 
     void startServer() {
