@@ -176,6 +176,26 @@ TEST(Equality, LeavesTheConsoleItsUnitsAfterARecall) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// The same with points of a recorded sound that lie behind its end at the usual rate.
+TEST(Equality, LeavesTheConsoleItsEffectsAfterARecall) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int freeze = 41, entry = 60, single = 1, twice = 3;
+    const wire::Address start{kEffect, kEffectParam6, 0};
+    desk.console.edit({kBackupCurrentFs, kCurrentFs, 0}, twice);
+    desk.console.edit({kEffect, kEffectType, 0}, freeze);
+    desk.console.edit(start, 200'000);
+    desk.console.command("LibStr__", "EFFECT__", {entry, 0});
+    desk.console.edit({kBackupCurrentFs, kCurrentFs, 0}, single);
+    desk.quiet();
+    desk.console.forget();
+    desk.console.command("LibRcl__", "EFFECT__", {entry, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.value(start.element, start.parameter, start.channel), 131'000);
+    EXPECT_FALSE(desk.console.messages().contains(wire::parameterChange(0, start, 131'000)));
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // A head amp with steps of 6 dB goes further than it was asked to. The group goes as far as it was asked.
 TEST(Equality, AfterALinkedHeadAmpWithStepsOfItsOwn) {
     Desk desk;

@@ -13,24 +13,26 @@ enum : int { kFreeze = 41, kMarlo = 56, kReelo = 57 };
 // One unit, its parameters counted from 0.
 class Unit {
 public:
-    Unit(CMixerMemory& memory, int unit)
+    Unit(CMixerMemory& memory, int unit, ChangeKinds kinds)
         : memory(memory)
-        , unit(unit) {}
+        , unit(unit)
+        , kinds(kinds) {}
 
     int type() const { return memory[kEffect].GetRawValue(unit, kEffectType); }
     int get(int parameter) const { return memory[kEffect].GetRawValue(unit, kEffectParam1 + parameter); }
     void set(int parameter, int value) const {
-        memory[kEffect].SetValueInternal(unit, kEffectParam1 + parameter, value, Change::All, kFromRule);
+        memory[kEffect].SetValueInternal(unit, kEffectParam1 + parameter, value, kinds, kFromRule);
     }
 
 private:
     CMixerMemory& memory;
     const int unit;
+    const ChangeKinds kinds;
 };
 
 // The recorded sound has an end, and the loop lies within what is played.
-void limitFreezePoints(CMixerMemory& memory, int number) {
-    const Unit unit(memory, number);
+void limitFreezePoints(CMixerMemory& memory, int number, ChangeKinds kinds) {
+    const Unit unit(memory, number, kinds);
     if (unit.type() != kFreeze) return;
     constexpr int firstPoint = 5, firstCopy = 12;
     const int last = effectParameterMax(kFreeze, firstPoint, hasDoubleRate(memory));
@@ -44,8 +46,8 @@ void limitFreezePoints(CMixerMemory& memory, int number) {
 }
 
 // The tape keeps the recording level, and the sum of both levels that its make-up gain holds on to.
-void applyReeloLevels(CMixerMemory& memory, int number) {
-    const Unit unit(memory, number);
+void applyReeloLevels(CMixerMemory& memory, int number, ChangeKinds kinds) {
+    const Unit unit(memory, number, kinds);
     if (unit.type() != kReelo) return;
     constexpr int record = 1, reproduce = 5, lastRecord = 11, sum = 12;
     ClientScope client(memory);
@@ -56,8 +58,8 @@ void applyReeloLevels(CMixerMemory& memory, int number) {
     unit.set(lastRecord, level(record));
 }
 
-void limitMarloFrequencies(CMixerMemory& memory, int number) {
-    const Unit unit(memory, number);
+void limitMarloFrequencies(CMixerMemory& memory, int number, ChangeKinds kinds) {
+    const Unit unit(memory, number, kinds);
     if (unit.type() != kMarlo) return;
     ClientScope client(memory);
     client->suppressNotify = true;
@@ -120,25 +122,25 @@ void updateEffectUnitAvailability(CMixerMemory& memory, ChangeKinds kinds) {
 void startEffectRules(CMixerMemory& memory) {
     updateEffectUnitAvailability(memory);
     for (int unit = 0; unit < kEffectUnits; ++unit) copyTempoBase(memory, unit);
-    for (int unit = 0; unit < kEffectUnits; ++unit) applyReeloLevels(memory, unit);
+    for (int unit = 0; unit < kEffectUnits; ++unit) applyReeloLevels(memory, unit, Change::All);
 }
 
 void applyEffectRulesAfterRecall(CMixerMemory& memory, int library, int unit) {
-    // The console has recalled the same and knows which units work. By the time it were told, its sampling
-    // rate or racks may have changed.
+    // The console has recalled the same and applies the same rules. By the time it were told, its effects,
+    // sampling rate or racks may have changed.
     constexpr ChangeKinds kinds = Change::FromConsole;
     if (library == kEffectLibrary) {
         updateEffectUnitAvailability(memory, kinds);
-        applyEffectRulesAfterWrite(memory, unit);
+        applyEffectRulesAfterWrite(memory, unit, kinds);
     } else if (library == kSceneLibrary) {
         updateEffectUnitAvailability(memory, kinds);
-        for (int each = 0; each < kEffectUnits; ++each) applyEffectRulesAfterWrite(memory, each);
+        for (int each = 0; each < kEffectUnits; ++each) applyEffectRulesAfterWrite(memory, each, kinds);
     }
 }
 
-void applyEffectRulesAfterWrite(CMixerMemory& memory, int unit) {
+void applyEffectRulesAfterWrite(CMixerMemory& memory, int unit, ChangeKinds kinds) {
     copyTempoBase(memory, unit);
-    limitFreezePoints(memory, unit);
-    applyReeloLevels(memory, unit);
-    limitMarloFrequencies(memory, unit);
+    limitFreezePoints(memory, unit, kinds);
+    applyReeloLevels(memory, unit, kinds);
+    limitMarloFrequencies(memory, unit, kinds);
 }

@@ -13,7 +13,7 @@ void startEffectRules(CMixerMemory&);
 // effect library have effects. The unit counts for the effect library.
 void applyEffectRulesAfterRecall(CMixerMemory&, int library, int unit);
 // When the record of one unit was written on its own, as a synchronisation does.
-void applyEffectRulesAfterWrite(CMixerMemory&, int unit);
+void applyEffectRulesAfterWrite(CMixerMemory&, int unit, ChangeKinds = Change::All);
 
 // The values from which a change of tempo scales the times and frequencies.
 void copyTempoBase(CMixerMemory&, int unit);
