@@ -110,7 +110,9 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);
     const bool altered = now != value && dependsOnWhatWasAsked(element, parameter, value);
     const bool sendAsked = element != kEffect && result == Mem::Done && (now == before || altered);
-    if (send && transmit == 1 && !momentary) {
+    // The console asks nobody for the right to what it is told. A refused "flat" must not reach it.
+    const bool refused = result == Mem::Locked;
+    if (send && transmit == 1 && !momentary && !refused) {
         if (sendAsked)
             MAPI_transmitValue(element, parameter, channel, unsigned(value));
         else

@@ -90,6 +90,18 @@ TEST(Equality, OfCuesWithSelectionsOfTheirOwn) {
     EXPECT_EQ(desk.value(kSetupCueKeyIn, kCueOn, 7), 0);
 }
 
+TEST(Equality, AfterAUserWasRefusedACommand) {
+    Desk desk;
+    desk.goOnline();
+    desk.set(kMixEQ, kEQ1G, 0, 60);
+    constexpr int guest = 1;
+    desk.console.edit({kUK_Mix_Processing, kGuestKey, 0}, 0);
+    desk.console.edit({kUK_UserLevel, kUserLevel, 0}, guest);
+    desk.quiet();
+    EXPECT_EQ(desk.set(kMixEQ, kEQFlat, 0, 1), Mem::Locked);
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // Choosing a loudspeaker while the noise goes round only stops the noise; the bus stays. Switching off the
 // one that is heard alone brings the others back.
 TEST(Equality, AfterChangesThatOnlyHaveOthersFollow) {
