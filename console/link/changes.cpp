@@ -8,19 +8,6 @@ namespace {
 
 constexpr Result kNotInThisEffect = -108;
 
-constexpr bool isEqualizerFlat(int element, int parameter) {
-    return parameter == kEQFlat &&
-           (element == kInputEQ || element == kMixEQ || element == kMatrixEQ || element == kStereoEQ);
-}
-
-// Parameters that start something as soon as they are set.
-constexpr bool isTrigger(int element, int parameter) {
-    const auto is = [&](int e, int p) { return element == e && parameter == p; };
-    return isEqualizerFlat(element, parameter) || is(kGEQ, kGEQFlatL) || is(kGEQ, kGEQFlatR) ||
-           is(kPEQ, kPEQLFlat) || is(kPEQ, kPEQRFlat) || is(kSetupCue, kClearCue) ||
-           is(kBackupMixMinus, kDoMixMinus) || is(kBackupOutTrimParam, kOutPortTrimInit);
-}
-
 // Where the console would let others follow otherwise if it heard what became of a change, not what was asked
 // for.
 constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
@@ -142,7 +129,7 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
     value = selectionOnThisModel(element, parameter, value);
     // What the editor asked for by itself is no edit, nor is what it already has.
     const bool answered =
-        askedOnline.erase({std::uint16_t(element), std::uint16_t(parameter), std::uint16_t(channel)}) > 0;
+        asked.erase({std::uint16_t(element), std::uint16_t(parameter), std::uint16_t(channel)}) > 0;
     if (!answered && belongsToDocument(element) && value != target->GetValue(channel, parameter))
         documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);

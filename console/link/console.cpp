@@ -6,6 +6,7 @@
 #include "console/link/selections.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
+#include "console/link/times.h"
 #include "console/SourceFiles/rules/cue.h"
 
 namespace {
@@ -58,7 +59,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
 }
 
 void CorvanIMemAPI::sendOnlineRequests() {
-    askedOnline.clear();
+    asked.clear();
     for (const OnlineRequest& row : onlineRequests) {
         const auto range = [](short number, int count) {
             return number == kEvery ? std::pair(0, count) : std::pair(int(number), number + 1);
@@ -68,13 +69,19 @@ void CorvanIMemAPI::sendOnlineRequests() {
         const auto [firstChannel, endChannel] = range(row.channel, element.instances());
         for (int parameter = firstParameter; parameter < endParameter; ++parameter)
             for (int channel = firstChannel; channel < endChannel; ++channel) {
-                const SysExMessage message =
-                    parameterRequest(midiCommunicationChannel(), row.element, parameter, channel);
-                if (MAPI_sendMIDI(message.data(), int(message.size())) != S_OK) return;
-                askedOnline.insert(
-                    {std::uint16_t(row.element), std::uint16_t(parameter), std::uint16_t(channel)});
+                const ParamAddress address{std::uint16_t(row.element), std::uint16_t(parameter),
+                                           std::uint16_t(channel)};
+                if (askFor(address) != S_OK) return;
             }
     }
+}
+
+Result CorvanIMemAPI::askFor(const ParamAddress& address) {
+    const SysExMessage message =
+        parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance);
+    const Result result = MAPI_sendMIDI(message.data(), int(message.size()));
+    if (result == S_OK) asked.insert(address);
+    return result;
 }
 
 // ---- From the console
@@ -136,10 +143,25 @@ void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
     if (synchronizing->takesPlain({std::uint16_t(change->element), std::uint16_t(change->parameter),
                                    std::uint16_t(change->channel)}))
         client->applyRules = false;
-    if (!isPreview && !unwanted)
-        for (int i = 0; i < count; ++i)
-            MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
-                                   change->value(i), Change::FromConsole);
+    // Someone may have moved a fader there while a recall was on its way. Then the console is asked what
+    // holds now. Commands are over as soon as they have been given.
+    const bool mayBeOld = element->area() == StorageArea::Scene &&
+                          !isTrigger(change->element, change->parameter) &&
+                          std::chrono::steady_clock::now() - recallSent < linkTimes.recallUnderWay;
+    for (int i = 0; i < count && !isPreview && !unwanted; ++i) {
+        const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
+                                   std::uint16_t(first + i)};
+        const bool answer = mayBeOld && asked.contains(address);
+        if (answer && element->GetValue(address.instance, address.parameter) == change->value(i)) {
+            asked.erase(address);
+            continue;
+        }
+        MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
+                               change->value(i), Change::FromConsole);
+        if (!mayBeOld || answer) continue;
+        askFor(address);
+        askFor({kBackupLibrary, kLibEditFlag, 0});
+    }
 
     if (unwanted && change->element == kSetupCueKeyIn)
         for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));

@@ -58,6 +58,7 @@ public:
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;
     void keepEditedFlagHere();
+    void noteRecallSent() { recallSent = std::chrono::steady_clock::now(); } // under the lock
     void suspendMeters(bool on);
     // Whether editor and console hold the same memory: bit 2 of MAPI_online.
     void setInStep(bool inStep);
@@ -230,6 +231,7 @@ private:
     void tellPairing(int module, int channel1, int channel2, const char* mode);
 
     void sendOnlineRequests();
+    Result askFor(const ParamAddress& address);
     void receiveChange(std::span<const std::uint8_t> body);
     void receiveCommand(std::span<const std::uint8_t> body);
     void receiveChannelCommand(SysExReader& operands);
@@ -251,7 +253,8 @@ private:
     // Under the lock
     std::unique_ptr<CorvanCMixerMemory> memory;
     std::vector<ParamAddress> changed;
-    std::set<ParamAddress> askedOnline; // when the link came up, and not answered yet
+    std::set<ParamAddress> asked; // by the editor itself, and not answered yet
+    std::chrono::steady_clock::time_point recallSent;
     UndoHistory undo;
     std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
     std::unique_ptr<CUserKeyFile> userKeyDocument;

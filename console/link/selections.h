@@ -12,3 +12,16 @@ constexpr bool isSelection(int element, int parameter) {
 constexpr bool isChannelSelection(int element, int parameter) {
     return element == kBackupKeySelect && parameter >= kKeySelectSelCh && parameter < kKeySelectSelCh + 16;
 }
+
+constexpr bool isEqualizerFlat(int element, int parameter) {
+    return parameter == kEQFlat &&
+           (element == kInputEQ || element == kMixEQ || element == kMatrixEQ || element == kStereoEQ);
+}
+
+// Parameters that start something as soon as they are set.
+constexpr bool isTrigger(int element, int parameter) {
+    const auto is = [&](int e, int p) { return element == e && parameter == p; };
+    return isEqualizerFlat(element, parameter) || is(kGEQ, kGEQFlatL) || is(kGEQ, kGEQFlatR) ||
+           is(kPEQ, kPEQLFlat) || is(kPEQ, kPEQRFlat) || is(kSetupCue, kClearCue) ||
+           is(kBackupMixMinus, kDoMixMinus) || is(kBackupOutTrimParam, kOutPortTrimInit);
+}

@@ -9,6 +9,8 @@ struct LinkTimes {
     std::chrono::milliseconds meterRenewal{8000};   // the console stops sending levels some time after this
     std::chrono::milliseconds meterDisplay{100};
     std::chrono::milliseconds meterPoint{200}; // gathers several changes of the meter points
+    // What the console tells this soon after a recall may be older than it.
+    std::chrono::milliseconds recallUnderWay{1000};
 
     // Until the console has answered.
     std::chrono::milliseconds consoleInformation{300};

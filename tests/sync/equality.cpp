@@ -256,3 +256,23 @@ TEST(Equality, LeavesTheConsoleWhatItHasRecalled) {
     EXPECT_EQ(desk.console.messages(), QList<QByteArray>());
     EXPECT_EQ(desk.difference(), "");
 }
+
+// Someone moves a fader at the console while a scene is recalled here: both messages are under way at once.
+TEST(Equality, AfterAFaderMovedAmidARecall) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int entry = 5, scenes = 0;
+    desk.set(kInputFader, kFader, 3, 500);
+    {
+        const MemLocker lock(*desk.api);
+        desk.library(scenes).Store(0, 0, entry, Change::All);
+    }
+    desk.quiet();
+    {
+        const MemLocker lock(*desk.api); // the editor doesn't hear of the fader yet
+        desk.console.edit({kInputFader, kFader, 3}, 700);
+        desk.library(scenes).Recall(0, 0, entry, Change::All);
+    }
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
+}

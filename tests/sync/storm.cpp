@@ -327,7 +327,8 @@ Result TwoUsers::synchronise(bool upload) {
 QStringList sentBack(const Desk& desk) {
     QStringList messages;
     for (const QByteArray& message : desk.console.messages())
-        messages += QStringLiteral("sent back: ") + message.toHex(' ');
+        if ((message[2] & 0xF0) != wire::Request) // asking changes nothing
+            messages += QStringLiteral("sent back: ") + message.toHex(' ');
     return messages;
 }
 

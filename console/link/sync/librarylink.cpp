@@ -76,6 +76,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
     const auto [library, entry, word3, word4, word5, word6] = event.payload;
     const bool ours = event.kinds & Change::Console;
     const bool takesBackRecall = event.event == kStoreDone && word4 == CLibraryBase::OfRecall;
+    if (ours && takesBackRecall) api.noteRecallSent();
     if (ours && event.event != kEntryLoaded && !takesBackRecall && sendPending(library, entry) &&
         event.event != kEntryRecalled)
         api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
@@ -149,8 +150,9 @@ void LibraryLink::sendRecalled(const MemEventRecord& event) {
     const auto [library, entry, part, channel, unused1, unused2] = event.payload;
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
     const auto target = consoleTarget(library, {part, channel});
-    if (block && target)
-        send(libraryCommand(api.midiCommunicationChannel(), "LibRcl__", block->name, {entry, *target}));
+    if (!block || !target) return;
+    send(libraryCommand(api.midiCommunicationChannel(), "LibRcl__", block->name, {entry, *target}));
+    api.noteRecallSent();
 }
 
 void LibraryLink::sendCleared(const MemEventRecord& event) {
