@@ -32,7 +32,7 @@ public:
 private:
     bool isPending(int kind, int entry, Direction direction) const;
     void dropPending(int kind, int entry, Direction direction);
-    bool sendPending(int kind, int entry);
+    bool sendPending(int kind, int entry); // whether there was one
     void sendStored(const MemEventRecord& event);
     void sendRecalled(const MemEventRecord& event);
     void sendCleared(const MemEventRecord& event);
