@@ -165,6 +165,7 @@ TEST(Equality, AfterBothSidesChangeTheTempo) {
     desk.console.edit({kEffect, kEffectBPM, 0}, 60);
     EXPECT_EQ(desk.difference(), "");
     EXPECT_EQ(desk.value(kEffect, kEffectParam1, 0), 13'500);
+    EXPECT_EQ(desk.synchronise(false), S_OK);
     desk.set(kEffect, kEffectBPM, 0, 120);
     EXPECT_EQ(desk.value(kEffect, kEffectParam1, 0), 10'000);
     EXPECT_EQ(desk.difference(), "");
