@@ -316,6 +316,7 @@ Result TwoUsers::synchronise(bool upload) {
     take({true, upload ? "everything is sent" : "everything is fetched", [upload](Desk& d) {
               d.quiet();
               const Result result = d.synchronise(upload);
+              d.quiet();
               d.console.forget(); // no answers to its user
               return result;
           }});
