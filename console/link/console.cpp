@@ -158,7 +158,9 @@ void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
         }
         MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
                                change->value(i), Change::FromConsole);
-        if (!mayBeOld || answer) continue;
+        // A hand moves a few; so many can only be the console telling what it has recalled.
+        if (!mayBeOld || answer || askedSinceRecall >= Pacer::burst) continue;
+        ++askedSinceRecall;
         askFor(address);
         askFor({kBackupLibrary, kLibEditFlag, 0});
     }
@@ -168,6 +170,11 @@ void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
 
     // Who asked for the value may have it, also when it isn't wanted here.
     requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
+}
+
+void CorvanIMemAPI::noteRecallSent() {
+    recallSent = std::chrono::steady_clock::now();
+    askedSinceRecall = 0;
 }
 
 // The console has a key-in cue that isn't shown here. The other cues make way for it all the same.

@@ -58,7 +58,7 @@ public:
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;
     void keepEditedFlagHere();
-    void noteRecallSent() { recallSent = std::chrono::steady_clock::now(); } // under the lock
+    void noteRecallSent(); // under the lock
     void suspendMeters(bool on);
     // Whether editor and console hold the same memory: bit 2 of MAPI_online.
     void setInStep(bool inStep);
@@ -255,6 +255,7 @@ private:
     std::vector<ParamAddress> changed;
     std::set<ParamAddress> asked; // by the editor itself, and not answered yet
     std::chrono::steady_clock::time_point recallSent;
+    int askedSinceRecall = 0;
     UndoHistory undo;
     std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
     std::unique_ptr<CUserKeyFile> userKeyDocument;
