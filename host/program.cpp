@@ -22,6 +22,8 @@ constexpr char kRecent[] = "host/recentSessions", kGeometry[] = "host/window";
 // The plug-in whose third entry asks how to re-synchronise.
 constexpr GUID kSynchronization = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);
 constexpr int MostRecent = 8;
+// The windows of the first start stand beside each other in this.
+constexpr QSize kFirstPage{1024, 0};
 // Whoever ends the program doesn't wait longer, whatever a plug-in or a driver may do.
 constexpr auto EndAtMost = 3800ms;
 
@@ -106,7 +108,7 @@ bool Program::startEditor(const Options& options, QString* error) {
 
 void Program::showEditor() {
     if (!window.restoreGeometry(userSettings().value(kGeometry).toByteArray()))
-        window.fitPage(editor->wantedSize());
+        window.fitPage(editor->wantedSize().expandedTo(kFirstPage));
     refreshStatus();
     window.fitsScreen() ? window.show() : window.showMaximized();
     editor->show(window.place());
