@@ -41,6 +41,7 @@ constexpr unsigned kConnected = 3, kInStep = 4; // online bits
 
 Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
     switchOnline(bits & kConnected, ~bits & kConnected);
+    documentObject->emitOnlineChanged();
     return S_OK;
 }
 

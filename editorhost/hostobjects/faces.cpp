@@ -78,6 +78,11 @@ Result CompISpecifyPropertyPages::GetPages(std::vector<GUID>* pages) {
 
 quint32 EditorState::online() { return editor.memory() ? editor.memory()->MAPI_online() : 0; }
 
+Result EditorState::followOnline(QObject* receiver, const char* slot) {
+    IMemAPI* const memory = editor.memory();
+    return memory ? memory->MAPI_signalSlot(SIGNAL(onlineChanged(bool)), receiver, slot, true) : E_UNEXPECTED;
+}
+
 quint32 EditorState::droppedMessages() { return editor.droppedEvents(); }
 
 Result EditorState::openWindow(const GUID& addOn, int entry) {

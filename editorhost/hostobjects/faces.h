@@ -40,6 +40,7 @@ class EditorState final : public EditorFacet<IEditorState> {
 public:
     using EditorFacet::EditorFacet;
     quint32 online() override;
+    Result followOnline(QObject* receiver, const char* slot) override;
     quint32 droppedMessages() override;
     Result openWindow(const GUID& addOn, int entry) override;
     QString sessionName() override;

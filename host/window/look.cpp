@@ -93,7 +93,6 @@ void applyLook(QApplication& application) {
         font.setPixelSize(12);
         QApplication::setFont(font);
     }
-    application.setApplicationDisplayName("TALVO V2 Editor");
 }
 
 const char kFrameStyle[] = R"(
