@@ -40,7 +40,8 @@ QRect EditorFrame::reopeningPlace() const {
 void EditorFrame::setPlace(const QRect& wanted) {
     QRect place = wanted;
     // A larger workspace may have been filled.
-    if (maximumHeight() == QWIDGETSIZE_MAX) place.setSize(place.size().boundedTo(wholeWorkspace().size()));
+    if (maximumHeight() == QWIDGETSIZE_MAX)
+        place.setSize(place.size().boundedTo(wholeWorkspace().size()).expandedTo(widget()->minimumSize()));
     setGeometry({place.topLeft(), place.size() + borders});
     if (place == wholeWorkspace()) setWindowState(Qt::WindowMaximized);
 }

@@ -64,7 +64,7 @@ QWorkspace& EditorWindows::makeWorkspace() {
 
 QWidget* EditorWindows::open(TAddOnDescriptor& addOn, int index, const OpenRequest& request) {
     if (!editor.memory() || !area) return nullptr;
-    if (index == 0) return openDefaultsOf(addOn, request);
+    if (index == 0) return openDefaultsOf(addOn, request, TEditorMenuEntry::OpenByDefault);
     const MenuEntry entry = menuEntry(*addOn.plugin, index, request.alternative);
     if (!entry) return nullptr;
     const CountScope working(depth);
@@ -279,20 +279,24 @@ WindowList EditorWindows::list() const {
     return found;
 }
 
-QWidget* EditorWindows::openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request) {
+// Those with all of the flags.
+QWidget* EditorWindows::openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request, quint16 flags) {
     QWidget* last = nullptr;
     const int count = addOn.plugin->menuEntryCount(nullptr);
     for (int i = 1; i <= count; ++i)
         if (const MenuEntry entry = menuEntry(*addOn.plugin, i, request.alternative);
-            entry && has(entry->flags, TEditorMenuEntry::OpenByDefault))
+            entry && (entry->flags & flags) == flags)
             if (QWidget* window = open(addOn, i, request)) last = window;
     return last;
 }
 
 QWidget* EditorWindows::openDefaults() {
     QWidget* last = nullptr;
-    for (TAddOnDescriptor& addOn : editor.plugins())
-        if (QWidget* window = openDefaultsOf(addOn, {})) last = window;
+    // The others find their places beside those that stay on top.
+    for (const int flags : {TEditorMenuEntry::StaysOnTop, TEditorMenuEntry::Flags(0)})
+        for (TAddOnDescriptor& addOn : editor.plugins())
+            if (QWidget* window = openDefaultsOf(addOn, {}, quint16(flags | TEditorMenuEntry::OpenByDefault)))
+                last = window;
     return last;
 }
 

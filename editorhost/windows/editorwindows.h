@@ -71,7 +71,7 @@ private:
         EditorKey key;
     };
 
-    QWidget* openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request);
+    QWidget* openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request, quint16 flags);
     QWidget* create(IGenericEditorPluginInterface& maker, const TEditorMenuEntry& entry,
                     const EditorKey& key);
     void attach(IGenericEditorPluginInterface& maker, QWidget& window, quint16 flags);

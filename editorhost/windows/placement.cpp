@@ -24,13 +24,13 @@ auto faults(const QRect& place, const QRect& area, std::span<const StandingWindo
     int hidden = areaOf(place) - areaOf(place & area);
     int titlesCovered = 0, covered = 0;
     for (const StandingWindow& other : others) {
-        const int common = areaOf(place & other.place);
+        const QRect common = place & other.place;
         if (other.onTop) {
             headHidden += areaOf(head & other.place);
-            hidden += common;
+            hidden += areaOf(common);
         }
-        titlesCovered += areaOf(place & QRect(other.place.topLeft(), kTitle));
-        covered += common;
+        titlesCovered += areaOf(common & QRect(other.place.topLeft(), kTitle));
+        covered += areaOf(common);
     }
     return std::tuple(headHidden, hidden, titlesCovered, covered, place.top(), place.left());
 }

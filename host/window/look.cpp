@@ -70,7 +70,7 @@ QIcon programIcon() {
 
 } // namespace
 
-void applyLook(QApplication& application) {
+void applyLook() {
     QApplication::setStyle(new Style); // the application owns it
     QApplication::setWindowIcon(programIcon());
     QPalette palette(Key, Ground);
