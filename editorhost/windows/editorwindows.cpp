@@ -57,6 +57,7 @@ QWorkspace& EditorWindows::makeWorkspace() {
         area->setBackground(theme::shadow);
         area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
         area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+        area->viewport()->installEventFilter(this);
         if (editor.memory()) editor.memory()->MAPI_setWorkspace(area);
     }
     return *area;
@@ -218,6 +219,13 @@ bool EditorWindows::anyVisible() const {
 }
 
 bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
+    if (area && watched == area->viewport()) {
+        // Also when scroll bars appear.
+        if (event->type() == QEvent::Resize)
+            for (EditorFrame* frame : frames())
+                if (frame->staysOnTop() && !frame->isMinimized()) moveIntoView(*frame, frame->pos());
+        return false;
+    }
     if (event->type() == QEvent::DeferredDelete) {
         destroy(static_cast<QWidget*>(watched));
         return true;
