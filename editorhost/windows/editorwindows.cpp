@@ -219,13 +219,10 @@ bool EditorWindows::anyVisible() const {
 }
 
 bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
-    if (area && watched == area->viewport()) {
-        // Also when scroll bars appear.
-        if (event->type() == QEvent::Resize)
-            for (EditorFrame* frame : frames())
-                if (frame->staysOnTop() && !frame->isMinimized()) moveIntoView(*frame, frame->pos());
-        return false;
-    }
+    // Also when scroll bars appear.
+    if (event->type() == QEvent::Resize && area && watched == area->viewport())
+        for (EditorFrame* frame : frames())
+            if (frame->staysOnTop() && !frame->isMinimized()) moveIntoView(*frame, frame->pos());
     if (event->type() == QEvent::DeferredDelete) {
         destroy(static_cast<QWidget*>(watched));
         return true;
