@@ -129,7 +129,8 @@ void Program::finish(const Options& options) {
 }
 
 int Program::run() {
-    const int code = QApplication::exec();
+    // It may have been ended while its window opened.
+    const int code = exitCode ? *exitCode : QApplication::exec();
     userSettings().setValue(kGeometry, window.saveGeometry());
     statusTimer.stop();
     editor.reset();

@@ -5,7 +5,7 @@ import stage
 from stage import until
 
 # Keys of the master window, which opens by itself, in the main window
-STORE, RECALL, NEXT_SCENE = (907, 339), (988, 339), (948, 318)
+STORE, RECALL, NEXT_SCENE = (35, 339), (116, 339), (76, 318)
 TO_CONSOLE = 212, 50  # in the question about the direction
 FADER = 50, 0  # element and parameter
 CURRENT_SCENE = 335, 1, 0
