@@ -149,7 +149,8 @@ class IEditorState : public IUnknown {
 public:
     // Bit 0: the user works online; bit 1: the console answers; bit 2: it holds the same values.
     virtual quint32 online() = 0;
-    // Calls the receiver's slot on the GUI thread whenever the windows of the editor hear of a change of these.
+    // Calls the receiver's slot on the GUI thread whenever the windows of the editor hear of a change of
+    // these.
     virtual Result followOnline(QObject* /*receiver*/, const char* /*slot*/) { return E_NOTIMPL; }
     // Messages from the console that were lost because too many came at once.
     virtual quint32 droppedMessages() = 0;

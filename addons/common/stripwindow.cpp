@@ -9,6 +9,7 @@
 #include <QContextMenuEvent>
 #include <QMdiSubWindow>
 #include <QScrollArea>
+#include <QStyle>
 #include <QVBoxLayout>
 
 Strip::Strip(const forms::Form& form, QWidget* parent, int number)
@@ -80,7 +81,8 @@ void StripWindow::setLayerMask(unsigned mask) {
     setUpdatesEnabled(false);
     int height = 0;
     for (Strip* strip : row) height = arrangeLayers(*strip);
-    fitHeight(height);
+    group->setFixedHeight(height);
+    fitHeight();
     setUpdatesEnabled(true);
 }
 
@@ -109,8 +111,9 @@ int StripWindow::arrangeLayers(Strip& strip) const {
 }
 
 // The frame in the workspace took its limits from the window when it was made.
-void StripWindow::fitHeight(int height) {
-    group->setFixedHeight(height);
+void StripWindow::fitHeight() {
+    // A bar for scrolling mustn't hide the names at the foot.
+    const int height = group->height() + (isNarrow() ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0);
     auto* frame = qobject_cast<QMdiSubWindow*>(parentWidget());
     const int borders = frame ? frame->height() - this->height() : 0;
     setMaximumHeight(height);
@@ -121,6 +124,12 @@ void StripWindow::fitHeight(int height) {
     // The faders stand at the foot.
     const int beyond = frame->geometry().bottom() + 1 - frame->parentWidget()->height();
     frame->move(frame->x(), frame->y() - std::clamp(beyond, 0, std::max(frame->y(), 0)));
+}
+
+void StripWindow::resizeEvent(QResizeEvent* event) {
+    EditorWindow::resizeEvent(event);
+    const bool wasNarrow = event->oldSize().isValid() && event->oldSize().width() < group->width();
+    if (isNarrow() != wasNarrow) fitHeight();
 }
 
 void StripWindow::contextMenuEvent(QContextMenuEvent* event) {

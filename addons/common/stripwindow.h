@@ -78,11 +78,13 @@ public:
 
 protected:
     void memoryAttached(IMemAPI& api) override;
+    void resizeEvent(QResizeEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
     int arrangeLayers(Strip& strip) const; // answers its height
-    void fitHeight(int height);
+    void fitHeight();
+    bool isNarrow() const { return width() < group->width(); }
 
     const Strips& info;
     std::vector<Strip*> row;

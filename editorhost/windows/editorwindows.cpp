@@ -349,8 +349,7 @@ void EditorWindows::tile() {
     const QRect room = roomForArranging();
     // Those that can be narrower share what the others leave; heights stay, as faders stand at the foot.
     int left = room.width(), sharing = 0;
-    for (const EditorFrame* frame : open)
-        frame->hasFixedWidth() ? left -= frame->width() : ++sharing;
+    for (const EditorFrame* frame : open) frame->hasFixedWidth() ? left -= frame->width() : ++sharing;
     std::vector<StandingWindow> placed;
     for (EditorFrame* frame : open) {
         if (!frame->hasFixedWidth())

@@ -57,7 +57,8 @@ QPoint placeFor(const QSize& size, const QRect& area, std::span<const StandingWi
         const QPoint near = within(area, size, *wanted);
         if (std::get<0>(faults({near, size}, area, others)) == 0) return near;
     }
-    // A free place touches the borders of the area or of other windows; otherwise one sees the others' titles.
+    // A free place touches the borders of the area or of other windows; otherwise one sees the others'
+    // titles.
     std::vector<int> lefts{area.left(), area.right() + 1 - size.width()};
     std::vector<int> tops{area.top(), area.bottom() + 1 - size.height()};
     for (const auto& [place, onTop] : others) {

@@ -16,7 +16,7 @@ inline constexpr int kCascadeStep = 24; // shows the title bar of the window ben
 // The largest part of the area that lies beside all of these windows.
 QRect roomBeside(std::span<const StandingWindow> windows, const QRect& area);
 
-// Where a window goes: as near as possible to where it is wanted, or else to a free place. If there is none, it
-// covers others, but its title bar and its first controls are in view.
+// Where a window goes: as near as possible to where it is wanted, or else to a free place. If there is none,
+// it covers others, but its title bar and its first controls are in view.
 QPoint placeFor(const QSize& size, const QRect& area, std::span<const StandingWindow> others,
                 std::optional<QPoint> wanted = {});

@@ -31,8 +31,7 @@ TEST(Placement, EveryWindowShowsItsHead) {
         {"where it was, beneath the master window", panel, laptop, {master}, QPoint(20, 20), {146, 0}},
         {"scrolled away", panel, laptop, {}, QPoint(-500, -40), {0, 0}},
     };
-    for (const auto& c : cases)
-        EXPECT_EQ(placeFor(c.size, c.area, c.others, c.wanted), c.goesTo) << c.what;
+    for (const auto& c : cases) EXPECT_EQ(placeFor(c.size, c.area, c.others, c.wanted), c.goesTo) << c.what;
 }
 
 TEST(Placement, RoomIsLeftBesideTheMasterWindow) {

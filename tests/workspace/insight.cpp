@@ -60,11 +60,14 @@ protected:
             }
     }
     void picture(QString name) {
-        writePicture(*page, QString("%1-%2").arg(page->width()).arg(name.replace("[/]", "-").replace('/', '_')));
+        writePicture(*page,
+                     QString("%1-%2").arg(page->width()).arg(name.replace("[/]", "-").replace('/', '_')));
     }
 
     QList<QMdiSubWindow*> frames() { return server().windows.workspace()->subWindowList(); }
-    static QMdiSubWindow* frameOf(QWidget* window) { return static_cast<QMdiSubWindow*>(window->parentWidget()); }
+    static QMdiSubWindow* frameOf(QWidget* window) {
+        return static_cast<QMdiSubWindow*>(window->parentWidget());
+    }
     QMdiSubWindow* master() {
         const QList<QMdiSubWindow*> all = frames();
         return *std::ranges::find_if(all, [](auto* each) { return each->windowTitle().contains("Master"); });
@@ -121,7 +124,8 @@ TEST_F(Workspace, TilingAndCascadingCutNothingOff) {
         EXPECT_EQ(master()->geometry(), masterPlace);
         for (QMdiSubWindow* each : frames()) {
             EXPECT_TRUE(showsHead(*each)) << qPrintable(each->windowTitle());
-            EXPECT_EQ(each->widget()->size().expandedTo(each->widget()->minimumSize()), each->widget()->size());
+            EXPECT_EQ(each->widget()->size().expandedTo(each->widget()->minimumSize()),
+                      each->widget()->size());
         }
     }
 }
