@@ -5,6 +5,7 @@
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryoperations.h"
 #include "console/link/meters/meterrelay.h"
+#include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/effects/effectrules.h"
@@ -33,13 +34,14 @@ CorvanIMemAPI::CorvanIMemAPI()
     companion = documentObject = new CorvanIMemAPIQObject(*this);
     synchronizing = std::make_unique<Synchronizer>(*this);
     libraries = std::make_unique<LibraryLink>(*this);
+    agreeing = std::make_unique<Agreement>(*this);
     rebuild();
 }
 
 CorvanIMemAPI::~CorvanIMemAPI() {
     MAPI_closingDown(true);
     synchronizing->cancel();
-    libraries.reset();
+    agreeing->end();
     {
         const ApiLocker lock(mutex());
         meterRelay.reset();
@@ -64,7 +66,7 @@ std::int32_t CorvanIMemAPI::Release() {
 
 void CorvanIMemAPI::rebuild() {
     synchronizing->cancel();
-    synchronizing->fellOutOfStep();
+    agreeing->part();
     auto fresh = std::make_unique<CorvanCMixerMemory>(*this);
     // Nothing counts as waiting to be shown or sent.
     for (int element = 0; element < kModuleCount; ++element)
@@ -74,15 +76,14 @@ void CorvanIMemAPI::rebuild() {
         operations->forgetEntries();
         memory.swap(fresh);
         undo.clear();
-        // What was to be sent or fetched belonged to the old memory.
-        for (const auto direction : {LibraryLink::FromConsole, LibraryLink::ToConsole})
-            libraries->takePending(direction);
+        // What was to be sent belonged to the old memory.
+        libraries->takePending();
         readMidiChannel();
     }
     MAPI_fsNotifier(nullptr);
     if (applyModelPreference() != S_OK) watchModel();
     alertAllObservers();
-    synchronizing->fellOutOfStep();
+    agreeing->part();
 }
 
 bool CorvanIMemAPI::prefers(preference::Id which) const {

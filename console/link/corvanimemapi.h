@@ -5,18 +5,20 @@
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "memapi/imemapixtnd.h"
+#include "platform/online.h"
 #include "platform/preferences.h"
 
 #include <QPointer>
 
 #include <map>
-#include <set>
 #include <unordered_map>
 
+class Agreement;
 class CorvanIMemAPI;
 class CorvanIMemAPIQObject;
 class LibraryLink;
 class Synchronizer;
+struct IncomingMessage;
 class CUserKeyFile;
 class LibraryOperations;
 class TMeterObserverProxy;
@@ -58,10 +60,13 @@ public:
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;
     void keepEditedFlagHere();
-    void noteRecallSent(); // under the lock
     void suspendMeters(bool on);
-    // Whether editor and console hold the same memory: bit 2 of MAPI_online.
-    void setInStep(bool inStep);
+    Agreement& agreement() const { return *agreeing; }
+    // One of the last three bits of Online, or none.
+    void showAgreement(unsigned bit);
+    void distributeNow(); // under the lock
+    // Waits until the console has told a value, which is in the memory then. Not under the lock.
+    Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout, std::stop_token stop);
 
     // -- values --
     short MAPI_numElements(Result* err) override;
@@ -98,11 +103,12 @@ public:
 
     // -- the console --
     Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override;
+    Result MAPI_sendMIDI(const void* data, int length) override;
     Result MAPI_processMIDI(const void* data, int length, bool statusRemoved, bool ignore) override;
     Result MAPI_setOnline(unsigned bits) override;
     // Sets and clears single bits, whatever other threads do with the others meanwhile.
     void switchOnline(unsigned set, unsigned clear);
-    bool fullyOnline() const { return (MAPI_online() & 3) == 3; }
+    bool fullyOnline() const { return (MAPI_online() & Online::Connected) == Online::Connected; }
 
     // -- texts --
     Result MAPI_stringList(int table, QStringList* out) const override;
@@ -230,9 +236,7 @@ private:
     void handlePairing(const MemEventRecord& event);
     void tellPairing(int module, int channel1, int channel2, const char* mode);
 
-    void sendOnlineRequests();
-    Result askFor(const ParamAddress& address);
-    void receiveChange(std::span<const std::uint8_t> body);
+    void receiveChange(const IncomingMessage& message);
     void receiveCommand(std::span<const std::uint8_t> body);
     void receiveChannelCommand(SysExReader& operands);
     void receiveWindowControl(SysExReader& operands);
@@ -249,13 +253,11 @@ private:
     CorvanIMemAPIQObject* documentObject = nullptr; // the companion
     std::unique_ptr<Synchronizer> synchronizing;
     std::unique_ptr<LibraryLink> libraries;
+    std::unique_ptr<Agreement> agreeing;
 
     // Under the lock
     std::unique_ptr<CorvanCMixerMemory> memory;
     std::vector<ParamAddress> changed;
-    std::set<ParamAddress> asked; // by the editor itself, and not answered yet
-    std::chrono::steady_clock::time_point recallSent;
-    int askedSinceRecall = 0;
     UndoHistory undo;
     std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
     std::unique_ptr<CUserKeyFile> userKeyDocument;

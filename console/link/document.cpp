@@ -11,10 +11,6 @@
 #include <QApplication>
 #include <QMessageBox>
 
-namespace {
-constexpr unsigned kResponding = 2; // online bit
-} // namespace
-
 CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
     : api(api) {
     DSL_registerExtension(".KTD", "Editor File");
@@ -30,14 +26,14 @@ CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
 void CorvanIMemAPIQObject::consoleResponded() {
     onGui([this] {
         watch.start();
-        api.switchOnline(kResponding, 0);
+        api.switchOnline(Online::Answers, 0);
         emitOnlineChanged();
     });
 }
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
     if (api.synchronizer().running()) return; // which notices by itself
-    api.switchOnline(0, kResponding);
+    api.switchOnline(0, Online::Answers);
     emitOnlineChanged();
 }
 
@@ -58,10 +54,6 @@ void CorvanIMemAPIQObject::emitSynchronized() {
 }
 
 // These are told amid operations, under the API lock, where no window may do anything.
-void CorvanIMemAPIQObject::emitInStepChanged() {
-    postToGui(this, [this] { emit inStepChanged(api.MAPI_online() & 4); });
-}
-
 void CorvanIMemAPIQObject::emitLibRecalled(int kind, int entry, int channel) {
     postToGui(this, [=, this] { emit libRecalled(kind, entry, channel); });
 }

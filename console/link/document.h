@@ -31,10 +31,9 @@ public:
     void emitFrequentServiceEvent();
     void emitStartSynchronize();
     void emitSynchronized();
-    void emitInStepChanged();
     void emitLibRecalled(int kind, int entry, int channel);
     void emitLibAttrChanged(int kind, int entry, int target);
-    // Offers the user the entries that one side has changed as a whole, once no more come for a while.
+    // Has the entries that came from a file sent, once no more come for a while.
     void scheduleSelectiveReception();
     // Shows what the console hasn't done. The user may go on working.
     void tellFailure(const QString& what, Result why);
@@ -59,7 +58,6 @@ signals:
     void frequentServiceEvent();
     void startSynchronize();
     void synchronized();
-    void inStepChanged(bool inStep);
     void libRecalled(int kind, int entry, int channel);
     void libAttrChanged(int kind, int entry, int target);
 

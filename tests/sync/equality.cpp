@@ -262,6 +262,7 @@ TEST(Equality, LeavesTheConsoleWhatItHasRecalled) {
 TEST(Equality, AfterAFaderMovedAmidARecall) {
     Desk desk;
     desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
     constexpr int entry = 5, scenes = 0;
     desk.set(kInputFader, kFader, 3, 500);
     {

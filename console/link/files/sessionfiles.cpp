@@ -2,7 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/files/consoledata.h"
-#include "console/link/sync/synchronizer.h"
+#include "console/link/sync/agreement.h"
 #include "platform/appserver.h"
 #include "platform/preferences.h"
 #include "platform/services.h"
@@ -97,7 +97,7 @@ Result SessionFiles::apply(const ConsoleData& data) {
     const ApiLocker lock(api.mutex());
     api.MAPI_flushUndoBuffers();
     const Result result = data.apply(api.image());
-    api.synchronizer().fellOutOfStep(); // nothing of it is sent to the console
+    api.agreement().part(); // nothing of it is sent to the console
     api.MAPI_memTask(nullptr)->alert();
     return result;
 }

@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/sync/agreement.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
@@ -55,7 +56,15 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
                                                 QProgressDialog* dialog) {
     ApiLock::assertNoneHeld("Synchronising");
     if (!takeTurn()) return {E_FAIL, E_FAIL};
-    const int mishapsBefore = mishaps;
+    const Outcome outcome = run(order, stop, dialog);
+    api.document().emitSynchronized();
+    api.suspendMeters(false);
+    endTurn();
+    return outcome;
+}
+
+Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* stop, QProgressDialog* dialog) {
+    Agreement::Transfer transfer(api.agreement(), order.selection, order.withLibraries);
     api.suspendMeters(true);
     api.document().emitStartSynchronize();
     if (api.MAPI_cs()) order.host = static_cast<IUnknown*>(api.MAPI_cs()->CS_hostHandle());
@@ -90,17 +99,11 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
     if (!order.upload && order.withLibraries)
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
     forgetUndo();
-    if (outcome.error != S_OK)
-        fellOutOfStep();
-    else if (!order.selection && order.withLibraries && mishaps == mishapsBefore)
-        api.setInStep(true);
-    api.document().emitSynchronized();
-    api.suspendMeters(false);
-    endTurn();
+    if (outcome.error == S_OK) transfer.succeeded();
     return outcome;
 }
 
-// What a store or a recall had replaced belongs to another memory now; the console wouldn't bring back the same.
+// What a store or a recall had replaced belongs to another memory now.
 void Synchronizer::forgetUndo() {
     const ApiLocker lock(api.mutex());
     for (int number = 0; number < kLibraryCount; ++number) {
@@ -109,11 +112,8 @@ void Synchronizer::forgetUndo() {
         library.DiscardRecallUndo();
         library.DiscardEditUndo();
     }
-}
-
-void Synchronizer::fellOutOfStep() {
-    ++mishaps;
-    api.setInStep(false);
+    // The console knows best what it can take back itself.
+    api.image()[kBackupLibrary].ResetChangeBitmaps(Change::Console);
 }
 
 // ---- Their face in the interface
