@@ -4,7 +4,7 @@
 
 #include <cstdio>
 
-// talvo2_equality crossing [MINUTES [SEED]]: both work at the same time, over cables of all kinds. Ends with 1 when
+// talvo2_equality crossing [MINUTES [SEED [CABLE]]]: both work at the same time, over cables of all kinds. Ends with 1 when
 // the editor said that both sides hold the same and they didn't.
 //
 // talvo2_equality [MINUTES [SEED [NAME...]]]: two users work at the editor and at a simulated console, and
@@ -22,11 +22,12 @@ static void tellCause(const std::vector<Step>& steps) {
     if (!left.empty()) std::printf("\nThey leave:\n%s\n", left.c_str());
 }
 
-static int crossHands(int minutes, unsigned seed) {
+static int crossHands(int minutes, unsigned seed, const QString& only) {
     QElapsedTimer time;
     time.start();
     for (;; ++seed)
         for (const Crossing::Line& line : Crossing::lines()) {
+            if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
             while (crossing.rounds < 20 && crossing.lies.isEmpty()) crossing.round();
             std::printf("%s, seed %u: %d rounds, %d times in step, %d times left to the user\n", line.name, seed,
@@ -44,7 +45,7 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
     if (argc > 1 && argv[1] == std::string_view("crossing"))
-        return crossHands(argc > 2 ? std::atoi(argv[2]) : 60, argc > 3 ? unsigned(std::atoi(argv[3])) : 1);
+        return crossHands(argc > 2 ? std::atoi(argv[2]) : 60, argc > 3 ? unsigned(std::atoi(argv[3])) : 1, argc > 4 ? argv[4] : "");
     const int minutes = argc > 1 ? std::atoi(argv[1]) : 60;
     const unsigned seed = argc > 2 ? unsigned(std::atoi(argv[2])) : 1;
 
