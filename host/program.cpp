@@ -174,7 +174,8 @@ void Program::setUp() {
     SetupDialog dialog(host, &window);
     if (dialog.exec() != QDialog::Accepted) return;
     choosePorts();
-    if (failed(editor->restart())) tell("The editor doesn't take the new set-up");
+    if (failed(editor->restart())) return tell("The editor doesn't take the new set-up");
+    if (!dialog.password().isEmpty()) (*editor)->setAdministratorPassword(dialog.password());
 }
 
 void Program::refreshStatus() {

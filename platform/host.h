@@ -161,6 +161,8 @@ public:
     virtual Result openSession(const QString& /*path*/, QString* /*problem*/) { return E_NOTIMPL; }
     // Asks whether to save what has changed; S_OK when the editor may end.
     virtual Result mayEnd() { return S_OK; }
+    // What the console asks for before it takes a whole memory. Kept in the user's settings.
+    virtual Result setAdministratorPassword(const QString&) { return E_NOTIMPL; }
     // The editor's File menu, for what the host adds to it. It lasts as long as the page is active.
     virtual QMenu* fileMenu() { return nullptr; }
 };

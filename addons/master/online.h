@@ -4,13 +4,16 @@
 
 // The menu entries and the master window say alike when the editor is online: the user wants it, and the
 // console answers.
-constexpr unsigned kWanted = 1, kAnswers = 2;
+constexpr unsigned kWanted = 1, kAnswers = 2, kBroken = 8;
 constexpr int kReSynchronize = 3; // the plug-in's entry
 
 inline bool consoleAnswers(const IMemAPI& memory) { return memory.MAPI_online() & kAnswers; }
 inline bool isLinked(const IMemAPI& memory) {
     return (memory.MAPI_online() & (kWanted | kAnswers)) == (kWanted | kAnswers);
 }
+
+// The connection was lost, and the console's user may have gone on.
+inline bool wasLost(const IMemAPI& memory) { return memory.MAPI_online() & kBroken; }
 
 // The link changes its own bit meanwhile, under the same lock.
 inline void switchOnline(IMemAPI& memory, bool on) {

@@ -36,7 +36,7 @@ Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short c
 }
 
 namespace {
-constexpr unsigned kConnected = 3, kInStep = 4; // online bits
+constexpr unsigned kAnswers = 2, kConnected = 3, kInStep = 4, kBroken = 8; // online bits
 }
 
 Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
@@ -46,7 +46,7 @@ Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
 
 void CorvanIMemAPI::setInStep(bool inStep) {
     const bool before = MAPI_online() & kInStep;
-    changeOnline(inStep ? kInStep : 0, inStep ? 0 : kInStep);
+    changeOnline(inStep ? kInStep : 0, inStep ? kBroken : kInStep);
     if (before != inStep) documentObject->emitInStepChanged();
 }
 
@@ -56,6 +56,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     changeOnline(set, clear);
     if (!before && fullyOnline()) sendOnlineRequests();
     if (before && !fullyOnline()) synchronizing->fellOutOfStep();
+    if (before && clear & kAnswers) changeOnline(kBroken, 0);
 }
 
 void CorvanIMemAPI::sendOnlineRequests() {

@@ -1,8 +1,8 @@
 #include "console/link/document.h"
 
 #include "console/link/corvanimemapi.h"
-#include "console/link/sync/synchronizer.h"
 #include "console/link/libraries/libraryoperations.h"
+#include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
@@ -13,6 +13,7 @@
 
 namespace {
 constexpr unsigned kResponding = 2; // online bit
+constexpr qsizetype kFailuresShown = 8;
 } // namespace
 
 CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
@@ -74,13 +75,15 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
     onGui([=, this] {
         QString reason;
         api.MAPI_translateErrorCode(why, &reason);
-        const QString text = what + QStringLiteral("\n\n") + reason;
-        if (failure) {
-            // One window for all of them.
-            failure->setText(text);
-            return;
-        }
-        failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), text, QMessageBox::Ok,
+        const QString text = what + QStringLiteral("\n") + reason;
+        // One window for all that fail while it is open.
+        if (!failure) failures.clear();
+        if (!failures.contains(text)) failures << text;
+        QStringList shown = failures.first(std::min(failures.size(), kFailuresShown));
+        if (const auto more = failures.size() - shown.size(); more > 0)
+            shown << QStringLiteral("... and %1 more").arg(more);
+        if (failure) return failure->setText(shown.join("\n\n"));
+        failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown.join("\n\n"), QMessageBox::Ok,
                                   QApplication::activeWindow());
         failure->setAttribute(Qt::WA_DeleteOnClose);
         failure->setWindowModality(Qt::NonModal);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/appserver.h"
 #include "console/link/files/sessionfiles.h"
+#include "platform/appserver.h"
 #include "utilities/docusaveload.h"
 
 #include <QObject>
@@ -87,5 +87,6 @@ private:
     QTimer modelUpdate;
     QTimer selectiveReception;
     QPointer<QMessageBox> failure; // the one that is shown
+    QStringList failures;          // what it is about
     std::atomic<bool> changed = false;
 };

@@ -45,5 +45,6 @@ public:
     QString sessionName() override;
     Result openSession(const QString& path, QString* problem) override;
     Result mayEnd() override;
+    Result setAdministratorPassword(const QString& password) override;
     QMenu* fileMenu() override;
 };

@@ -5,6 +5,7 @@
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
+#include "console/link/sync/libraryusage.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
@@ -318,7 +319,11 @@ void TTotalRecallTask::transferLibraries() {
         if (!takesPart(row, true) || !good()) continue;
         const EntryRange entries = userEntriesOf(row.kind);
         const bool asks = !order.selection || order.upload;
-        const Entries used = asks ? askForUsage(row, entries.last) : Entries().set();
+        progress.setText(blockText("Requesting Usage for", row, entries.first));
+        // Without a sensible answer every entry is asked for.
+        const UsedEntries used =
+            (asks ? askForUsage(api, row, entries.last, stopSource.get_token()) : std::nullopt)
+                .value_or(UsedEntries().set());
         for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
             if (!isSelected(row.kind, entry)) {
                 progress.step(blockText("Skipping", row, entry));
@@ -331,31 +336,6 @@ void TTotalRecallTask::transferLibraries() {
             if (answer != S_OK && !stopped()) result = answer;
         }
     }
-}
-
-TTotalRecallTask::Entries TTotalRecallTask::askForUsage(const TBulkBlockInfo& row, int highest) {
-    Entries used;
-    for (int start = 0; start <= highest;) {
-        if (stopped()) break;
-        progress.setText(blockText("Requesting Usage for", row, start));
-        LibraryUsage usage;
-        const auto answers = [&](const ConsoleAnswer& answer) {
-            const auto answered = readLibraryUsage(row.name, answer.bytes);
-            if (answered) usage = *answered;
-            return answered ? Verdict::done(S_OK) : Verdict::notMine();
-        };
-        const SysExMessage message = usageRequest(api.midiCommunicationChannel(), row.name, start);
-        const Result answer = api.requests().request(bytesOf(message), answers, linkTimes.libraryCommand,
-                                                     stopSource.get_token());
-        // Without a sensible answer every entry is asked for.
-        if (answer != S_OK) return Entries().set();
-        if (!usage.more) break;
-        if (usage.firstUsed < start || usage.lastUsed < usage.firstUsed) return Entries().set();
-        for (int entry = usage.firstUsed; entry <= std::min(usage.lastUsed, highest); ++entry)
-            used.set(std::size_t(entry));
-        start = usage.lastUsed + 1;
-    }
-    return used;
 }
 
 Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool used) {

@@ -6,7 +6,6 @@
 #include "memapi/requestbroker.h"
 #include "memapi/syncselection.h"
 
-#include <bitset>
 #include <thread>
 
 class CorvanIMemAPI;
@@ -72,10 +71,6 @@ private:
     Result sendPacket(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data,
                       int packet, int packets);
     std::vector<std::byte> readRecord(int kind, int index);
-    // The numbers of a library's entries that the console holds data for; all when it doesn't say.
-    static constexpr int kMostEntries = 512;
-    using Entries = std::bitset<kMostEntries>;
-    Entries askForUsage(const TBulkBlockInfo& row, int highest);
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
 

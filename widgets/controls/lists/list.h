@@ -221,6 +221,8 @@ private:
     enum Preference { AskBeforeStore = 6, AskBeforeRecall = 7 };
     bool getPreference(Preference id, const CListWidgeItem& row) const;
     bool confirm(const QString& question);
+    bool confirmStore(const CListWidgeItem& row);
+    void editTitle(int row);
     void showChanged(CListWidgeItem& row);
     void forEach(const RowRefs& rows, const QString& progress, const RowCommand& command);
     void clicked(CListWidgeItem* row, const QPoint& point, int column, bool twice);
