@@ -6,6 +6,7 @@
 // console answers.
 constexpr unsigned kWanted = 1, kAnswers = 2, kBroken = 8;
 constexpr int kReSynchronize = 3; // the plug-in's entry
+constexpr int sceneLibrary = 0;
 
 inline bool consoleAnswers(const IMemAPI& memory) { return memory.MAPI_online() & kAnswers; }
 inline bool isLinked(const IMemAPI& memory) {

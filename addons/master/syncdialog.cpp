@@ -24,7 +24,6 @@ using NS_Utilities::TDocuSaveLoad;
 
 namespace {
 
-constexpr int sceneLibrary = 0;
 constexpr Result wrongPassword = -664, busyStarting = -665, busy = -666;
 
 QString adviceFor(Result code, bool ended) {
@@ -83,7 +82,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     replaced->setTextFormat(Qt::PlainText);
     replaced->setWordWrap(true);
     replaced->setAlignment(Qt::AlignTop | Qt::AlignLeft);
-    replaced->setMinimumHeight(3 * replaced->fontMetrics().lineSpacing());
+    replaced->setMinimumHeight(2 * replaced->fontMetrics().lineSpacing());
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* all = new QVBoxLayout(this);

@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr int sceneLibrary = 0;
 constexpr int editFlags[] = {0, 1, 2, 11}; // of what belongs to a scene
 constexpr int sceneBlinking = 500;         // ms
 

@@ -95,8 +95,8 @@ class SetUp(stage.Test):
         until(lambda: any(METERS in m for m in console.heard()), what='the request for meters')
         console.ask('forget')
         editor.press('ctrl+comma', window=main)
-        # From the device number four boxes down, to "Show level meters".
-        editor.press('alt+d', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('Set-up'))
+        # From the password four boxes down, to "Show level meters".
+        editor.press('alt+p', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('Set-up'))
         until(lambda: any(METERS + ' 7f' in m for m in console.heard()), what='the end of the meters')
         self.assertEqual(editor.end(), (0, ''))
 

@@ -7,7 +7,7 @@ from stage import until
 
 # Keys of the master window, which opens by itself, in the main window
 STORE, RECALL, NEXT_SCENE = (907, 339), (988, 339), (948, 318)
-TO_CONSOLE = 212, 50  # in the question about the direction
+TO_CONSOLE, OK = (212, 50), (185, 120)  # in the question about the direction
 FADER = 50, 0  # element and parameter
 FADER_OF_FIRST_CHANNEL = 34, 577  # on the screen
 CURRENT_SCENE = 335, 1, 0
@@ -20,7 +20,9 @@ class Show(stage.Test):
         dialog = editor.window('Re-Synchronize')
         if to_console:
             editor.click(dialog, *TO_CONSOLE)
-        editor.press('Return', window=dialog)
+            editor.click(dialog, *OK)  # Return wouldn't replace scenes that are on the console
+        else:
+            editor.press('Return', window=dialog)
         until(lambda: editor.gone(dialog), what='the question\'s end')
         until(lambda: not editor.xdotool('search', '--onlyvisible', '--name', SYNCHRONIZATION), 60,
               'the end of the synchronisation')
@@ -122,6 +124,7 @@ class Show(stage.Test):
 
         # Now the show is on the console, and Return doesn't send an empty session over it.
         editor.press('ctrl+n', window=main)
+        self.answer_with_return(editor, main)
         editor.window('^Untitled')
         editor.press('ctrl+0', window=main)
         self.answer_with_return(editor, main)
