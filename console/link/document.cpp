@@ -86,6 +86,7 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
         failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown.join("\n\n"), QMessageBox::Ok,
                                   QApplication::activeWindow());
         failure->setAttribute(Qt::WA_DeleteOnClose);
+        failure->setAttribute(Qt::WA_ShowWithoutActivating); // somebody may be typing
         failure->setWindowModality(Qt::NonModal);
         failure->show();
     });

@@ -149,6 +149,11 @@ void CListWidge::selectItem(CListWidgeItem* row) {
     // Whatever modifier keys are held.
     selectionModel()->setCurrentIndex(m_model->index(at, 0),
                                       QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    showCurrent();
+}
+
+void CListWidge::showCurrent() {
+    if (!m_centres) scrollTo(currentIndex());
 }
 
 std::vector<CListWidge*> CListWidge::together() const {
@@ -356,6 +361,7 @@ void CListWidge::doubleClickedSlot(CListWidgeItem* row, const QPoint& point, int
 void CListWidge::editTitle(int row) {
     for (int column = 1; column < m_model->columnCount(); ++column) {
         if (isColumnHidden(column) || columnWidth(column) == 0) continue;
+        scrollTo(m_model->index(row, column));
         const QRect cell = visualRect(m_model->index(row, column));
         return doubleClickedSlot(itemAt(row), viewport()->mapToGlobal(cell.center()), column);
     }
@@ -401,6 +407,7 @@ void CListWidge::keyPressEvent(QKeyEvent* event) {
         break;
     }
     QTreeView::keyPressEvent(event);
+    showCurrent();
 }
 
 bool CListWidge::focusNextPrevChild(bool next) {

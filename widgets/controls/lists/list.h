@@ -230,6 +230,7 @@ private:
     void setEditing(bool on);
 
     // Steps, and a selection that stays in the middle
+    void showCurrent();
     int visibleRows() const;
     void step(int rows);
     void selectEnd(bool last);
