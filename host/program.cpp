@@ -174,11 +174,11 @@ void Program::setUp() {
     SetupDialog dialog(host, &window);
     if (dialog.exec() != QDialog::Accepted) return;
     choosePorts();
-    if (failed(editor->restart())) tell("The editor doesn't take the new set-up");
+    if (failed(editor->restart())) return tell("The editor doesn't take the new set-up");
+    if (!dialog.password().isEmpty()) (*editor)->setAdministratorPassword(dialog.password());
 }
 
 void Program::refreshStatus() {
-    const quint32 online = (*editor)->online();
     window.status()->showDropped((*editor)->droppedMessages());
     window.status()->showTrouble(host.trouble());
     const auto chosen = [this](HostObject::Direction d) {
@@ -186,11 +186,7 @@ void Program::refreshStatus() {
     };
     const auto [input, inputThere] = chosen(MidiBackend::Input);
     const auto [output, outputThere] = chosen(MidiBackend::Output);
-    const bool connected = inputThere && outputThere && (online & 1);
-    window.status()->showLink(!connected      ? StatusLine::Link::Offline
-                              : !(online & 2) ? StatusLine::Link::Waiting
-                              : online & 4    ? StatusLine::Link::InStep
-                                              : StatusLine::Link::Connected);
+    window.status()->showLink(inputThere && outputThere ? (*editor)->online() : 0, (*editor)->difference());
     window.status()->showPorts(input, inputThere, output, outputThere);
     const QString session = (*editor)->sessionName();
     // Until it is saved, its name is no path.

@@ -1,7 +1,7 @@
 #pragma once
 
-// How editor and console stand to each other: the bits of MAPI_online. The last three exclude each other, and
-// without any of them the two may differ.
+// How editor and console stand to each other: the bits of MAPI_online. At most one of InStep, Comparing
+// and MixAgrees is set; without any of them the two may differ.
 namespace Online {
 enum Bit : unsigned {
     Wanted = 1,   // the user's switch
@@ -9,6 +9,7 @@ enum Bit : unsigned {
     InStep = 4,   // both hold the same, which has been proven since either was last changed
     Comparing = 8,
     MixAgrees = 16, // but the libraries weren't compared, which would take too long
+    Interrupted = 32, // the console was gone since both held the same
 };
 inline constexpr unsigned Connected = Wanted | Answers;
 } // namespace Online

@@ -99,7 +99,7 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
     parent = parentOr(parent);
     if (!DSL_documentDirty()) return S_OK;
     const QString question = "Save changes to " + DSL_documentName() + "?";
-    switch (user().ask(parent, captionFor(parent, "Save Changes..."), question, true)) {
+    switch (user().ask(parent, captionFor(parent, "Save Changes..."), question)) {
     case UserDialogs::Yes:
         return DSL_save(parent, 0);
     case UserDialogs::No:
@@ -150,8 +150,7 @@ Result TDocuSaveLoad::chooseFile(QWidget* parent, QString& name, int& format) {
     if (!QFileInfo::exists(name)) return S_OK;
     const QString question =
         QStringLiteral("A file called %1 already exists. Do you want to overwrite it?").arg(name);
-    const auto answer = user().ask(parent, captionFor(parent, "Overwrite File?"), question, false);
-    return answer == UserDialogs::Yes ? S_OK : E_ABORT;
+    return user().confirm(parent, captionFor(parent, "Overwrite File?"), question) ? S_OK : E_ABORT;
 }
 
 // The new file takes the old one's place only when all of it is on the disk.
@@ -169,6 +168,24 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
         QString message = QStringLiteral("Document \"%1\" not saved.").arg(name);
         if (file.error() != QFileDevice::NoError) message += "\n\n" + whyNotSaved(file);
         user().fail(parent, captionFor(parent, DSL_caption()), message);
+    }
+    return result;
+}
+
+// ---- Other contents
+
+Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace) {
+    const bool wasDirty = DSL_documentDirty();
+    const bool wasSaved = saved;
+    if (const Result kept = TDocuSaveLoad::DSL_discardCurrentDocument(parent, 0); kept != S_OK) return kept;
+    const Result result = replace();
+    if (DSL_documentDirty()) {
+        if (saved || wasSaved) documentName.clear();
+        saved = false;
+    } else if (wasDirty && !saved) {
+        // The user has given the changes up, but they are still there.
+        saved = wasSaved;
+        DSL_setDocumentDirty(true);
     }
     return result;
 }

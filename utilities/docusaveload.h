@@ -5,6 +5,8 @@
 #include <QString>
 #include <QStringList>
 
+#include <functional>
+
 class QDataStream;
 class QFile;
 class QVariant;
@@ -53,6 +55,10 @@ public:
     void DSL_replaceExtension(int index, const QString& extension);
     // Offers to save what has changed. 0 when the document may go.
     virtual Result DSL_discardCurrentDocument(QWidget* parent, int arg);
+
+    // Lets contents from elsewhere take the place of the present ones, after the offer to save these. What
+    // comes is another document without a file: the file of the present one stays as it is.
+    Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace);
 
     // Of a file's heading, "Version;4.00;Name;TALVO Editor": whether it names this kind, or this whole
     // version.

@@ -32,6 +32,7 @@ GeqLinkDialog::GeqLinkDialog(AddOn& addOn, Links links, QWidget* parent)
                 &QPushButton::clicked, this, [this, choice = choice] { done(choice); });
     QPushButton* cancel = add("cancel_button", tr("Cancel"), 2, 2);
     cancel->setDefault(true);
+    cancel->setFocus(); // or the first choice would take its place
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     choices->setColumnMinimumWidth(1, 70);
     auto* all = new QGridLayout(this);

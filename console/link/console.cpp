@@ -51,11 +51,14 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const ApiLocker lock(mutex()); // so that only one thread sees the link come up
     const bool before = fullyOnline();
     changeOnline(set, clear);
-    if (before != fullyOnline()) agreeing->linkChanged(!before);
+    if (before == fullyOnline()) return;
+    if (before && clear & Online::Answers) changeOnline(Online::Interrupted, 0);
+    agreeing->linkChanged(!before);
 }
 
 void CorvanIMemAPI::showAgreement(unsigned bit) {
-    changeOnline(bit, (Online::InStep | Online::Comparing | Online::MixAgrees) & ~bit);
+    constexpr unsigned all = Online::InStep | Online::Comparing | Online::MixAgrees;
+    changeOnline(bit, (bit == Online::InStep ? all | Online::Interrupted : all) & ~bit);
 }
 
 // ---- From the console

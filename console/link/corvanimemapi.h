@@ -175,6 +175,7 @@ public:
     Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                             IMPClientProgressHandler* handler, Result* result,
                             QProgressDialog* dialog) override;
+    std::optional<int> MAPI_countConsoleEntries(int kind, std::stop_token stop) override;
     Result MAPI_readBulkBlock(int flag, int kind, int entry, int reserved, void* buffer, unsigned size,
                               unsigned* recordSize) override;
     Result MAPI_writeBulkBlock(int kind, int entry, int reserved, const void* data, unsigned size,

@@ -1,8 +1,9 @@
 #include "console/link/document.h"
 
 #include "console/link/corvanimemapi.h"
-#include "console/link/sync/synchronizer.h"
 #include "console/link/libraries/libraryoperations.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
@@ -10,6 +11,10 @@
 
 #include <QApplication>
 #include <QMessageBox>
+
+namespace {
+constexpr qsizetype kFailuresShown = 8;
+} // namespace
 
 CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
     : api(api) {
@@ -66,19 +71,24 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
     onGui([=, this] {
         QString reason;
         api.MAPI_translateErrorCode(why, &reason);
-        const QString text = what + QStringLiteral("\n\n") + reason;
-        if (failure) {
-            // One window for all of them.
-            failure->setText(text);
-            return;
-        }
-        failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), text, QMessageBox::Ok,
+        const QString text = what + QStringLiteral("\n") + reason;
+        // One window for all that fail while it is open.
+        if (!failure) failures.clear();
+        if (!failures.contains(text)) failures << text;
+        QStringList shown = failures.first(std::min(failures.size(), kFailuresShown));
+        if (const auto more = failures.size() - shown.size(); more > 0)
+            shown << QStringLiteral("... and %1 more").arg(more);
+        if (failure) return failure->setText(shown.join("\n\n"));
+        failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown.join("\n\n"), QMessageBox::Ok,
                                   QApplication::activeWindow());
         failure->setAttribute(Qt::WA_DeleteOnClose);
+        failure->setAttribute(Qt::WA_ShowWithoutActivating); // somebody may be typing
         failure->setWindowModality(Qt::NonModal);
         failure->show();
     });
 }
+
+QString CorvanIMemAPIQObject::difference() const { return api.agreement().difference(); }
 
 bool CorvanIMemAPIQObject::eventFilter(QObject* watched, QEvent* event) {
     return api.captureForUndo(watched, event);

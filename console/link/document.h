@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/appserver.h"
 #include "console/link/files/sessionfiles.h"
+#include "platform/appserver.h"
 #include "utilities/docusaveload.h"
 
 #include <QObject>
@@ -20,6 +20,8 @@ class QMessageBox;
 // by themselves.
 class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad {
     Q_OBJECT
+    // In what editor and console differ while they are out of step, if that is known.
+    Q_PROPERTY(QString difference READ difference)
 
 public:
     explicit CorvanIMemAPIQObject(CorvanIMemAPI& api);
@@ -51,6 +53,7 @@ public:
     void DSL_setDocumentName(const QString& path) override;
     const char* DSL_applicationName() override;
 
+    QString difference() const;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 signals:
@@ -85,5 +88,6 @@ private:
     QTimer modelUpdate;
     QTimer selectiveReception;
     QPointer<QMessageBox> failure; // the one that is shown
+    QStringList failures;          // what it is about
     std::atomic<bool> changed = false;
 };

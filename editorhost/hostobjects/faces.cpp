@@ -2,7 +2,8 @@
 
 #include "editorhost/document.h"
 #include "editorhost/windows/userinterfaceserver.h"
-#include "memapi/imemapi.h"
+#include "memapi/imemapixtnd.h"
+#include "memapi/parameternamed.h"
 #include "platform/appserver.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
@@ -78,6 +79,11 @@ Result CompISpecifyPropertyPages::GetPages(std::vector<GUID>* pages) {
 
 quint32 EditorState::online() { return editor.memory() ? editor.memory()->MAPI_online() : 0; }
 
+QString EditorState::difference() {
+    const QObject* const link = editor.memory() ? editor.memory()->MAPI_qself() : nullptr;
+    return link ? link->property("difference").toString() : QString();
+}
+
 quint32 EditorState::droppedMessages() { return editor.droppedEvents(); }
 
 Result EditorState::openWindow(const GUID& addOn, int entry) {
@@ -108,6 +114,13 @@ Result EditorState::mayEnd() {
     auto* session = editor.memory() ? documentOf(*editor.memory()) : nullptr;
     return session ? session->DSL_discardCurrentDocument(editor.userInterface().windows.workspace(), 0)
                    : S_OK;
+}
+
+Result EditorState::setAdministratorPassword(const QString& password) {
+    IMemAPIxtnd* const memory = editor.memory() ? editor.memory()->MAPI_xtnd(nullptr) : nullptr;
+    if (!memory) return E_UNEXPECTED;
+    const short administrator = parameterNamed(*memory, "kUK_Password_Admin/kPassword1").element;
+    return memory->MAPI_setPassword(administrator, password, IMemAPIxtnd::FromPreferences);
 }
 
 QMenu* EditorState::fileMenu() { return editor.userInterface().fileMenu(); }

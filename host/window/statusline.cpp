@@ -1,14 +1,17 @@
 #include "host/window/statusline.h"
 
 #include "host/window/look.h"
+#include "platform/online.h"
 
 #include <QLabel>
 #include <QPainter>
 #include <QPushButton>
 
+#include <algorithm>
+
 namespace {
 
-constexpr char kGreen[] = "#56c85c", kAmber[] = "#ffb02e", kGrey[] = "#5c6070";
+constexpr char kGreen[] = "#56c85c", kAmber[] = "#ffb02e", kGrey[] = "#5c6070", kBlue[] = "#96cdff";
 
 QString portText(const char* label, const QString& name, bool there) {
     const QString shown = name.isEmpty() ? "none" : name.toHtmlEscaped() + (there ? "" : " (missing)");
@@ -61,22 +64,29 @@ StatusLine::StatusLine(QWidget* parent)
     addWidget(trouble, 1);
     addPermanentWidget(dropped);
     addPermanentWidget(ports);
-    showLink(Link::Offline);
+    showLink(0);
     showDropped(0);
 }
 
-void StatusLine::showLink(Link state) {
+void StatusLine::showLink(unsigned online, const QString& difference) {
     const struct {
+        unsigned bits; // all of them; the first row that fits counts
         const char* text;
         const char* colour;
-    } looks[] = {{"Offline", kGrey},
-                 {"No answer from the console", kAmber},
-                 {"Connected, but not in step", kAmber},
-                 {"In step with the console", kGreen}};
-    const auto& look = looks[int(state)];
-    if (link->text() == look.text) return;
-    link->setText(look.text);
-    offer->setVisible(state == Link::Connected);
+        bool offersToSynchronize = false;
+    } looks[] = {
+        {Online::Connected | Online::InStep, "In step with the console", kGreen},
+        {Online::Connected | Online::Comparing, "Comparing with the console", kBlue},
+        {Online::Connected | Online::MixAgrees, "The mix agrees; the libraries weren't compared", kBlue, true},
+        {Online::Connected, "Connected, but not in step", kAmber, true},
+        {Online::Wanted, "No answer from the console", kAmber},
+        {0, "Offline", kGrey},
+    };
+    const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
+    const QString text = difference.isEmpty() ? look.text : QString("%1 (%2)").arg(look.text, difference);
+    if (link->text() == text) return;
+    link->setText(text);
+    offer->setVisible(look.offersToSynchronize);
     lamp->setStyleSheet(QString("background: %1; border-radius: 5px").arg(look.colour));
 }
 

@@ -185,6 +185,35 @@ TEST_F(Documents, AsLongAsNothingIsLoadedTheOldDocumentStays) {
     }
 }
 
+TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
+    user.file = path("show.KTD");
+    document.DSL_save(nullptr, 0);
+    const QByteArray prepared = content("show.KTD");
+    const auto replaceBy = [&](const QByteArray& text) {
+        return document.DSL_replaceContents(nullptr, [&] {
+            if (document.text != text) document.DSL_setDocumentDirty(true);
+            document.text = text;
+            return S_OK;
+        });
+    };
+    replaceBy("a show"); // nothing new
+    EXPECT_EQ(document.DSL_documentName(), path("show.KTD"));
+    document.DSL_setDocumentDirty(true);
+    user.answers = {UserDialogs::Cancel};
+    EXPECT_EQ(replaceBy("blank"), E_ABORT);
+    EXPECT_EQ(document.text, "a show");
+    user.answers = {UserDialogs::No};
+    replaceBy("a show"); // the changes are still there, and so is the offer
+    EXPECT_TRUE(document.DSL_documentDirty() && document.DSL_documentSaved());
+
+    user.answers = {UserDialogs::Yes};
+    replaceBy("blank");
+    user.file = path("other.KTD");
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_TRUE(user.proposed.startsWith("Untitled"));
+    EXPECT_EQ(content("show.KTD"), prepared);
+}
+
 TEST_F(Documents, AFileThatEndsEarlyIsAFailure) {
     put("torso.KTD", QByteArray::fromHex("000000"));
     user.file = path("torso.KTD");

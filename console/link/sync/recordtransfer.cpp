@@ -103,11 +103,25 @@ Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {
 std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int start) {
     LibraryUsage usage;
     const auto answers = [&](const ConsoleAnswer& answer) {
-        const auto answered = readLibraryUsage(row.name, answer.bytes);
+        const auto answered = readLibraryUsage(row.name, start, answer.bytes);
         if (answered) usage = *answered;
         return answered ? Verdict::done(S_OK) : Verdict::notMine();
     };
     const Result answer = request(usageRequest(api.midiCommunicationChannel(), row.name, start), answers,
                                   linkTimes.libraryCommand);
     return answer == S_OK ? std::optional(usage) : std::nullopt;
+}
+
+std::optional<UsedEntries> RecordTransfer::used(const TBulkBlockInfo& row, int highest) {
+    UsedEntries used;
+    for (int start = 0; start <= highest;) {
+        const auto run = usage(row, start);
+        if (!run) return {};
+        if (!run->more) break;
+        if (run->firstUsed < start || run->lastUsed < run->firstUsed) return {};
+        for (int entry = run->firstUsed; entry <= std::min(run->lastUsed, highest); ++entry)
+            used.set(std::size_t(entry));
+        start = run->lastUsed + 1;
+    }
+    return used;
 }

@@ -6,6 +6,11 @@
 
 #include <QString>
 
+#include <bitset>
+
+// The numbers of a library's entries that hold data.
+using UsedEntries = std::bitset<512>;
+
 // Moves whole records between editor and console, packet by packet, and asks which entries there are. Not
 // under the API lock.
 class RecordTransfer {
@@ -19,7 +24,9 @@ public:
     // The index is the record's place in the memory, by which some consoles name it.
     Result send(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data);
     Result clear(const TBulkBlockInfo& row, int entry);
-    // The first run of entries from here on that the console holds data for.
+    // The console's entries up to the highest; nothing without a sensible answer.
+    std::optional<UsedEntries> used(const TBulkBlockInfo& row, int highest);
+    // The first run of them from here on.
     std::optional<LibraryUsage> usage(const TBulkBlockInfo& row, int start);
 
     // Each time after the first has a note for the progress text.

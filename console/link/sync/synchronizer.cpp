@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/records.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "platform/appserver.h"
@@ -129,6 +130,17 @@ Result CorvanIMemAPI::MAPI_totalRecall(const SyncSelection* selection, bool uplo
                                        IMPClientProgressHandler* handler, Result* result) {
     const bool withLibraries = !(options & WithoutLibraries);
     return synchronizer().synchronize({selection, upload, withLibraries, handler}, result, nullptr).error;
+}
+
+std::optional<int> CorvanIMemAPI::MAPI_countConsoleEntries(int kind, std::stop_token stop) {
+    const TBulkBlockInfo* const library = findBulkBlockByKind(kind);
+    if (!library || kind < 0) return {};
+    const EntryRange own = userEntriesOf(kind);
+    const auto used = RecordTransfer(*this, 1, stop).used(*library, own.last);
+    if (!used) return {};
+    int count = 0;
+    for (int entry = own.first; entry <= own.last; ++entry) count += used->test(std::size_t(entry));
+    return count;
 }
 
 void CorvanIMemAPI::MAPI_cancelRecall() { synchronizer().cancel(); }

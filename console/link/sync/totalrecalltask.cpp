@@ -243,7 +243,11 @@ void TTotalRecallTask::transferLibraries() {
         if (!takesPart(row, true) || !good()) continue;
         const EntryRange entries = userEntriesOf(row.kind);
         const bool asks = !order.selection || order.upload;
-        const Entries used = asks ? askForUsage(row, entries.last) : Entries().set();
+        progress.setText(blockText("Requesting Usage for", row, entries.first));
+        // Without a sensible answer every entry is asked for.
+        const UsedEntries used =
+            (asks ? records.used(row, entries.last) : std::nullopt)
+                .value_or(UsedEntries().set());
         for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
             // What either user has done with an entry meanwhile counts, not what held before.
             if (!isSelected(row.kind, entry) || api.agreement().isOpen(row.kind, entry)) {
@@ -257,22 +261,6 @@ void TTotalRecallTask::transferLibraries() {
             if (answer != S_OK && !stopped()) result = answer;
         }
     }
-}
-
-TTotalRecallTask::Entries TTotalRecallTask::askForUsage(const TBulkBlockInfo& row, int highest) {
-    Entries used;
-    for (int start = 0; start <= highest && !stopped();) {
-        progress.setText(blockText("Requesting Usage for", row, start));
-        const auto usage = records.usage(row, start);
-        // Without a sensible answer every entry is asked for.
-        if (!usage) return Entries().set();
-        if (!usage->more) break;
-        if (usage->firstUsed < start || usage->lastUsed < usage->firstUsed) return Entries().set();
-        for (int entry = usage->firstUsed; entry <= std::min(usage->lastUsed, highest); ++entry)
-            used.set(std::size_t(entry));
-        start = usage->lastUsed + 1;
-    }
-    return used;
 }
 
 Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool used) {

@@ -5,7 +5,6 @@
 #include "console/SourceFiles/memorytypes.h"
 #include "memapi/syncselection.h"
 
-#include <bitset>
 #include <thread>
 
 class CorvanIMemAPI;
@@ -64,10 +63,6 @@ private:
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number);
     std::vector<std::byte> readRecord(int kind, int index);
-    // The numbers of a library's entries that the console holds data for; all when it doesn't say.
-    static constexpr int kMostEntries = 512;
-    using Entries = std::bitset<kMostEntries>;
-    Entries askForUsage(const TBulkBlockInfo& row, int highest);
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
 

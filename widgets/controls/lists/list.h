@@ -221,6 +221,8 @@ private:
     enum Preference { AskBeforeStore = 6, AskBeforeRecall = 7 };
     bool getPreference(Preference id, const CListWidgeItem& row) const;
     bool confirm(const QString& question);
+    bool confirmStore(const CListWidgeItem& row);
+    void editTitle(int row);
     void showChanged(CListWidgeItem& row);
     void forEach(const RowRefs& rows, const QString& progress, const RowCommand& command);
     void clicked(CListWidgeItem* row, const QPoint& point, int column, bool twice);
@@ -228,6 +230,7 @@ private:
     void setEditing(bool on);
 
     // Steps, and a selection that stays in the middle
+    void showCurrent();
     int visibleRows() const;
     void step(int rows);
     void selectEnd(bool last);
