@@ -245,3 +245,16 @@ TEST(InStep, FollowsWhatTheLinkHasSeen) {
     desk.api->document().consoleResponded();
     EXPECT_FALSE(inStep());
 }
+
+TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {
+    Desk desk;
+    const auto wasLost = [&] { return bool(desk.api->MAPI_online() & 8); };
+    desk.goOnline();
+    desk.synchronise(true);
+    EXPECT_FALSE(wasLost());
+    desk.api->document().consoleNotResponding();
+    desk.api->document().consoleResponded();
+    EXPECT_TRUE(wasLost());
+    desk.synchronise(false);
+    EXPECT_FALSE(wasLost());
+}
