@@ -32,12 +32,12 @@ GeqLinkDialog::GeqLinkDialog(AddOn& addOn, Links links, QWidget* parent)
                 &QPushButton::clicked, this, [this, choice = choice] { done(choice); });
     QPushButton* cancel = add("cancel_button", tr("Cancel"), 2, 2);
     cancel->setDefault(true);
-    cancel->setFocus(); // or the first choice would take its place
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     choices->setColumnMinimumWidth(1, 70);
     auto* all = new QGridLayout(this);
     all->addWidget(box);
     all->setSizeConstraint(QLayout::SetFixedSize);
+    cancel->setFocus(); // or the first choice would take its place
     if (parent && parent->metaObject()->indexOfSignal("closePatchConfirmDialog()") >= 0)
         connect(parent, SIGNAL(closePatchConfirmDialog()), this, SLOT(reject()));
     setChannel(0);

@@ -233,3 +233,16 @@ TEST(InStep, FollowsWhatTheLinkHasSeen) {
     desk.quiet();
     EXPECT_TRUE(inStep());
 }
+
+TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {
+    Desk desk;
+    const auto wasLost = [&] { return bool(desk.api->MAPI_online() & 8); };
+    desk.goOnline();
+    desk.synchronise(true);
+    EXPECT_FALSE(wasLost());
+    desk.api->document().consoleNotResponding();
+    desk.api->document().consoleResponded();
+    EXPECT_TRUE(wasLost());
+    desk.synchronise(false);
+    EXPECT_FALSE(wasLost());
+}
