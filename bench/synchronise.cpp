@@ -135,8 +135,8 @@ void synchronise_by_cable(benchmark::State& state) {
     state.counters["silent_s"] = line.silent().count();
 }
 
-// A key that is pressed while a store is unanswered and everything is being compared, over a MIDI cable: until
-// the cable takes its message.
+// A key that is pressed while a store is unanswered and everything is being compared, over a MIDI cable:
+// until the cable takes its message.
 void control_under_load(benchmark::State& state) {
     Stage stage;
     if (!stage.synchronise(state, false)) return;

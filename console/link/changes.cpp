@@ -129,8 +129,8 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
 
     value = selectionOnThisModel(element, parameter, value);
     // What the editor asked for by itself is no edit, nor is what it already has.
-    const bool answered = agreeing->identifies(
-        {std::uint16_t(element), std::uint16_t(parameter), std::uint16_t(channel)});
+    const bool answered =
+        agreeing->identifies({std::uint16_t(element), std::uint16_t(parameter), std::uint16_t(channel)});
     if (!answered && belongsToDocument(element) && value != target->GetValue(channel, parameter))
         documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);

@@ -120,7 +120,8 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
                                std::uint16_t(change->channel)};
     // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
-    const bool answer = requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
+    const bool answer =
+        requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
     if (!answer) agreeing->touched(message, Agreement::Hand::There);
     if (answer && !agreeing->takesAnswer(address, change->value(0))) return;
     ClientScope client(*memory);

@@ -66,7 +66,8 @@ public:
     void showAgreement(unsigned bit);
     void distributeNow(); // under the lock
     // Waits until the console has told a value, which is in the memory then. Not under the lock.
-    Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout, std::stop_token stop);
+    Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
+                            std::stop_token stop);
 
     // -- values --
     short MAPI_numElements(Result* err) override;

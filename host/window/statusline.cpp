@@ -77,7 +77,8 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
     } looks[] = {
         {Online::Connected | Online::InStep, "In step with the console", kGreen},
         {Online::Connected | Online::Comparing, "Comparing with the console", kBlue},
-        {Online::Connected | Online::MixAgrees, "The mix agrees; the libraries weren't compared", kBlue, true},
+        {Online::Connected | Online::MixAgrees, "The mix agrees; the libraries weren't compared", kBlue,
+         true},
         {Online::Connected, "Connected, but not in step", kAmber, true},
         {Online::Wanted, "No answer from the console", kAmber},
         {0, "Offline", kGrey},

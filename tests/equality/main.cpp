@@ -4,8 +4,8 @@
 
 #include <cstdio>
 
-// talvo2_equality crossing [MINUTES [SEED [CABLE]]]: both work at the same time, over cables of all kinds. Ends with 1 when
-// the editor said that both sides hold the same and they didn't.
+// talvo2_equality crossing [MINUTES [SEED [CABLE]]]: both work at the same time, over cables of all kinds.
+// Ends with 1 when the editor said that both sides hold the same and they didn't.
 //
 // talvo2_equality [MINUTES [SEED [NAME...]]]: two users work at the editor and at a simulated console, and
 // now and then one side fetches or sends everything. Ends with 1 at the first difference, which it names
@@ -30,8 +30,8 @@ static int crossHands(int minutes, unsigned seed, const QString& only) {
             if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
             while (crossing.rounds < 20 && crossing.lies.isEmpty()) crossing.round();
-            std::printf("%s, seed %u: %d rounds, %d times in step, %d times left to the user\n", line.name, seed,
-                        crossing.rounds, crossing.green, crossing.apart);
+            std::printf("%s, seed %u: %d rounds, %d times in step, %d times left to the user\n", line.name,
+                        seed, crossing.rounds, crossing.green, crossing.apart);
             std::fflush(stdout);
             if (!crossing.lies.isEmpty()) {
                 std::printf("In step, but different:\n%s\n", qPrintable(crossing.lies.join('\n')));
@@ -45,7 +45,8 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
     if (argc > 1 && argv[1] == std::string_view("crossing"))
-        return crossHands(argc > 2 ? std::atoi(argv[2]) : 60, argc > 3 ? unsigned(std::atoi(argv[3])) : 1, argc > 4 ? argv[4] : "");
+        return crossHands(argc > 2 ? std::atoi(argv[2]) : 60, argc > 3 ? unsigned(std::atoi(argv[3])) : 1,
+                          argc > 4 ? argv[4] : "");
     const int minutes = argc > 1 ? std::atoi(argv[1]) : 60;
     const unsigned seed = argc > 2 ? unsigned(std::atoi(argv[2])) : 1;
 

@@ -10,8 +10,8 @@
 #include <random>
 #include <thread>
 
-// One way of a MIDI cable, which may be as slow and as bad as real ones. As it comes, it hands on each message
-// at once.
+// One way of a MIDI cable, which may be as slow and as bad as real ones. As it comes, it hands on each
+// message at once.
 class Cable {
 public:
     using Clock = std::chrono::steady_clock;
@@ -49,7 +49,8 @@ public:
         }
         if (Clock::now() < cutUntil) return;
         const auto due = Clock::now() + nature.delay;
-        const bool direct = nature.delay.count() == 0 && nature.faults == 0 && underWay.empty() && !delivering;
+        const bool direct =
+            nature.delay.count() == 0 && nature.faults == 0 && underWay.empty() && !delivering;
         if (direct) {
             lock.unlock();
             return deliver(message);
@@ -58,7 +59,8 @@ public:
         case 0:
             return; // lost
         case 1:
-            underWay.insert(underWay.end() - !underWay.empty(), {due, message}); // before the one that it follows
+            underWay.insert(underWay.end() - !underWay.empty(),
+                            {due, message}); // before the one that it follows
             break;
         case 2:
             underWay.push_back({due, message});

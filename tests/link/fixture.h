@@ -76,7 +76,8 @@ public:
                 api->MAPI_memTask(nullptr)->processSingleElement(element);
             awaitOutbox();
             console.settle();
-            eventually([&] { return fromConsole.idle() && toConsole.idle() && api->agreement().rests(); }, 20'000);
+            eventually([&] { return fromConsole.idle() && toConsole.idle() && api->agreement().rests(); },
+                       20'000);
             eventually([] { return false; }, 3);
             still = heard == console.heard().size() ? still + 1 : 0;
         }

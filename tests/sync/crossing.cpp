@@ -19,8 +19,12 @@ Crossing::Quick::Quick() { setQuickTimes(); }
 std::span<const Crossing::Line> Crossing::lines() {
     constexpr double midi = 320e-6 / 10; // seconds a byte
     static const Line all[] = {
-        {"fast", {0, 2ms, 0}, false},       {"slow", {midi, 1ms, 0}, false}, {"cut now and then", {0, 2ms, 0}, true},
-        {"slow and cut", {midi, 1ms, 0}, true}, {"bad", {0, 2ms, 0.01}, false},  {"bad and cut", {0, 1ms, 0.01}, true},
+        {"fast", {0, 2ms, 0}, false},
+        {"slow", {midi, 1ms, 0}, false},
+        {"cut now and then", {0, 2ms, 0}, true},
+        {"slow and cut", {midi, 1ms, 0}, true},
+        {"bad", {0, 2ms, 0.01}, false},
+        {"bad and cut", {0, 1ms, 0.01}, true},
     };
     return all;
 }
@@ -70,7 +74,8 @@ void Crossing::rest() {
 
 void Crossing::round() {
     ++rounds;
-    if (line.withCuts && !below(2)) (below(2) ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(100 + below(900)));
+    if (line.withCuts && !below(2))
+        (below(2) ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(100 + below(900)));
     if (rounds % 5)
         workAtOnce(1 + below(30));
     else

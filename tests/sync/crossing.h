@@ -24,7 +24,6 @@ public:
     int rounds = 0, green = 0, apart = 0;
     QStringList lies; // what differed under the green lamp
 
-
 private:
     void workAtOnce(int actions);
     void synchroniseMeanwhile(bool upload);

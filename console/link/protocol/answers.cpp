@@ -26,7 +26,8 @@ std::optional<Result> readAnswer(const AnswerLayout& layout, std::string_view bl
     return result;
 }
 
-std::optional<LibraryUsage> readLibraryUsage(std::string_view blockName, int start, std::span<const std::uint8_t> body) {
+std::optional<LibraryUsage> readLibraryUsage(std::string_view blockName, int start,
+                                             std::span<const std::uint8_t> body) {
     SysExReader reader(body);
     if (!startsWith(reader, "LibExist", blockName)) return std::nullopt;
     LibraryUsage usage;

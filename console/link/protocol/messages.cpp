@@ -51,7 +51,8 @@ SysExMessage bulkRequest(int device, char dataType, int blockNumber) {
     return end(std::move(message));
 }
 
-SysExMessage bulkPacket(int device, char dataType, int blockNumber, std::span<const std::byte> record, int packet) {
+SysExMessage bulkPacket(int device, char dataType, int blockNumber, std::span<const std::byte> record,
+                        int packet) {
     const auto rest = record.subspan(std::size_t(packet) * kPacketSize);
     const auto data = rest.first(std::min<std::size_t>(rest.size(), kPacketSize));
     constexpr int countedHead = 6; // from the model byte to the packet's number

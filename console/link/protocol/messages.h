@@ -18,7 +18,8 @@ inline constexpr int kMostPackets = 127;
 constexpr int packetsOf(std::span<const std::byte> record) {
     return int((record.size() + kPacketSize - 1) / kPacketSize);
 }
-SysExMessage bulkPacket(int device, char dataType, int blockNumber, std::span<const std::byte> record, int packet);
+SysExMessage bulkPacket(int device, char dataType, int blockNumber, std::span<const std::byte> record,
+                        int packet);
 // Which entries of a library are in use, from a number on.
 SysExMessage usageRequest(int device, std::string_view blockName, int start);
 // Asks for the levels of a group of meters, for a while.

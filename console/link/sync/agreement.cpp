@@ -104,17 +104,17 @@ void Agreement::run(std::stop_token stop) {
         question = std::stop_source();
         asking = true;
         lock.unlock();
-        (this->*task.act)(question.get_token());
+        task.act(question.get_token());
         lock.lock();
         asking = false;
         changed.notify_all();
     }
 }
 
-bool Agreement::rests() const {
+bool Agreement::rests() {
     const Task task = next();
     const std::lock_guard lock(mutex);
-    return !asking && (!task.act || task.act == &Agreement::feelPulse);
+    return !asking && (!task.act || task.idle);
 }
 
 void Agreement::wake() {
@@ -125,22 +125,26 @@ void Agreement::wake() {
     changed.notify_all();
 }
 
-Agreement::Task Agreement::next() const {
+Agreement::Task Agreement::next() {
     const ApiLocker lock(api.mutex());
     if (!api.fullyOnline() || transferring) return {};
-    const auto after = [this](auto time) {
-        return std::max(notBefore, time);
+    if (!identified) return {notBefore, [this](auto stop) { identify(stop); }};
+    const auto after = [this](std::chrono::duration<double> rest) {
+        return std::max(notBefore, touchedAt + duration_cast<Clock::duration>(rest));
     };
-    if (!identified) return {notBefore, &Agreement::identify};
-    if (value) return {after(touchedAt + linkTimes.handsRest), &Agreement::compareValue};
+    if (value)
+        return {after(linkTimes.handsRest), [this, one = *value](auto stop) { compareValue(one, stop); }};
     // A record keeps the cable busy, so hands get as much rest as it takes.
     const std::chrono::duration<double> scene(secondsPerByte * api.image().library(0)->GetRecordSize());
-    const auto rested =
-        after(touchedAt + std::max(linkTimes.handsRest, duration_cast<std::chrono::milliseconds>(scene)));
-    if (mixAt < mix().size()) return {rested, &Agreement::compareMix};
-    if (everyEntry || nextEntry()) return {rested, &Agreement::compareEntry};
+    const auto rested = after(std::max<std::chrono::duration<double>>(linkTimes.handsRest, scene));
+    if (mixAt < mix().size()) return {rested, [this, at = mixAt](auto stop) { compareMix(at, stop); }};
+    listEntries();
+    for (const auto& [record, by] : entries)
+        // Those from files are sent with the user's consent first.
+        if (!api.libraryLink().isPending(record.first, record.second))
+            return {rested, [=, this](auto stop) { compareEntry(record, by, stop); }};
     if (apart) return {};
-    return {after(answeredAt + linkTimes.pulse), &Agreement::feelPulse};
+    return {std::max(notBefore, answeredAt + linkTimes.pulse), [this](auto stop) { feelPulse(stop); }, true};
 }
 
 // Which console it is.
@@ -169,16 +173,8 @@ void Agreement::feelPulse(std::stop_token stop) {
     if (ask(pulse, stop) == Answer::Different) messageLost();
 }
 
-void Agreement::compareValue(std::stop_token stop) {
-    const Answer answer = [&] {
-        ParamAddress address;
-        {
-            const ApiLocker lock(api.mutex());
-            if (!value) return Answer::Useless;
-            address = *value;
-        }
-        return ask(address, stop);
-    }();
+void Agreement::compareValue(const ParamAddress& address, std::stop_token stop) {
+    const Answer answer = ask(address, stop);
     const ApiLocker lock(api.mutex());
     if (answer == Answer::Useless) return;
     value.reset();
@@ -186,16 +182,9 @@ void Agreement::compareValue(std::stop_token stop) {
     show();
 }
 
-void Agreement::compareMix(std::stop_token stop) {
-    std::size_t at;
-    {
-        const ApiLocker lock(api.mutex());
-        at = mixAt;
-    }
+void Agreement::compareMix(std::size_t at, std::stop_token stop) {
     if (at < mix().records.size()) return compareRecord(mix().records[at], Hand::Nobody, stop);
-    if (at == mix().size()) return;
-    const ParamAddress& address = mix().values[at - mix().records.size()];
-    const Answer answer = ask(address, stop);
+    const Answer answer = ask(mix().values[at - mix().records.size()], stop);
     const ApiLocker lock(api.mutex());
     if (answer == Answer::Useless) return;
     mixDiffered |= answer == Answer::Different;
@@ -209,12 +198,17 @@ void Agreement::compareMix(std::stop_token stop) {
 
 // ---- Questions
 
+// A change that is only marked counts as well, although its message isn't under way yet.
+unsigned Agreement::touchesSoFar() {
+    const ApiLocker lock(api.mutex());
+    api.distributeNow();
+    return touches;
+}
+
 Agreement::Answer Agreement::ask(const ParamAddress& address, std::stop_token stop) {
-    unsigned before;
+    const unsigned before = touchesSoFar();
     {
         const ApiLocker lock(api.mutex());
-        api.distributeNow();
-        before = touches;
         asked = address;
         answerDiffers = false;
     }
@@ -245,33 +239,17 @@ bool Agreement::heard(bool answered, std::stop_token stop) {
     return answered;
 }
 
-void Agreement::compareEntry(std::stop_token stop) {
-    Record record;
-    Hand by;
-    unsigned before;
-    {
-        const ApiLocker lock(api.mutex());
-        if (everyEntry) listEntries();
-        if (takesTooLong()) {
-            entries.clear();
-            librariesKnown = false;
-        }
-        const auto* const open = nextEntry();
-        if (!open) return show();
-        std::tie(record, by) = *open;
-        before = touches;
-    }
+void Agreement::compareEntry(const Record& record, Hand by, std::stop_token stop) {
     const auto [kind, entry] = record;
     if (entry >= kLiveRecords) return compareRecord(record, by, stop);
-
-    const auto usage = RecordTransfer(api, 1, stop).usage(*findBulkBlockByKind(kind), entry);
+    const unsigned before = touchesSoFar();
+    const auto usage = RecordTransfer(api, 1, stop).usage(rowOf(record), entry);
     if (!heard(usage.has_value(), stop)) return;
     const int firstThere = usage->more ? usage->firstUsed : kLiveRecords;
     if (firstThere <= entry) return compareRecord(record, by, stop);
     {
         const ApiLocker lock(api.mutex());
-        api.distributeNow();
-        if (touches != before) return;
+        if (touchesSoFar() != before) return;
         // That goes for all up to the next one that there is.
         const CLibraryBase& library = *api.image().library(kind);
         std::erase_if(entries, [&](const auto& open) {
@@ -287,16 +265,10 @@ void Agreement::compareEntry(std::stop_token stop) {
 void Agreement::compareRecord(const Record& record, Hand by, std::stop_token stop) {
     const auto [kind, number] = record;
     const TBulkBlockInfo& row = rowOf(record);
-    unsigned before;
-    {
-        const ApiLocker lock(api.mutex());
-        api.distributeNow();
-        before = touches;
-    }
+    const unsigned before = touchesSoFar();
     const auto started = Clock::now();
     const auto arrived = [&](std::span<const std::byte> theirs) {
-        api.distributeNow();
-        if (touches == before) judge(record, by, theirs);
+        if (touchesSoFar() == before) judge(record, by, theirs);
         constexpr std::size_t enoughToMeasure = 4000;
         if (theirs.size() > enoughToMeasure)
             secondsPerByte =
@@ -320,9 +292,9 @@ void Agreement::judge(const Record& record, Hand by, std::span<const std::byte> 
         toSend = ours;
         return;
     }
-    const bool taken = mayTake(record, by, ours, theirs) &&
-                       api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()),
-                                               true) == S_OK;
+    const bool taken =
+        mayTake(record, by, ours, theirs) &&
+        api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK;
     if (!taken || !same()) return part(nameOf(record));
     api.document().markChanged();
     close(record);
@@ -350,7 +322,8 @@ void Agreement::sendEntry(const Record& record, std::stop_token stop) {
     RecordTransfer transfer(api, attempts, stop);
     const TBulkBlockInfo& row = rowOf(record);
     const int entry = record.second;
-    const Result result = data->empty() ? transfer.clear(row, entry) : transfer.send(row, entry, entry, *data);
+    const Result result =
+        data->empty() ? transfer.clear(row, entry) : transfer.send(row, entry, entry, *data);
     if (!heard(result != kTimedOut, stop)) return;
     const ApiLocker lock(api.mutex());
     if (result != S_OK) return part(nameOf(record));
@@ -399,11 +372,8 @@ void Agreement::touched(int kind, int entry, Hand by) {
 }
 
 void Agreement::libraryTouched(int kind, Hand by) {
-    const ApiLocker lock(api.mutex());
-    if (ignoresTouches()) return;
     const EntryRange range = userEntriesOf(kind);
-    for (int entry = range.first; entry <= range.last; ++entry) entries[{kind, entry}] = by;
-    touch(by);
+    for (int entry = range.first; entry <= range.last; ++entry) touched(kind, entry, by);
 }
 
 void Agreement::fetch(int kind, int number) {
@@ -444,29 +414,24 @@ void Agreement::openEverything() {
 }
 
 void Agreement::listEntries() {
-    everyEntry = false;
-    for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console)) {
-        if (row.kind < 0 || !(row.flags & TBulkBlockInfo::SyncEntries)) continue;
-        const EntryRange range = userEntriesOf(row.kind);
-        for (int entry = range.first; entry <= range.last; ++entry)
-            entries.try_emplace({row.kind, entry}, Hand::Nobody);
-    }
-}
-
-// Those from files are sent with the user's consent first.
-const std::pair<const Agreement::Record, Agreement::Hand>* Agreement::nextEntry() const {
-    const auto open = std::ranges::find_if(entries, [this](const auto& entry) {
-        return !api.libraryLink().isPending(entry.first.first, entry.first.second);
-    });
-    return open == entries.end() ? nullptr : &*open;
-}
-
-bool Agreement::takesTooLong() const {
+    if (std::exchange(everyEntry, false))
+        for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console)) {
+            if (row.kind < 0 || !(row.flags & TBulkBlockInfo::SyncEntries)) continue;
+            const EntryRange range = userEntriesOf(row.kind);
+            for (int entry = range.first; entry <= range.last; ++entry)
+                entries.try_emplace({row.kind, entry}, Hand::Nobody);
+        }
     double bytes = 0;
-    for (const auto& [record, by] : entries)
-        if (const auto [kind, number] = record; number < kLiveRecords && api.image().library(kind)->IsEntryUsed(number))
-            bytes += api.image().library(kind)->GetRecordSize();
-    return bytes * secondsPerByte > kLongestComparison;
+    for (const auto& [record, by] : entries) {
+        const auto [kind, number] = record;
+        const CLibraryBase* const library = number < kLiveRecords ? api.image().library(kind) : nullptr;
+        if (library && library->IsEntryUsed(number) && !api.libraryLink().isPending(kind, number))
+            bytes += library->GetRecordSize();
+    }
+    if (bytes * secondsPerByte < kLongestComparison) return;
+    entries.clear();
+    librariesKnown = false;
+    show();
 }
 
 bool Agreement::mixIsOpen() const { return mixAt < mix().size(); }

@@ -10,13 +10,13 @@
 // Knows whether editor and console hold the same memory, and proves it.
 //
 // Whatever either side changes is open from then on: its message may have crossed with another or got lost.
-// When hands rest, the console is asked for what is open. Answers come in order, so each includes all that was
-// sent before its question; what is changed meanwhile is asked for again. Where the two differ the console's
-// value counts, as that is what the audience hears, but for entries that were last changed here.
+// When hands rest, the console is asked for what is open. Answers come in order, so each includes all that
+// was sent before its question; what is changed meanwhile is asked for again. Where the two differ the
+// console's value counts, as that is what the audience hears, but for entries that were last changed here.
 //
 // After a break nobody knows who did what meanwhile, or whether it is still the same console. Everything is
-// compared then, and no more is taken from there than a few controls that nobody has touched here: the rest is
-// up to the user.
+// compared then, and no more is taken from there than a few controls that nobody has touched here: the rest
+// is up to the user.
 class Agreement {
 public:
     explicit Agreement(CorvanIMemAPI& api);
@@ -37,7 +37,7 @@ public:
     void confirmed(int kind, int entry);
     bool isOpen(int kind, int number) const;
     // Whether there is nothing to ask the console for.
-    bool rests() const;
+    bool rests();
 
     void linkChanged(bool up);
     // A question went unanswered: others may have got lost as well.
@@ -53,8 +53,8 @@ public:
     // Whether an answer may be stored.
     bool takesAnswer(const ParamAddress& address, int value);
 
-    // While one exists, a synchronisation runs and nothing else is asked. What is touched meanwhile stays open.
-    // Not under the API lock.
+    // While one exists, a synchronisation runs and nothing else is asked. What is touched meanwhile stays
+    // open. Not under the API lock.
     class Transfer {
     public:
         Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries);
@@ -72,18 +72,19 @@ private:
     using Record = std::pair<int, int>; // kind and number
     struct Task {
         Clock::time_point due = Clock::time_point::max();
-        void (Agreement::*act)(std::stop_token) = nullptr;
+        std::function<void(std::stop_token)> act;
+        bool idle = false; // as long as there is nothing else to ask for
     };
 
     void run(std::stop_token stop);
     void wake();
-    Task next() const;
+    Task next();
 
     void identify(std::stop_token stop);
     void feelPulse(std::stop_token stop);
-    void compareValue(std::stop_token stop);
-    void compareMix(std::stop_token stop);
-    void compareEntry(std::stop_token stop);
+    void compareValue(const ParamAddress& address, std::stop_token stop);
+    void compareMix(std::size_t at, std::stop_token stop);
+    void compareEntry(const Record& record, Hand by, std::stop_token stop);
 
     enum class Answer { Same, Different, Useless };
     Answer ask(const ParamAddress& address, std::stop_token stop);
@@ -94,8 +95,7 @@ private:
     void sendEntry(const Record& record, std::stop_token stop);
     bool heard(bool answered, std::stop_token stop);
     void listEntries();
-    const std::pair<const Record, Hand>* nextEntry() const; // null when there is none
-    bool takesTooLong() const;
+    unsigned touchesSoFar();
 
     bool ignoresTouches() const { return apart && !transferring; }
     void touch(Hand by);
@@ -117,10 +117,10 @@ private:
     bool doubtful = false;     // there was a break
     bool movedHere = false;    // the mix, since it was last proven
     bool librariesKnown = false;
-    QString differs;           // while apart
-    std::optional<ParamAddress> value;  // the only one in the mix that was touched
-    std::size_t mixAt;                  // what is compared next of the mix as a whole
-    bool mixDiffered = false;           // in this round
+    QString differs;                   // while apart
+    std::optional<ParamAddress> value; // the only one in the mix that was touched
+    std::size_t mixAt;                 // what is compared next of the mix as a whole
+    bool mixDiffered = false;          // in this round
     int mixRounds = 0;
     std::map<Record, Hand> entries;
     bool everyEntry = false; // is open, and not listed yet

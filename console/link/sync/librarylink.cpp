@@ -37,11 +37,11 @@ constexpr EntryValues entryValues[] = {
 };
 
 constexpr MemEvent handled[] = {
-    kEntryStored,          kEntryRecalled,       kEntryLoaded,       kEntryCleared,
-    kStoreDone,            kEntryTitleSet,       kEntryAttributeChanged, kEditCopied,
-    kEditCleared,          kSceneInPatchLinkSet, kSceneOutPatchLinkSet,  kSceneHALinkSet,
-    kSceneCommentSet,      kSceneMidiSet,        kSceneDateTimeSet,      kSceneGpiOutSet,
-    kSceneRemoteSet,       kLibraryChanged,      kEntryParameterWritten,
+    kEntryStored,     kEntryRecalled,       kEntryLoaded,           kEntryCleared,
+    kStoreDone,       kEntryTitleSet,       kEntryAttributeChanged, kEditCopied,
+    kEditCleared,     kSceneInPatchLinkSet, kSceneOutPatchLinkSet,  kSceneHALinkSet,
+    kSceneCommentSet, kSceneMidiSet,        kSceneDateTimeSet,      kSceneGpiOutSet,
+    kSceneRemoteSet,  kLibraryChanged,      kEntryParameterWritten,
 };
 
 // The number of what a library's entries are stored from and recalled into.
@@ -184,7 +184,8 @@ void LibraryLink::send(const SysExMessage& message) {
 
 // ---- From the console
 
-void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char* what, std::optional<Result> result) {
+void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char* what,
+                             std::optional<Result> result) {
     constexpr int wasEmpty = Mem::BadChecksum;
     if (!result) return;
     if (*result == S_OK || *result == wasEmpty) return api.agreement().confirmed(block.kind, entry);
@@ -214,7 +215,8 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     }
     for (const auto& [answer, what] : answers)
         if (command == answer.name) {
-            hearAnswer(*block, answer.index ? entry : protectedEntry, what, readAnswer(answer, block->name, entry, body));
+            hearAnswer(*block, answer.index ? entry : protectedEntry, what,
+                       readAnswer(answer, block->name, entry, body));
             return true;
         }
     const int second = reader.word14();
@@ -296,8 +298,8 @@ bool LibraryLink::isPending(int kind, int entry) const {
     return entries != pending.constEnd() && entry >= 0 && entry < entries->size() && entries->testBit(entry);
 }
 
-// A command for an entry must not find the old one on the console. One that has been replaced since goes as it
-// was, so that it can be brought back.
+// A command for an entry must not find the old one on the console. One that has been replaced since goes as
+// it was, so that it can be brought back.
 bool LibraryLink::sendPending(int kind, int entry) {
     if (!isPending(kind, entry) || !api.fullyOnline()) return false;
     const TBulkBlockInfo& block = *findBulkBlockByKind(kind);

@@ -2,8 +2,8 @@
 
 #include "console/link/protocol/librarycommands.h"
 #include "console/SourceFiles/mem_events.h"
-#include "platform/result.h"
 #include "memapi/syncselection.h"
+#include "platform/result.h"
 
 class CorvanIMemAPI;
 struct TBulkBlockInfo;

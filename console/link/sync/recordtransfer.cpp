@@ -80,8 +80,8 @@ Result RecordTransfer::sendPacket(const TBulkBlockInfo& row, int number, int ind
         if (!answered) answered = readAnswer(layout, row.name, index, answer.bytes);
         return answered ? Verdict::done(*answered) : Verdict::notMine();
     };
-    return request(bulkPacket(api.midiCommunicationChannel(), row.dataType, number, data, packet),
-                   answers, linkTimes.packetTaken);
+    return request(bulkPacket(api.midiCommunicationChannel(), row.dataType, number, data, packet), answers,
+                   linkTimes.packetTaken);
 }
 
 Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {

@@ -18,7 +18,8 @@ public:
     using Told = std::function<void(const QString& progress)>;
 
     // What fails is tried so many times in all.
-    RecordTransfer(CorvanIMemAPI& api, int attempts, std::stop_token stop, Told told = [](const QString&) {});
+    RecordTransfer(
+        CorvanIMemAPI& api, int attempts, std::stop_token stop, Told told = [](const QString&) {});
 
     Result receive(const TBulkBlockInfo& row, int number, const BlockReception::Arrived& arrived);
     // The index is the record's place in the memory, by which some consoles name it.

@@ -64,7 +64,8 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
     return outcome;
 }
 
-Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* stop, QProgressDialog* dialog) {
+Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* stop,
+                                        QProgressDialog* dialog) {
     Agreement::Transfer transfer(api.agreement(), order.selection, order.withLibraries);
     api.suspendMeters(true);
     api.document().emitStartSynchronize();

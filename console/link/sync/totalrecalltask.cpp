@@ -171,7 +171,8 @@ void TTotalRecallTask::sendParameters(const QString& text, std::span<const Param
                                             short(address.instance), 0, nullptr);
         const SysExMessage message = parameterChange(api.midiCommunicationChannel(), address.module,
                                                      address.parameter, address.instance, unsigned(value));
-        const bool sent = api.outbox().send({message.constData(), std::size_t(message.size())}, stopSource.get_token());
+        const bool sent =
+            api.outbox().send({message.constData(), std::size_t(message.size())}, stopSource.get_token());
         if (!sent && !stopped()) result = kTimedOut;
     }
     if (!good() || list.empty()) return;
@@ -246,8 +247,7 @@ void TTotalRecallTask::transferLibraries() {
         progress.setText(blockText("Requesting Usage for", row, entries.first));
         // Without a sensible answer every entry is asked for.
         const UsedEntries used =
-            (asks ? records.used(row, entries.last) : std::nullopt)
-                .value_or(UsedEntries().set());
+            (asks ? records.used(row, entries.last) : std::nullopt).value_or(UsedEntries().set());
         for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
             // What either user has done with an entry meanwhile counts, not what held before.
             if (!isSelected(row.kind, entry) || api.agreement().isOpen(row.kind, entry)) {
