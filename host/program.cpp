@@ -4,6 +4,7 @@
 #include "host/settingscheck.h"
 #include "host/window/setupdialog.h"
 #include "host/window/statusline.h"
+#include "platform/openfile.h"
 #include "platform/settings.h"
 
 #include <QApplication>
@@ -32,7 +33,7 @@ void complain(const QString& text) { std::fprintf(stderr, "talvo2: %s\n", qPrint
 // Why a file can't be read, or nothing.
 QString unreadable(const QString& path) {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? QString() : file.errorString();
+    return whyNotOpened(file);
 }
 
 QString cannotOpen(const QString& path, const QString& reason) {
@@ -100,7 +101,8 @@ bool Program::startEditor(const Options& options, QString* error) {
     if (!server.load(error)) return false;
     editor = EditorSession::start(server, host, error);
     if (!editor || path.isEmpty()) return editor != nullptr;
-    if ((*editor)->openSession(path, error) == S_OK) return true;
+    const Result opened = (*editor)->openSession(path, error);
+    if (succeeded(opened) || opened == E_ABORT) return true;
     *error = cannotOpen(path, *error);
     editor.reset();
     return false;

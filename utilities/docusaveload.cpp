@@ -1,5 +1,6 @@
 #include "utilities/docusaveload.h"
 
+#include "platform/openfile.h"
 #include "platform/persistentstream.h"
 #include "platform/savefile.h"
 #include "utilities/input.h"
@@ -17,10 +18,6 @@ namespace NS_Utilities {
 
 namespace {
 UserDialogs& user() { return UserDialogs::current(); }
-
-QString reason(const QFileDevice& file) {
-    return QCoreApplication::translate("QFile", file.errorString().toUtf8());
-}
 
 // Where the extension begins; the length of the name when it has none, such as "Tour 25.12.2026".
 qsizetype extensionAt(const QString& name) {
@@ -115,11 +112,11 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
 Result TDocuSaveLoad::DSL_save(QWidget* parent, int) {
     parent = parentOr(parent);
     QString name = DSL_documentName();
-    int format = 0;
-    if (DSL_documentSaved())
-        format = DSL_appendExt(name, {});
-    else if (const Result chosen = chooseFile(parent, name, format); chosen != S_OK)
-        return chosen;
+    QString own = name;
+    int format = DSL_appendExt(own, {});
+    // Beside "show.bak" there may be a "show.KTD" that nobody has opened.
+    if (!DSL_documentSaved() || own != name)
+        if (const Result chosen = chooseFile(parent, name, format); chosen != S_OK) return chosen;
 
     const Result written = write(parent, name, format);
     if (written != S_OK) {
@@ -158,7 +155,8 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
     QSaveFile file(name);
     if (!file.open(QIODevice::WriteOnly)) {
         user().fail(parent, captionFor(parent, DSL_caption()),
-                    QStringLiteral("Could not open '%1' for writing: %2").arg(name, reason(file)));
+                    QStringLiteral("Could not open '%1' for writing: %2")
+                        .arg(name, QCoreApplication::translate("QFile", file.errorString().toUtf8())));
         return E_FAIL;
     }
     PersistentStream stream(&file);
@@ -193,9 +191,10 @@ Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<R
 // ---- Loading
 
 Result TDocuSaveLoad::DSL_okToLoad(QWidget* parent, int, QFile& file) {
-    if (file.open(QIODevice::ReadOnly)) return S_OK;
+    const QString reason = whyNotOpened(file);
+    if (reason.isEmpty()) return S_OK;
     user().fail(parent, captionFor(parent, DSL_caption()),
-                QStringLiteral("Could not open '%1' for reading: %2").arg(file.fileName(), reason(file)));
+                QStringLiteral("Could not open '%1' for reading: %2").arg(file.fileName(), reason));
     return E_FAIL;
 }
 

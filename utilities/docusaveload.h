@@ -22,6 +22,8 @@ namespace NS_Utilities {
 //
 // Results: 0 done, E_ABORT called off by the user, else a failure. The user has been told of it, unless it is
 // the content of a file that was refused. A file that can't be written whole is left as it was.
+// S_FALSE: only a part could be loaded, as the user wanted it. It has no file then: saving it must not cost
+// the rest, which another program may yet read.
 class TDocuSaveLoad {
 public:
     virtual ~TDocuSaveLoad() = default;

@@ -1,6 +1,7 @@
 #include "console/SourceFiles/mem_element.h"
 
 #include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/rules/shorttext.h"
 #include "console/SourceFiles/storedvalue.h"
 
 #include <cassert>
@@ -81,7 +82,8 @@ std::int32_t CElement::GetLimitedValue(int index, int parameter, bool raw) const
     if (!has(index, parameter)) return GetDefaultValue(parameter);
     const std::int32_t value = GetRawValue(index, parameter);
     if (raw || memory.rawAccess || inRange(value, index, parameter)) return value;
-    return GetInstanceDefault(index, parameter);
+    return typeOf(parameter).maximum == kHighestText ? limitedLetters(value)
+                                                     : GetInstanceDefault(index, parameter);
 }
 
 std::int32_t CElement::bound(Bound which, int index, int parameter) const {
@@ -116,7 +118,7 @@ std::int32_t CElement::limited(std::int32_t value, int index, int parameter) con
     const StorageKind kind = typeOf(parameter).kind;
     std::int32_t minimum;
     const std::int32_t maximum = GetValueRange(minimum, parameter, index);
-    if (lessThan(kind, maximum, value)) return maximum;
+    if (lessThan(kind, maximum, value)) return maximum == kHighestText ? limitedLetters(value) : maximum;
     return lessThan(kind, value, minimum) ? minimum : value;
 }
 
@@ -193,7 +195,7 @@ int CElement::SetValue(int index, int parameter, std::int32_t value, ChangeKinds
     CElement* target = memory.element(record.module);
     if (!target || !target->has(record.instance, record.parameter)) return Mem::OutOfRange;
     // A filter that steps a value may have stepped past the limit.
-    if (!uncheckedAccess) record.value = target->limited(record.value, record.instance, record.parameter);
+    if (!uncheckedAccess || record.value != value) record.value = target->limited(record.value, record.instance, record.parameter);
     if (applyRules && !target->runProcedure(record, memory.state.relatedKindMask & kinds))
         return Mem::Unchanged;
     if (record.module != target->number) target = memory.element(record.module);
@@ -265,8 +267,8 @@ int CElement::SetValueList(int parameter, std::span<const IndexedValue> values, 
 }
 
 // Titles, comments and triggers are no edits of the mix.
-static bool editsScene(int module, int parameter) {
-    switch (module) {
+bool CElement::EditsScene(int parameter) const {
+    switch (number) {
     case kSceneReserved:
     case kSceneComment:
     case kSceneDateTime:
@@ -291,7 +293,7 @@ void CElement::SetEditFlag(int parameter) {
     if (area() != StorageArea::Scene || memory.client().suppressEditFlag) return;
     // It stays up from the first edit on: every later one ends here.
     if (*memory[kBackupLibrary].liveStorage(kLibEditFlag) != std::byte{0}) return;
-    if (!memory.contextIsLive() || !editsScene(number, parameter)) return;
+    if (!memory.contextIsLive() || !EditsScene(parameter)) return;
     memory.SetValueOf(kBackupLibrary, 0, kLibEditFlag, 1, Change::All);
 }
 

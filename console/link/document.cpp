@@ -8,6 +8,7 @@
 #include "platform/appserver.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
+#include "utilities/userdialogs.h"
 
 #include <QApplication>
 #include <QMessageBox>
@@ -159,8 +160,19 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
 Result CorvanIMemAPIQObject::DSL_loadFromStream(QDataStream& stream, int format) {
     return files.load(stream, format);
 }
+
+// One damaged record must not cost the whole show, but the user is to know what will be missing.
 Result CorvanIMemAPIQObject::DSL_loadTest(QDataStream& stream, int format) {
-    return files.test(stream, format);
+    QStringList refused;
+    const Result result = files.test(stream, format, refused);
+    if (refused.isEmpty()) return result;
+    constexpr qsizetype shown = 8;
+    QString list = refused.first(std::min(shown, refused.size())).join('\n');
+    if (refused.size() > shown) list += QStringLiteral("\nand %1 more").arg(refused.size() - shown);
+    const QString question =
+        QStringLiteral("A part of this file can't be read:\n\n%1\n\nOpen the rest?").arg(list);
+    return UserDialogs::current().confirm(api.MAPI_workspace(nullptr), DSL_caption(), question) ? S_OK
+                                                                                                : E_ABORT;
 }
 
 // After a new document or a console file the windows stay open; an editor file brings its own.

@@ -61,12 +61,15 @@ void Crossing::synchroniseMeanwhile(bool upload) {
 
 void Crossing::rest() {
     const auto inStep = [this] { return bool(desk.api->MAPI_online() & Online::InStep); };
+    const auto leftToUser = [this] {
+        return !(desk.api->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees));
+    };
     eventually([] { return false; }, 1000); // some quiet seconds
-    eventually([&] { return inStep() || desk.api->MAPI_online() == Online::Connected; }, 3000);
+    eventually([&] { return inStep() || leftToUser(); }, 10'000);
     if (inStep()) {
         ++green;
         lies += compareMemories(*desk.api, desk.store, false).differences;
-    } else if (desk.api->MAPI_online() == Online::Connected) {
+    } else if (leftToUser()) {
         ++apart;
         desk.synchronise(false);
     }

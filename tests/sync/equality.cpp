@@ -1,5 +1,5 @@
 #include "platform/preferences.h"
-#include "tests/sync/storm.h"
+#include "tests/sync/crossing.h"
 
 static std::string texts(const std::vector<Step>& steps) {
     std::string all;
@@ -277,4 +277,14 @@ TEST(Equality, AfterAFaderMovedAmidARecall) {
     }
     EXPECT_EQ(desk.difference(), "");
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
+}
+
+// Whatever crosses, gets lost or comes late: the lamp is green only when both hold the same.
+TEST(Equality, OfTwoUsersWhoWorkAtTheSameTime) {
+    for (const Crossing::Line& line : Crossing::lines()) {
+        Crossing crossing(3, line);
+        for (int i = 0; i < 2; ++i) crossing.round();
+        EXPECT_EQ(crossing.lies, QStringList()) << line.name;
+        if (&line == &Crossing::lines().front()) EXPECT_EQ(crossing.green, crossing.rounds);
+    }
 }

@@ -10,6 +10,8 @@
 #include <QTemporaryDir>
 #include <QVariant>
 
+#include <sys/stat.h>
+
 namespace {
 
 class Document : public NS_Utilities::TDocuSaveLoad {
@@ -166,6 +168,32 @@ TEST_F(Documents, OverwritingIsAskedForAndGivingUpChangesNothing) {
     user.file.clear();
     EXPECT_EQ(document.DSL_saveAs(nullptr, 0), E_ABORT);
     EXPECT_TRUE(document.DSL_documentSaved());
+}
+
+// "show.bak" is the copy of a "show.KTD", which may have gone on since.
+TEST_F(Documents, AFileWithAnotherExtensionIsNotSavedOverItsNeighbour) {
+    user.file = path("show.KTD");
+    ASSERT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    QFile::rename(path("show.KTD"), path("show.bak"));
+    put("show.KTD", "newer");
+    EXPECT_EQ(document.DSL_loadFile(nullptr, path("show.bak")), S_OK);
+    user.answers = {UserDialogs::No};
+    EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
+    EXPECT_EQ(content("show.KTD"), "newer");
+    EXPECT_TRUE(document.DSL_documentSaved());
+}
+
+TEST_F(Documents, OnlyOrdinaryFilesAreOpened) {
+    ASSERT_EQ(mkfifo(path("pipe.KTD").toUtf8(), 0600), 0);
+    put("huge.KTD", "");
+    QFile::resize(path("huge.KTD"), qint64(3) << 30);
+    for (const char* name : {"pipe.KTD", "huge.KTD"}) {
+        user.said.clear();
+        EXPECT_EQ(document.DSL_loadFile(nullptr, path(name)), E_FAIL);
+        EXPECT_TRUE(
+            user.said.value(0).startsWith("Editor|Could not open '" + path(name) + "' for reading: It is "));
+    }
+    EXPECT_EQ(document.text, "a show");
 }
 
 TEST_F(Documents, AsLongAsNothingIsLoadedTheOldDocumentStays) {

@@ -29,11 +29,18 @@ const ValueTypeRecord& typeOf(const RecordValues& values) {
     return ValueTypeTable[ElementDesc[values.field.module].parameters[values.parameter].valueType];
 }
 
-// Bits can't be out of range, full words and the user's own keys may hold anything, and what a locate time
-// may be depends on the machine.
+// Bits can't be out of range and full words may hold anything, as may the keys that users define: a newer
+// console has more functions for them. What a locate time may be depends on the machine.
 bool hasLimits(const RecordValues& values) {
-    return values.kind != kPackedBit && values.kind != kSInt32 && values.field.module != kSetupUserDefine &&
-           values.field.module != kSetupLocTime422;
+    switch (values.field.module) {
+    case kSetupUserDefine:
+    case kBackupUserDefineAdmin:
+    case kBackupUserDefineGuest:
+    case kSetupLocTime422:
+        return false;
+    default:
+        return values.kind != kPackedBit && values.kind != kSInt32;
+    }
 }
 
 bool isWithin(const ValueTypeRecord& type, std::int32_t value) {
@@ -271,10 +278,11 @@ int CCollectionBase::limitValues(std::span<std::byte> record) const {
     for (const RecordValues& values : layouts[kindOf(record)].values)
         for (int i = 0; hasLimits(values) && i < values.count; ++i) {
             std::byte* const at = record.data() + values.offset;
-            if (values.field.mode == InstanceMode::Context ||
-                isWithin(typeOf(values), loadStored(at, values.kind, i)))
-                continue;
-            storeValue(at, values.kind, i, typeOf(values).defaultValue);
+            const ValueTypeRecord& type = typeOf(values);
+            const std::int32_t value = loadStored(at, values.kind, i);
+            if (values.field.mode == InstanceMode::Context || isWithin(type, value)) continue;
+            storeValue(at, values.kind, i,
+                       type.maximum == kHighestText ? limitedLetters(value) : type.defaultValue);
             ++changed;
         }
     if (changed) UpdateRecordChecksum(record);

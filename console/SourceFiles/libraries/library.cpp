@@ -420,6 +420,18 @@ int CLibraryBase::RunAfterRecallProc(int kind, int channel, int entry, ChangeKin
     return Mem::Done;
 }
 
+void CLibraryBase::UpdateEditFlag(ChangeKinds kinds) {
+    const std::span<const std::byte> scene = GetEntryRecord(noted(kLibLast));
+    std::vector<std::byte> mix(GetRecordSize());
+    ReadRecord(0, 0, mix);
+    const auto differs = [&](const RecordValues& values) {
+        const int size = storedSize(values.kind, values.count);
+        return values.field.recalled && memory[values.field.module].EditsScene(values.parameter) &&
+               std::memcmp(mix.data() + values.offset, scene.data() + values.offset, size) != 0;
+    };
+    note(kLibEditFlag, scene.empty() || std::ranges::any_of(layouts[0].values, differs), kinds);
+}
+
 int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origin) {
     if (!(CanUndo() & OfRecall)) return Mem::NotAvailable;
     if (IsLockedForUser(origin, kSceneRecall, kLibraryRecall)) return Mem::UserRefused;

@@ -230,6 +230,7 @@ bool Agreement::heard(bool answered, std::stop_token stop) {
     if (stop.stop_requested()) return false;
     const ApiLocker lock(api.mutex());
     answeredAt = Clock::now();
+    unanswered = answered ? 0 : unanswered + 1;
     if (answered) {
         suspicion -= suspicion > 0;
     } else {
@@ -476,7 +477,9 @@ void Agreement::part(const QString& difference) {
 
 QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
-    return apart ? differs : QString();
+    if (apart) return differs;
+    constexpr int chance = 1;
+    return unanswered > chance ? QStringLiteral("no answer: is the cable to it plugged in?") : QString();
 }
 
 void Agreement::show() {

@@ -44,6 +44,7 @@ public:
     void messageLost();
     // They differ, and only the user can tell which of them is to count. Says in what, if that is known.
     void part(const QString& difference = {});
+    // In what they differ, or why it can't be told.
     QString difference() const;
 
     // ---- For whoever receives the answers, under the API lock
@@ -129,7 +130,8 @@ private:
     Clock::time_point touchedAt, answeredAt, notBefore;
     std::optional<ParamAddress> asked;
     bool answerDiffers = false;
-    int suspicion = 0; // answers until the cable counts as reliable again
+    int unanswered = 0; // questions in a row
+    int suspicion = 0;  // answers until the cable counts as reliable again
     double secondsPerByte = 0;
 
     mutable std::mutex mutex; // a leaf below the API lock

@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
 
 class CNameEditor;
 class COnOffButton;
@@ -171,6 +172,8 @@ public Q_SLOTS:
     void popupDoneUpd();
 
 Q_SIGNALS:
+    // The user has moved entries: from the row `first` on, each place now has the one that was in `from`.
+    void reordered(int first, const std::vector<int>& from);
     // Also when only what the buttons depend on may have changed.
     void selectionChanged();
 

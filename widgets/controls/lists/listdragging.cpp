@@ -301,5 +301,6 @@ void CListWidge::insert(const ListDrag& drag, int gap) {
     }
     goClearAllUndo(true);
     for (std::size_t i = 0; i < records.size(); ++i) write(move.first + int(i), records[i]);
+    emit reordered(move.first, move.from);
     selectBlock(gap > block ? gap - count : gap, count);
 }
