@@ -9,6 +9,9 @@ struct ParameterChange {
     int value;
 };
 
+// Keeps as one step of undo what these changes will replace, for those who make them in another way.
+void keepForUndo(IMemAPI& memory, std::span<const ParameterChange> changes);
+
 // Changes many values as if the user had, with all their rules; a single step undoes them all. Under the
 // memory's lock, which it takes itself if need be.
 void changeTogether(IMemAPI& memory, std::span<const ParameterChange> changes);

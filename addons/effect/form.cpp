@@ -143,8 +143,9 @@ std::vector<Row> pageRows() {
         knob.properties.push_back({"disableAutoHide", true});
         rows.push_back(display("parm_name_" + number, "genericPage", QRect(126, 1, 49, 13).translated(at),
                                "talvo_efct_no_box", {{"textColor", theme::legend}}));
-        rows.push_back(knob);
-        rows.push_back(display("parm_disp_" + number, "genericPage", QRect(128, 53, 45, 13).translated(at)));
+        rows.push_back(shownBy("parm_disp_" + number, knob));
+        rows.push_back(display("parm_disp_" + number, "genericPage", QRect(128, 53, 45, 13).translated(at),
+                               {}, {{"editable", true}}));
     }
     return rows;
 }
