@@ -441,7 +441,7 @@ QByteArray SimConsole::timeCode() const {
         .end();
 }
 
-// What is taken away grows with the level, and is told the other way round.
+// Gain reduction grows with the level, up to 24 dB, and is told the other way round.
 static bool showsReduction(int group, int point) {
     switch (group) {
     case 0: // inputs
@@ -467,7 +467,7 @@ QByteArray SimConsole::meters(const QByteArray& request) const {
     const int channels = high << 8 | r.byte();
     const auto level = [&](int channel, int p) {
         const int own = levels ? levels(group, channel, p) & 0x7F : 0;
-        return showsReduction(group, p) ? 0x7F - own : own;
+        return showsReduction(group, p) ? 0x7F - own / 4 : own;
     };
 
     Writer data(wire::Change, device);

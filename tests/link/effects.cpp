@@ -65,9 +65,9 @@ TEST(Effects, UnderstandSecondsWhereAllTimesAreInSeconds) {
     Link link;
     ASSERT_EQ(link.set(kEffect, kEffectType, kUnit, 0), S_OK); // a hall
     for (const auto& [typed, text] : {std::pair(2.5f, "2.5s"), {2500.f, "2.5s"}, {0.01f, "0.3s"}}) {
-        link.set(kEffect, kEffectParam1, kUnit,
-                 link.api->MAPI_parameterFromDisplay(kEffect, kEffectParam1, kUnit, 0, typed));
-        EXPECT_EQ(textOf(link, kEffectParam1), text);
+        link.set(kEffect, kEffectParam2, kUnit,
+                 link.api->MAPI_parameterFromDisplay(kEffect, kEffectParam2, kUnit, 0, typed));
+        EXPECT_EQ(textOf(link, kEffectParam2), text);
     }
 }
 

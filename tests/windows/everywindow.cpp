@@ -25,8 +25,8 @@ QStringList allWindows() { return QString(TALVO_WINDOWS).split(' ', Qt::SkipEmpt
 bool refusesNumbers(const QWidget& widget) {
     const auto* slider = qobject_cast<const CTextSlider*>(&widget);
     const auto* display = qobject_cast<const CLabelDisplay*>(&widget);
-    if (!slider && !display) return false;
-    const QString text = slider ? slider->valueText() : display->text();
+    if (!widget.isEnabled() || (!slider && !display)) return false;
+    const QString text = (slider ? slider->valueText() : display->text()).trimmed();
     const bool hasUnit = !text.isEmpty() && !text.back().isDigit();
     return hasUnit && NS_Utilities::readNumber(text, text) && !widget.property("editable").toBool();
 }

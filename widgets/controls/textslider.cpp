@@ -221,7 +221,8 @@ void CTextSlider::paintEvent(QPaintEvent*) {
     if (hasFocus() && m_focusRect) plain::focusFrame(painter, rect());
     const bool grey = !isEnabled() && m_greyOnDisable;
     const QColor colour = grey ? theme::disabledValue : palette().color(foregroundRole());
-    theme::drawText(painter, rect(), m_text, colour, plain::textSize(*this));
+    // The well's last line is its edge.
+    theme::drawText(painter, rect().adjusted(0, 0, 0, -1), m_text, colour, plain::textSize(*this));
 }
 
 FORM_CLASS(CTextSlider)
