@@ -30,6 +30,11 @@ public:
     // How many entries the console's users have stored in a library, when it says. Waits for its answer.
     virtual std::optional<int> MAPI_countConsoleEntries(int kind, std::stop_token stop) = 0;
 
+    // The value of this very parameter that reads as the number shown, or comes nearest: what effects show
+    // depends on their type. For others as MAPI_valueFromDisplay.
+    virtual int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
+                                          float shown) = 0;
+
     // Effects
     virtual int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) = 0;
     virtual Result MAPI_effectTypeName(QString* out, int type) = 0;

@@ -183,6 +183,8 @@ public:
                                bool flag) override;
     Result MAPI_libraryInfo(int kind, int entry, QObject** object, TLibraryRange* info, bool fromFile,
                             int reserved) override;
+    int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
+                                  float shown) override;
     int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) override;
     Result MAPI_effectTypeName(QString* out, int type) override;
     Result MAPI_rackEffectName(int rack, QString* out) override;
@@ -215,7 +217,7 @@ private:
 
     // What the loaded effect makes of one of its values; nothing for any other value. Under the lock.
     std::optional<EffectParamInfo> effectValue(short element, short parameter, short channel) const;
-    QString effectText(short parameter, short channel, QPixmap* image) const;
+    QString effectText(short parameter, short channel, QPixmap* image, std::optional<int> other = {}) const;
 
     // Null for an address outside the memory. Under the lock.
     CElement* elementAt(int element) const;

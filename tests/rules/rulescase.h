@@ -24,10 +24,13 @@ struct RulesCase {
 // A memory after a reset, shared by all tests and put back before each case.
 class Console {
 public:
-    static Console& fresh() {
+    static Console& current() {
         static Console console;
-        console.restore();
         return console;
+    }
+    static Console& fresh() {
+        current().restore();
+        return current();
     }
 
     CMixerMemory memory;

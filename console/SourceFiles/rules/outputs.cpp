@@ -43,11 +43,15 @@ bool rules::outputShared(Rule& rule, ChannelKind kind) {
     return true;
 }
 
+void rules::countOutputsOfDCA(const Values& v, int group) {
+    countDCAMembers(v, group, {kMixes, kMatrices, kStereoOuts}, kDCAAssignOut);
+}
+
 bool rules::outputDCA(Rule& rule, ChannelKind kind) {
     if (const auto partner = partnerOfChanged(rule, kind))
         rule.set(rule.sibling(*partner), rule.change.value);
-    countDCAMembers(rule, {kMixes, kMatrices, kStereoOuts}, kDCAAssignOut);
     rule.store();
+    countOutputsOfDCA(rule, rule.change.parameter);
     updateAllActiveOnMirrors(rule);
     return true;
 }
