@@ -25,6 +25,8 @@
 #include <QThread>
 #include <QTimer>
 
+constexpr unsigned kConsoleAnswers = 2; // of the online bits
+
 // The editor's faces towards the host.
 struct CompIMPInitialise::Facets {
     explicit Facets(CompIMPInitialise& editor)
@@ -173,6 +175,9 @@ Result CompIMPInitialise::refreshPorts() {
         port->refresh();
         port->reopen();
     }
+    // Rather than when the console has been silent for a while.
+    if (memAPI && !ports.empty() && !ports.front()->isOpen())
+        memAPI->MAPI_setOnline(memAPI->MAPI_online() & ~kConsoleAnswers);
     return ports.empty() ? S_FALSE : S_OK;
 }
 

@@ -41,7 +41,7 @@ int main(int argc, char** argv) {
     QApplication application(argc, argv);
     QApplication::setQuitOnLastWindowClosed(false);
 
-    applyLook(application);
+    applyLook();
     Program program(backendFor(options));
     return program.start(options) ? program.run() : 1;
 }

@@ -112,6 +112,7 @@ void Program::showEditor() {
     if (!window.restoreGeometry(userSettings().value(kGeometry).toByteArray()))
         window.fitPage(editor->wantedSize().expandedTo(kFirstPage));
     refreshStatus();
+    (*editor)->followOnline(this, SLOT(refreshStatus()));
     window.fitsScreen() ? window.show() : window.showMaximized();
     editor->show(window.place());
     window.showRecent(userSettings().value(kRecent).toStringList());

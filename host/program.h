@@ -29,6 +29,9 @@ public:
     // The program's exit code.
     int run();
 
+private slots:
+    void refreshStatus();
+
 private:
     bool startEditor(const Options& options, QString* error);
     void showEditor();
@@ -40,7 +43,6 @@ private:
     void setUp();
     void choosePorts();
     void rememberSession(const QString& path);
-    void refreshStatus();
     void tell(const QString& problem);
     bool takeScreenshot(const QString& path);
 

@@ -5,6 +5,7 @@
 #include <QByteArray>
 
 class QMenu;
+class QObject;
 
 // What the host application and the editor server know of each other.
 //
@@ -149,6 +150,8 @@ public:
     virtual quint32 online() = 0; // the bits of Online
     // In what editor and console differ, if that is known.
     virtual QString difference() { return {}; }
+    // Calls the receiver's slot on the GUI thread whenever the windows of the editor hear of a change of these.
+    virtual Result followOnline(QObject* /*receiver*/, const char* /*slot*/) { return E_NOTIMPL; }
     // Messages from the console that were lost because too many came at once.
     virtual quint32 droppedMessages() = 0;
     // Opens a plug-in's window or does its action; fails when there is no such entry. The page must be shown.

@@ -35,8 +35,9 @@ bool CLayerHandler::populateLayerMenu(QMenu* menu, layerBase* layer) {
         item->setCheckable(true);
         item->setChecked(!layer->isLayerHidden(index));
     }
-    all->setEnabled(count > 0);
-    none->setEnabled(count > 0);
+    menu->addSeparator();
+    QAction* keep = menu->addAction("Set as Default", this, &CLayerHandler::setDefault);
+    for (QAction* action : {all, none, keep}) action->setEnabled(count > 0);
     return count > 0;
 }
 

@@ -27,11 +27,11 @@ void Strip::openChannelFrom(const char* label, const char* control, int channelO
 }
 
 StripWindow::StripWindow(AddOn& addOn, const Strips& strips)
-    : EditorWindow(addOn, strips.name)
+    : EditorWindow(addOn, "")
     , info(strips)
     , group(new QWidget)
     , handler(new CLayerHandler(this)) {
-    layerBase::name = strips.name;
+    layerBase::name = strips.title;
     setWindowTitle(strips.title);
     int right = 0;
     for (int n = 0; n < strips.count; ++n) {
@@ -58,6 +58,7 @@ void StripWindow::memoryAttached(IMemAPI& api) {
         row[n]->bind(api, info.firstChannel + n * info.channelStep);
         row[n]->memoryAttached(api);
     }
+    handler->applyDefaultLayering(this);
 }
 
 // ---- Layers
@@ -75,7 +76,6 @@ void StripWindow::setLayerHidden(int index, bool hidden) {
 }
 
 void StripWindow::setLayerMask(unsigned mask) {
-    if (mask == shown) return;
     shown = mask;
     setUpdatesEnabled(false);
     int height = 0;
@@ -118,6 +118,9 @@ void StripWindow::fitHeight(int height) {
     if (!frame || frame->isMaximized()) return;
     frame->setMaximumHeight(height + borders);
     frame->resize(frame->width(), height + borders);
+    // The faders stand at the foot.
+    const int beyond = frame->geometry().bottom() + 1 - frame->parentWidget()->height();
+    frame->move(frame->x(), frame->y() - std::clamp(beyond, 0, std::max(frame->y(), 0)));
 }
 
 void StripWindow::contextMenuEvent(QContextMenuEvent* event) {

@@ -40,8 +40,7 @@ struct StripLayer {
 };
 
 struct Strips {
-    const char* name; // under which the user's default layers are kept; may be empty
-    const char* title;
+    const char* title; // the user's default layers are kept under it
     std::span<const StripLayer> layers;
     Strip* (*make)(QWidget* parent, int number);
     int count;

@@ -100,7 +100,7 @@ protected:
 };
 
 constexpr Strips layer(const char* title, int first) {
-    return {"", title, layers, makeStrip<CLayerChannel>, 16, first + 1, first};
+    return {title, layers, makeStrip<CLayerChannel>, 16, first + 1, first};
 }
 constexpr Strips first = layer("CH 1-16", 0), second = layer("CH17-32", 16), third = layer("CH33-48", 32);
 

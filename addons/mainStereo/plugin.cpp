@@ -92,7 +92,7 @@ public:
     }
 };
 
-constexpr Strips overview{"", "ST/MONO", layers, makeStrip<CMastStereo>, 1};
+constexpr Strips overview{"ST/MONO", layers, makeStrip<CMastStereo>, 1};
 
 constexpr AddOnEntry entries[] = {overviewEntry<overview>("Ctrl+Alt+7", 208, 6, "STEREO/MONO")};
 

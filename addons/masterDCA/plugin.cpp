@@ -60,7 +60,7 @@ protected:
 };
 
 constexpr StripLayer layers[] = {{whole}};
-constexpr Strips overview{"", "DCA", layers, makeStrip<CMasterDCA>, 8};
+constexpr Strips overview{"DCA", layers, makeStrip<CMasterDCA>, 8};
 
 constexpr AddOnEntry entries[] = {overviewEntry<overview>("Ctrl+Alt+8", 209, 7)};
 

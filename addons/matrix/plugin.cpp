@@ -94,7 +94,7 @@ protected:
     }
 };
 
-constexpr Strips overview{"", "MATRIX", layers, makeStrip<MatrixChannelStrip>, 8};
+constexpr Strips overview{"MATRIX", layers, makeStrip<MatrixChannelStrip>, 8};
 
 constexpr AddOnEntry entries[] = {overviewEntry<overview>("Ctrl+Alt+6", 207, 5)};
 

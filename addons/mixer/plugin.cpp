@@ -128,7 +128,7 @@ protected:
     }
 };
 
-constexpr Strips overview{"", "MIX", layers, makeStrip<MixerChannelStrip>, 16};
+constexpr Strips overview{"MIX", layers, makeStrip<MixerChannelStrip>, 16};
 
 constexpr AddOnEntry entries[] = {overviewEntry<overview>("Ctrl+Alt+5", 206, 4)};
 

@@ -116,7 +116,7 @@ protected:
     }
 };
 
-constexpr Strips overview{"", "ST IN", layers, makeStrip<CStin1_4>, 4, 1, 0, 2};
+constexpr Strips overview{"ST IN", layers, makeStrip<CStin1_4>, 4, 1, 0, 2};
 
 constexpr AddOnEntry entries[] = {overviewEntry<overview>("Ctrl+Alt+4", 204, 3)};
 

@@ -44,6 +44,7 @@ void CorvanIMemAPI::distributeNow() {
 
 Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
     switchOnline(bits & Online::Connected, ~bits & Online::Connected);
+    documentObject->emitOnlineChanged();
     return S_OK;
 }
 

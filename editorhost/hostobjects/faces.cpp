@@ -84,6 +84,11 @@ QString EditorState::difference() {
     return link ? link->property("difference").toString() : QString();
 }
 
+Result EditorState::followOnline(QObject* receiver, const char* slot) {
+    IMemAPI* const memory = editor.memory();
+    return memory ? memory->MAPI_signalSlot(SIGNAL(onlineChanged(bool)), receiver, slot, true) : E_UNEXPECTED;
+}
+
 quint32 EditorState::droppedMessages() { return editor.droppedEvents(); }
 
 Result EditorState::openWindow(const GUID& addOn, int entry) {

@@ -41,6 +41,7 @@ public:
     using EditorFacet::EditorFacet;
     quint32 online() override;
     QString difference() override;
+    Result followOnline(QObject* receiver, const char* slot) override;
     quint32 droppedMessages() override;
     Result openWindow(const GUID& addOn, int entry) override;
     QString sessionName() override;

@@ -70,6 +70,11 @@ void TInputOutput::reopen() {
     setPorts(current, index);
 }
 
+bool TInputOutput::isOpen() const {
+    const std::lock_guard lock(guard);
+    return open[Input].open && open[Output].open;
+}
+
 int TInputOutput::read(int length, const void* data, bool a, bool b) {
     return succeeded(memory.MAPI_readMIDIFromPort(index, data, length, a, b)) ? length : 0;
 }
@@ -103,10 +108,7 @@ Result TInputOutput::setPorts(const QUuid ids[2], int) {
         exchanged |= apply(Input, ids[Input]);
     }
     // Whoever answers from now on may be another console.
-    if (exchanged) {
-        const MemLocker lock(memory);
-        memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers);
-    }
+    if (exchanged) memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers);
     return S_OK;
 }
 

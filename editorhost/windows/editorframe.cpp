@@ -31,7 +31,17 @@ QRect EditorFrame::place() const {
     return isNormal() ? QRect(pos(), size() - borders) : normalPlace;
 }
 
-void EditorFrame::setPlace(const QRect& place) {
+QRect EditorFrame::reopeningPlace() const {
+    QRect result = place();
+    if (widget() && widget()->height() == widget()->maximumHeight()) result.setHeight(QWIDGETSIZE_MAX);
+    return result;
+}
+
+void EditorFrame::setPlace(const QRect& wanted) {
+    QRect place = wanted;
+    // A larger workspace may have been filled.
+    if (maximumHeight() == QWIDGETSIZE_MAX)
+        place.setSize(place.size().boundedTo(wholeWorkspace().size()).expandedTo(widget()->minimumSize()));
     setGeometry({place.topLeft(), place.size() + borders});
     if (place == wholeWorkspace()) setWindowState(Qt::WindowMaximized);
 }

@@ -16,6 +16,12 @@ public:
     // A place that fills the workspace maximises the window.
     void setPlace(const QRect& place);
 
+    // Where the next window of this kind opens. It is again as high as it can be, however high that is then.
+    QRect reopeningPlace() const;
+
+    bool staysOnTop() const { return windowFlags() & Qt::WindowStaysOnTopHint; }
+    bool hasFixedWidth() const { return minimumWidth() == maximumWidth(); }
+
     // Leaves the window without a parent and ends the frame.
     void releaseWindow();
 

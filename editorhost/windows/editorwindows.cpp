@@ -2,6 +2,7 @@
 
 #include "editorhost/editor.h"
 #include "editorhost/windows/editorframe.h"
+#include "editorhost/windows/placement.h"
 #include "memapi/imemapi.h"
 #include "platform/appserver.h"
 #include "platform/variantstream.h"
@@ -12,12 +13,14 @@
 #include <algorithm>
 
 #include <QEvent>
+#include <QScrollBar>
 
 namespace {
 
 constexpr char kProduct[] = "TALVO V2";
 constexpr int kHandleQuota = 5000;
 constexpr int kHandlesOfWindow = 1000;
+constexpr int kNarrowest = 330; // of a tiled window: six channel strips
 
 class CountScope {
 public:
@@ -61,7 +64,7 @@ QWorkspace& EditorWindows::makeWorkspace() {
 
 QWidget* EditorWindows::open(TAddOnDescriptor& addOn, int index, const OpenRequest& request) {
     if (!editor.memory() || !area) return nullptr;
-    if (index == 0) return openDefaultsOf(addOn, request);
+    if (index == 0) return openDefaultsOf(addOn, request, TEditorMenuEntry::OpenByDefault);
     const MenuEntry entry = menuEntry(*addOn.plugin, index, request.alternative);
     if (!entry) return nullptr;
     const CountScope working(depth);
@@ -75,7 +78,6 @@ QWidget* EditorWindows::open(TAddOnDescriptor& addOn, int index, const OpenReque
     if (!modal && !has(flags, TEditorMenuEntry::NoMemoryLock)) CAppServer::PrepareForBusyAction();
 
     QPointer<QWidget> window = has(flags, TEditorMenuEntry::SingleWindow) ? find(key) : nullptr;
-    if (window && frameOf(window) && frameOf(window)->isMinimized()) frameOf(window)->showNormal();
     if (!window) {
         window = create(maker, *entry, key);
         if (!window) return nullptr;
@@ -85,14 +87,13 @@ QWidget* EditorWindows::open(TAddOnDescriptor& addOn, int index, const OpenReque
             if (window) window->deleteLater();
             return nullptr;
         }
-        if (!modal && !request.page) {
-            putIntoWorkspace(*window, flags);
-            if (request.place) frameOf(window)->setPlace(*request.place);
-        }
+        if (!modal && !request.page) putIntoWorkspace(*window, flags);
     }
     if (request.page && window->parentWidget() != request.page) adopt(window, request.page, {}, request.show);
     maker.initializeEditor(window, entry->initId ? entry->initId : index);
-    if (window && request.show && !modal) show(*window, request.place ? nullptr : &key);
+    if (!window || modal) return window;
+    if (EditorFrame* frame = frameOf(window)) place(*frame, key, request.place);
+    if (request.show) show(*window);
     return window;
 }
 
@@ -144,15 +145,32 @@ void EditorWindows::closeOtherEntries(IGenericEditorPluginInterface& maker, int 
     }
 }
 
-void EditorWindows::show(QWidget& window, const EditorKey* lastPlaceOf) {
+const QRect* EditorWindows::lastPlaceOf(const EditorKey& key) const {
+    const auto place = lastPlaces.constFind(key.text());
+    const bool taken = std::any_of(windows.begin(), windows.end(), [&](const OpenWindow& each) {
+        return each.key == key && !isHidden(each.window);
+    });
+    return place == lastPlaces.constEnd() || taken ? nullptr : &*place;
+}
+
+void EditorWindows::place(EditorFrame& frame, const EditorKey& key, const QRect* wanted) {
+    if (frame.isMinimized()) frame.showNormal();
+    if (!frame.isHidden()) return moveIntoView(frame, frame.pos());
+    if (!wanted) wanted = lastPlaceOf(key);
+    if (wanted) frame.setPlace(*wanted);
+    moveIntoView(frame, wanted ? std::optional(wanted->topLeft()) : std::nullopt);
+}
+
+void EditorWindows::moveIntoView(EditorFrame& frame, std::optional<QPoint> wanted) {
+    if (frame.isMaximized()) return;
+    std::vector<StandingWindow> others;
+    for (const EditorFrame* other : frames())
+        if (other != &frame) others.push_back({other->geometry(), other->staysOnTop()});
+    frame.move(placeFor(frame.size(), area->viewport()->rect(), others, wanted));
+}
+
+void EditorWindows::show(QWidget& window) {
     EditorFrame* frame = frameOf(&window);
-    if (frame && frame->isHidden() && lastPlaceOf) {
-        const auto place = lastPlaces.constFind(lastPlaceOf->text());
-        const bool taken = std::any_of(windows.begin(), windows.end(), [&](const OpenWindow& each) {
-            return each.key == *lastPlaceOf && each.window != &window && !isHidden(each.window);
-        });
-        if (place != lastPlaces.constEnd() && !taken) frame->setPlace(*place);
-    }
     window.show();
     if (!frame) return;
     frame->show();
@@ -180,6 +198,13 @@ EditorFrame* EditorWindows::frameOf(const QWidget* window) const {
     return qobject_cast<EditorFrame*>(window->parentWidget());
 }
 
+QList<EditorFrame*> EditorWindows::frames() const {
+    QList<EditorFrame*> open;
+    for (QMdiSubWindow* each : area->subWindowList(QMdiArea::StackingOrder))
+        if (auto* frame = qobject_cast<EditorFrame*>(each); frame && !frame->isHidden()) open << frame;
+    return open;
+}
+
 // Pages of a tab window are hidden while another one shows, but they live on with it.
 bool EditorWindows::isHidden(const QWidget* window) const {
     const EditorFrame* frame = frameOf(window);
@@ -199,9 +224,9 @@ bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
     }
     if (event->type() == QEvent::Close) {
         const auto* window = static_cast<QWidget*>(watched);
+        const EditorFrame* frame = frameOf(window);
         for (const OpenWindow& each : windows)
-            if (each.window == window && frameOf(window))
-                lastPlaces[each.key.text()] = frameOf(window)->place();
+            if (frame && each.window == window) lastPlaces[each.key.text()] = frame->reopeningPlace();
     }
     return false;
 }
@@ -237,16 +262,16 @@ void EditorWindows::destroyHidden() {
 WindowList EditorWindows::list() const {
     WindowList found;
     if (!area) return found;
-    for (QMdiSubWindow* each : area->subWindowList(QMdiArea::StackingOrder)) {
-        auto* frame = qobject_cast<EditorFrame*>(each);
-        QWidget* window = frame && !frame->isHidden() ? frame->widget() : nullptr;
+    const QPoint scrolled(area->horizontalScrollBar()->value(), area->verticalScrollBar()->value());
+    for (const EditorFrame* frame : frames()) {
+        QWidget* window = frame->widget();
         const auto known = std::find_if(windows.begin(), windows.end(),
                                         [&](const OpenWindow& other) { return other.window == window; });
         auto* face = dynamic_cast<IEditorExtensions*>(window);
         IGenericEditorPluginInterface* addOn = nullptr;
         if (known == windows.end() || !face || failed(face->getAddOn(&addOn))) continue;
 
-        SavedWindow saved{known->key, frame->place(), {}, quint32(frame->windowState())};
+        SavedWindow saved{known->key, frame->place().translated(scrolled), {}, quint32(frame->windowState())};
         if (failed(face->getPrivateData(&saved.privateData)) || !variantstream::hasForm(saved.privateData))
             saved.privateData = {};
         found.push_back(std::move(saved));
@@ -254,20 +279,24 @@ WindowList EditorWindows::list() const {
     return found;
 }
 
-QWidget* EditorWindows::openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request) {
+// Those with all of the flags.
+QWidget* EditorWindows::openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request, quint16 flags) {
     QWidget* last = nullptr;
     const int count = addOn.plugin->menuEntryCount(nullptr);
     for (int i = 1; i <= count; ++i)
         if (const MenuEntry entry = menuEntry(*addOn.plugin, i, request.alternative);
-            entry && has(entry->flags, TEditorMenuEntry::OpenByDefault))
+            entry && (entry->flags & flags) == flags)
             if (QWidget* window = open(addOn, i, request)) last = window;
     return last;
 }
 
 QWidget* EditorWindows::openDefaults() {
     QWidget* last = nullptr;
-    for (TAddOnDescriptor& addOn : editor.plugins())
-        if (QWidget* window = openDefaultsOf(addOn, {})) last = window;
+    // The others find their places beside those that stay on top.
+    for (const int flags : {TEditorMenuEntry::StaysOnTop, TEditorMenuEntry::Flags(0)})
+        for (TAddOnDescriptor& addOn : editor.plugins())
+            if (QWidget* window = openDefaultsOf(addOn, {}, quint16(flags | TEditorMenuEntry::OpenByDefault)))
+                last = window;
     return last;
 }
 
@@ -291,6 +320,48 @@ void EditorWindows::close(QWidget* window) {
 
 void EditorWindows::closeAll() {
     if (area) area->closeAllSubWindows();
+}
+
+std::vector<EditorFrame*> EditorWindows::arrangeable() const {
+    std::vector<EditorFrame*> found;
+    for (EditorFrame* frame : frames()) {
+        if (frame->staysOnTop() || frame->isMinimized()) continue;
+        if (frame->isMaximized()) frame->showNormal();
+        found.push_back(frame);
+    }
+    return found;
+}
+
+QRect EditorWindows::roomForArranging() const {
+    std::vector<StandingWindow> onTop;
+    for (const EditorFrame* frame : frames())
+        if (frame->staysOnTop()) onTop.push_back({frame->geometry(), true});
+    return roomBeside(onTop, area->viewport()->rect());
+}
+
+void EditorWindows::tile() {
+    const std::vector<EditorFrame*> open = arrangeable();
+    const QRect room = roomForArranging();
+    // Those that can be narrower share what the others leave; heights stay, as faders stand at the foot.
+    int left = room.width(), sharing = 0;
+    for (const EditorFrame* frame : open)
+        frame->hasFixedWidth() ? left -= frame->width() : ++sharing;
+    std::vector<StandingWindow> placed;
+    for (EditorFrame* frame : open) {
+        if (!frame->hasFixedWidth())
+            frame->resize(std::max(left / sharing, kNarrowest), std::min(frame->height(), room.height()));
+        frame->move(placeFor(frame->size(), room, placed));
+        placed.push_back({frame->geometry()});
+    }
+}
+
+void EditorWindows::cascade() {
+    const QRect room = roomForArranging();
+    QPoint next = room.topLeft();
+    for (EditorFrame* frame : arrangeable()) {
+        frame->move(placeFor(frame->size(), room, {}, next));
+        next += QPoint(kCascadeStep, kCascadeStep);
+    }
 }
 
 #include "moc_editorwindows.cpp"

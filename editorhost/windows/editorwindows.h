@@ -49,6 +49,9 @@ public:
     void close(QWidget* window);
     void closeAll();
     void destroyHidden();
+    // Both leave the windows that stay on top where they are, and cut none off.
+    void tile();
+    void cascade();
 
     QWidget* find(const EditorKey& key) const;
     bool anyVisible() const;
@@ -68,17 +71,24 @@ private:
         EditorKey key;
     };
 
-    QWidget* openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request);
+    QWidget* openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request, quint16 flags);
     QWidget* create(IGenericEditorPluginInterface& maker, const TEditorMenuEntry& entry,
                     const EditorKey& key);
     void attach(IGenericEditorPluginInterface& maker, QWidget& window, quint16 flags);
     void putIntoWorkspace(QWidget& window, quint16 flags);
     void closeOtherEntries(IGenericEditorPluginInterface& maker, int entry, const EditorKey& key);
-    // A hidden window returns to where the last one of the key was.
-    void show(QWidget& window, const EditorKey* lastPlaceOf);
+    // A window that opens goes to the wanted place, or to where the last one of the key was; one that is open
+    // already comes into view.
+    void place(EditorFrame& frame, const EditorKey& key, const QRect* wanted);
+    const QRect* lastPlaceOf(const EditorKey& key) const;
+    void moveIntoView(EditorFrame& frame, std::optional<QPoint> wanted);
+    void show(QWidget& window);
     bool roomForWindow(const QString& caption);
 
     EditorFrame* frameOf(const QWidget* window) const;
+    QList<EditorFrame*> frames() const; // the open ones in stacking order
+    std::vector<EditorFrame*> arrangeable() const;
+    QRect roomForArranging() const;
     bool isHidden(const QWidget* window) const;
     void forget(QObject* window);
     void destroy(QWidget* window);

@@ -6,6 +6,8 @@
 #include "platform/persistentstream.h"
 #include "platform/settings.h"
 
+#include <algorithm>
+
 #include <QWidget>
 
 namespace {
@@ -94,12 +96,25 @@ void SavedWindows::begin() {
         const std::lock_guard lock(guard);
         waiting = windowsOfLastStart();
     }
+    bringForwardThoseOnTop();
     const std::optional<SavedWindow> first = takeWaiting();
     if (first)
         openWindow(*first);
     else
         windows.openDefaults();
     postToGui(this, [this] { openNext(); });
+}
+
+// The others then find their places beside them.
+void SavedWindows::bringForwardThoseOnTop() {
+    const std::lock_guard lock(guard);
+    std::stable_partition(waiting.begin(), waiting.end(), [this](const SavedWindow& saved) {
+        TAddOnDescriptor* addOn = plugins.find(saved.key.classId);
+        if (!addOn) return false;
+        const MenuEntry entry =
+            menuEntry(*addOn->plugin, entryOfWindow(*addOn->plugin, saved.key.windowId), true);
+        return entry && entry->flags & TEditorMenuEntry::StaysOnTop;
+    });
 }
 
 void SavedWindows::openNext() {

@@ -36,6 +36,7 @@ public:
 private:
     std::optional<SavedWindow> takeWaiting();
     void begin();
+    void bringForwardThoseOnTop();
     void openNext();
     void openWindow(const SavedWindow& saved);
 

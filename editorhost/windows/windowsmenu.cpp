@@ -23,8 +23,8 @@ constexpr Command commands[] = {
      }},
     {"Close All", "Ctrl+Alt+W", 81, [](EditorWindows& windows) { windows.closeAll(); }},
     {nullptr},
-    {"Tile", "Ctrl+T", 84, [](EditorWindows& windows) { windows.workspace()->tileSubWindows(); }},
-    {"Cascade", "Ctrl+Alt+T", 83, [](EditorWindows& windows) { windows.workspace()->cascadeSubWindows(); }},
+    {"Tile", "Ctrl+T", 84, [](EditorWindows& windows) { windows.tile(); }},
+    {"Cascade", "Ctrl+Alt+T", 83, [](EditorWindows& windows) { windows.cascade(); }},
 };
 
 } // namespace

@@ -70,7 +70,7 @@ QIcon programIcon() {
 
 } // namespace
 
-void applyLook(QApplication& application) {
+void applyLook() {
     QApplication::setStyle(new Style); // the application owns it
     QApplication::setWindowIcon(programIcon());
     QPalette palette(Key, Ground);
@@ -93,7 +93,6 @@ void applyLook(QApplication& application) {
         font.setPixelSize(12);
         QApplication::setFont(font);
     }
-    application.setApplicationDisplayName("TALVO V2 Editor");
 }
 
 const char kFrameStyle[] = R"(

@@ -37,7 +37,7 @@ bool MainWindow::fitsScreen() const {
 
 void MainWindow::showSession(const QString& name, bool changed) {
     if (name != windowFilePath()) {
-        setWindowTitle(QFileInfo(name).completeBaseName() + "[*]");
+        setWindowTitle(QFileInfo(name).completeBaseName() + "[*] - TALVO V2 Editor");
         setWindowFilePath(name);
     }
     setWindowModified(changed);

@@ -48,7 +48,7 @@ int main(int argc, char** argv) {
     options.addOption({"save", "Write all sheets and pages as pictures.", "folder"});
     options.process(app);
 
-    applyLook(app);
+    applyLook();
     selected::addPictures();
     gallery::addSamples();
     if (options.isSet("save")) return save(QDir(options.value("save")));

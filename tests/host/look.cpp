@@ -8,7 +8,7 @@
 
 // Every window brings a palette of its own; their scroll bars must not crowd out what others keep.
 TEST(Look, ScrollBarsOfAllWindowsShareTheirPictures) {
-    applyLook(*qApp);
+    applyLook();
     const int limit = QPixmapCache::cacheLimit();
     QPixmapCache::setCacheLimit(256);
     QPixmap kept(8, 8);

@@ -51,7 +51,7 @@ protected:
 };
 
 constexpr StripLayer layers[] = {{"EQ", "EQ"}, {"Pan", "Pan"}, {"Fader"}};
-constexpr Strips strips{"", "CH 9-12", layers, makeStrip<ExampleStrip>, 4, 9, 8};
+constexpr Strips strips{"CH 9-12", layers, makeStrip<ExampleStrip>, 4, 9, 8};
 
 } // namespace
 

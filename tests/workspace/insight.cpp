@@ -1,0 +1,109 @@
+#include "editorhost/editor.h"
+#include "editorhost/windows/mainwindow.h"
+#include "editorhost/windows/placement.h"
+#include "editorhost/windows/userinterfaceserver.h"
+#include "platform/settings.h"
+#include "platform/workspace.h"
+#include "tests/editorhost/fakehost.h"
+#include "tests/windows/desk.h"
+
+#include <QMdiSubWindow>
+
+// The whole editor on screens of several sizes: each of its windows is in view.
+
+namespace {
+
+constexpr QSize laptop(1366, 690), large(1920, 1000), small(800, 520);
+
+class Workspace : public ::testing::Test {
+protected:
+    Workspace()
+        : editor(new CompIMPInitialise(TALVO_BIN)) {
+        QSettings(userSettings()).clear();
+        quint32 flags = 0;
+        editor->Initialise(host.unknown(), &host, nullptr, nullptr, &flags);
+    }
+    ~Workspace() override {
+        hide();
+        editor->Uninitialise();
+        editor.reset();
+    }
+
+    CUserInterfaceServer& server() { return editor->userInterface(); }
+    void show(const QSize& size) {
+        page = std::make_unique<CForeignWindowWrapper>(frame.winId(), QRect({}, size));
+        server().showIn(*page);
+        frame.resize(size);
+        frame.show();
+        page->show();
+        server().CS_restoreEditorWindows(true);
+        settle();
+    }
+    void hide() {
+        server().hide();
+        page.reset();
+    }
+    // Opens what the Windows menu offers.
+    void openAll() {
+        for (TAddOnDescriptor& addOn : editor->plugins())
+            for (int n = 1; n <= addOn.plugin->menuEntryCount(nullptr); ++n) {
+                const MenuEntry entry = menuEntry(*addOn.plugin, n, false);
+                if (!entry || !entry->menuPath || !entry->menuPath->startsWith("&Windows")) continue;
+                QWidget* window = nullptr;
+                server().CS_openEditor(addOn.classId, n, &window, nullptr, true);
+                ASSERT_TRUE(window) << qPrintable(*entry->menuPath);
+                settle();
+                EXPECT_TRUE(showsHead(*frameOf(window))) << qPrintable(*entry->menuPath);
+                picture(entry->menuPath->section("[/]", 1));
+            }
+    }
+    void picture(QString name) {
+        writePicture(*page, QString("%1-%2").arg(page->width()).arg(name.replace("[/]", "-").replace('/', '_')));
+    }
+
+    QList<QMdiSubWindow*> frames() { return server().windows.workspace()->subWindowList(); }
+    static QMdiSubWindow* frameOf(QWidget* window) { return static_cast<QMdiSubWindow*>(window->parentWidget()); }
+    QMdiSubWindow* master() {
+        const QList<QMdiSubWindow*> all = frames();
+        return *std::ranges::find_if(all, [](auto* each) { return each->windowTitle().contains("Master"); });
+    }
+    bool showsHead(const QMdiSubWindow& window) {
+        const QRect head(window.pos(), window.size().boundedTo({160, 100}));
+        const bool covered = &window != master() && head.intersects(master()->geometry());
+        return !covered && server().windows.workspace()->viewport()->rect().contains(head);
+    }
+
+    FakeHost host;
+    QWidget frame;
+    ComPtr<CompIMPInitialise> editor;
+    std::unique_ptr<QMainWindow> page;
+};
+
+} // namespace
+
+TEST_F(Workspace, EveryWindowOpensInView) {
+    for (const QSize& size : {large, laptop, small}) {
+        SCOPED_TRACE(size.width());
+        show(size); // with the windows of the larger screen
+        for (QMdiSubWindow* each : frames()) EXPECT_TRUE(showsHead(*each)) << qPrintable(each->windowTitle());
+        picture("restored");
+        openAll();
+        hide();
+    }
+}
+
+TEST_F(Workspace, TilingAndCascadingCutNothingOff) {
+    show(laptop);
+    openAll();
+    const QRect masterPlace = master()->geometry();
+    for (const bool tiled : {true, false}) {
+        tiled ? server().windows.tile() : server().windows.cascade();
+        settle();
+        picture(tiled ? "tiled" : "cascaded");
+        EXPECT_EQ(master()->geometry(), masterPlace);
+        for (QMdiSubWindow* each : frames()) {
+            EXPECT_TRUE(showsHead(*each)) << qPrintable(each->windowTitle());
+            EXPECT_EQ(each->widget()->size().expandedTo(each->widget()->minimumSize()), each->widget()->size());
+        }
+    }
+}
