@@ -4,6 +4,7 @@
 #include "host/window/look.h"
 #include "platform/preferences.h"
 #include "platform/settings.h"
+#include "widgets/artwork/theme.h"
 
 #include <QAbstractItemView>
 #include <QCheckBox>
@@ -52,7 +53,7 @@ SetupDialog::SetupDialog(const HostObject& host, QWidget* parent)
     : QDialog(parent)
     , host(host) {
     setWindowTitle("Set-up");
-    setStyleSheet(kFrameStyle);
+    setStyleSheet(frameStyle());
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -99,7 +100,7 @@ QWidget* SetupDialog::portsBox() {
     form->addRow("&Device number", device);
     trouble = new QLabel(box);
     trouble->setWordWrap(true);
-    trouble->setStyleSheet("color: #ffb02e");
+    trouble->setStyleSheet("color: " + theme::cue.name());
     form->addRow(trouble);
     return box;
 }

@@ -1,6 +1,7 @@
 #include "host/window/statusline.h"
 
 #include "host/window/look.h"
+#include "widgets/artwork/theme.h"
 
 #include <QLabel>
 #include <QPainter>
@@ -8,15 +9,14 @@
 
 namespace {
 
-constexpr char kGreen[] = "#56c85c", kAmber[] = "#ffb02e", kGrey[] = "#5c6070";
-
 QString portText(const char* label, const QString& name, bool there) {
     const QString shown = name.isEmpty() ? "none" : name.toHtmlEscaped() + (there ? "" : " (missing)");
     return QString("<span style='color:%1'>%2</span>&nbsp; <span style='color:%3'>%4</span>")
-        .arg("#62baba", label,
-             name.isEmpty() ? kGrey
-             : there        ? "#ecf0f4"
-                            : kAmber,
+        .arg(theme::caption.name(), label,
+             (name.isEmpty() ? theme::dim
+              : there        ? theme::value
+                             : theme::cue)
+                 .name(),
              shown);
 }
 
@@ -29,7 +29,7 @@ protected:
     void paintEvent(QPaintEvent*) override {
         const QRect place = rect().adjusted(12, 0, -12, 0);
         QPainter painter(this);
-        painter.setPen(QColor(kAmber));
+        painter.setPen(theme::cue);
         painter.drawText(place, Qt::AlignVCenter,
                          fontMetrics().elidedText(text(), Qt::ElideRight, place.width()));
     }
@@ -45,7 +45,7 @@ StatusLine::StatusLine(QWidget* parent)
     , trouble(new Notice(this))
     , ports(new QLabel(this))
     , dropped(new QLabel(this)) {
-    setStyleSheet(kFrameStyle);
+    setStyleSheet(frameStyle());
     setSizeGripEnabled(false);
     setContentsMargins(8, 0, 8, 0);
     lamp->setFixedSize(10, 10);
@@ -68,16 +68,16 @@ StatusLine::StatusLine(QWidget* parent)
 void StatusLine::showLink(Link state) {
     const struct {
         const char* text;
-        const char* colour;
-    } looks[] = {{"Offline", kGrey},
-                 {"No answer from the console", kAmber},
-                 {"Connected, but not in step", kAmber},
-                 {"In step with the console", kGreen}};
+        QColor colour;
+    } looks[] = {{"Offline", theme::dim},
+                 {"No answer from the console", theme::cue},
+                 {"Connected, but not in step", theme::cue},
+                 {"In step with the console", theme::on}};
     const auto& look = looks[int(state)];
     if (link->text() == look.text) return;
     link->setText(look.text);
     offer->setVisible(state == Link::Connected);
-    lamp->setStyleSheet(QString("background: %1; border-radius: 5px").arg(look.colour));
+    lamp->setStyleSheet(QString("background: %1; border-radius: 5px").arg(look.colour.name()));
 }
 
 void StatusLine::showPorts(const QString& input, bool inputThere, const QString& output, bool outputThere) {
@@ -96,7 +96,7 @@ void StatusLine::showDropped(quint32 messages) {
     const QString text = messages ? QString("%1 messages lost").arg(messages) : QString();
     if (dropped->text() == text) return;
     dropped->setText(text);
-    dropped->setStyleSheet(QString("color: %1; margin-right: 16px").arg(kAmber));
+    dropped->setStyleSheet(QString("color: %1; margin-right: 16px").arg(theme::cue.name()));
 }
 
 #include "moc_statusline.cpp"
