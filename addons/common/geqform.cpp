@@ -109,7 +109,7 @@ void faderGround(QPainter& painter, const art::Cell& cell) {
         art::drawWell(
             painter,
             QRectF(firstFader.left() + pitch * band + 3, firstFader.top() + 3, 4, firstFader.height() - 6),
-            QColor(8, 9, 13));
+            theme::groove);
 }
 
 // Its axis runs from the first fader to the last one.

@@ -68,7 +68,7 @@ std::int32_t CElement::GetRawValue(int index, int parameter) const {
 
 std::int32_t CElement::GetValue(int index, int parameter, bool raw) const {
     if (!raw && has(index, parameter) && area() != StorageArea::None)
-        if (const ReadRedirect redirect = hookAt(ReadRedirectTable, typeOf(parameter).readRedirect)) {
+        if (const ReadRedirect redirect = ReadRedirectTable[typeOf(parameter).readRedirect]) {
             ParamRecord record{number, index, parameter, GetRawValue(index, parameter)};
             const std::int32_t stored = record.value;
             RuleContext context{memory, record, Change::None};
@@ -90,7 +90,7 @@ std::int32_t CElement::bound(Bound which, int index, int parameter) const {
     if (!hasParameter(parameter)) return 0;
     const ValueTypeRecord& type = typeOf(parameter);
     const std::int32_t limit = which == Bound::Minimum ? type.minimum : type.maximum;
-    const RangeHook hook = hookAt(RangeHookTable, type.rangeHook);
+    const RangeHook hook = RangeHookTable[type.rangeHook];
     if (!hook) return limit;
     ParamRecord record{number, index, parameter, limit};
     return hook({memory, record, Change::None}, which);
@@ -126,7 +126,7 @@ std::int32_t CElement::GetInstanceDefault(int index, int parameter) const {
     if (!hasParameter(parameter)) return 0;
     const ValueTypeRecord& type = typeOf(parameter);
     std::int32_t value = type.defaultValue;
-    if (const DefaultHook hook = hookAt(DefaultHookTable, type.defaultHook)) {
+    if (const DefaultHook hook = DefaultHookTable[type.defaultHook]) {
         ParamRecord record{number, index, parameter, value};
         value = hook({memory, record, Change::None});
     }
@@ -143,7 +143,7 @@ std::int32_t CElement::GetDefaultValue(int parameter) const {
     return hasParameter(parameter) ? typeOf(parameter).defaultValue : 0;
 }
 bool CElement::HasDefaultHook(int parameter) const {
-    return hasParameter(parameter) && hookAt(DefaultHookTable, typeOf(parameter).defaultHook);
+    return hasParameter(parameter) && DefaultHookTable[typeOf(parameter).defaultHook];
 }
 StorageKind CElement::GetIndParamKind(int parameter) const {
     return hasParameter(parameter) ? typeOf(parameter).kind : kPackedBit;
@@ -184,7 +184,7 @@ int CElement::SetValue(int index, int parameter, std::int32_t value, ChangeKinds
     const bool applyRules = memory.client().applyRules;
     ParamRecord record{number, index, parameter, value};
     if (applyRules)
-        if (const RequestFilter filter = hookAt(RequestFilterTable, type.requestFilter)) {
+        if (const RequestFilter filter = RequestFilterTable[type.requestFilter]) {
             RuleContext context{memory, record, kinds};
             const int answer = filter(context);
             if (answer == Mem::Locked) PostChangeRefused(origin);
@@ -209,7 +209,7 @@ int CElement::SetValue(int index, int parameter, std::int32_t value, ChangeKinds
 }
 
 bool CElement::runProcedure(ParamRecord& record, ChangeKinds kinds) {
-    const RelatedProcedure procedure = hookAt(RelatedProcTable, description.relatedProcedure);
+    const RelatedProcedure procedure = RelatedProcTable[description.relatedProcedure];
     if (!procedure) return true;
     constexpr int deepest = 64;
     if (memory.ruleDepth >= deepest) {

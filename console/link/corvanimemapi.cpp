@@ -1,6 +1,5 @@
 #include "console/link/corvanimemapi.h"
 
-#include "console/link/display/faderlaw.h"
 #include "console/link/document.h"
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryoperations.h"
@@ -17,7 +16,6 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
     Init();
     Reset(true);
     startEffectRules(*this);
-    clients().linkTable = faderLevels();
     for (const MemEvent event : {kChannelsPaired, kChannelsUnpaired})
         events(event).add(Change::All, [](const MemEventRecord& record) {
             static_cast<CorvanCMixerMemory*>(record.memory)->api.handlePairing(record);

@@ -4,6 +4,7 @@
 #include "host/window/look.h"
 #include "platform/preferences.h"
 #include "platform/settings.h"
+#include "widgets/artwork/theme.h"
 
 #include <QAbstractItemView>
 #include <QCheckBox>
@@ -53,7 +54,7 @@ SetupDialog::SetupDialog(const HostObject& host, QWidget* parent)
     : QDialog(parent)
     , host(host) {
     setWindowTitle("Set-up");
-    setStyleSheet(kFrameStyle);
+    setStyleSheet(frameStyle());
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -114,7 +115,7 @@ QWidget* SetupDialog::portsBox() {
     form->addRow("Administrator's &password", administrator);
     trouble = new QLabel(box);
     trouble->setWordWrap(true);
-    trouble->setStyleSheet("color: #ffb02e");
+    trouble->setStyleSheet("color: " + theme::cue.name());
     form->addRow(trouble);
     return box;
 }

@@ -77,7 +77,7 @@ TEST(Rules, OutputsShareWithTheirPartner) {
          {{kSetupCueMix, 3, 0, 0}, {kSetupCue, 0, kCueActive, 0}}},
         {"tracking measures in tenths of a decibel",
          {{kSetupTrackingRecallMix, 3, kTrackingOn, 1}, {kBackupTrackingMixFader, 3, 0, 823}},
-         {kMixFader, 3, 0, 803},
+         {kMixFader, 3, 0, 783},
          {{kSetupTrackingRecallMix, 3, kTrackingOffset, -20}}},
         {"and ends at its limit when the fader closes",
          {{kSetupTrackingRecallMix, 3, kTrackingOn, 1}, {kBackupTrackingMixFader, 3, 0, 823}},

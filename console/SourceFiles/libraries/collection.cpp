@@ -88,7 +88,7 @@ bool CCollectionBase::hasRecord(int kind, int record) const {
 
 void CCollectionBase::capture(RecordOperation& request, std::span<std::byte> buffer) const {
     const Layout& layout = layouts[request.kind];
-    if (const RecordProcedure before = hookAt(StoreProcTable, layout.kind->storeProcedure)) before(request);
+    if (const RecordProcedure before = StoreProcTable[layout.kind->storeProcedure]) before(request);
     std::ranges::fill(buffer, std::byte{0});
     // A scene's record has the values in the places where the memory has them.
     const bool image = layout.kind->options & RecordKind::DirectRecall;
@@ -132,8 +132,7 @@ int CCollectionBase::RecordToMemory(int kind, int record, ChangeKinds kinds, std
     const Layout& layout = layouts[kind];
     if (static_cast<int>(data.size()) < layout.size) return Mem::WrongSize;
 
-    const RecordPredicate predicate =
-        usePredicate ? hookAt(RecordPredicateTable, layout.kind->predicate) : nullptr;
+    const RecordPredicate predicate = usePredicate ? RecordPredicateTable[layout.kind->predicate] : nullptr;
     const bool image = layout.kind->options & RecordKind::DirectRecall;
     const bool direct = image || memory.rawAccess;
     const bool sameImage = image && std::memcmp(data.data() + kRecordHeaderSize, memory.client().context,
@@ -193,9 +192,9 @@ int CCollectionBase::WriteRecord(int kind, int record, ChangeKinds kinds, std::s
     request.origin = origin;
     request.record = imported;
     const RecordKind& description = kindAt(kind);
-    if (const RecordProcedure before = hookAt(RecallProcTable, description.beforeRecall)) before(request);
+    if (const RecordProcedure before = RecallProcTable[description.beforeRecall]) before(request);
     RecordToMemory(kind, record, recallKinds(kinds), imported, origin, request.admits, withProcedures);
-    if (const RecordProcedure after = hookAt(RecallProcTable2, description.afterRecall)) after(request);
+    if (const RecordProcedure after = RecallProcTable2[description.afterRecall]) after(request);
     finishWriting(kind, record, kinds);
     operation.commit();
     return Mem::Done;
