@@ -164,7 +164,9 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
     if (result == S_OK && (stream.status() != QDataStream::Ok || !commitWhole(file))) result = E_FAIL;
     if (result != S_OK && !aborted(result)) {
         QString message = QStringLiteral("Document \"%1\" not saved.").arg(name);
-        if (file.error() != QFileDevice::NoError) message += "\n\n" + whyNotSaved(file);
+        // A disk that took only the beginning is no error of the file.
+        if (stream.status() != QDataStream::Ok || file.error() != QFileDevice::NoError)
+            message += "\n\n" + whyNotSaved(file);
         user().fail(parent, captionFor(parent, DSL_caption()), message);
     }
     return result;

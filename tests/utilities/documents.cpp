@@ -123,9 +123,11 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
         const char* what;
         const char* message;
     };
-    const Case cases[] = {{"writer", "Document \"%1\" not saved."},
-                          {"disk", "Document \"%1\" not saved.\n\nThere is no room left on the disk"},
-                          {"folder", "Could not open '%1' for writing: "}};
+    const Case cases[] = {
+        {"writer", "Document \"%1\" not saved."},
+        {"disk", "Document \"%1\" not saved.\n\nThere is no room left on the disk"},
+        {"disk, at once", "Document \"%1\" not saved.\n\nThere is no room left on the disk"},
+        {"folder", "Could not open '%1' for writing: "}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
         Document failing;
@@ -134,8 +136,9 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
         std::unique_ptr<FullDisk> full;
         if (c.what == std::string_view("writer")) {
             failing.writerResult = -3;
-        } else if (c.what == std::string_view("disk")) {
-            failing.text = QByteArray(2000, 'x'); // less than a file buffers
+        } else if (std::string_view(c.what).starts_with("disk")) {
+            // Less than a file buffers, or more.
+            failing.text = QByteArray(c.what == std::string_view("disk") ? 2000 : 200'000, 'x');
             full = std::make_unique<FullDisk>();
         } else {
             name = path("missing/show.KTD");
