@@ -38,7 +38,8 @@ void CorvanIMemAPIQObject::consoleResponded() {
 }
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
-    if (api.synchronizer().running()) return; // which notices by itself
+    // Whoever waits for a block notices by himself. It may keep a slow cable busy for longer than this.
+    if (api.synchronizer().running() || api.synchronizer().awaitsBlock()) return;
     api.switchOnline(0, Online::Answers);
     emitOnlineChanged();
 }

@@ -37,6 +37,11 @@ bool Synchronizer::running() const {
     return busy;
 }
 
+bool Synchronizer::awaitsBlock() const {
+    const ApiLocker lock(api.mutex());
+    return awaitedBlock;
+}
+
 void Synchronizer::cancel(Result why) {
     std::shared_ptr<TTotalRecallTask> running;
     {
