@@ -11,7 +11,6 @@
 #include "utilities/userdialogs.h"
 
 #include <QApplication>
-#include <QMessageBox>
 
 namespace {
 constexpr qsizetype kFailuresShown = 8;

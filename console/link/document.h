@@ -4,6 +4,7 @@
 #include "platform/appserver.h"
 #include "utilities/docusaveload.h"
 
+#include <QMessageBox>
 #include <QObject>
 #include <QPointer>
 #include <QTimer>
@@ -11,7 +12,6 @@
 #include <atomic>
 
 class CorvanIMemAPI;
-class QMessageBox;
 
 // The memory's face towards Qt: its signals, the watch over the console, and the document that the user
 // saves.
@@ -25,6 +25,7 @@ class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad 
 
 public:
     explicit CorvanIMemAPIQObject(CorvanIMemAPI& api);
+    ~CorvanIMemAPIQObject() override { delete failure; }
 
     // Any thread.
     void markChanged() { changed = true; }

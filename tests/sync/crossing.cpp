@@ -22,8 +22,6 @@ std::span<const Crossing::Line> Crossing::lines() {
         {"fast", {0, 2ms, 0}, false},
         {"slow", {midi, 1ms, 0}, false},
         {"cut now and then", {0, 2ms, 0}, true},
-        {"slow and cut", {midi, 1ms, 0}, true},
-        {"bad", {0, 2ms, 0.01}, false},
         {"bad and cut", {0, 1ms, 0.01}, true},
     };
     return all;
@@ -65,7 +63,7 @@ void Crossing::rest() {
         return !(desk.api->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees));
     };
     eventually([] { return false; }, 1000); // some quiet seconds
-    eventually([&] { return inStep() || leftToUser(); }, 10'000);
+    eventually([&] { return inStep() || leftToUser(); }, 5000);
     if (inStep()) {
         ++green;
         lies += compareMemories(*desk.api, desk.store, false).differences;

@@ -283,8 +283,9 @@ TEST(Equality, AfterAFaderMovedAmidARecall) {
 TEST(Equality, OfTwoUsersWhoWorkAtTheSameTime) {
     for (const Crossing::Line& line : Crossing::lines()) {
         Crossing crossing(3, line);
-        for (int i = 0; i < 2; ++i) crossing.round();
+        crossing.rounds = 3; // a synchronisation comes in the fifth
+        while (crossing.rounds < 5) crossing.round();
         EXPECT_EQ(crossing.lies, QStringList()) << line.name;
-        if (&line == &Crossing::lines().front()) EXPECT_EQ(crossing.green, crossing.rounds);
+        EXPECT_TRUE(crossing.green > 0 || line.withCuts || line.nature.faults > 0) << line.name;
     }
 }

@@ -1,5 +1,6 @@
 #include "addons/common/addon.h"
 #include "memapi/syncselection.h"
+#include "platform/online.h"
 #include "platform/host.h"
 #include "platform/plugin.h"
 #include "platform/preferences.h"
@@ -198,7 +199,7 @@ TEST_F(SyncDialog, ProposesTheConsolesStateAfterALostConnection) {
     link.preferences.PQ_set(preference::SyncToConsole, 1);
     reopen();
     EXPECT_TRUE(item("pc2console_item").isChecked());
-    link.MAPI_setOnline(3 | 8);
+    link.MAPI_setOnline(Online::Connected | Online::Interrupted);
     reopen();
     EXPECT_TRUE(item("console2pc_item").isChecked());
 }

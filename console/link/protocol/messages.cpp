@@ -117,13 +117,13 @@ IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device) 
     return {};
 }
 
-std::int32_t ParameterChange::value(int index) const {
+std::int32_t ReceivedChange::value(int index) const {
     return SysExReader(values.subspan(std::size_t(index) * 5, 5)).value32();
 }
 
-std::optional<ParameterChange> readParameterChange(std::span<const std::uint8_t> body) {
+std::optional<ReceivedChange> readParameterChange(std::span<const std::uint8_t> body) {
     SysExReader reader(body);
-    ParameterChange change;
+    ReceivedChange change;
     change.element = reader.word14();
     change.parameter = reader.word14();
     change.channel = reader.word14();

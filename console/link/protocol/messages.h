@@ -40,7 +40,7 @@ struct IncomingMessage {
 // doesn't end with F7.
 IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device);
 
-struct ParameterChange {
+struct ReceivedChange {
     int element = 0;
     int parameter = 0;
     int channel = 0;
@@ -50,7 +50,7 @@ struct ParameterChange {
     std::int32_t value(int index) const;
 };
 
-std::optional<ParameterChange> readParameterChange(std::span<const std::uint8_t> body);
+std::optional<ReceivedChange> readParameterChange(std::span<const std::uint8_t> body);
 
 struct MeterData {
     int group = 0;

@@ -1,11 +1,12 @@
 #pragma once
 
-#include "console/link/protocol/messages.h"
 #include "console/link/sync/recordtransfer.h"
 #include "console/SourceFiles/memorytypes.h"
 #include "memapi/syncselection.h"
 
 #include <map>
+
+struct IncomingMessage;
 
 // Knows whether editor and console hold the same memory, and proves it.
 //
