@@ -113,7 +113,7 @@ void Program::showEditor() {
         window.fitPage(editor->wantedSize().expandedTo(kFirstPage));
     refreshStatus();
     (*editor)->followOnline(this, SLOT(refreshStatus()));
-    window.fitsScreen() ? window.show() : window.showMaximized();
+    window.open();
     editor->show(window.place());
     window.showRecent(userSettings().value(kRecent).toStringList());
     if (QMenu* const file = (*editor)->fileMenu()) window.extend(*file);

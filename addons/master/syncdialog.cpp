@@ -213,7 +213,7 @@ Result AskUser2Sync::synchronize(bool toConsole) {
     dialog.setWindowTitle(QString("TALVO V2 - %1Synchronization (%2)")
                               .arg(selection ? "Partial " : "", toConsole ? "pc->console" : "console->pc"));
     dialog.setWindowModality(Qt::ApplicationModal);
-    dialog.setMinimumWidth(360);
+    dialog.setMinimumWidth(480); // shows the whole title
     dialog.setMinimumDuration(0);
     // The link closes it at the end; closed before, it stops the work.
     dialog.setAutoClose(false);

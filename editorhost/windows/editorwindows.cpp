@@ -57,6 +57,7 @@ QWorkspace& EditorWindows::makeWorkspace() {
         area->setBackground(theme::shadow);
         area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
         area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+        area->viewport()->installEventFilter(this);
         if (editor.memory()) editor.memory()->MAPI_setWorkspace(area);
     }
     return *area;
@@ -218,6 +219,10 @@ bool EditorWindows::anyVisible() const {
 }
 
 bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
+    // Also when scroll bars appear.
+    if (event->type() == QEvent::Resize && area && watched == area->viewport())
+        for (EditorFrame* frame : frames())
+            if (frame->staysOnTop() && !frame->isMinimized()) moveIntoView(*frame, frame->pos());
     if (event->type() == QEvent::DeferredDelete) {
         destroy(static_cast<QWidget*>(watched));
         return true;

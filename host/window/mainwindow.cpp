@@ -4,12 +4,17 @@
 #include "widgets/artwork/menustyle.h"
 
 #include <QCloseEvent>
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QMenu>
 #include <QScreen>
 #include <QStyle>
+#include <QWindow>
 
 #include <algorithm>
+
+constexpr int kWindowManagerAnswers = 1000; // ms
 
 MainWindow::MainWindow()
     : page(new QWidget(this))
@@ -33,6 +38,15 @@ bool MainWindow::fitsScreen() const {
     const QSize room = screen()->availableSize();
     const int titleBar = style()->pixelMetric(QStyle::PM_TitleBarHeight);
     return width() <= room.width() && height() + titleBar <= room.height();
+}
+
+void MainWindow::open() {
+    fitsScreen() ? show() : showMaximized();
+    // The window manager has the last word.
+    const QDeadlineTimer atMost(kWindowManagerAnswers);
+    while (!windowHandle()->isExposed() && !atMost.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers |
+                                        QEventLoop::ExcludeUserInputEvents);
 }
 
 void MainWindow::showSession(const QString& name, bool changed) {

@@ -15,7 +15,8 @@ public:
     StatusLine* status() const { return line; }
     // Makes the editor's page as large as it would like to be.
     void fitPage(const QSize& size);
-    bool fitsScreen() const;
+    // Returns when the window has got its size, which the editor places its own windows by.
+    void open();
     void showSession(const QString& name, bool changed);
 
     // Adds the program's entries to the editor's File menu.
@@ -34,6 +35,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    bool fitsScreen() const;
+
     QWidget* page;
     StatusLine* line;
     QMenu* recent;

@@ -117,7 +117,7 @@ TEST_F(ShellAddOns, ShowTheLayersOfTheWindowInFront) {
     EXPECT_TRUE(menu("&View")->isEmpty());
     editor.open(1);
     emit menu("&View")->aboutToShow();
-    EXPECT_EQ(menu("&View")->actions().last()->text(), "Send-Mix");
+    EXPECT_EQ(menu("&View")->actions().value(3)->text(), "Send-Mix");
 }
 
 TEST_F(ShellAddOns, TellTheVersion) {

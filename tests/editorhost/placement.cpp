@@ -23,7 +23,7 @@ TEST(Placement, EveryWindowShowsItsHead) {
         {"the first", overview, laptop, {}, {}, {0, 0}},
         {"beside the master window", overview, laptop, {master}, {}, {146, 0}},
         {"in what is left", {200, 300}, laptop, {master, first}, {}, {1016, 0}},
-        {"over others, whose titles still show", overview, laptop, {master, first}, {}, {496, 0}},
+        {"over others, whose titles still show", overview, laptop, {master, first}, {}, {496, 16}},
         {"larger than the screen", overview, small, {master}, {}, {146, 0}},
         {"larger, with the master window at the right", overview, small, {masterAtTheRight}, {}, {0, 0}},
         {"where it was", panel, laptop, {master, first}, QPoint(300, 200), {300, 200}},

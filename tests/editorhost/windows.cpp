@@ -119,6 +119,14 @@ TEST_F(Windows, ASecondWindowStaysInView) {
     EXPECT_TRUE(QRect({0, 0}, room).contains(second->parentWidget()->geometry()));
 }
 
+TEST_F(Windows, AChosenWindowComesIntoView) {
+    editor.show();
+    QWidget* window = editor.open(Single);
+    window->parentWidget()->move(-5000, 10);
+    editor.open(Single);
+    EXPECT_EQ(window->parentWidget()->pos(), QPoint(0, 10));
+}
+
 TEST_F(Windows, AKeptWindowReturnsToItsPlace) {
     editor.show();
     QWidget* window = editor.open(Kept);

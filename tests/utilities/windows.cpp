@@ -144,7 +144,7 @@ TEST(Layers, TheMenuShowsAndTogglesThem) {
     Strips strips;
     QMenu menu;
     EXPECT_TRUE(strips.handler.populateLayerMenu(&menu, &strips));
-    EXPECT_THAT(texts(menu), testing::ElementsAre("Show All", "Hide All", "", "Head-Amp on", "EQ"));
+    EXPECT_THAT(texts(menu), testing::ElementsAre("Show All", "Hide All", "", "Head-Amp on", "EQ", "", "Set as Default"));
     menu.actions()[4]->trigger();
     EXPECT_EQ(strips.mask, 3u);
     menu.actions()[1]->trigger();
@@ -154,7 +154,8 @@ TEST(Layers, TheMenuShowsAndTogglesThem) {
 
     strips.count = 0;
     EXPECT_FALSE(strips.handler.populateLayerMenu(&menu, &strips));
-    EXPECT_THAT(texts(menu), testing::ElementsAre("Show All disabled", "Hide All disabled", ""));
+    EXPECT_THAT(texts(menu), testing::ElementsAre("Show All disabled", "Hide All disabled", "", "",
+                                            "Set as Default disabled"));
     QWidget child(&strips);
     QContextMenuEvent rightClick(QContextMenuEvent::Mouse, {1, 1}, {1, 1});
     EXPECT_FALSE(strips.handler.eventFilter(&child, &rightClick));

@@ -74,8 +74,22 @@ TEST_F(Families, StripsFollowTheirChannelsAndFoldTogether) {
     window->setPrivateData(~0u);
     settle();
     EXPECT_EQ(window->height(), 94);
+    window->resize(240, 50); // made smaller by hand
+    window->layerHandler()->showAll();
+    EXPECT_EQ(window->height(), 94);
     EXPECT_STREQ(window->layerName(1), "Pan");
     EXPECT_EQ(window->layerName(2), nullptr);
+}
+
+TEST_F(Families, StripsOpenWithTheUsersLayers) {
+    const auto first = open<StripWindow>(1);
+    first->setLayerMask(1);
+    first->layerHandler()->setDefault();
+    const auto next = open<StripWindow>(1);
+    EXPECT_EQ(next->layerMask(), 1u);
+    EXPECT_EQ(next->height(), first->height());
+    next->setLayerMask(~0u);
+    next->layerHandler()->setDefault();
 }
 
 TEST_F(Families, PagesAreMadeWhenTheyAreFirstShown) {

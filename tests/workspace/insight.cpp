@@ -1,3 +1,4 @@
+#include "addons/common/windowids.h"
 #include "editorhost/editor.h"
 #include "editorhost/windows/mainwindow.h"
 #include "editorhost/windows/placement.h"
@@ -6,6 +7,7 @@
 #include "platform/workspace.h"
 #include "tests/editorhost/fakehost.h"
 #include "tests/windows/desk.h"
+#include "utilities/layers.h"
 
 #include <QMdiSubWindow>
 
@@ -90,6 +92,22 @@ TEST_F(Workspace, EveryWindowOpensInView) {
         openAll();
         hide();
     }
+}
+
+TEST_F(Workspace, AFoldedOverviewOpensInFullHeight) {
+    show(laptop);
+    int heights[2] = {};
+    for (int& height : heights) {
+        QWidget* window = nullptr;
+        server().CS_openEditor(CLSID_MixOverview, 1, &window, nullptr, true);
+        settle();
+        height = window->height();
+        dynamic_cast<layerBase*>(window)->setLayerMask(0);
+        EXPECT_LT(window->height(), height);
+        server().windows.close(window);
+        settle();
+    }
+    EXPECT_EQ(heights[1], heights[0]);
 }
 
 TEST_F(Workspace, TilingAndCascadingCutNothingOff) {
