@@ -8,9 +8,6 @@ static void linked_fader(benchmark::State& state) {
     CMixerMemory memory;
     memory.Init();
     memory.Reset(true);
-    std::array<std::int16_t, 1024> law;
-    for (int i = 0; i < 1024; ++i) law[i] = (i - 823) * 10;
-    memory.clients().linkTable = law;
     memory.SetValueOf(kGroupSelectorMask, 0, kSelectorMask, LinkMasks::Fader, Change::None);
     memory.SetValueOf(kGroupIsRelative, 0, kIsRelative, state.range(0), Change::None);
     for (int i = 0; i < 56; ++i) {

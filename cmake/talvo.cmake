@@ -23,13 +23,14 @@ function(talvo_library name)
   set_property(GLOBAL APPEND PROPERTY TALVO_PARTS ${name})
 endfunction()
 
-# talvo_addon(name SOURCES ... LINKS ...): a plug-in that the editor server finds in its Plugins folder.
+# talvo_addon(name LINKS ...): a plug-in that the editor server finds in its Plugins folder. It has addons/common
+# and the libraries that this needs.
 # Only talvo2_factory leaves the library, so that plug-ins may share class names. WINDOWS lists the entries that
 # open windows: each of them is tested.
 function(talvo_addon name)
-  cmake_parse_arguments(arg "" "" "SOURCES;LINKS;WINDOWS" ${ARGN})
+  cmake_parse_arguments(arg "" "" "LINKS;WINDOWS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
-  add_library(${name} MODULE ${sources} ${arg_SOURCES})
+  add_library(${name} MODULE ${sources})
   talvo_notice_new_files(${name})
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE Qt6::Widgets talvo2_addoncommon ${arg_LINKS})
@@ -53,6 +54,8 @@ function(talvo_test folder)
   add_executable(${name} ${sources} main.cpp)
   talvo_notice_new_files(${name})
   target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # fixtures are local to their files
+  # g++ 12 sees texts overlap that it has joined itself, once it optimises.
+  target_compile_options(${name} PRIVATE $<$<NOT:$<CONFIG:Debug>>:-Wno-restrict>)
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE GTest::gtest GTest::gmock Qt6::Widgets ${arg_LINKS})
   set_property(GLOBAL APPEND PROPERTY TALVO_TESTS ${name})

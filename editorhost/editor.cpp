@@ -11,6 +11,7 @@
 #include "memapi/imemapi.h"
 #include "memapi/imemapixtnd.h"
 #include "platform/appserver.h"
+#include "platform/online.h"
 #include "platform/preferences.h"
 #include "platform/settings.h"
 #include "utilities/input.h"
@@ -21,10 +22,9 @@
 #include <limits>
 
 #include <QCoreApplication>
+#include <QFile>
 #include <QThread>
 #include <QTimer>
-
-constexpr unsigned kConsoleAnswers = 2; // of the online bits
 
 // The editor's faces towards the host.
 struct CompIMPInitialise::Facets {
@@ -48,7 +48,8 @@ CompIMPInitialise::CompIMPInitialise(const QString& folder)
     : moduleFolder(folder)
     , memoryFactory(MemAPI_Factory())
     , preferences(std::make_unique<EditorIPrefsQuery>(
-          [this](void** out) { return host ? host->QueryInterface(IID_IHostPreferences, out) : E_FAIL; }))
+          [this](void** out) { return host ? host->QueryInterface(IID_IHostPreferences, out) : E_FAIL; },
+          [this] { keepPreferences(); }))
     , server(std::make_unique<CUserInterfaceServer>(*this))
     , facets(std::make_unique<Facets>(*this)) {
     module::addObject();
@@ -91,7 +92,7 @@ Result CompIMPInitialise::Initialise(IUnknown* newHost, IHostMidi* newMidi, void
     const bool first = !memAPI;
     if (first)
         if (const Result result = createMemory(); failed(result)) return result;
-    startSession();
+    startSession(first);
     if (first) {
         if (auto* document = documentOf(*memAPI)) document->DSL_setDocumentDirty(false);
         addOns.attach(memAPI.get(), server.get());
@@ -109,7 +110,7 @@ Result CompIMPInitialise::createMemory() {
     return S_OK;
 }
 
-void CompIMPInitialise::startSession() {
+void CompIMPInitialise::startSession(bool first) {
     // Before the memory is bound, which reads the console's device number.
     QSettings settings = userSettings();
     preferences->PQ_readSettings(settings);
@@ -121,8 +122,19 @@ void CompIMPInitialise::startSession() {
     facets->events.start(*memAPI, ports);
     CDial::setVerticalMode(preferences->PQ_get(preference::DialsTurn).toInt() == 0);
     // The first meter asks by itself; those that are already shown don't.
-    if (IMemAPIxtnd* more = memAPI->MAPI_xtnd(nullptr))
-        more->MAPI_enableMeters(preferences->PQ_get(22).toInt() != 0);
+    IMemAPIxtnd* const more = memAPI->MAPI_xtnd(nullptr);
+    if (!more) return;
+    more->MAPI_enableMeters(preferences->PQ_get(preference::Meters).toInt() != 0);
+    // A new memory takes its model from the preferences by itself.
+    const bool model48 = preferences->PQ_get(preference::With48Inputs).toInt() != 0;
+    if (!first && model48 != more->MAPI_isModel48(nullptr)) more->MAPI_setConsoleModel(model48);
+}
+
+void CompIMPInitialise::keepPreferences() {
+    QSettings settings = userSettings();
+    // With a password among them.
+    QFile::setPermissions(settings.fileName(), QFile::ReadOwner | QFile::WriteOwner);
+    preferences->PQ_writeSettings(settings);
 }
 
 void CompIMPInitialise::advise() {
@@ -164,7 +176,7 @@ Result CompIMPInitialise::refreshPorts() {
     }
     // Rather than when the console has been silent for a while.
     if (memAPI && !ports.empty() && !ports.front()->isOpen())
-        memAPI->MAPI_setOnline(memAPI->MAPI_online() & ~kConsoleAnswers);
+        memAPI->MAPI_setOnline(memAPI->MAPI_online() & ~Online::Answers);
     return ports.empty() ? S_FALSE : S_OK;
 }
 

@@ -60,7 +60,8 @@ private:
 
     ~CompIMPInitialise();
     Result createMemory();
-    void startSession();
+    void startSession(bool first);
+    void keepPreferences();
     void advise();
     void beginEnd();
     void end();

@@ -32,8 +32,9 @@ std::vector<int> streamed(int mode) {
 
 } // namespace
 
-EditorIPrefsQuery::EditorIPrefsQuery(std::function<Result(void**)> queryHost)
-    : queryHost(std::move(queryHost)) {}
+EditorIPrefsQuery::EditorIPrefsQuery(std::function<Result(void**)> queryHost, std::function<void()> keep)
+    : queryHost(std::move(queryHost))
+    , keep(&context, std::move(keep)) {}
 
 QVariant EditorIPrefsQuery::PQ_get(int id) {
     const std::lock_guard lock(guard);
@@ -45,9 +46,14 @@ QUuid EditorIPrefsQuery::PQ_getUuid(bool output) {
     return QUuid(PQ_get(output ? preference::OutputPort : preference::InputPort).toString());
 }
 
-Result EditorIPrefsQuery::PQ_set(int id, const QVariant& value) {
+void EditorIPrefsQuery::store(int id, const QVariant& value) {
     const std::lock_guard lock(guard);
     sets[current].insert(id, value);
+}
+
+Result EditorIPrefsQuery::PQ_set(int id, const QVariant& value) {
+    store(id, value);
+    keep.request();
     return S_OK;
 }
 
@@ -68,14 +74,14 @@ Result EditorIPrefsQuery::PQ_load(QDataStream& stream, int mode) {
     const QMap<int, QVariant> values = variantstream::readMap(stream);
     if (stream.status() != QDataStream::Ok) return E_FAIL;
     for (const int id : streamed(mode))
-        if (values.contains(id)) PQ_set(id, values[id]);
+        if (values.contains(id)) store(id, values[id]);
     return S_OK;
 }
 
 Result EditorIPrefsQuery::PQ_readSettings(QSettings& settings) {
     for (const Number& number : numbers)
-        PQ_set(number.id, settings.value(preferenceKey(number.id), PQ_get(number.id)).toInt());
-    for (const int id : texts) PQ_set(id, settings.value(preferenceKey(id), PQ_get(id)).toString());
+        store(number.id, settings.value(preferenceKey(number.id), PQ_get(number.id)).toInt());
+    for (const int id : texts) store(id, settings.value(preferenceKey(id), PQ_get(id)).toString());
     return S_OK;
 }
 

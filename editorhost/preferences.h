@@ -1,18 +1,22 @@
 #pragma once
 
+#include "platform/appserver.h"
 #include "platform/services.h"
 
 #include <QMap>
+#include <QObject>
 
 #include <array>
 #include <functional>
 #include <mutex>
 
-// The editor's numbered preferences: two sets over common defaults. Any thread may ask.
+// The editor's numbered preferences: two sets over common defaults. Any thread may ask and set.
 class EditorIPrefsQuery : public IPrefsQuery {
 public:
-    // The host is asked for its own preferences through the given call.
-    explicit EditorIPrefsQuery(std::function<Result(void** out)> queryHost = {});
+    // The host is asked for its own preferences through the first call. The second one keeps what has been
+    // set, on the GUI thread.
+    explicit EditorIPrefsQuery(
+        std::function<Result(void** out)> queryHost = {}, std::function<void()> keep = [] {});
 
     QVariant PQ_get(int id) override;
     QUuid PQ_getUuid(bool output) override;
@@ -26,8 +30,12 @@ public:
     Result PQ_selectSet(bool second) override;
 
 private:
+    void store(int id, const QVariant& value);
+
     std::function<Result(void**)> queryHost;
     std::mutex guard;
     std::array<QMap<int, QVariant>, 2> sets;
     int current = 0;
+    QObject context;
+    CoalescedCall keep;
 };

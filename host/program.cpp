@@ -4,6 +4,7 @@
 #include "host/settingscheck.h"
 #include "host/window/setupdialog.h"
 #include "host/window/statusline.h"
+#include "platform/openfile.h"
 #include "platform/settings.h"
 
 #include <QApplication>
@@ -32,7 +33,7 @@ void complain(const QString& text) { std::fprintf(stderr, "talvo2: %s\n", qPrint
 // Why a file can't be read, or nothing.
 QString unreadable(const QString& path) {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? QString() : file.errorString();
+    return whyNotOpened(file);
 }
 
 QString cannotOpen(const QString& path, const QString& reason) {
@@ -100,7 +101,8 @@ bool Program::startEditor(const Options& options, QString* error) {
     if (!server.load(error)) return false;
     editor = EditorSession::start(server, host, error);
     if (!editor || path.isEmpty()) return editor != nullptr;
-    if ((*editor)->openSession(path, error) == S_OK) return true;
+    const Result opened = (*editor)->openSession(path, error);
+    if (succeeded(opened) || opened == E_ABORT) return true;
     *error = cannotOpen(path, *error);
     editor.reset();
     return false;
@@ -176,11 +178,11 @@ void Program::setUp() {
     SetupDialog dialog(host, &window);
     if (dialog.exec() != QDialog::Accepted) return;
     choosePorts();
-    if (failed(editor->restart())) tell("The editor doesn't take the new set-up");
+    if (failed(editor->restart())) return tell("The editor doesn't take the new set-up");
+    if (!dialog.password().isEmpty()) (*editor)->setAdministratorPassword(dialog.password());
 }
 
 void Program::refreshStatus() {
-    const quint32 online = (*editor)->online();
     window.status()->showDropped((*editor)->droppedMessages());
     window.status()->showTrouble(host.trouble());
     const auto chosen = [this](HostObject::Direction d) {
@@ -188,11 +190,7 @@ void Program::refreshStatus() {
     };
     const auto [input, inputThere] = chosen(MidiBackend::Input);
     const auto [output, outputThere] = chosen(MidiBackend::Output);
-    const bool connected = inputThere && outputThere && (online & 1);
-    window.status()->showLink(!connected      ? StatusLine::Link::Offline
-                              : !(online & 2) ? StatusLine::Link::Waiting
-                              : online & 4    ? StatusLine::Link::InStep
-                                              : StatusLine::Link::Connected);
+    window.status()->showLink(inputThere && outputThere ? (*editor)->online() : 0, (*editor)->difference());
     window.status()->showPorts(input, inputThere, output, outputThere);
     const QString session = (*editor)->sessionName();
     // Until it is saved, its name is no path.

@@ -2,6 +2,9 @@
 
 #include "memapi/stdimemapi.h"
 
+#include <optional>
+#include <stop_token>
+
 class QProgressDialog;
 
 // What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
@@ -11,12 +14,12 @@ public:
     // the console.
     virtual Result MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
                                           unsigned changeKinds) = 0;
-    // Brings editor and console to hold the same memory: the console's, or with upload the editor's. Without a
-    // selection all of it. Returns when it has ended; the event loop runs meanwhile on the GUI thread.
+    // Brings editor and console to hold the same memory: the console's, or with upload the editor's. Without
+    // a selection all of it. Returns when it has ended; the event loop runs meanwhile on the GUI thread.
     //
-    // The handler hears of the progress on the GUI thread, and of a failure by setStatus() on the calling one;
-    // never after the return. Whoever stores a code other than 0 in `result` meanwhile stops it. A dialog is
-    // shown modally and closed at the end; closing it earlier stops it with kCancelledByUser.
+    // The handler hears of the progress on the GUI thread, and of a failure by setStatus() on the calling
+    // one; never after the return. Whoever stores a code other than 0 in `result` meanwhile stops it. A
+    // dialog is shown modally and closed at the end; closing it earlier stops it with kCancelledByUser.
     //
     // Answers the last error that a block had without ending the whole, or 0. While one is under way, another
     // request of the GUI thread is refused with E_FAIL.
@@ -24,6 +27,13 @@ public:
     virtual Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                                     IMPClientProgressHandler* handler, Result* result,
                                     QProgressDialog* dialog) = 0;
+    // How many entries the console's users have stored in a library, when it says. Waits for its answer.
+    virtual std::optional<int> MAPI_countConsoleEntries(int kind, std::stop_token stop) = 0;
+
+    // The value of this very parameter that reads as the number shown, or comes nearest: what effects show
+    // depends on their type. For others as MAPI_valueFromDisplay.
+    virtual int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
+                                          float shown) = 0;
 
     // Effects
     virtual int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) = 0;
@@ -52,6 +62,7 @@ public:
     // The console's model, passwords and texts
     virtual Result MAPI_setConsoleModel(bool model48) = 0;
     virtual bool MAPI_isModel48(Result* err) = 0;
+    enum PasswordSource { FromMemory = 0, FromPreferences = 1, FromUserKeyFile = 2 };
     virtual Result MAPI_setPassword(short element, const QString& text, int source) = 0;
     virtual Result MAPI_password(QString* text, short element, int source, Result* err) = 0;
     virtual bool MAPI_passwordsMatch(Result* err) = 0;

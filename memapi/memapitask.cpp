@@ -55,6 +55,13 @@ bool MemAPITask::distributeSome() {
     return !changes.empty();
 }
 
+void MemAPITask::processAll() {
+    const MemLocker lock(api);
+    collect();
+    const std::vector<unsigned> all = std::exchange(changes, {});
+    std::for_each(all.rbegin(), all.rend(), [this](unsigned key) { distribute(key); });
+}
+
 void MemAPITask::processSingleElement(int element) {
     const MemLocker lock(api);
     collect();

@@ -44,6 +44,8 @@ public:
     bool wakeRequest() const { return work; }
     // Distributes the changes of one element on the calling thread, and leaves the others to the task's own.
     void processSingleElement(int element);
+    // The same for every change there is. For a moment in which nothing may be under way.
+    void processAll();
     // Tells the observers of a parameter, whether it is marked or not. False when there are none or when
     // notifications are suspended; in that case they are told afterwards.
     bool alertProxy(int element, int parameter, int channel);

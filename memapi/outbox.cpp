@@ -92,8 +92,7 @@ void Outbox::run() {
             Receipt* receipt = mail.receipts[i].get();
             const Bytes message = Bytes(mail.bytes).subspan(begin, mail.ends[i] - begin);
             begin = mail.ends[i];
-            if (receipt) changed.wait(lock, [&] { return receipt->mayLeave || stopping; });
-            const bool quit = stopping || (receipt && receipt->dropped);
+            const bool quit = stopping;
             lock.unlock();
             const bool sent = !quit && deliver(message, !receipt);
             lock.lock();
@@ -133,27 +132,4 @@ bool Outbox::tryPort(Bytes message) {
 void Outbox::rest(milliseconds time) {
     std::unique_lock lock(mutex);
     changed.wait_for(lock, time, [this] { return stopping; });
-}
-
-Outbox::Held::Held(Outbox& outbox, Bytes message)
-    : outbox(outbox) {
-    if (!outbox.put(message, receipt)) receipt->done = true;
-}
-
-Outbox::Held::~Held() {
-    {
-        std::lock_guard lock(outbox.mutex);
-        receipt->dropped = !receipt->mayLeave;
-        receipt->mayLeave = true;
-    }
-    outbox.changed.notify_all();
-}
-
-bool Outbox::Held::send(std::stop_token stop) {
-    {
-        std::lock_guard lock(outbox.mutex);
-        receipt->mayLeave = true;
-    }
-    outbox.changed.notify_all();
-    return outbox.awaitSending(receipt, stop);
 }

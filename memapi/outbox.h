@@ -58,10 +58,6 @@ public:
     // is no longer in use. Not under the API lock.
     void setPort(Port port);
 
-    // A message that has its place among the others now, but leaves only once it is told to. Those behind it
-    // wait for it.
-    class Held;
-
     // Never waits. False when there is no port.
     bool post(Bytes message);
     // Waits until the message has left. False when the port refused it. Not under the API lock.
@@ -75,8 +71,6 @@ public:
 
 private:
     struct Receipt {
-        bool mayLeave = true;
-        bool dropped = false;
         bool done = false;
         bool sent = false;
     };
@@ -108,19 +102,4 @@ private:
     Pacer pacer;
     std::atomic<bool> answered = false;
     std::thread thread;
-};
-
-class Outbox::Held {
-public:
-    Held(Outbox& outbox, Bytes message);
-    ~Held(); // a message that hasn't been sent by then never will be
-    Held(const Held&) = delete;
-    Held& operator=(const Held&) = delete;
-
-    // Waits until the message has left. False when the port refused it.
-    bool send(std::stop_token stop = {});
-
-private:
-    Outbox& outbox;
-    const std::shared_ptr<Receipt> receipt = std::make_shared<Receipt>(Receipt{.mayLeave = false});
 };

@@ -147,8 +147,9 @@ public:
 // For the host's own window and its command line.
 class IEditorState : public IUnknown {
 public:
-    // Bit 0: the user works online; bit 1: the console answers; bit 2: it holds the same values.
-    virtual quint32 online() = 0;
+    virtual quint32 online() = 0; // the bits of Online
+    // In what editor and console differ, if that is known.
+    virtual QString difference() { return {}; }
     // Calls the receiver's slot on the GUI thread whenever the windows of the editor hear of a change of
     // these.
     virtual Result followOnline(QObject* /*receiver*/, const char* /*slot*/) { return E_NOTIMPL; }
@@ -165,6 +166,8 @@ public:
     virtual Result openSession(const QString& /*path*/, QString* /*problem*/) { return E_NOTIMPL; }
     // Asks whether to save what has changed; S_OK when the editor may end.
     virtual Result mayEnd() { return S_OK; }
+    // What the console asks for before it takes a whole memory. Kept in the user's settings.
+    virtual Result setAdministratorPassword(const QString&) { return E_NOTIMPL; }
     // The editor's File menu, for what the host adds to it. It lasts as long as the page is active.
     virtual QMenu* fileMenu() { return nullptr; }
 };

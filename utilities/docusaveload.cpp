@@ -1,5 +1,6 @@
 #include "utilities/docusaveload.h"
 
+#include "platform/openfile.h"
 #include "platform/persistentstream.h"
 #include "platform/savefile.h"
 #include "utilities/input.h"
@@ -17,10 +18,6 @@ namespace NS_Utilities {
 
 namespace {
 UserDialogs& user() { return UserDialogs::current(); }
-
-QString reason(const QFileDevice& file) {
-    return QCoreApplication::translate("QFile", file.errorString().toUtf8());
-}
 
 // Where the extension begins; the length of the name when it has none, such as "Tour 25.12.2026".
 qsizetype extensionAt(const QString& name) {
@@ -99,7 +96,7 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
     parent = parentOr(parent);
     if (!DSL_documentDirty()) return S_OK;
     const QString question = "Save changes to " + DSL_documentName() + "?";
-    switch (user().ask(parent, captionFor(parent, "Save Changes..."), question, true)) {
+    switch (user().ask(parent, captionFor(parent, "Save Changes..."), question)) {
     case UserDialogs::Yes:
         return DSL_save(parent, 0);
     case UserDialogs::No:
@@ -115,11 +112,11 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
 Result TDocuSaveLoad::DSL_save(QWidget* parent, int) {
     parent = parentOr(parent);
     QString name = DSL_documentName();
-    int format = 0;
-    if (DSL_documentSaved())
-        format = DSL_appendExt(name, {});
-    else if (const Result chosen = chooseFile(parent, name, format); chosen != S_OK)
-        return chosen;
+    QString own = name;
+    int format = DSL_appendExt(own, {});
+    // Beside "show.bak" there may be a "show.KTD" that nobody has opened.
+    if (!DSL_documentSaved() || own != name)
+        if (const Result chosen = chooseFile(parent, name, format); chosen != S_OK) return chosen;
 
     const Result written = write(parent, name, format);
     if (written != S_OK) {
@@ -150,8 +147,7 @@ Result TDocuSaveLoad::chooseFile(QWidget* parent, QString& name, int& format) {
     if (!QFileInfo::exists(name)) return S_OK;
     const QString question =
         QStringLiteral("A file called %1 already exists. Do you want to overwrite it?").arg(name);
-    const auto answer = user().ask(parent, captionFor(parent, "Overwrite File?"), question, false);
-    return answer == UserDialogs::Yes ? S_OK : E_ABORT;
+    return user().confirm(parent, captionFor(parent, "Overwrite File?"), question) ? S_OK : E_ABORT;
 }
 
 // The new file takes the old one's place only when all of it is on the disk.
@@ -159,7 +155,8 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
     QSaveFile file(name);
     if (!file.open(QIODevice::WriteOnly)) {
         user().fail(parent, captionFor(parent, DSL_caption()),
-                    QStringLiteral("Could not open '%1' for writing: %2").arg(name, reason(file)));
+                    QStringLiteral("Could not open '%1' for writing: %2")
+                        .arg(name, QCoreApplication::translate("QFile", file.errorString().toUtf8())));
         return E_FAIL;
     }
     PersistentStream stream(&file);
@@ -167,8 +164,28 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
     if (result == S_OK && (stream.status() != QDataStream::Ok || !commitWhole(file))) result = E_FAIL;
     if (result != S_OK && !aborted(result)) {
         QString message = QStringLiteral("Document \"%1\" not saved.").arg(name);
-        if (file.error() != QFileDevice::NoError) message += "\n\n" + whyNotSaved(file);
+        // A disk that took only the beginning is no error of the file.
+        if (stream.status() != QDataStream::Ok || file.error() != QFileDevice::NoError)
+            message += "\n\n" + whyNotSaved(file);
         user().fail(parent, captionFor(parent, DSL_caption()), message);
+    }
+    return result;
+}
+
+// ---- Other contents
+
+Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace) {
+    const bool wasDirty = DSL_documentDirty();
+    const bool wasSaved = saved;
+    if (const Result kept = TDocuSaveLoad::DSL_discardCurrentDocument(parent, 0); kept != S_OK) return kept;
+    const Result result = replace();
+    if (DSL_documentDirty()) {
+        if (saved || wasSaved) documentName.clear();
+        saved = false;
+    } else if (wasDirty && !saved) {
+        // The user has given the changes up, but they are still there.
+        saved = wasSaved;
+        DSL_setDocumentDirty(true);
     }
     return result;
 }
@@ -176,9 +193,10 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
 // ---- Loading
 
 Result TDocuSaveLoad::DSL_okToLoad(QWidget* parent, int, QFile& file) {
-    if (file.open(QIODevice::ReadOnly)) return S_OK;
+    const QString reason = whyNotOpened(file);
+    if (reason.isEmpty()) return S_OK;
     user().fail(parent, captionFor(parent, DSL_caption()),
-                QStringLiteral("Could not open '%1' for reading: %2").arg(file.fileName(), reason(file)));
+                QStringLiteral("Could not open '%1' for reading: %2").arg(file.fileName(), reason));
     return E_FAIL;
 }
 

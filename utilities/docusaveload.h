@@ -5,6 +5,8 @@
 #include <QString>
 #include <QStringList>
 
+#include <functional>
+
 class QDataStream;
 class QFile;
 class QVariant;
@@ -20,6 +22,8 @@ namespace NS_Utilities {
 //
 // Results: 0 done, E_ABORT called off by the user, else a failure. The user has been told of it, unless it is
 // the content of a file that was refused. A file that can't be written whole is left as it was.
+// S_FALSE: only a part could be loaded, as the user wanted it. It has no file then: saving it must not cost
+// the rest, which another program may yet read.
 class TDocuSaveLoad {
 public:
     virtual ~TDocuSaveLoad() = default;
@@ -53,6 +57,10 @@ public:
     void DSL_replaceExtension(int index, const QString& extension);
     // Offers to save what has changed. 0 when the document may go.
     virtual Result DSL_discardCurrentDocument(QWidget* parent, int arg);
+
+    // Lets contents from elsewhere take the place of the present ones, after the offer to save these. What
+    // comes is another document without a file: the file of the present one stays as it is.
+    Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace);
 
     // Of a file's heading, "Version;4.00;Name;TALVO Editor": whether it names this kind, or this whole
     // version.

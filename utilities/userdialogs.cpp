@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QInputDialog>
 #include <QMessageBox>
 #include <QPointer>
 #include <QUrl>
@@ -46,17 +47,23 @@ int answerTo(QWidget* parent, QMessageBox::Icon icon, const QString& caption, co
 
 UserDialogs& UserDialogs::current() { return *inUse; }
 
+QString storeQuestion(const QString& question, bool used, const QString& title) {
+    const QString name = title.trimmed();
+    return question + "\n\n" +
+           (!used            ? QStringLiteral("It is empty now.")
+            : name.isEmpty() ? QStringLiteral("It holds an entry without a title now.")
+                             : QStringLiteral("It holds \"%1\" now.").arg(name));
+}
+
 DialogsReplaced::DialogsReplaced(UserDialogs& dialogs)
     : previous(std::exchange(inUse, &dialogs)) {}
 
 DialogsReplaced::~DialogsReplaced() { inUse = previous; }
 
-UserDialogs::Answer UserDialogs::ask(QWidget* parent, const QString& caption, const QString& text,
-                                     bool mayCancel) {
-    QMessageBox::StandardButtons buttons = QMessageBox::Yes | QMessageBox::No;
-    if (mayCancel) buttons |= QMessageBox::Cancel;
-    const auto answer = answerTo(parent, QMessageBox::Question, caption, text, buttons, QMessageBox::Yes);
-    return answer == QMessageBox::Yes ? Yes : answer == QMessageBox::No || !mayCancel ? No : Cancel;
+UserDialogs::Answer UserDialogs::ask(QWidget* parent, const QString& caption, const QString& text) {
+    const auto answer = answerTo(parent, QMessageBox::Question, caption, text,
+                                 QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
+    return answer == QMessageBox::Yes ? Yes : answer == QMessageBox::No ? No : Cancel;
 }
 
 bool UserDialogs::confirm(QWidget* parent, const QString& caption, const QString& text) {
@@ -70,6 +77,11 @@ void UserDialogs::warn(QWidget* parent, const QString& caption, const QString& t
 
 void UserDialogs::fail(QWidget* parent, const QString& caption, const QString& text) {
     answerTo(parent, QMessageBox::Critical, caption, text, QMessageBox::Ok, QMessageBox::Ok);
+}
+
+QString UserDialogs::password(QWidget* parent, const QString& caption, const QString& text) {
+    assertMayWait();
+    return QInputDialog::getText(parent, caption, text, QLineEdit::Password);
 }
 
 QString UserDialogs::fileToSave(QWidget* parent, const QString& caption, const QString& name,

@@ -12,11 +12,14 @@ public:
 
     virtual ~UserDialogs() = default;
 
-    virtual Answer ask(QWidget* parent, const QString& caption, const QString& text, bool mayCancel);
+    // Yes is the default: never for what would lose something.
+    virtual Answer ask(QWidget* parent, const QString& caption, const QString& text);
     // For what is lost with a slip of the finger: No is the default.
     virtual bool confirm(QWidget* parent, const QString& caption, const QString& text);
     virtual void warn(QWidget* parent, const QString& caption, const QString& text);
     virtual void fail(QWidget* parent, const QString& caption, const QString& text);
+    // Typed unseen. Empty when the user gave up.
+    virtual QString password(QWidget* parent, const QString& caption, const QString& text);
     // An empty answer when the user gave up. The filter that was chosen is stored through the last argument.
     // The dialogs begin in the folder of the last file.
     virtual QString fileToSave(QWidget* parent, const QString& caption, const QString& name,
@@ -28,6 +31,9 @@ public:
 
     static UserDialogs& current();
 };
+
+// A question whether to store an entry, with what stands in its place now.
+QString storeQuestion(const QString& question, bool used, const QString& title);
 
 // Has a test answer in the user's place for a scope.
 class DialogsReplaced {

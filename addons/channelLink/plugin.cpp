@@ -77,8 +77,7 @@ private:
         return change;
     }
     void join(int unit, int chosen) {
-        const ParameterChange joined = change(group, channelOf(unit), chosen ? chosen : noGroupOf(unit));
-        changeTogether(*memory(), {&joined, 1});
+        makeLink(change(group, channelOf(unit), chosen ? chosen : noGroupOf(unit)));
         arrange(); // the console may have refused
     }
     void clearAll() {
@@ -94,7 +93,11 @@ private:
         const auto bits = unsigned(
             memory()->MAPI_getValue(shared.at.element, shared.at.parameter, shared.at.channel, 0, nullptr));
         shared.value = int(on ? bits | 1u << bit : bits & ~(1u << bit));
-        changeTogether(*memory(), {&shared, 1});
+        makeLink(shared);
+    }
+    // Members take over the settings of the first one.
+    void makeLink(const ParameterChange& link) {
+        changeWithCopies(*memory(), link, parameterNamed(*memory(), group).element);
     }
 
     std::array<int, units> groups{};

@@ -79,7 +79,7 @@ std::vector<Row> sideRows(const Panel& panel, const Side& side) {
                             {{"flipValues", true}, {"tableId", gainTexts}, {"focusPolicy", Qt::StrongFocus}},
                             QString("FEkGEQ/kGEQGain%1%2").arg(side.letter).arg(band + 1)}));
         rows.push_back(display(value, frame, {15 + pitch * band, odd ? 130 : 114, 33, 11}, {},
-                               {{"editable", true}, {"alignment", int(Qt::AlignCenter)}}));
+                               {{"alignment", int(Qt::AlignCenter)}}));
     }
     rows.push_back(
         key(named("eqflat"), frame, {614, 130, 49, 11}, picture("_btn_eq_flat"), {}, {{"checkable", false}}));
@@ -109,7 +109,7 @@ void faderGround(QPainter& painter, const art::Cell& cell) {
         art::drawWell(
             painter,
             QRectF(firstFader.left() + pitch * band + 3, firstFader.top() + 3, 4, firstFader.height() - 6),
-            QColor(8, 9, 13));
+            theme::groove);
 }
 
 // Its axis runs from the first fader to the last one.

@@ -37,6 +37,7 @@ GeqLinkDialog::GeqLinkDialog(AddOn& addOn, Links links, QWidget* parent)
     auto* all = new QGridLayout(this);
     all->addWidget(box);
     all->setSizeConstraint(QLayout::SetFixedSize);
+    cancel->setFocus(); // or the first choice would take its place
     if (parent && parent->metaObject()->indexOfSignal("closePatchConfirmDialog()") >= 0)
         connect(parent, SIGNAL(closePatchConfirmDialog()), this, SLOT(reject()));
     setChannel(0);

@@ -5,6 +5,7 @@
 #include "addons/common/rackpatch.h"
 #include "addons/common/racks.h"
 #include "memapi/simplenotifier.h"
+#include "memapi/undostep.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/popup.h"
 
@@ -106,6 +107,14 @@ void GeqWindow::askFlat(const geq::Side& side) {
     const int rack = channel();
     if (!NSPatchCommon::execConfirmDialog(this, this, tr("Reset GEQ Gains?")) || !alive || rack != channel())
         return;
+    const MemLocker lock(*api);
+    std::vector<ParameterChange> gains;
+    for (int band = 1; band <= geq::bandCount; ++band) {
+        const QString gain = QString("kGEQ/kGEQGain%1%2").arg(side.letter).arg(band);
+        gains.push_back({parameterNamed(*api, gain.toLatin1()), 0});
+        gains.back().at.channel = short(rack);
+    }
+    keepForUndo(*api, gains);
     const auto at = parameterNamed(*api, (std::string("kGEQ/kGEQFlat") + side.letter).c_str());
     api->MAPI_setValue(at.element, at.parameter, short(rack), 1, api->MAPI_allChangeKinds(nullptr), 1);
 }

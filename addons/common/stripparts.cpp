@@ -49,7 +49,7 @@ Row Column::dial(const char* object, const char* parent, const char* name, int t
 
 Row Column::value(const char* object, const char* parent, int top, const char* editFormat) const {
     Settings settings{{"alignment", int(Qt::AlignCenter)}};
-    if (editFormat) settings.insert(settings.end(), {{"editable", true}, {"editFormat", editFormat}});
+    if (editFormat) settings.push_back({"editFormat", editFormat});
     return display(object, parent, place({5, top, middleWidth, 9}), {}, settings);
 }
 

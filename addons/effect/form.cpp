@@ -76,7 +76,7 @@ std::vector<Row> unitRows() {
             frame("dial_group_tempo", "effect_main", {10, 284, 132, 88}, "talvo_efct_bak_tempo"),
             shownBy("parm_disp_tempo", backwards(dial("tempo_dial", "dial_group_tempo", {18, 20, 31, 31},
                                                       "talvo_efct_knob_r_61", 0, "FEkEffect/kEffectBPM"))),
-            display("parm_disp_tempo", "dial_group_tempo", {7, 60, 54, 13}, {}, {{"editable", true}}),
+            display("parm_disp_tempo", "dial_group_tempo", {7, 60, 54, 13}),
             key("tap_tempo", "dial_group_tempo", {70, 20, 54, 26}, "talvo_efct_btn_tap", {}, pushes),
             key("midi_clk", "dial_group_tempo", {70, 56, 54, 17}, "talvo_efct_btn_midiclk",
                 "FEkBackupEffect/kEffectMidiClkFlag"),
@@ -84,8 +84,7 @@ std::vector<Row> unitRows() {
             shownBy("parm_disp_balance",
                     backwards(dial("dial_group_balance", "dial_group_mix_balance", {50, 20, 31, 31},
                                    "talvo_efct_knob_r_61", 0, "FEkEffect/kEffectMix"))),
-            display("parm_disp_balance", "dial_group_mix_balance", {39, 60, 54, 13}, {},
-                    {{"editable", true}}),
+            display("parm_disp_balance", "dial_group_mix_balance", {39, 60, 54, 13}),
             bigKey("cue", {10, 388, 132, 26}, "FEkSetupCueEffect/kCueOn"),
             bigKey("bypass", {148, 388, 132, 26}, "FEkEffect/kEffectBypass"),
         },
@@ -143,7 +142,7 @@ std::vector<Row> pageRows() {
         knob.properties.push_back({"disableAutoHide", true});
         rows.push_back(display("parm_name_" + number, "genericPage", QRect(126, 1, 49, 13).translated(at),
                                "talvo_efct_no_box", {{"textColor", theme::legend}}));
-        rows.push_back(knob);
+        rows.push_back(shownBy("parm_disp_" + number, knob));
         rows.push_back(display("parm_disp_" + number, "genericPage", QRect(128, 53, 45, 13).translated(at)));
     }
     return rows;

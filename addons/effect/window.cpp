@@ -52,12 +52,9 @@ EffectEditor::~EffectEditor() {
 }
 
 void EffectEditor::joinControls() {
-    for (int number = 1; number <= dialCount; ++number) {
-        auto* dial = ui.get<CDial>("dial_group_%1", number);
-        auto* value = ui.get<CLabelDisplay>("parm_disp_%1", number);
-        connect(dial, &CDial::textualValueChange, value, &CLabelDisplay::setText);
-        connect(dial, &CDial::pixmapValueChange, value, &QLabel::setPixmap);
-    }
+    for (int number = 1; number <= dialCount; ++number)
+        connect(ui.get<CDial>("dial_group_%1", number), &CDial::pixmapValueChange,
+                ui.get<QLabel>("parm_disp_%1", number), &QLabel::setPixmap);
     // The reverb time that the first dial shows depends on the size of the room.
     auto* first = ui.get<CDial>("dial_group_1");
     first->setfxValueTransform(true);

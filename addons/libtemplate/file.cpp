@@ -15,7 +15,6 @@ namespace {
 
 constexpr char writtenBy[] = "TALVO V2 [WIN, 2.5.1.18]";
 constexpr Result laterVersion = -9;
-constexpr qint64 largestFile = 64 << 20; // ten times what 300 scenes need
 
 } // namespace
 
@@ -142,7 +141,6 @@ Result CLibTemplateFile::DSL_loadTest(QDataStream& stream, int) {
     m_loading.clear();
     const qint64 size = stream.device()->size();
     if (size == 0) return S_OK;
-    if (size > largestFile) return E_FAIL;
     const QByteArray file = stream.device()->readAll();
     CMwtDataDecoder decoder;
     bool tooNew = false;

@@ -280,6 +280,15 @@ void CLibTemplate::fill(Half& half) {
     }
 }
 
+// What sounds is still the same scene, wherever it stands now.
+void CLibTemplate::followCurrentScene(int first, const std::vector<int>& from) {
+    const auto moved = std::ranges::find(from, console.side->current.entry);
+    if (moved == from.end()) return;
+    const auto at = parameterNamed(*memory(), "kBackupLibrary/kLibLast");
+    memory()->MAPI_setValue(at.element, at.parameter, 0, first + int(moved - from.begin()),
+                            memory()->MAPI_allChangeKinds(nullptr), 1);
+}
+
 void CLibTemplate::connectButtons(Half& half) {
     for (CPairedListWidge* list : {half.list, half.detail}) {
         if (!list) continue;
@@ -289,6 +298,8 @@ void CLibTemplate::connectButtons(Half& half) {
         list->setUndo(undo);
         list->setProtect(protect);
         list->setDoRecall(!half.side->file);
+        if (isScenes() && !half.side->file)
+            connect(list, &CListWidge::reordered, this, &CLibTemplate::followCurrentScene);
     }
 }
 

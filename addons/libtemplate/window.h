@@ -77,6 +77,7 @@ private:
     void fileCommand(void (CLibTemplateFile::*command)());
     void chooseTarget(int target);
     void repaintRows(const Half& half);
+    void followCurrentScene(int first, const std::vector<int>& from);
     void updateButtons();
     void showFile();
     void showPlates();

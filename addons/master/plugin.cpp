@@ -13,7 +13,7 @@ constexpr char menuTitle[] = "&Synchronization";
 constexpr char reSynchronize[] = "Re-Synchronize...", offlineEdit[] = "Offline Edit";
 
 QWidget* toggleOnline(AddOn& addOn, Result&) {
-    if (IMemAPI* memory = addOn.memory()) switchOnline(*memory, !(memory->MAPI_online() & kWanted));
+    if (IMemAPI* memory = addOn.memory()) switchOnline(*memory, !(memory->MAPI_online() & Online::Wanted));
     return nullptr;
 }
 
@@ -66,7 +66,7 @@ private:
         for (QAction* item : menu.actions()) {
             if (item->text().startsWith(offlineEdit)) {
                 item->setCheckable(true);
-                item->setChecked(!(memory()->MAPI_online() & kWanted));
+                item->setChecked(!(memory()->MAPI_online() & Online::Wanted));
             } else if (item->text().startsWith(reSynchronize)) {
                 item->setEnabled(isLinked(*memory()));
             }

@@ -1,17 +1,26 @@
 #include "addons/master/syncdialog.h"
 
+#include "addons/master/online.h"
 #include "memapi/imemapixtnd.h"
+#include "memapi/parameternamed.h"
+#include "platform/appserver.h"
 #include "platform/preferences.h"
 #include "platform/services.h"
+#include "utilities/docusaveload.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
+#include <QFileInfo>
 #include <QGroupBox>
 #include <QHBoxLayout>
+#include <QLabel>
 #include <QProgressDialog>
+#include <QPushButton>
 #include <QRadioButton>
+
+using NS_Utilities::TDocuSaveLoad;
 
 namespace {
 
@@ -30,6 +39,12 @@ QString adviceFor(Result code, bool ended) {
     }
 }
 
+QString sceneCount(int scenes) {
+    return scenes == 0 ? "no scenes" : scenes == 1 ? "1 scene" : QString("%1 scenes").arg(scenes);
+}
+
+TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
+
 } // namespace
 
 AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
@@ -38,7 +53,9 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     , libraries(new QCheckBox("All Libs"))
     , fast(new QCheckBox("Fast Sync"))
     , toPc(new QRadioButton("Console -> PC"))
-    , toConsole(new QRadioButton("PC -> Console")) {
+    , toConsole(new QRadioButton("PC -> Console"))
+    , replaced(new QLabel)
+    , buttons(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel)) {
     setObjectName("askUser2Sync");
     setWindowTitle("Re-Synchronize");
     setModal(true);
@@ -61,13 +78,21 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     auto* choices = new QHBoxLayout;
     choices->addLayout(options);
     choices->addWidget(direction);
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    replaced->setObjectName("replaced_item");
+    replaced->setTextFormat(Qt::PlainText);
+    replaced->setWordWrap(true);
+    replaced->setAlignment(Qt::AlignTop | Qt::AlignLeft);
+    replaced->setMinimumHeight(2 * replaced->fontMetrics().lineSpacing());
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* all = new QVBoxLayout(this);
     all->addLayout(choices);
+    all->addWidget(replaced);
     all->addWidget(buttons);
     all->setSizeConstraint(QLayout::SetFixedSize);
+    for (const QAbstractButton* choice :
+         {static_cast<QAbstractButton*>(libraries), static_cast<QAbstractButton*>(toConsole)})
+        connect(choice, &QAbstractButton::toggled, this, &AskUser2Sync::showConsequence);
 }
 
 void AskUser2Sync::memoryAttached(IMemAPI& api) {
@@ -79,31 +104,112 @@ void AskUser2Sync::memoryAttached(IMemAPI& api) {
     };
     fast->setChecked(kept(preference::FastSync, false));
     libraries->setChecked(kept(preference::SyncLibraries, true));
-    (kept(preference::SyncToConsole, false) ? toConsole : toPc)->setChecked(true);
+    // What the console's user has done since is live; the old state must not pull it back.
+    (kept(preference::SyncToConsole, false) && !wasLost(api) ? toConsole : toPc)->setChecked(true);
 }
 
 Result AskUser2Sync::runModal() {
-    const QPointer self(this);
     if (!memory() || shown) return S_OK;
-    if (!selection) {
-        if (exec() != Accepted || !self) return S_OK;
-        if (IPrefsQuery* preferences = memory()->MAPI_prefs()) {
-            preferences->PQ_set(preference::FastSync, int(fast->isChecked()));
-            preferences->PQ_set(preference::SyncLibraries, int(libraries->isChecked()));
-            preferences->PQ_set(preference::SyncToConsole, int(toConsole->isChecked()));
-        }
-    }
-    const Result ended = synchronize(selection ? upload : toConsole->isChecked());
-    if (!self) return S_OK;
-    const Result code = status != S_OK ? status : ended;
-    if (code != S_OK && !NS_Utilities::aborted(code)) report(code, code == ended);
+    if (selection) return transfer(upload), S_OK;
+    if (!mayStart()) return S_OK;
+    TDocuSaveLoad* const session = sessionOf(*memory());
+    if (session && toPc->isChecked())
+        session->DSL_replaceContents(
+            parentWidget(), [self = QPointer(this)] { return self ? self->transfer(false) : E_ABORT; });
+    else
+        transfer(toConsole->isChecked());
     return S_OK;
+}
+
+// ---- The question
+
+bool AskUser2Sync::mayStart() {
+    const QPointer self(this);
+    showConsequence();
+    countConsoleScenes();
+    const bool accepted = exec() == Accepted;
+    if (!self) return false;
+    counting = {};
+    if (!accepted) return false;
+    if (IPrefsQuery* preferences = memory()->MAPI_prefs()) {
+        preferences->PQ_set(preference::FastSync, int(fast->isChecked()));
+        preferences->PQ_set(preference::SyncLibraries, int(libraries->isChecked()));
+        preferences->PQ_set(preference::SyncToConsole, int(toConsole->isChecked()));
+    }
+    return true;
+}
+
+void AskUser2Sync::countConsoleScenes() {
+    IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
+    if (!extended) return;
+    counting = std::jthread([this, extended](std::stop_token stop) {
+        const std::optional<int> count = extended->MAPI_countConsoleEntries(sceneLibrary, stop);
+        postToGui(this, [this, count] {
+            consoleScenes = count;
+            showConsequence();
+        });
+    });
+}
+
+// What is only on the console can't be saved here first, so Return doesn't replace it.
+void AskUser2Sync::showConsequence() {
+    if (!memory()) return;
+    replaced->setText(consequence());
+    const bool losesScenes = toConsole->isChecked() && consoleScenes != 0;
+    buttons->button(losesScenes ? QDialogButtonBox::Cancel : QDialogButtonBox::Ok)->setDefault(true);
+}
+
+QString AskUser2Sync::consequence() const {
+    const bool up = toConsole->isChecked();
+    if (!libraries->isChecked())
+        return QString(up ? "The current mix of %1 replaces the console's. Scenes and libraries stay."
+                          : "The console's current mix replaces that of %1. Scenes and libraries stay.")
+            .arg(sessionHere());
+    const QString console =
+        "console's memory" + (consoleScenes ? " (" + sceneCount(*consoleScenes) + ")" : QString());
+    return up ? QString("%1 replaces the %2.").arg(sessionHere(), console)
+              : QString("The %1 replaces %2.").arg(console, sessionHere());
+}
+
+QString AskUser2Sync::sessionHere() const {
+    TDocuSaveLoad* const session = sessionOf(*memory());
+    const QString name = session ? QFileInfo(session->DSL_documentName()).completeBaseName() : "the session";
+    const bool unsaved = session && session->DSL_documentDirty();
+    return QString("\"%1\" (%2%3)").arg(name, sceneCount(scenesHere()), unsaved ? ", changes not saved" : "");
+}
+
+int AskUser2Sync::scenesHere() const {
+    TLibraryRange range;
+    memory()->MAPI_libraryInfo(sceneLibrary, 0, nullptr, &range, false, 0);
+    int count = 0;
+    for (int number = range.first; number <= range.highest; ++number) {
+        QObject* scene = nullptr;
+        memory()->MAPI_libraryInfo(sceneLibrary, number, &scene, nullptr, false, 0);
+        count += scene && scene->property("lib_valid").toBool() && !scene->property("lib_read_only").toBool();
+    }
+    return count;
+}
+
+// ---- What follows
+
+Result AskUser2Sync::transfer(bool up) {
+    const QPointer self(this);
+    for (;;) {
+        const Result ended = synchronize(up);
+        if (!self) return E_ABORT;
+        const Result code = status != S_OK ? status : ended;
+        if (code == S_OK || NS_Utilities::aborted(code) || !maySendAgain(code, code == ended) || !self)
+            return code;
+    }
 }
 
 Result AskUser2Sync::synchronize(bool toConsole) {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended) return E_FAIL;
-    QProgressDialog dialog({}, "Stop", 0, 100, parentWidget());
+    QProgressDialog dialog({}, {}, 0, 100, parentWidget());
+    auto* const stop = new QPushButton("Stop");
+    stop->setAutoDefault(false); // a second Return must not leave half of one memory in the other
+    dialog.setCancelButton(stop);
     dialog.setWindowTitle(QString("TALVO V2 - %1Synchronization (%2)")
                               .arg(selection ? "Partial " : "", toConsole ? "pc->console" : "console->pc"));
     dialog.setWindowModality(Qt::ApplicationModal);
@@ -134,12 +240,17 @@ Result AskUser2Sync::setStatus(void*, Result code) {
     return S_OK;
 }
 
-void AskUser2Sync::report(Result code, bool ended) {
+bool AskUser2Sync::maySendAgain(Result code, bool ended) {
     QString reason;
     memory()->MAPI_translateErrorCode(code, &reason);
-    UserDialogs::current().warn(
-        parentWidget(), windowTitle(),
-        QString("Synchronization failed.\n\n%1\n[ %2 ]").arg(adviceFor(code, ended), reason));
+    const QString text = QString("Synchronization failed.\n\n%1\n[ %2 ]").arg(adviceFor(code, ended), reason);
+    if (code != wrongPassword) return UserDialogs::current().warn(parentWidget(), windowTitle(), text), false;
+    const QPointer self(this);
+    const QString password = UserDialogs::current().password(parentWidget(), windowTitle(), text);
+    if (!self || password.isEmpty()) return false;
+    const short administrator = parameterNamed(*memory(), "kUK_Password_Admin/kPassword1").element;
+    return memory()->MAPI_xtnd(nullptr)->MAPI_setPassword(administrator, password,
+                                                          IMemAPIxtnd::FromPreferences) == S_OK;
 }
 
 #include "moc_syncdialog.cpp"

@@ -7,12 +7,17 @@
 #include <QDialog>
 #include <QPointer>
 
+#include <optional>
+#include <thread>
+
 class QCheckBox;
+class QDialogButtonBox;
+class QLabel;
 class QProgressDialog;
 class QRadioButton;
 
-// Asks which way the memories shall be made equal, does it, and tells how far it is and why it failed. The
-// console link runs it without the question, for a selection of its own.
+// Asks which way the memories shall be made equal and says what that replaces, does it, and tells how far it
+// is and why it failed. The console link runs it without the question, for a selection of its own.
 class AskUser2Sync : public QDialog, public EditorFace, public IMPClientProgressHandler {
     Q_OBJECT
     Q_PROPERTY(SharedSyncSelection recall_selective MEMBER selection)
@@ -32,13 +37,27 @@ protected:
     void memoryAttached(IMemAPI& api) override;
 
 private:
+    // The question
+    bool mayStart(); // what was chosen is kept
+    void countConsoleScenes();
+    void showConsequence();
+    QString consequence() const;
+    QString sessionHere() const;
+    int scenesHere() const;
+
+    // What follows
+    Result transfer(bool toConsole);
     Result synchronize(bool toConsole);
-    void report(Result code, bool ended);
+    bool maySendAgain(Result code, bool ended); // the user has been told why it failed
 
     QCheckBox* const libraries;
     QCheckBox* const fast;
     QRadioButton* const toPc;
     QRadioButton* const toConsole;
+    QLabel* const replaced;
+    QDialogButtonBox* const buttons;
+    std::optional<int> consoleScenes;
+    std::jthread counting;
 
     SharedSyncSelection selection; // everything without one
     bool upload = false;

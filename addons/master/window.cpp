@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr int sceneLibrary = 0;
 constexpr int editFlags[] = {0, 1, 2, 11}; // of what belongs to a scene
 constexpr int sceneBlinking = 500;         // ms
 
@@ -207,10 +206,14 @@ QObject* MasterEditor::scene(int number) const {
 QObject* MasterEditor::chosenScene(int preference, const QString& question) {
     if (!memory()) return nullptr;
     const int number = scenes.shown();
+    const QObject* const now = scene(number);
     IPrefsQuery* const preferences = memory()->MAPI_prefs();
     if (preferences && preferences->PQ_get(preference).toInt()) {
         const QPointer self(this);
-        const QString text = question.arg(QString::asprintf("Scene Memory #%03d", number));
+        QString text = question.arg(QString::asprintf("Scene Memory #%03d", number));
+        if (now && preference == preference::ConfirmStore)
+            text = storeQuestion(text, now->property("lib_valid").toBool(),
+                                 now->property("lib_title").toString());
         if (!UserDialogs::current().confirm(this, "Confirmation", text) || !self) return nullptr;
     }
     return scene(number);

@@ -112,6 +112,7 @@ void PatchList::exportFiles() {
             QMessageBox::Warning, tr("File already exists"),
             tr("The file %1 already exists.\nDo you want to overwrite it?").arg(file),
             QMessageBox::Yes | QMessageBox::YesToAll | QMessageBox::No | QMessageBox::Cancel, this);
+        box->setDefaultButton(QMessageBox::No);
         const int answer = box->exec();
         if (!box) return Cancel; // closed with its window
         delete box;

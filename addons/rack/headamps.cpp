@@ -41,7 +41,7 @@ std::vector<Row> rows() {
              shownBy("labelDisplayGain%1", dial("knobGain%1", "channel%1", {9, 27, 25, 25},
                                                 "talvo_rack_knob_ha_61", gainTexts, "FEkVESKA/kVESKAGain%1")),
              display("labelDisplayGain%1", "channel%1", {3, 56, 38, 11}, {},
-                     {{"editable", true}, {"editFormat", "%.0f"}, {"alignment", int(Qt::AlignCenter)}})},
+                     {{"editFormat", "%.0f"}, {"alignment", int(Qt::AlignCenter)}})},
             {channelCount, {45, 0}}),
     });
 }

@@ -99,6 +99,7 @@ std::vector<Row> rowsOf(const ReverbPage& page) {
                         {{"useTableId", true},
                          {"tableId", -100 - value.parameter},
                          {"pageStep", 441},
+                         {"editable", true},
                          {"enableFocusRect", true},
                          {"focusPolicy", Qt::StrongFocus},
                          {"textColor", page.colour}},

@@ -30,6 +30,7 @@ constexpr struct {
 
 constexpr Steps across{41, 4, 2};
 const QSize keySize(39, 13);
+constexpr int second = 100; // as the fade time counts
 
 std::vector<Row> numbered(const char* object, const char* parent, const char* module, int count) {
     return sheet({.object = object,
@@ -86,7 +87,7 @@ std::vector<Row> rows() {
           "sceneSide",
           {118, 35, 25, 25},
           {{"combinedImage", "talvo_fade_knb_fadetime"}},
-          {},
+          {{"wheelStep", second}},
           "00kSceneFadeTimeEnable/kFadeTimeMaster"},
          {"tsFadeTime",
           "CTextSlider",
@@ -94,7 +95,8 @@ std::vector<Row> rows() {
           {148, 42, 65, 11},
           {},
           {{"textColor", theme::value},
-           {"rangeDiv", 100},
+           {"wheelStep", second},
+           {"rangeDiv", second},
            {"valueLabel", " s"},
            {"matchLabel", "----"},
            {"editable", true}},

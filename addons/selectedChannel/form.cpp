@@ -37,28 +37,23 @@ forms::Ui buildForm(forms::Panel& window) {
     forms::Ui ui = forms::buildForm(window, forms::joined({formRows(), sendRows(), movingPrints()}));
     for (const forms::Row& print : movingPrints()) ui.get(print.object)->lower();
 
-    using enum forms::Joint;
     for (const char* dial :
-         {"HADial", "HPFDial", "DirectDial", "PanDial", "BalanceDial", "CSRDial", "gateGainDial"})
-        ui.showValue(dial, QString(dial).replace("Dial", "Display"), textAndNumber);
+         {"HADial", "HPFDial", "DirectDial", "PanDial", "BalanceDial", "CSRDial", "gateGainDial",
+          "gateThresholdDial", "gateRangeDial", "gateDecayDial", "gateAttackDial", "gateHoldDial"})
+        ui.showValue(dial, QString(dial).replace("Dial", "Display"));
     for (const char* dial :
-         {"gateThresholdDial", "gateRangeDial", "gateDecayDial", "gateAttackDial", "gateHoldDial"})
-        ui.showValue(dial, QString(dial).replace("Dial", "Display"), text);
-    for (const char* dial : {"compThreshold", "compRatio"})
-        ui.showValue(dial, QString(dial) + "Display", text);
-    for (const char* dial : {"compKnee", "compAttack", "compRelease", "compGain", "eqAtt"})
-        ui.showValue(dial, QString(dial) + "Display", textAndNumber);
+         {"compThreshold", "compRatio", "compKnee", "compAttack", "compRelease", "compGain", "eqAtt"})
+        ui.showValue(dial, QString(dial) + "Display");
     for (const char* family : {"eqQ_%1", "eqF_%1", "eqG_%1"})
         for (int band = 1; band <= 4; ++band)
-            ui.showValue(QString(family).arg(band), QString(family).arg(band) + "Display", textAndNumber);
+            ui.showValue(QString(family).arg(band), QString(family).arg(band) + "Display");
     for (const auto& [family, count] :
          {std::pair("mixDial_%1", 16), {"matrixDial_%1", 8}, {"stereoDial_%1", 3}})
         for (int bus = 1; bus <= count; ++bus)
-            ui.showValue(QString(family).arg(bus), QString(family).replace('_', "Display_").arg(bus),
-                         textAndNumber);
-    ui.showValue("gateFIlterQ", "gateFilterQDisplay", textAndNumber);
-    ui.showValue("gateFIlterFreq", "gateFilterFreqDisplay", textAndNumber);
-    ui.showValue("stereoFader", "faderFaderDisplay", textAndNumber);
+            ui.showValue(QString(family).arg(bus), QString(family).replace('_', "Display_").arg(bus));
+    ui.showValue("gateFIlterQ", "gateFilterQDisplay");
+    ui.showValue("gateFIlterFreq", "gateFilterFreqDisplay");
+    ui.showValue("stereoFader", "faderFaderDisplay");
     return ui;
 }
 

@@ -13,8 +13,7 @@ constexpr int bandOneTop = 516;
 constexpr QPoint toNextBand{0, -47};
 constexpr const char* knob = "talvo_slch_knob_eq_61";
 constexpr const char* box = "talvo_slch_txtbox_s";
-const Settings editable{{"editable", true}};
-const Settings editableWidth{{"editable", true}, {"editFormat", "%.2f"}};
+const Settings width{{"editFormat", "%.2f"}};
 
 // One of the three values of all four bands: its dial and its display.
 std::vector<Row> column(const QString& letter, int left, int tableId) {
@@ -22,7 +21,7 @@ std::vector<Row> column(const QString& letter, int left, int tableId) {
         repeated(dial("eq" + letter + "_%1", "", {left + 4, bandOneTop, 25, 25}, knob, tableId,
                       eachKind("k*EQ/kEQ%1" + letter)),
                  4, toNextBand),
-        repeated(display("eq" + letter + "_%1Display", "", {left, bandOneTop + 28, 33, 9}, box, editable), 4,
+        repeated(display("eq" + letter + "_%1Display", "", {left, bandOneTop + 28, 33, 9}, box), 4,
                  toNextBand),
     };
 }
@@ -35,7 +34,7 @@ std::vector<Row> outerWidth(int band) {
         frame(frameName, "", {346, top, 33, 40}),
         dial(QString("eqQ_%1").arg(band), frameName, {4, 0, 25, 25}, knob, 9,
              eachKind(QString("k*EQ/kEQ%1Q").arg(band))),
-        display(QString("eqQ_%1Display").arg(band), frameName, {0, 28, 33, 9}, box, editableWidth),
+        display(QString("eqQ_%1Display").arg(band), frameName, {0, 28, 33, 9}, box, width),
     };
 }
 
@@ -56,8 +55,7 @@ std::vector<Row> equalizerRows() {
             repeated(dial("eqQ_%1", "", {350, bandOneTop + toNextBand.y(), 25, 25}, knob, 9,
                           eachKind("k*EQ/kEQ%1Q")),
                      2, toNextBand, 2),
-            repeated(display("eqQ_%1Display", "", {346, bandOneTop + toNextBand.y() + 28, 33, 9}, box,
-                             editableWidth),
+            repeated(display("eqQ_%1Display", "", {346, bandOneTop + toNextBand.y() + 28, 33, 9}, box, width),
                      2, toNextBand, 2),
         },
         outerWidth(1),
@@ -90,7 +88,7 @@ std::vector<Row> equalizerRows() {
 
             dial("eqAtt", "", {434, 563, 25, 25}, "talvo_slch_knob_dyna_att_61", -4,
                  eachKind("k*Attenuator/kAtt")),
-            display("eqAttDisplay", "", {430, 591, 33, 9}, box, editable),
+            display("eqAttDisplay", "", {430, 591, 33, 9}, box),
         },
     });
 }

@@ -10,7 +10,6 @@ using namespace forms;
 namespace {
 
 const Setting ownDisabledLook{"hasDisableImage", true};
-const Setting editable{"editable", true};
 
 Row insertPopup(const QString& object, int left, const QString& text, const QString& address = {}) {
     return popup(object, "insertGroup", {left, 32, 57, 11},
@@ -36,7 +35,7 @@ std::vector<Row> inputRows() {
         choiceOfWords("FrequencyLabel", "hpfGroup", {4, 54, 47, 9}, "talvo_slch_txt_frequency"),
         key("HPFOnOff", "hpfGroup", {31, 22, 24, 11}, "talvo_slch_btn_on", "FEkInputHPF/kEQHPFOn",
             {ownDisabledLook}),
-        display("HPFDisplay", "hpfGroup", {0, 43, 55, 9}, {}, {editable}),
+        display("HPFDisplay", "hpfGroup", {0, 43, 55, 9}),
 
         frame("insertGroup", "", {480, 429, 200, 50}),
         key("insertOn", "insertGroup", {159, 0, 32, 11}, "talvo_slch_btn_on_l",
@@ -70,7 +69,7 @@ std::vector<Row> inputRows() {
                {"labels", "PRE HPF;PRE EQ;PRE FADER;POST ON"}},
               "FEkInputDirectOut/kDirectOutLocation"),
         display("DirectDisplay", "directoutGroup", {21, 50, 42, 9}, "talvo_slch_txtbox_m",
-                {editable, {"editFormat", "%.2f"}}),
+                {{"editFormat", "%.2f"}}),
         key("DirectOnOff", "directoutGroup", {159, 0, 32, 11}, "talvo_slch_btn_on_l",
             "FEkInputDirectOut/kDirectOutOn", {ownDisabledLook}),
 
@@ -86,7 +85,7 @@ std::vector<Row> inputRows() {
          {{"tableId", -3}},
          "FEkBackupInputHA/kHAGain"},
         display("HADisplay", "HAGroup", {0, 43, 55, 9}, {},
-                {{"lineWidth", 1}, editable, {"greyOnDisable", true}, {"editFormat", "%.0f"}}),
+                {{"lineWidth", 1}, {"greyOnDisable", true}, {"editFormat", "%.0f"}}),
     };
 }
 

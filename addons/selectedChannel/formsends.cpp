@@ -42,7 +42,7 @@ std::vector<Row> sendCell(const Send& send) {
         dial(name("Dial"), frameName, {left + 2, 1, 25, 25}, send.knob, valuetable::Level,
              send.address("Level")),
         display(name("DialDisplay"), frameName, {left, 29, 55, 9}, "talvo_slch_txtbox_m",
-                {{"editable", true}, {"editFormat", "%.2f"}}),
+                {{"editFormat", "%.2f"}}),
     };
 }
 

@@ -117,7 +117,7 @@ int CElement::WriteParamBlock(int index, int first, int last, std::span<const st
     for (int p = first; p <= last; ++p)
         if (IsLockedForUserLevel(origin, index, p, anyValue)) return Mem::Locked;
     for (int p = first; p <= last && memory.client().applyRules; ++p)
-        if (const RequestFilter filter = hookAt(RequestFilterTable, typeOf(p).requestFilter)) {
+        if (const RequestFilter filter = RequestFilterTable[typeOf(p).requestFilter]) {
             ParamRecord record{number, index, p, 0};
             RuleContext context{memory, record, kinds};
             if (const int answer = filter(context)) return answer;

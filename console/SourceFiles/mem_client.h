@@ -29,7 +29,6 @@ struct CElementClientState {
     CurrentClient currentClient = nullptr;
     std::byte* liveContext = nullptr;
     ChangeKinds relatedKindMask = 0xFFFFFFFF; // limits the kinds that related procedures receive
-    std::span<const std::int16_t> linkTable;  // hundredths of a decibel by fader position
 
     // The lowest and the highest module with a parameter of each pair group.
     struct ModuleRange {

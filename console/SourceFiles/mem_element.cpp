@@ -1,6 +1,7 @@
 #include "console/SourceFiles/mem_element.h"
 
 #include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/rules/shorttext.h"
 #include "console/SourceFiles/storedvalue.h"
 
 #include <cassert>
@@ -67,7 +68,7 @@ std::int32_t CElement::GetRawValue(int index, int parameter) const {
 
 std::int32_t CElement::GetValue(int index, int parameter, bool raw) const {
     if (!raw && has(index, parameter) && area() != StorageArea::None)
-        if (const ReadRedirect redirect = hookAt(ReadRedirectTable, typeOf(parameter).readRedirect)) {
+        if (const ReadRedirect redirect = ReadRedirectTable[typeOf(parameter).readRedirect]) {
             ParamRecord record{number, index, parameter, GetRawValue(index, parameter)};
             const std::int32_t stored = record.value;
             RuleContext context{memory, record, Change::None};
@@ -81,14 +82,15 @@ std::int32_t CElement::GetLimitedValue(int index, int parameter, bool raw) const
     if (!has(index, parameter)) return GetDefaultValue(parameter);
     const std::int32_t value = GetRawValue(index, parameter);
     if (raw || memory.rawAccess || inRange(value, index, parameter)) return value;
-    return GetInstanceDefault(index, parameter);
+    return typeOf(parameter).maximum == kHighestText ? limitedLetters(value)
+                                                     : GetInstanceDefault(index, parameter);
 }
 
 std::int32_t CElement::bound(Bound which, int index, int parameter) const {
     if (!hasParameter(parameter)) return 0;
     const ValueTypeRecord& type = typeOf(parameter);
     const std::int32_t limit = which == Bound::Minimum ? type.minimum : type.maximum;
-    const RangeHook hook = hookAt(RangeHookTable, type.rangeHook);
+    const RangeHook hook = RangeHookTable[type.rangeHook];
     if (!hook) return limit;
     ParamRecord record{number, index, parameter, limit};
     return hook({memory, record, Change::None}, which);
@@ -116,7 +118,7 @@ std::int32_t CElement::limited(std::int32_t value, int index, int parameter) con
     const StorageKind kind = typeOf(parameter).kind;
     std::int32_t minimum;
     const std::int32_t maximum = GetValueRange(minimum, parameter, index);
-    if (lessThan(kind, maximum, value)) return maximum;
+    if (lessThan(kind, maximum, value)) return maximum == kHighestText ? limitedLetters(value) : maximum;
     return lessThan(kind, value, minimum) ? minimum : value;
 }
 
@@ -124,7 +126,7 @@ std::int32_t CElement::GetInstanceDefault(int index, int parameter) const {
     if (!hasParameter(parameter)) return 0;
     const ValueTypeRecord& type = typeOf(parameter);
     std::int32_t value = type.defaultValue;
-    if (const DefaultHook hook = hookAt(DefaultHookTable, type.defaultHook)) {
+    if (const DefaultHook hook = DefaultHookTable[type.defaultHook]) {
         ParamRecord record{number, index, parameter, value};
         value = hook({memory, record, Change::None});
     }
@@ -141,7 +143,7 @@ std::int32_t CElement::GetDefaultValue(int parameter) const {
     return hasParameter(parameter) ? typeOf(parameter).defaultValue : 0;
 }
 bool CElement::HasDefaultHook(int parameter) const {
-    return hasParameter(parameter) && hookAt(DefaultHookTable, typeOf(parameter).defaultHook);
+    return hasParameter(parameter) && DefaultHookTable[typeOf(parameter).defaultHook];
 }
 StorageKind CElement::GetIndParamKind(int parameter) const {
     return hasParameter(parameter) ? typeOf(parameter).kind : kPackedBit;
@@ -182,7 +184,7 @@ int CElement::SetValue(int index, int parameter, std::int32_t value, ChangeKinds
     const bool applyRules = memory.client().applyRules;
     ParamRecord record{number, index, parameter, value};
     if (applyRules)
-        if (const RequestFilter filter = hookAt(RequestFilterTable, type.requestFilter)) {
+        if (const RequestFilter filter = RequestFilterTable[type.requestFilter]) {
             RuleContext context{memory, record, kinds};
             const int answer = filter(context);
             if (answer == Mem::Locked) PostChangeRefused(origin);
@@ -193,7 +195,7 @@ int CElement::SetValue(int index, int parameter, std::int32_t value, ChangeKinds
     CElement* target = memory.element(record.module);
     if (!target || !target->has(record.instance, record.parameter)) return Mem::OutOfRange;
     // A filter that steps a value may have stepped past the limit.
-    if (!uncheckedAccess) record.value = target->limited(record.value, record.instance, record.parameter);
+    if (!uncheckedAccess || record.value != value) record.value = target->limited(record.value, record.instance, record.parameter);
     if (applyRules && !target->runProcedure(record, memory.state.relatedKindMask & kinds))
         return Mem::Unchanged;
     if (record.module != target->number) target = memory.element(record.module);
@@ -207,7 +209,7 @@ int CElement::SetValue(int index, int parameter, std::int32_t value, ChangeKinds
 }
 
 bool CElement::runProcedure(ParamRecord& record, ChangeKinds kinds) {
-    const RelatedProcedure procedure = hookAt(RelatedProcTable, description.relatedProcedure);
+    const RelatedProcedure procedure = RelatedProcTable[description.relatedProcedure];
     if (!procedure) return true;
     constexpr int deepest = 64;
     if (memory.ruleDepth >= deepest) {
@@ -265,8 +267,8 @@ int CElement::SetValueList(int parameter, std::span<const IndexedValue> values, 
 }
 
 // Titles, comments and triggers are no edits of the mix.
-static bool editsScene(int module, int parameter) {
-    switch (module) {
+bool CElement::EditsScene(int parameter) const {
+    switch (number) {
     case kSceneReserved:
     case kSceneComment:
     case kSceneDateTime:
@@ -291,7 +293,7 @@ void CElement::SetEditFlag(int parameter) {
     if (area() != StorageArea::Scene || memory.client().suppressEditFlag) return;
     // It stays up from the first edit on: every later one ends here.
     if (*memory[kBackupLibrary].liveStorage(kLibEditFlag) != std::byte{0}) return;
-    if (!memory.contextIsLive() || !editsScene(number, parameter)) return;
+    if (!memory.contextIsLive() || !EditsScene(parameter)) return;
     memory.SetValueOf(kBackupLibrary, 0, kLibEditFlag, 1, Change::All);
 }
 

@@ -89,6 +89,7 @@ public:
 
     // The value that the module's related procedure would store.
     std::int32_t RunRelatedProcedure(int index, int parameter, std::int32_t value, ChangeKinds kinds);
+    bool EditsScene(int parameter) const; // whether a change leaves the mix another than its scene
     bool IsLockedForUserLevel(Origin origin, int index, int parameter, std::int32_t value);
     void PostChangeRefused(int code);
 

@@ -36,7 +36,7 @@ struct ValueTypeRecord {
     std::int32_t maximum;
     std::int32_t defaultValue;
     StorageKind kind;
-    // numbers in the hook tables of rules/hooks.h, 0 for none
+    // places in the tables of rules/hooks.h, 0 for none
     std::uint8_t requestFilter;
     std::uint8_t rangeHook;
     std::uint8_t defaultHook;

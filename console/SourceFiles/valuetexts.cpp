@@ -1,6 +1,6 @@
 #include "console/SourceFiles/valuetexts.h"
 
-#include "console/link/display/faderlaw.h"
+#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/preferrednumbers.h"
 
 #include <algorithm>

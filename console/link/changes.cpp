@@ -2,6 +2,7 @@
 
 #include "console/link/document.h"
 #include "console/link/selections.h"
+#include "console/link/sync/agreement.h"
 #include "console/SourceFiles/effects/effectrules.h"
 
 namespace {
@@ -129,7 +130,7 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
     value = selectionOnThisModel(element, parameter, value);
     // What the editor asked for by itself is no edit, nor is what it already has.
     const bool answered =
-        asked.erase({std::uint16_t(element), std::uint16_t(parameter), std::uint16_t(channel)}) > 0;
+        agreeing->identifies({std::uint16_t(element), std::uint16_t(parameter), std::uint16_t(channel)});
     if (!answered && belongsToDocument(element) && value != target->GetValue(channel, parameter))
         documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);

@@ -4,28 +4,10 @@
 #include "console/link/meters/meterrelay.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/selections.h"
+#include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
-#include "console/link/times.h"
 #include "console/SourceFiles/rules/cue.h"
-
-namespace {
-
-// What the console is asked for when the link comes up.
-struct OnlineRequest {
-    short element;
-    short parameter;
-    short channel;
-};
-constexpr short kEvery = 127;
-constexpr OnlineRequest onlineRequests[] = {
-    {kBackupModelName, kEvery, 0},         {kUK_Password_Admin, kEvery, 0},
-    {kBackupCurrentFs, kEvery, 0},         {kSetupVESKA, kVESKAPortValidity, kEvery},
-    {kSetupVESKAType, kVESKAType, kEvery}, {kBackupPhantomMaster, kPhantomMaster, kEvery},
-    {kUK_UserLevel, kUserLevel, 0},
-};
-
-} // namespace
 
 // ---- To the console
 
@@ -35,54 +17,49 @@ Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short c
     return MAPI_sendMIDI(message.data(), int(message.size()));
 }
 
-namespace {
-constexpr unsigned kConnected = 3, kInStep = 4; // online bits
+Result CorvanIMemAPI::MAPI_sendMIDI(const void* data, int length) {
+    // Whether it gets there or not, here it has been done.
+    if (data && length > 0)
+        agreeing->touched(readIncoming({static_cast<const std::uint8_t*>(data) + 1, std::size_t(length) - 1},
+                                       midiCommunicationChannel()),
+                          Agreement::Hand::Here);
+    return IMemAPIxtnd::MAPI_sendMIDI(data, length);
+}
+
+Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
+                                       std::stop_token stop) {
+    const SysExMessage message =
+        parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance);
+    const auto answers = [&](const ConsoleAnswer& answer) {
+        const bool same = answer.bytes.empty() && answer.element == address.module &&
+                          answer.parameter == address.parameter && answer.channel == address.instance;
+        return same ? Verdict::done(S_OK) : Verdict::notMine();
+    };
+    return requests().request({message.constData(), std::size_t(message.size())}, answers, timeout, stop);
+}
+
+void CorvanIMemAPI::distributeNow() {
+    if (MemAPITask* const task = MAPI_memTask(nullptr)) task->processAll();
 }
 
 Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
-    switchOnline(bits & kConnected, ~bits & kConnected);
+    switchOnline(bits & Online::Connected, ~bits & Online::Connected);
     documentObject->emitOnlineChanged();
     return S_OK;
-}
-
-void CorvanIMemAPI::setInStep(bool inStep) {
-    const bool before = MAPI_online() & kInStep;
-    changeOnline(inStep ? kInStep : 0, inStep ? 0 : kInStep);
-    if (before != inStep) documentObject->emitInStepChanged();
 }
 
 void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const ApiLocker lock(mutex()); // so that only one thread sees the link come up
     const bool before = fullyOnline();
     changeOnline(set, clear);
-    if (!before && fullyOnline()) sendOnlineRequests();
-    if (before && !fullyOnline()) synchronizing->fellOutOfStep();
+    if (before == fullyOnline()) return;
+    if (before && clear & Online::Answers) changeOnline(Online::Interrupted, 0);
+    agreeing->linkChanged(!before);
 }
 
-void CorvanIMemAPI::sendOnlineRequests() {
-    asked.clear();
-    for (const OnlineRequest& row : onlineRequests) {
-        const auto range = [](short number, int count) {
-            return number == kEvery ? std::pair(0, count) : std::pair(int(number), number + 1);
-        };
-        const CElement& element = (*memory)[row.element];
-        const auto [firstParameter, endParameter] = range(row.parameter, element.parameters());
-        const auto [firstChannel, endChannel] = range(row.channel, element.instances());
-        for (int parameter = firstParameter; parameter < endParameter; ++parameter)
-            for (int channel = firstChannel; channel < endChannel; ++channel) {
-                const ParamAddress address{std::uint16_t(row.element), std::uint16_t(parameter),
-                                           std::uint16_t(channel)};
-                if (askFor(address) != S_OK) return;
-            }
-    }
-}
-
-Result CorvanIMemAPI::askFor(const ParamAddress& address) {
-    const SysExMessage message =
-        parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance);
-    const Result result = MAPI_sendMIDI(message.data(), int(message.size()));
-    if (result == S_OK) asked.insert(address);
-    return result;
+void CorvanIMemAPI::showAgreement(unsigned bit) {
+    constexpr unsigned all = Online::InStep | Online::Comparing | Online::MixAgrees;
+    changeOnline(bit, (bit == Online::InStep ? all | Online::Interrupted : all) & ~bit);
 }
 
 // ---- From the console
@@ -105,10 +82,11 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     if (!(MAPI_online() & 1)) return S_OK;
     switch (incoming.kind) {
     case Kind::Parameter:
-        receiveChange(incoming.body);
+        receiveChange(incoming);
         break;
     case Kind::Command:
-        requests().offer({.bytes = incoming.body});
+        if (requests().offer({.bytes = incoming.body})) break;
+        agreeing->touched(incoming, Agreement::Hand::There);
         receiveCommand(incoming.body);
         break;
     case Kind::BulkDump:
@@ -128,8 +106,8 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     return S_OK;
 }
 
-void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
-    const auto change = readParameterChange(body);
+void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
+    const auto change = readParameterChange(message.body);
     const CElement* const element = change ? elementAt(change->element) : nullptr;
     if (!element || change->parameter >= element->parameters()) return;
     const bool every = change->channel == kEveryChannel && element->instances() <= kEveryChannel;
@@ -140,42 +118,21 @@ void CorvanIMemAPI::receiveChange(std::span<const std::uint8_t> body) {
     const bool isPreview = change->element == kBackupKeySelect && change->parameter == kKeySelectPreview;
     const bool unwanted =
         isSelection(change->element, change->parameter) && !prefers(preference::TakeSelection);
+    const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
+                               std::uint16_t(change->channel)};
+    // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
+    const bool answer =
+        requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
+    if (!answer) agreeing->touched(message, Agreement::Hand::There);
+    if (answer && !agreeing->takesAnswer(address, change->value(0))) return;
     ClientScope client(*memory);
-    if (synchronizing->takesPlain({std::uint16_t(change->element), std::uint16_t(change->parameter),
-                                   std::uint16_t(change->channel)}))
-        client->applyRules = false;
-    // Someone may have moved a fader there while a recall was on its way. Then the console is asked what
-    // holds now. Commands are over as soon as they have been given.
-    const bool mayBeOld = element->area() == StorageArea::Scene &&
-                          !isTrigger(change->element, change->parameter) &&
-                          std::chrono::steady_clock::now() - recallSent < linkTimes.recallUnderWay;
-    for (int i = 0; i < count && !isPreview && !unwanted; ++i) {
-        const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
-                                   std::uint16_t(first + i)};
-        const bool answer = mayBeOld && asked.contains(address);
-        if (answer && element->GetValue(address.instance, address.parameter) == change->value(i)) {
-            asked.erase(address);
-            continue;
-        }
+    if (synchronizing->takesPlain(address)) client->applyRules = false;
+    for (int i = 0; i < count && !isPreview && !unwanted; ++i)
         MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
                                change->value(i), Change::FromConsole);
-        // A hand moves a few; so many can only be the console telling what it has recalled.
-        if (!mayBeOld || answer || askedSinceRecall >= Pacer::burst) continue;
-        ++askedSinceRecall;
-        askFor(address);
-        askFor({kBackupLibrary, kLibEditFlag, 0});
-    }
 
     if (unwanted && change->element == kSetupCueKeyIn)
         for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));
-
-    // Who asked for the value may have it, also when it isn't wanted here.
-    requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
-}
-
-void CorvanIMemAPI::noteRecallSent() {
-    recallSent = std::chrono::steady_clock::now();
-    askedSinceRecall = 0;
 }
 
 // The console has a key-in cue that isn't shown here. The other cues make way for it all the same.

@@ -1,10 +1,10 @@
 #include "console/link/corvanimemapi.h"
 
-#include "console/link/display/faderlaw.h"
 #include "console/link/document.h"
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryoperations.h"
 #include "console/link/meters/meterrelay.h"
+#include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/effects/effectrules.h"
@@ -16,7 +16,6 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
     Init();
     Reset(true);
     startEffectRules(*this);
-    clients().linkTable = faderLevels();
     for (const MemEvent event : {kChannelsPaired, kChannelsUnpaired})
         events(event).add(Change::All, [](const MemEventRecord& record) {
             static_cast<CorvanCMixerMemory*>(record.memory)->api.handlePairing(record);
@@ -33,13 +32,14 @@ CorvanIMemAPI::CorvanIMemAPI()
     companion = documentObject = new CorvanIMemAPIQObject(*this);
     synchronizing = std::make_unique<Synchronizer>(*this);
     libraries = std::make_unique<LibraryLink>(*this);
+    agreeing = std::make_unique<Agreement>(*this);
     rebuild();
 }
 
 CorvanIMemAPI::~CorvanIMemAPI() {
     MAPI_closingDown(true);
     synchronizing->cancel();
-    libraries.reset();
+    agreeing->end();
     {
         const ApiLocker lock(mutex());
         meterRelay.reset();
@@ -64,7 +64,7 @@ std::int32_t CorvanIMemAPI::Release() {
 
 void CorvanIMemAPI::rebuild() {
     synchronizing->cancel();
-    synchronizing->fellOutOfStep();
+    agreeing->part();
     auto fresh = std::make_unique<CorvanCMixerMemory>(*this);
     // Nothing counts as waiting to be shown or sent.
     for (int element = 0; element < kModuleCount; ++element)
@@ -74,15 +74,14 @@ void CorvanIMemAPI::rebuild() {
         operations->forgetEntries();
         memory.swap(fresh);
         undo.clear();
-        // What was to be sent or fetched belonged to the old memory.
-        for (const auto direction : {LibraryLink::FromConsole, LibraryLink::ToConsole})
-            libraries->takePending(direction);
+        // What was to be sent belonged to the old memory.
+        libraries->takePending();
         readMidiChannel();
     }
     MAPI_fsNotifier(nullptr);
     if (applyModelPreference() != S_OK) watchModel();
     alertAllObservers();
-    synchronizing->fellOutOfStep();
+    agreeing->part();
 }
 
 bool CorvanIMemAPI::prefers(preference::Id which) const {

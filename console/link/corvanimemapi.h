@@ -5,18 +5,20 @@
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "memapi/imemapixtnd.h"
+#include "platform/online.h"
 #include "platform/preferences.h"
 
 #include <QPointer>
 
 #include <map>
-#include <set>
 #include <unordered_map>
 
+class Agreement;
 class CorvanIMemAPI;
 class CorvanIMemAPIQObject;
 class LibraryLink;
 class Synchronizer;
+struct IncomingMessage;
 class CUserKeyFile;
 class LibraryOperations;
 class TMeterObserverProxy;
@@ -58,10 +60,14 @@ public:
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;
     void keepEditedFlagHere();
-    void noteRecallSent(); // under the lock
     void suspendMeters(bool on);
-    // Whether editor and console hold the same memory: bit 2 of MAPI_online.
-    void setInStep(bool inStep);
+    Agreement& agreement() const { return *agreeing; }
+    // One of the last three bits of Online, or none.
+    void showAgreement(unsigned bit);
+    void distributeNow(); // under the lock
+    // Waits until the console has told a value, which is in the memory then. Not under the lock.
+    Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
+                            std::stop_token stop);
 
     // -- values --
     short MAPI_numElements(Result* err) override;
@@ -98,11 +104,12 @@ public:
 
     // -- the console --
     Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override;
+    Result MAPI_sendMIDI(const void* data, int length) override;
     Result MAPI_processMIDI(const void* data, int length, bool statusRemoved, bool ignore) override;
     Result MAPI_setOnline(unsigned bits) override;
     // Sets and clears single bits, whatever other threads do with the others meanwhile.
     void switchOnline(unsigned set, unsigned clear);
-    bool fullyOnline() const { return (MAPI_online() & 3) == 3; }
+    bool fullyOnline() const { return (MAPI_online() & Online::Connected) == Online::Connected; }
 
     // -- texts --
     Result MAPI_stringList(int table, QStringList* out) const override;
@@ -169,12 +176,15 @@ public:
     Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                             IMPClientProgressHandler* handler, Result* result,
                             QProgressDialog* dialog) override;
+    std::optional<int> MAPI_countConsoleEntries(int kind, std::stop_token stop) override;
     Result MAPI_readBulkBlock(int flag, int kind, int entry, int reserved, void* buffer, unsigned size,
                               unsigned* recordSize) override;
     Result MAPI_writeBulkBlock(int kind, int entry, int reserved, const void* data, unsigned size,
                                bool flag) override;
     Result MAPI_libraryInfo(int kind, int entry, QObject** object, TLibraryRange* info, bool fromFile,
                             int reserved) override;
+    int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
+                                  float shown) override;
     int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) override;
     Result MAPI_effectTypeName(QString* out, int type) override;
     Result MAPI_rackEffectName(int rack, QString* out) override;
@@ -207,7 +217,7 @@ private:
 
     // What the loaded effect makes of one of its values; nothing for any other value. Under the lock.
     std::optional<EffectParamInfo> effectValue(short element, short parameter, short channel) const;
-    QString effectText(short parameter, short channel, QPixmap* image) const;
+    QString effectText(short parameter, short channel, QPixmap* image, std::optional<int> other = {}) const;
 
     // Null for an address outside the memory. Under the lock.
     CElement* elementAt(int element) const;
@@ -230,9 +240,7 @@ private:
     void handlePairing(const MemEventRecord& event);
     void tellPairing(int module, int channel1, int channel2, const char* mode);
 
-    void sendOnlineRequests();
-    Result askFor(const ParamAddress& address);
-    void receiveChange(std::span<const std::uint8_t> body);
+    void receiveChange(const IncomingMessage& message);
     void receiveCommand(std::span<const std::uint8_t> body);
     void receiveChannelCommand(SysExReader& operands);
     void receiveWindowControl(SysExReader& operands);
@@ -249,13 +257,11 @@ private:
     CorvanIMemAPIQObject* documentObject = nullptr; // the companion
     std::unique_ptr<Synchronizer> synchronizing;
     std::unique_ptr<LibraryLink> libraries;
+    std::unique_ptr<Agreement> agreeing;
 
     // Under the lock
     std::unique_ptr<CorvanCMixerMemory> memory;
     std::vector<ParamAddress> changed;
-    std::set<ParamAddress> asked; // by the editor itself, and not answered yet
-    std::chrono::steady_clock::time_point recallSent;
-    int askedSinceRecall = 0;
     UndoHistory undo;
     std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
     std::unique_ptr<CUserKeyFile> userKeyDocument;

@@ -1,18 +1,19 @@
 #include "console/link/document.h"
 
 #include "console/link/corvanimemapi.h"
-#include "console/link/sync/synchronizer.h"
 #include "console/link/libraries/libraryoperations.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
+#include "utilities/userdialogs.h"
 
 #include <QApplication>
-#include <QMessageBox>
 
 namespace {
-constexpr unsigned kResponding = 2; // online bit
+constexpr qsizetype kFailuresShown = 8;
 } // namespace
 
 CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
@@ -30,14 +31,15 @@ CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
 void CorvanIMemAPIQObject::consoleResponded() {
     onGui([this] {
         watch.start();
-        api.switchOnline(kResponding, 0);
+        api.switchOnline(Online::Answers, 0);
         emitOnlineChanged();
     });
 }
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
-    if (api.synchronizer().running()) return; // which notices by itself
-    api.switchOnline(0, kResponding);
+    // Whoever waits for a block notices by himself. It may keep a slow cable busy for longer than this.
+    if (api.synchronizer().running() || api.synchronizer().awaitsBlock()) return;
+    api.switchOnline(0, Online::Answers);
     emitOnlineChanged();
 }
 
@@ -58,10 +60,6 @@ void CorvanIMemAPIQObject::emitSynchronized() {
 }
 
 // These are told amid operations, under the API lock, where no window may do anything.
-void CorvanIMemAPIQObject::emitInStepChanged() {
-    postToGui(this, [this] { emit inStepChanged(api.MAPI_online() & 4); });
-}
-
 void CorvanIMemAPIQObject::emitLibRecalled(int kind, int entry, int channel) {
     postToGui(this, [=, this] { emit libRecalled(kind, entry, channel); });
 }
@@ -74,19 +72,24 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
     onGui([=, this] {
         QString reason;
         api.MAPI_translateErrorCode(why, &reason);
-        const QString text = what + QStringLiteral("\n\n") + reason;
-        if (failure) {
-            // One window for all of them.
-            failure->setText(text);
-            return;
-        }
-        failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), text, QMessageBox::Ok,
+        const QString text = what + QStringLiteral("\n") + reason;
+        // One window for all that fail while it is open.
+        if (!failure) failures.clear();
+        if (!failures.contains(text)) failures << text;
+        QStringList shown = failures.first(std::min(failures.size(), kFailuresShown));
+        if (const auto more = failures.size() - shown.size(); more > 0)
+            shown << QStringLiteral("... and %1 more").arg(more);
+        if (failure) return failure->setText(shown.join("\n\n"));
+        failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown.join("\n\n"), QMessageBox::Ok,
                                   QApplication::activeWindow());
         failure->setAttribute(Qt::WA_DeleteOnClose);
+        failure->setAttribute(Qt::WA_ShowWithoutActivating); // somebody may be typing
         failure->setWindowModality(Qt::NonModal);
         failure->show();
     });
 }
+
+QString CorvanIMemAPIQObject::difference() const { return api.agreement().difference(); }
 
 bool CorvanIMemAPIQObject::eventFilter(QObject* watched, QEvent* event) {
     return api.captureForUndo(watched, event);
@@ -157,8 +160,19 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
 Result CorvanIMemAPIQObject::DSL_loadFromStream(QDataStream& stream, int format) {
     return files.load(stream, format);
 }
+
+// One damaged record must not cost the whole show, but the user is to know what will be missing.
 Result CorvanIMemAPIQObject::DSL_loadTest(QDataStream& stream, int format) {
-    return files.test(stream, format);
+    QStringList refused;
+    const Result result = files.test(stream, format, refused);
+    if (refused.isEmpty()) return result;
+    constexpr qsizetype shown = 8;
+    QString list = refused.first(std::min(shown, refused.size())).join('\n');
+    if (refused.size() > shown) list += QStringLiteral("\nand %1 more").arg(refused.size() - shown);
+    const QString question =
+        QStringLiteral("A part of this file can't be read:\n\n%1\n\nOpen the rest?").arg(list);
+    return UserDialogs::current().confirm(api.MAPI_workspace(nullptr), DSL_caption(), question) ? S_OK
+                                                                                                : E_ABORT;
 }
 
 // After a new document or a console file the windows stay open; an editor file brings its own.

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "platform/appserver.h"
 #include "console/link/files/sessionfiles.h"
+#include "platform/appserver.h"
 #include "utilities/docusaveload.h"
 
+#include <QMessageBox>
 #include <QObject>
 #include <QPointer>
 #include <QTimer>
@@ -11,7 +12,6 @@
 #include <atomic>
 
 class CorvanIMemAPI;
-class QMessageBox;
 
 // The memory's face towards Qt: its signals, the watch over the console, and the document that the user
 // saves.
@@ -20,9 +20,12 @@ class QMessageBox;
 // by themselves.
 class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad {
     Q_OBJECT
+    // In what editor and console differ while they are out of step, if that is known.
+    Q_PROPERTY(QString difference READ difference)
 
 public:
     explicit CorvanIMemAPIQObject(CorvanIMemAPI& api);
+    ~CorvanIMemAPIQObject() override { delete failure; }
 
     // Any thread.
     void markChanged() { changed = true; }
@@ -31,10 +34,9 @@ public:
     void emitFrequentServiceEvent();
     void emitStartSynchronize();
     void emitSynchronized();
-    void emitInStepChanged();
     void emitLibRecalled(int kind, int entry, int channel);
     void emitLibAttrChanged(int kind, int entry, int target);
-    // Offers the user the entries that one side has changed as a whole, once no more come for a while.
+    // Has the entries that came from a file sent, once no more come for a while.
     void scheduleSelectiveReception();
     // Shows what the console hasn't done. The user may go on working.
     void tellFailure(const QString& what, Result why);
@@ -52,6 +54,7 @@ public:
     void DSL_setDocumentName(const QString& path) override;
     const char* DSL_applicationName() override;
 
+    QString difference() const;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 signals:
@@ -59,7 +62,6 @@ signals:
     void frequentServiceEvent();
     void startSynchronize();
     void synchronized();
-    void inStepChanged(bool inStep);
     void libRecalled(int kind, int entry, int channel);
     void libAttrChanged(int kind, int entry, int target);
 
@@ -87,5 +89,6 @@ private:
     QTimer modelUpdate;
     QTimer selectiveReception;
     QPointer<QMessageBox> failure; // the one that is shown
+    QStringList failures;          // what it is about
     std::atomic<bool> changed = false;
 };

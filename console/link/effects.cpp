@@ -3,8 +3,11 @@
 #include "console/link/display/numberformat.h"
 #include "console/SourceFiles/effects/effecttypes.h"
 #include "utilities/images.h"
+#include "utilities/numberformat.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 // What windows ask about the effect units.
 
@@ -32,11 +35,12 @@ std::optional<EffectParamInfo> CorvanIMemAPI::effectValue(short element, short p
     return number ? memory->effects.GetParamInfo(channel, *number) : std::nullopt;
 }
 
-QString CorvanIMemAPI::effectText(short parameter, short channel, QPixmap* image) const {
+QString CorvanIMemAPI::effectText(short parameter, short channel, QPixmap* image,
+                                  std::optional<int> other) const {
     const ApiLocker lock(const_cast<CorvanIMemAPI*>(this)->mutex());
     const auto number = memory->effects.NumberOf({kEffect, std::uint16_t(parameter), std::uint16_t(channel)});
     if (!number) return {};
-    const auto shown = memory->effects.GetParamText(channel, *number);
+    const auto shown = memory->effects.GetParamText(channel, *number, other);
     if (!shown) return kInfinity;
     if (shown->symbol != EffectText::Plain) {
         const int value = memory->effects.GetParamInfo(channel, *number)->value;
@@ -51,6 +55,46 @@ QString CorvanIMemAPI::effectText(short parameter, short channel, QPixmap* image
     QString text = QString::fromLatin1(characters.data(), int(characters.size())).simplified();
     if (parameter == kEffectBPM) text += QLatin1String(" BPM");
     return text.replace(QLatin1String("\x10\x11"), kInfinity);
+}
+
+int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
+                                             float shown) {
+    const ApiLocker lock(mutex());
+    const auto effect = effectValue(element, parameter, channel);
+    if (!effect) return MAPI_valueFromDisplay(kind, shown, 0);
+    const auto textOf = [&](int value) { return effectText(parameter, channel, nullptr, value); };
+    const auto numberOf = [&](int value) {
+        const QString text = textOf(value);
+        return NS_Utilities::readNumber(text, text);
+    };
+    double wanted = shown;
+    // Where all times are in seconds, a number that is none of them in milliseconds was meant in seconds.
+    constexpr int second = 1000;
+    const QString shortest = textOf(effect->min);
+    const bool inSeconds = shortest.endsWith('s') && !shortest.endsWith("ms");
+    if (inSeconds && wanted < numberOf(effect->min).value_or(0) &&
+        wanted * second <= numberOf(effect->max).value_or(0))
+        wanted *= second;
+
+    // Some have very many values, in order: from coarse to fine.
+    constexpr int many = 500;
+    int first = effect->min, last = effect->max, best = effect->value;
+    for (int step = 0; step != 1;) {
+        step = std::max((last - first) / many, 1);
+        double least = std::numeric_limits<double>::infinity();
+        for (int value = first; value <= last; value += step) {
+            const auto number = numberOf(value);
+            if (!number) continue;
+            const double distance = *number == wanted ? 0 : std::abs(*number - wanted);
+            if (distance < least) {
+                least = distance;
+                best = value;
+            }
+        }
+        first = std::max(first, best - step);
+        last = std::min(last, best + step);
+    }
+    return best;
 }
 
 int CorvanIMemAPI::MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) {

@@ -49,7 +49,7 @@ Result CorvanIMemAPI::MAPI_convertLibraryRecord(int kind, const void* source, un
                                                 void* target, unsigned targetSize) {
     if (!source || !target) return E_FAIL;
     return libraryOperations().convert(kind, {static_cast<const std::byte*>(source), sourceSize},
-                               {static_cast<std::byte*>(target), targetSize});
+                                       {static_cast<std::byte*>(target), targetSize});
 }
 
 CUserKeyFile& CorvanIMemAPI::userKeyFile() {

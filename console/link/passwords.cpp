@@ -4,10 +4,6 @@
 #include "console/SourceFiles/rules/password.h"
 #include "platform/services.h"
 
-namespace {
-enum PasswordSource { FromMemory = 0, FromPreferences = 1, FromUserKeyFile = 2 };
-} // namespace
-
 Result CorvanIMemAPI::MAPI_setPassword(short element, const QString& text, int source) {
     const std::string characters = text.toLatin1().left(kPasswordLength).toStdString();
     const ApiLocker lock(mutex());

@@ -38,9 +38,20 @@ int clearEntry(CLibraryBase& library, int entry) {
     return library.Clear(entry, Change::FromConsole);
 }
 
+CCollectionBase* MemoryRecords::collection(int kind) const {
+    return kind < 0 ? memory.collection(-kind - 1) : memory.library(kind);
+}
+
 std::uint32_t MemoryRecords::size(int kind) const {
-    const CCollectionBase* const from = kind < 0 ? memory.collection(-kind - 1) : memory.library(kind);
+    const CCollectionBase* const from = collection(kind);
     return from ? std::uint32_t(from->GetRecordSize()) : 0;
+}
+
+bool MemoryRecords::holds(int kind, int number, std::span<const std::byte> data) const {
+    const auto ours = read(kind, number);
+    if (data.empty() || ours.empty()) return data.empty() && ours.empty();
+    std::vector<std::byte> checked(data.begin(), data.end());
+    return collection(kind)->ValidateRecord(checked) == Mem::Done && checked == ours;
 }
 
 std::vector<std::byte> MemoryRecords::read(int kind, int number) const {

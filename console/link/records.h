@@ -5,8 +5,12 @@
 #include <span>
 #include <vector>
 
+class CCollectionBase;
 class CLibraryBase;
 class CMixerMemory;
+
+// Numbers of records from here on stand for live values, those below for the entries of libraries.
+inline constexpr int kLiveRecords = 0x200;
 
 // The entries of a library that the user may fill.
 struct EntryRange {
@@ -23,8 +27,8 @@ int clearEntry(CLibraryBase& library, int entry);
 
 // Whole records, as they travel to and from the console and into files.
 //
-// A kind from 0 on is a library: numbers up to its highest are entries, those from 0x200 on its live values.
-// A negative kind is collection -kind - 1; its records are numbered from 0x200 on. Under the API lock.
+// A kind from 0 on is a library, a negative one collection -kind - 1, which has live values only. Under the API
+// lock.
 class MemoryRecords {
 public:
     explicit MemoryRecords(CMixerMemory& memory)
@@ -34,11 +38,14 @@ public:
     std::uint32_t size(int kind) const;
     // In its own size. Empty for an entry that isn't in use and for what doesn't exist.
     std::vector<std::byte> read(int kind, int number) const;
+    // Whether a record is in the memory as it is; without data, whether the entry is empty.
+    bool holds(int kind, int number, std::span<const std::byte> data) const;
     // Without data an entry is cleared. Answers Mem::Done or another code of that namespace; a record that
     // isn't valid changes nothing.
     int write(int kind, int number, std::span<const std::byte> data, bool withProcedures);
 
 private:
+    CCollectionBase* collection(int kind) const;
     int writeEntry(int kind, int entry, std::span<const std::byte> data);
 
     CMixerMemory& memory;

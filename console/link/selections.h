@@ -25,3 +25,13 @@ constexpr bool isTrigger(int element, int parameter) {
            is(kPEQ, kPEQLFlat) || is(kPEQ, kPEQRFlat) || is(kSetupCue, kClearCue) ||
            is(kBackupMixMinus, kDoMixMinus) || is(kBackupOutTrimParam, kOutPortTrimInit);
 }
+
+// What each side may keep for itself, and what changes by itself.
+constexpr bool isOwnAffair(int element, int parameter) {
+    return (element >= kSetupCue && element <= kSetupCueStackDCA) ||
+           (element >= kBackupKeySelect && element <= kBackupKeySelectOvalbar) ||
+           element == kBackupNavigationSel || element == kSetupDateTime || element == kSceneDateTime ||
+           element == kCodec || element == kConsoleInfo ||
+           (element == kBackupLibrary && parameter >= kLibUndoStatus) ||
+           (element == kBackupEffect && parameter == kEffectRecTimer);
+}

@@ -1,7 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/display/errortext.h"
-#include "console/link/display/faderlaw.h"
+#include "console/SourceFiles/faderlaw.h"
 #include "console/link/display/numberformat.h"
 #include "console/SourceFiles/valuetexts.h"
 

@@ -9,8 +9,11 @@ struct LinkTimes {
     std::chrono::milliseconds meterRenewal{8000};   // the console stops sending levels some time after this
     std::chrono::milliseconds meterDisplay{100};
     std::chrono::milliseconds meterPoint{200}; // gathers several changes of the meter points
-    // What the console tells this soon after a recall may be older than it.
-    std::chrono::milliseconds recallUnderWay{1000};
+
+    // Between what was done and the question whether both sides hold the same.
+    std::chrono::milliseconds handsRest{300};
+    std::chrono::milliseconds question{2000}; // until its answer
+    std::chrono::milliseconds pulse{700};     // between the last answer and a question when nothing is open
 
     // Until the console has answered.
     std::chrono::milliseconds consoleInformation{300};

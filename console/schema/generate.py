@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """Turns memory.schema into the C++ tables of the console memory.
 
-generate.py SCHEMA OUTPUT_FOLDER writes parameters.h (the names as constants) and memorytables.cpp.
+generate.py SCHEMA OUTPUT_FOLDER writes parameters.h (the names as constants), memorytables.cpp and hooks.h, which
+lists the functions that the schema names.
 """
 import pathlib
 import re
@@ -21,8 +22,20 @@ KINDS = {
 AREAS = [(0, 'Scene'), (162, 'Setup'), (294, 'Backup'), (466, 'None')]
 
 KIND_NUMBERS = ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options')
-HOOKS = ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule')
+VALUE_NUMBERS = ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule')
 USER_KEYS = ('key', 'and')
+# how C++ makes a table's entry of a name
+HOOKS = {'filter': 'run<%s>', 'range': '%s', 'defaults': '%s', 'redirect': '%s', 'procedure': 'run<rules::%s>',
+         'predicate': '%s', 'store': '%s', 'store2': '%s', 'before': '%s', 'after': '%s'}
+hooks = {kind: ['nullptr'] for kind in HOOKS}
+
+
+def hook(kind, name):
+    """The number of a hook in its table."""
+    entry, table = HOOKS[kind] % name, hooks[kind]
+    if entry not in table:
+        table.append(entry)
+    return table.index(entry)
 
 
 class Module:
@@ -94,6 +107,8 @@ def read_attributes(words, line):
         elif word == '=':
             found['default'] = int(words.pop(0), 0)
         elif word in HOOKS:
+            found[word] = hook(word, words.pop(0))
+        elif word in VALUE_NUMBERS:
             found[word] = int(words.pop(0))
         elif word in ('fill', *USER_KEYS):
             found[word] = words.pop(0)
@@ -132,11 +147,11 @@ def apply_values(lines, modules):
 def apply_modules(found, modules):
     """The related procedure and the tracked kinds of each module."""
     for line in found['procedures']:
-        number, *names = line.split()
+        procedure, *names = line.split()
         for name in names:
             (module,) = matching(name, modules, line)
             assert module.procedure == 0, line
-            module.procedure = int(number)
+            module.procedure = hook('procedure', procedure)
     for line in found['kinds']:
         pattern, mask = line.split()
         for module in matching(pattern, modules, line):
@@ -183,7 +198,8 @@ def record_tables(found, modules):
         library, _, kind = key.partition('.')
         context = int(library) if kind else 11 + int(library)
         record = record_fields(words.split(), modules, int(given.get('records', 1)))
-        numbers = [given.get(name, 0) for name in KIND_NUMBERS]
+        numbers = [hook(name, given[name]) if name in HOOKS and name in given else given.get(name, 0)
+                   for name in KIND_NUMBERS]
         row = '    {{fields + %d, %d}, %d, %d, %s},' % (
             len(fields), len(record), context, int(given.get('records', 1)), ', '.join(map(str, numbers)))
         fields += ['    {%s, %s, %s, %s, InstanceMode::%s, %s, %s},' % field for field in record]
@@ -206,11 +222,11 @@ def signed(value):
 def value_type(value):
     numbers = [signed(value[key]) for key in ('min', 'max', 'default')]
     limits = ('-2147483647 - 1' if n == -0x80000000 else str(n) for n in numbers)
-    hooks = (str(value.get(key, 0)) for key in HOOKS)
+    rules = (str(value.get(key, 0)) for key in VALUE_NUMBERS)
     mirror = 'true' if 'mirror' in value else 'false'
     keys = (str(value.get(key, 0)) for key in USER_KEYS)
     return '{%s, %s, %s, InitialFill::%s, %s, %s}' % (
-        ', '.join(limits), KINDS[value['kind']][0], ', '.join(hooks), value.get('fill', 'Zero'), mirror,
+        ', '.join(limits), KINDS[value['kind']][0], ', '.join(rules), value.get('fill', 'Zero'), mirror,
         ', '.join(keys))
 
 
@@ -251,12 +267,19 @@ def tables(found, modules):
             *record_tables(found, modules)]
 
 
+def hook_lists():
+    """hooks.h: what stands in each table of hooks."""
+    return ['// Generated from memory.schema.', '#pragma once',
+            *('\n#define %s_HOOKS \\\n    %s' % (kind.upper(), ', \\\n    '.join(table)) for kind, table in hooks.items())]
+
+
 def main(schema, folder):
     found = sections(pathlib.Path(schema).read_text())
     modules = read_modules(found['modules'])
     apply_values(found['values'], modules)
     apply_modules(found, modules)
-    for name, lines in (('parameters.h', constants(modules)), ('memorytables.cpp', tables(found, modules))):
+    for name, lines in (('parameters.h', constants(modules)), ('memorytables.cpp', tables(found, modules)),
+                        ('hooks.h', hook_lists())):
         path, text = pathlib.Path(folder, name), '\n'.join(lines) + '\n'
         if not path.exists() or path.read_text() != text:      # an unchanged header rebuilds nothing
             path.write_text(text)

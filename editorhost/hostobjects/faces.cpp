@@ -2,7 +2,8 @@
 
 #include "editorhost/document.h"
 #include "editorhost/windows/userinterfaceserver.h"
-#include "memapi/imemapi.h"
+#include "memapi/imemapixtnd.h"
+#include "memapi/parameternamed.h"
 #include "platform/appserver.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
@@ -78,6 +79,11 @@ Result CompISpecifyPropertyPages::GetPages(std::vector<GUID>* pages) {
 
 quint32 EditorState::online() { return editor.memory() ? editor.memory()->MAPI_online() : 0; }
 
+QString EditorState::difference() {
+    const QObject* const link = editor.memory() ? editor.memory()->MAPI_qself() : nullptr;
+    return link ? link->property("difference").toString() : QString();
+}
+
 Result EditorState::followOnline(QObject* receiver, const char* slot) {
     IMemAPI* const memory = editor.memory();
     return memory ? memory->MAPI_signalSlot(SIGNAL(onlineChanged(bool)), receiver, slot, true) : E_UNEXPECTED;
@@ -105,7 +111,7 @@ Result EditorState::openSession(const QString& path, QString* problem) {
     const Result result = session->DSL_loadFile(editor.userInterface().windows.workspace(), path);
     // Also after a failure: the windows may have been closed before.
     editor.userInterface().CS_restoreEditorWindows(true);
-    if (result != S_OK && !NS_Utilities::aborted(result)) memory->MAPI_translateErrorCode(result, problem);
+    if (failed(result) && !NS_Utilities::aborted(result)) memory->MAPI_translateErrorCode(result, problem);
     return result;
 }
 
@@ -113,6 +119,13 @@ Result EditorState::mayEnd() {
     auto* session = editor.memory() ? documentOf(*editor.memory()) : nullptr;
     return session ? session->DSL_discardCurrentDocument(editor.userInterface().windows.workspace(), 0)
                    : S_OK;
+}
+
+Result EditorState::setAdministratorPassword(const QString& password) {
+    IMemAPIxtnd* const memory = editor.memory() ? editor.memory()->MAPI_xtnd(nullptr) : nullptr;
+    if (!memory) return E_UNEXPECTED;
+    const short administrator = parameterNamed(*memory, "kUK_Password_Admin/kPassword1").element;
+    return memory->MAPI_setPassword(administrator, password, IMemAPIxtnd::FromPreferences);
 }
 
 QMenu* EditorState::fileMenu() { return editor.userInterface().fileMenu(); }

@@ -40,11 +40,13 @@ class EditorState final : public EditorFacet<IEditorState> {
 public:
     using EditorFacet::EditorFacet;
     quint32 online() override;
+    QString difference() override;
     Result followOnline(QObject* receiver, const char* slot) override;
     quint32 droppedMessages() override;
     Result openWindow(const GUID& addOn, int entry) override;
     QString sessionName() override;
     Result openSession(const QString& path, QString* problem) override;
     Result mayEnd() override;
+    Result setAdministratorPassword(const QString& password) override;
     QMenu* fileMenu() override;
 };

@@ -1,6 +1,7 @@
 #include "editorhost/midi/inputoutput.h"
 
 #include "memapi/imemapi.h"
+#include "platform/online.h"
 
 namespace {
 
@@ -65,7 +66,6 @@ void TInputOutput::refresh() {
 }
 
 void TInputOutput::reopen() {
-    const std::lock_guard change(portChange);
     const QUuid current[2] = {portIdentity(Input), portIdentity(Output)};
     setPorts(current, index);
 }
@@ -101,9 +101,14 @@ QUuid TInputOutput::portIdentity(int row) {
 }
 
 Result TInputOutput::setPorts(const QUuid ids[2], int) {
-    const std::lock_guard change(portChange);
-    apply(Output, ids[Output]);
-    apply(Input, ids[Input]);
+    bool exchanged;
+    {
+        const std::lock_guard change(portChange);
+        exchanged = apply(Output, ids[Output]);
+        exchanged |= apply(Input, ids[Input]);
+    }
+    // Whoever answers from now on may be another console.
+    if (exchanged) memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers);
     return S_OK;
 }
 
@@ -113,7 +118,7 @@ quint32 TInputOutput::handleOf(Row row, const QUuid& identity) const {
     return 0;
 }
 
-void TInputOutput::apply(Row row, const QUuid& identity) {
+bool TInputOutput::apply(Row row, const QUuid& identity) {
     OpenPort before;
     OpenPort after{0, identity, false};
     {
@@ -138,6 +143,7 @@ void TInputOutput::apply(Row row, const QUuid& identity) {
     const std::lock_guard lock(guard);
     open[row] = after;
     if (row == Input) inputHandle = after.open ? after.handle : 0;
+    return before.open && (!after.open || after.handle != before.handle);
 }
 
 QUuid TInputOutput::portByName(const QString& text, bool output) {

@@ -46,7 +46,7 @@ private:
         bool open = false;
     };
 
-    void apply(Row row, const QUuid& identity);
+    bool apply(Row row, const QUuid& identity); // whether it is another one now
     quint32 handleOf(Row row, const QUuid& identity) const;
 
     IMemAPI& memory;

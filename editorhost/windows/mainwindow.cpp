@@ -1,6 +1,6 @@
 #include "editorhost/windows/mainwindow.h"
 
-#include "platform/menustyle.h"
+#include "widgets/artwork/menustyle.h"
 
 #include <QMenuBar>
 #include <QWindow>
@@ -15,7 +15,7 @@ CForeignWindowWrapper::CForeignWindowWrapper(WId host, const QRect& place) {
     }
     setGeometry(place);
     menuBar()->setNativeMenuBar(false);
-    menuBar()->setStyleSheet(kMenuStyle);
+    menuBar()->setStyleSheet(theme::menuStyle());
 }
 
 #include "moc_mainwindow.cpp"

@@ -1,6 +1,6 @@
 #include "host/window/look.h"
 
-#include "platform/menustyle.h"
+#include "widgets/artwork/menustyle.h"
 
 #include <QApplication>
 #include <QFontDatabase>
@@ -11,10 +11,6 @@
 #include <QStyleOptionSlider>
 
 namespace {
-
-constexpr QColor Ground{31, 32, 42}, Panel{36, 37, 48}, Well{17, 18, 25}, Key{59, 62, 79};
-constexpr QColor Legend{200, 210, 221}, Value{236, 240, 244}, Dim{112, 118, 136}, Accent{150, 205, 255},
-    Dark{16, 20, 26};
 
 // Buttons say what they do; small pictures beside the words only add clutter.
 class Style : public QProxyStyle {
@@ -41,7 +37,8 @@ public:
     // Menus that belong to no menu bar look like the others.
     void polish(QWidget* widget) override {
         QProxyStyle::polish(widget);
-        if (qobject_cast<QMenu*>(widget) && widget->styleSheet().isEmpty()) widget->setStyleSheet(kMenuStyle);
+        if (qobject_cast<QMenu*>(widget) && widget->styleSheet().isEmpty())
+            widget->setStyleSheet(theme::menuStyle());
     }
     using QProxyStyle::polish;
 };
@@ -49,18 +46,18 @@ public:
 // Three faders.
 QIcon programIcon() {
     constexpr int Size = 64;
-    constexpr QColor Caps[] = {{84, 190, 255}, {255, 150, 84}, {86, 200, 92}};
+    constexpr QColor Caps[] = {theme::buses[0], theme::buses[1], theme::on};
     constexpr int Levels[] = {34, 14, 24};
     QPixmap picture(Size, Size);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(Ground);
+    painter.setBrush(theme::ground);
     painter.drawRoundedRect(QRect(0, 0, Size, Size), 10, 10);
     for (int i = 0; i < 3; ++i) {
         const int x = 14 + i * 18;
-        painter.setBrush(Key);
+        painter.setBrush(theme::button);
         painter.drawRoundedRect(QRect(x - 2, 8, 4, 48), 2, 2);
         painter.setBrush(Caps[i]);
         painter.drawRoundedRect(QRect(x - 7, Levels[i], 14, 12), 3, 3);
@@ -73,20 +70,21 @@ QIcon programIcon() {
 void applyLook() {
     QApplication::setStyle(new Style); // the application owns it
     QApplication::setWindowIcon(programIcon());
-    QPalette palette(Key, Ground);
-    palette.setColor(QPalette::Base, Well);
-    palette.setColor(QPalette::AlternateBase, Panel);
-    palette.setColor(QPalette::ToolTipBase, Panel);
-    for (const auto role : {QPalette::WindowText, QPalette::ButtonText}) palette.setColor(role, Legend);
+    QPalette palette(theme::button, theme::ground);
+    palette.setColor(QPalette::Base, theme::well);
+    palette.setColor(QPalette::AlternateBase, theme::panel);
+    palette.setColor(QPalette::ToolTipBase, theme::panel);
+    for (const auto role : {QPalette::WindowText, QPalette::ButtonText})
+        palette.setColor(role, theme::menuText);
     for (const auto role : {QPalette::Text, QPalette::ToolTipText, QPalette::BrightText})
-        palette.setColor(role, Value);
-    palette.setColor(QPalette::PlaceholderText, Dim);
-    palette.setColor(QPalette::Link, Accent);
-    palette.setColor(QPalette::Highlight, Accent);
-    palette.setColor(QPalette::HighlightedText, Dark);
+        palette.setColor(role, theme::value);
+    palette.setColor(QPalette::PlaceholderText, theme::disabledText);
+    palette.setColor(QPalette::Link, theme::select);
+    palette.setColor(QPalette::Highlight, theme::select);
+    palette.setColor(QPalette::HighlightedText, theme::darkLegend);
     for (const auto role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text})
-        palette.setColor(QPalette::Disabled, role, Dim);
-    palette.setColor(QPalette::Disabled, QPalette::Button, Panel);
+        palette.setColor(QPalette::Disabled, role, theme::disabledText);
+    palette.setColor(QPalette::Disabled, QPalette::Button, theme::panel);
     QApplication::setPalette(palette);
     if (QFontDatabase::families().contains("DejaVu Sans Condensed")) {
         QFont font("DejaVu Sans Condensed");
@@ -95,11 +93,13 @@ void applyLook() {
     }
 }
 
-const char kFrameStyle[] = R"(
-QStatusBar { background: #11121b; color: #b0becc; border-top: 1px solid #313342; }
+QString frameStyle() {
+    return theme::styleSheet(R"(
+QStatusBar { background: @well; color: @legend; border-top: 1px solid @hairline; }
 QStatusBar::item { border: none; }
-QDialog { background: #1f202a; }
-QGroupBox { border: 1px solid #313342; border-radius: 4px; margin-top: 10px; padding: 10px 8px 6px 8px;
-            background: #242530; }
-QGroupBox::title { subcontrol-origin: margin; left: 10px; padding: 0 4px; color: #62baba; }
-)";
+QDialog { background: @ground; }
+QGroupBox { border: 1px solid @hairline; border-radius: 4px; margin-top: 10px; padding: 10px 8px 6px 8px;
+            background: @panel; }
+QGroupBox::title { subcontrol-origin: margin; left: 10px; padding: 0 4px; color: @caption; }
+)");
+}

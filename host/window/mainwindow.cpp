@@ -1,7 +1,7 @@
 #include "host/window/mainwindow.h"
 
 #include "host/window/statusline.h"
-#include "platform/menustyle.h"
+#include "widgets/artwork/menustyle.h"
 
 #include <QCloseEvent>
 #include <QCoreApplication>
@@ -24,7 +24,7 @@ MainWindow::MainWindow()
     setStatusBar(line);
     page->setMinimumSize(640, 400);
     page->installEventFilter(this);
-    recent->setStyleSheet(kMenuStyle);
+    recent->setStyleSheet(theme::menuStyle());
 }
 
 void MainWindow::fitPage(const QSize& size) {

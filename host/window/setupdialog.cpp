@@ -4,6 +4,7 @@
 #include "host/window/look.h"
 #include "platform/preferences.h"
 #include "platform/settings.h"
+#include "widgets/artwork/theme.h"
 
 #include <QAbstractItemView>
 #include <QCheckBox>
@@ -12,6 +13,7 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -20,8 +22,8 @@
 
 namespace {
 
-constexpr int DevicePreference = 0;
 constexpr int Devices = 8;
+constexpr int PasswordLength = 8;
 
 // The editor's numbered preferences, with what they are before anybody has set them.
 constexpr struct {
@@ -52,7 +54,7 @@ SetupDialog::SetupDialog(const HostObject& host, QWidget* parent)
     : QDialog(parent)
     , host(host) {
     setWindowTitle("Set-up");
-    setStyleSheet(kFrameStyle);
+    setStyleSheet(frameStyle());
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -95,11 +97,25 @@ QWidget* SetupDialog::portsBox() {
     device->setObjectName("device");
     for (int number = 1; number <= Devices; ++number) device->addItem(QString::number(number));
     device->setCurrentIndex(
-        std::clamp(settings.value(preferenceKey(DevicePreference)).toInt(), 0, Devices - 1));
+        std::clamp(settings.value(preferenceKey(preference::DeviceNumber)).toInt(), 0, Devices - 1));
     form->addRow("&Device number", device);
+    model = new QComboBox(box);
+    model->setObjectName("model");
+    model->addItems({"32 input channels", "48 input channels"});
+    model->setCurrentIndex(settings.value(preferenceKey(preference::With48Inputs), 1).toInt() != 0);
+    model->setToolTip("For work without the console. One that is connected says by itself which it is.");
+    form->addRow("&Model", model);
+    administrator = new QLineEdit(box);
+    administrator->setObjectName("password");
+    administrator->setEchoMode(QLineEdit::Password);
+    administrator->setMaxLength(PasswordLength);
+    const bool known = settings.value(preferenceKey(preference::Password1)).toInt() != 0;
+    administrator->setPlaceholderText(known ? "Kept; type to change it" : "None");
+    administrator->setToolTip("A console with this password takes no other editor's memory.");
+    form->addRow("Administrator's &password", administrator);
     trouble = new QLabel(box);
     trouble->setWordWrap(true);
-    trouble->setStyleSheet("color: #ffb02e");
+    trouble->setStyleSheet("color: " + theme::cue.name());
     form->addRow(trouble);
     return box;
 }
@@ -138,11 +154,14 @@ void SetupDialog::refreshPorts() {
     trouble->setVisible(!trouble->text().isEmpty());
 }
 
+QString SetupDialog::password() const { return administrator->text(); }
+
 void SetupDialog::accept() {
     QSettings settings = userSettings();
     for (const bool output : {false, true})
         if (!host.isOneConsole()) settings.setValue(portKey(output), port[output]->currentData());
-    settings.setValue(preferenceKey(DevicePreference), device->currentIndex());
+    settings.setValue(preferenceKey(preference::DeviceNumber), device->currentIndex());
+    settings.setValue(preferenceKey(preference::With48Inputs), model->currentIndex());
     for (const auto& [id, check] : preferences) settings.setValue(preferenceKey(id), int(check->isChecked()));
     settings.sync();
     if (settings.status() != QSettings::NoError)

@@ -6,16 +6,19 @@ class HostObject;
 class QCheckBox;
 class QComboBox;
 class QLabel;
+class QLineEdit;
 class QSettings;
 
 // The ports that lead to the console, and the editor's preferences. Accepting it stores everything in the
-// user's settings; who opened it puts them into force.
+// user's settings; who opened it puts them into force, and hands the password to the editor.
 class SetupDialog : public QDialog {
     Q_OBJECT
 public:
     SetupDialog(const HostObject& host, QWidget* parent);
 
     void accept() override;
+    // The console's administrator's, when the user has typed one.
+    QString password() const;
 
     // The ports that the user chose last.
     static QString savedPort(const QSettings& settings, bool output);
@@ -28,6 +31,8 @@ private:
     const HostObject& host;
     QComboBox* port[2];
     QComboBox* device;
+    QComboBox* model;
+    QLineEdit* administrator;
     QLabel* trouble;
     QList<std::pair<int, QCheckBox*>> preferences;
 };

@@ -1,22 +1,25 @@
 #include "host/window/statusline.h"
 
 #include "host/window/look.h"
+#include "platform/online.h"
+#include "widgets/artwork/theme.h"
 
 #include <QLabel>
 #include <QPainter>
 #include <QPushButton>
 
-namespace {
+#include <algorithm>
 
-constexpr char kGreen[] = "#56c85c", kAmber[] = "#ffb02e", kGrey[] = "#5c6070";
+namespace {
 
 QString portText(const char* label, const QString& name, bool there) {
     const QString shown = name.isEmpty() ? "none" : name.toHtmlEscaped() + (there ? "" : " (missing)");
     return QString("<span style='color:%1'>%2</span>&nbsp; <span style='color:%3'>%4</span>")
-        .arg("#62baba", label,
-             name.isEmpty() ? kGrey
-             : there        ? "#ecf0f4"
-                            : kAmber,
+        .arg(theme::caption.name(), label,
+             (name.isEmpty() ? theme::dim
+              : there        ? theme::value
+                             : theme::cue)
+                 .name(),
              shown);
 }
 
@@ -29,7 +32,7 @@ protected:
     void paintEvent(QPaintEvent*) override {
         const QRect place = rect().adjusted(12, 0, -12, 0);
         QPainter painter(this);
-        painter.setPen(QColor(kAmber));
+        painter.setPen(theme::cue);
         painter.drawText(place, Qt::AlignVCenter,
                          fontMetrics().elidedText(text(), Qt::ElideRight, place.width()));
     }
@@ -45,7 +48,7 @@ StatusLine::StatusLine(QWidget* parent)
     , trouble(new Notice(this))
     , ports(new QLabel(this))
     , dropped(new QLabel(this)) {
-    setStyleSheet(kFrameStyle);
+    setStyleSheet(frameStyle());
     setSizeGripEnabled(false);
     setContentsMargins(8, 0, 8, 0);
     lamp->setFixedSize(10, 10);
@@ -61,23 +64,31 @@ StatusLine::StatusLine(QWidget* parent)
     addWidget(trouble, 1);
     addPermanentWidget(dropped);
     addPermanentWidget(ports);
-    showLink(Link::Offline);
+    showLink(0);
     showDropped(0);
 }
 
-void StatusLine::showLink(Link state) {
+void StatusLine::showLink(unsigned online, const QString& difference) {
     const struct {
+        unsigned bits; // all of them; the first row that fits counts
         const char* text;
-        const char* colour;
-    } looks[] = {{"Offline", kGrey},
-                 {"No answer from the console", kAmber},
-                 {"Connected, but not in step", kAmber},
-                 {"In step with the console", kGreen}};
-    const auto& look = looks[int(state)];
-    if (link->text() == look.text) return;
-    link->setText(look.text);
-    offer->setVisible(state == Link::Connected);
-    lamp->setStyleSheet(QString("background: %1; border-radius: 5px").arg(look.colour));
+        QColor colour;
+        bool offersToSynchronize = false;
+    } looks[] = {
+        {Online::Connected | Online::InStep, "In step with the console", theme::on},
+        {Online::Connected | Online::Comparing, "Comparing with the console", theme::select},
+        {Online::Connected | Online::MixAgrees, "The mix agrees; the libraries weren't compared", theme::select,
+         true},
+        {Online::Connected, "Connected, but not in step", theme::cue, true},
+        {Online::Wanted, "No answer from the console", theme::cue},
+        {0, "Offline", theme::dim},
+    };
+    const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
+    const QString text = difference.isEmpty() ? look.text : QString("%1 (%2)").arg(look.text, difference);
+    if (link->text() == text) return;
+    link->setText(text);
+    offer->setVisible(look.offersToSynchronize);
+    lamp->setStyleSheet(QString("background: %1; border-radius: 5px").arg(look.colour.name()));
 }
 
 void StatusLine::showPorts(const QString& input, bool inputThere, const QString& output, bool outputThere) {
@@ -96,7 +107,7 @@ void StatusLine::showDropped(quint32 messages) {
     const QString text = messages ? QString("%1 messages lost").arg(messages) : QString();
     if (dropped->text() == text) return;
     dropped->setText(text);
-    dropped->setStyleSheet(QString("color: %1; margin-right: 16px").arg(kAmber));
+    dropped->setStyleSheet(QString("color: %1; margin-right: 16px").arg(theme::cue.name()));
 }
 
 #include "moc_statusline.cpp"

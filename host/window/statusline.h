@@ -9,12 +9,10 @@ class QPushButton;
 class StatusLine : public QStatusBar {
     Q_OBJECT
 public:
-    // Connected: the console answers, but what it holds may differ from what the editor shows.
-    enum class Link { Offline, Waiting, Connected, InStep };
-
     explicit StatusLine(QWidget* parent);
 
-    void showLink(Link link);
+    // The bits of Online, and in what editor and console differ, if that is known.
+    void showLink(unsigned online, const QString& difference = {});
     // An empty name: none is chosen. A port that is chosen but not there is shown as missing.
     void showPorts(const QString& input, bool inputThere, const QString& output, bool outputThere);
     void showTrouble(const QString& text);

@@ -220,6 +220,30 @@ TEST(ChannelLink, KeepsTheNumbersOfNoGroup) {
     EXPECT_EQ(link.all(group, inputs), before);
 }
 
+// A channel that joins a group takes over what the others have, and so do all when something more is shared.
+TEST(ChannelLink, UndoBringsBackWhatALinkReplaced) {
+    constexpr char group[] = "kGroupID_Input/kGroupID", gain[] = "kInputEQ/kEQ2G",
+                   fader[] = "kInputFader/kFader";
+    Sheet link("talvo2_channelLink_addon");
+    link.set("kGroupSelectorMask/kSelectorMask", 0, 0x08); // equalizers
+    for (int input = 0; input < 4; ++input) {
+        link.set(gain, input, 10 * input);
+        link.set(fader, input, 100 * input);
+    }
+    link.set(group, 1, 3);
+    const auto gains = link.all(gain, 4), faders = link.all(fader, 4);
+    link.in<CPopup>("link_btn_4").setSelectionConfirm(3);
+    Sheet::settle();
+    EXPECT_EQ(link.get(gain, 3), 10);
+    link.click("fader_btn");
+    EXPECT_EQ(link.get(fader, 3), 100);
+    link.undo();
+    EXPECT_EQ(link.all(fader, 4), faders);
+    link.undo();
+    EXPECT_EQ(link.all(gain, 4), gains);
+    EXPECT_EQ(link.get(group, 3), 0);
+}
+
 TEST(ChannelLink, SwitchesSingleBitsOfWhatIsShared) {
     constexpr char mask[] = "kGroupSelectorMask/kSelectorMask";
     Sheet link("talvo2_channelLink_addon");

@@ -441,6 +441,22 @@ QByteArray SimConsole::timeCode() const {
         .end();
 }
 
+// Gain reduction grows with the level, up to 24 dB, and is told the other way round.
+static bool showsReduction(int group, int point) {
+    switch (group) {
+    case 0: // inputs
+        return point == 7 || point == 8;
+    case 1: // mixes, matrices, stereo outputs
+    case 2:
+    case 3:
+        return point == 5;
+    case 15: // effects
+        return point <= 7;
+    default:
+        return false;
+    }
+}
+
 QByteArray SimConsole::meters(const QByteArray& request) const {
     Reader r(request);
     r.byte();
@@ -449,7 +465,10 @@ QByteArray SimConsole::meters(const QByteArray& request) const {
     const int high = r.byte();
     r.byte();
     const int channels = high << 8 | r.byte();
-    const auto level = [&](int channel, int p) { return levels ? levels(group, channel, p) & 0x7F : 0; };
+    const auto level = [&](int channel, int p) {
+        const int own = levels ? levels(group, channel, p) & 0x7F : 0;
+        return showsReduction(group, p) ? 0x7F - own / 4 : own;
+    };
 
     Writer data(wire::Change, device);
     data.byte(MeterData).byte(group).byte(point).byte(0x7F);

@@ -29,8 +29,8 @@ struct DialTest : ::testing::Test {
                           {});
         QCoreApplication::sendEvent(&dial, &event);
     }
-    void wheel(int delta, QPointF at = {20, 20}) {
-        QWheelEvent event(at, at, {}, {0, delta}, {}, {}, Qt::NoScrollPhase, false);
+    void wheel(int delta, QPointF at = {20, 20}, Qt::KeyboardModifiers held = {}) {
+        QWheelEvent event(at, at, {}, {0, delta}, {}, held, Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(&dial, &event);
     }
 
@@ -114,6 +114,11 @@ TEST_F(DialTest, TurnsWithWheelAndTouchPad) {
     EXPECT_EQ(dial.value(), 0);
     wheel(120, {60, 20});
     EXPECT_EQ(dial.value(), 0);
+    dial.setWheelStep(20);
+    wheel(120);
+    EXPECT_EQ(dial.value(), 20);
+    wheel(120, {20, 20}, Qt::ShiftModifier);
+    EXPECT_EQ(dial.value(), 21);
 }
 
 TEST_F(DialTest, StepsSampleCountsByTenthsOfASecond) {

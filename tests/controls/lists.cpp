@@ -142,16 +142,26 @@ TEST_F(ListTest, StoresTheSelectedRows) {
     EXPECT_EQ(row(4).progress, QString());
 }
 
+TEST_F(ListTest, AsksForTheTitleOfAnEntryWithoutOne) {
+    select({1});
+    list->Store();
+    EXPECT_FALSE(list->isEditing());
+    row(1).title = " ";
+    list->Store();
+    EXPECT_TRUE(list->isEditing());
+}
+
 TEST_F(ListTest, KeepsTheUndoStepsOfWhoeverSaysNo) {
     memory.preferences.asked = {6, 7};
     row(7).undoable = true;
+    row(2).record.clear();
     select({1, 2});
     user.answers = {UserDialogs::No, UserDialogs::No, UserDialogs::No};
     list->Store();
     list->Recall();
-    EXPECT_EQ(user.said,
-              (QStringList{"Confirmation|Store to Scene #001?", "Confirmation|Store to Scene #002?",
-                           "Confirmation|Recall from Scene #001?"}));
+    EXPECT_EQ(user.said, (QStringList{"Confirmation|Store to Scene #001?\n\nIt holds \"Title\" now.",
+                                      "Confirmation|Store to Scene #002?\n\nIt is empty now.",
+                                      "Confirmation|Recall from Scene #001?"}));
     EXPECT_TRUE(row(7).undoable);
     user.answers = {UserDialogs::No, UserDialogs::Yes};
     list->Store();
@@ -270,7 +280,7 @@ TEST_F(ListTest, ReplacesRows) {
     drag(9, 0.5);
     drag(9, 0.5);
     EXPECT_EQ(order(), "01-341-780");
-    EXPECT_EQ(user.said, (QStringList{"Confirmation|Store to multiple locations",
+    EXPECT_EQ(user.said, (QStringList{"Confirmation|Store to multiple locations\n\n2 of 2 hold entries now.",
                                       "Confirmation|Too many rows are selected. \nStore anyway?",
                                       "Confirmation|Too many rows are selected. \nStore anyway?"}));
 }
@@ -348,8 +358,14 @@ TEST_F(ListTest, ActsAsOneWithItsPartner) {
     right->selectItem(right->itemAt(1));
     Qt::DropAction action;
     const auto data = right->dragData(action);
+    std::vector<int> moved;
+    QObject::connect(list, &CListWidge::reordered, [&](int first, const std::vector<int>& from) {
+        moved = from;
+        EXPECT_EQ(first, 1);
+    });
     EXPECT_TRUE(drop(*data, action, 3, 0.9));
     EXPECT_EQ(order(), "0231456789");
+    EXPECT_EQ(moved, (std::vector{2, 3, 1}));
 }
 
 TEST_F(ListTest, KeepsTheSelectionInTheMiddle) {

@@ -88,6 +88,17 @@ class SetUp(stage.Test):
         self.assertEqual(again.end(), (0, ''))
 
 
+    def test_a_console_that_is_not_there_yet_can_be_prepared_for(self):
+        editor = self.editor()
+        editor.press('ctrl+comma', window=editor.window('Untitled'))
+        dialog = editor.window('Set-up')
+        editor.press('alt+m', 'Up', 'alt+p', 's', 'e', 's', 'a', 'm', 'e', 'Return', window=dialog)
+        until(lambda: self.settings().get('preferences/enum512', '0') != '0', what='the password in the settings')
+        self.assertEqual((self.home / 'talvo-editor' / 'talvo2.conf').stat().st_mode & 0o777, 0o600)
+        self.assertEqual(editor.end(), (0, ''))
+        self.assertEqual(self.editor('--quit-after', 300).wait(), (0, ''))
+        self.assertEqual(self.settings()['preferences/enum514'], '0', 'a console with 32 channels')
+
     def test_preferences_take_effect_at_once(self):
         console = self.console()
         editor = self.connected('--open', SELECTED_CHANNEL)
@@ -95,8 +106,8 @@ class SetUp(stage.Test):
         until(lambda: any(METERS in m for m in console.heard()), what='the request for meters')
         console.ask('forget')
         editor.press('ctrl+comma', window=main)
-        # From the device number four boxes down, to "Show level meters".
-        editor.press('alt+d', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('Set-up'))
+        # From the password four boxes down, to "Show level meters".
+        editor.press('alt+p', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('Set-up'))
         until(lambda: any(METERS + ' 7f' in m for m in console.heard()), what='the end of the meters')
         self.assertEqual(editor.end(), (0, ''))
 

@@ -1,4 +1,5 @@
 """A whole show: prepared without the console, taken to it, run from both sides, and found again the next day."""
+import time
 import unittest
 
 import stage
@@ -6,8 +7,9 @@ from stage import until
 
 # Keys of the master window, which opens by itself, in the main window
 STORE, RECALL, NEXT_SCENE = (35, 339), (116, 339), (76, 318)
-TO_CONSOLE = 212, 50  # in the question about the direction
+TO_CONSOLE, OK = (212, 50), (185, 120)  # in the question about the direction
 FADER = 50, 0  # element and parameter
+FADER_OF_FIRST_CHANNEL = 182, 577  # on the screen
 CURRENT_SCENE = 335, 1, 0
 SYNCHRONIZATION = 'TALVO V2 - Synchronization'
 
@@ -18,10 +20,22 @@ class Show(stage.Test):
         dialog = editor.window('Re-Synchronize')
         if to_console:
             editor.click(dialog, *TO_CONSOLE)
-        editor.press('Return', window=dialog)
+            editor.click(dialog, *OK)  # Return wouldn't replace scenes that are on the console
+        else:
+            editor.press('Return', window=dialog)
         until(lambda: editor.gone(dialog), what='the question\'s end')
         until(lambda: not editor.xdotool('search', '--onlyvisible', '--name', SYNCHRONIZATION), 60,
               'the end of the synchronisation')
+
+    def answer_with_return(self, editor, main):
+        """Whatever is asked, until the main window has been in front for a while."""
+        end, asked = time.monotonic() + 120, time.monotonic()
+        while time.monotonic() < asked + 2:
+            self.assertLess(time.monotonic(), end, 'a question stays')
+            if editor.xdotool('getactivewindow') != [main]:
+                editor.press('Return')
+                asked = time.monotonic()
+            time.sleep(0.1)
 
     def store_scene(self, editor, main, steps):
         for _ in range(steps):
@@ -71,6 +85,53 @@ class Show(stage.Test):
         until(lambda: console.value(*FADER, 3) == 100, what='the other scene')
         again.click(main, *NEXT_SCENE)
         self.assertEqual(again.end(), (0, ''))
+
+    def test_return_loses_nothing(self):
+        # Prepared without the console: one scene in the file, and one after it that isn't.
+        editor = self.editor()
+        main = editor.window('Untitled')
+        editor.click(main, *FADER_OF_FIRST_CHANNEL, button=4)
+        self.store_scene(editor, main, 2)
+        show = self.home / 'show.KTD'
+        self.save(editor, main, show)
+        self.assertEqual(editor.end(), (0, ''))
+
+        console = self.console()
+        blank = console.value(*FADER, 0)
+        editor = self.connected(show)
+        main = editor.window('^show')
+        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
+        self.store_scene(editor, main, 1)
+
+        # The blank console takes the show's place in the memory, but not in the file.
+        editor.press('ctrl+0', window=main)
+        self.answer_with_return(editor, main)
+        prepared = show.read_bytes()
+        editor.window('^Untitled')
+        for keys in ('ctrl+s', 'ctrl+0', 'ctrl+n'):
+            editor.press(keys, window=main)
+            self.answer_with_return(editor, main)
+        self.assertEqual(show.read_bytes(), prepared)
+
+        editor.press('ctrl+o', window=main)
+        editor.choose_file('Choose a document', show)
+        editor.window('^show')
+        self.synchronise(editor, main, to_console=True)
+        for scene in 2, 3:
+            console.ask(f'set {FADER[0]} {FADER[1]} 0 {blank}')
+            console.ask(f'recall {scene}')
+            until(lambda: console.value(*FADER, 0) != blank, what=f'the fader of scene {scene}')
+
+        # Now the show is on the console, and Return doesn't send an empty session over it.
+        editor.press('ctrl+n', window=main)
+        self.answer_with_return(editor, main)
+        editor.window('^Untitled')
+        editor.press('ctrl+0', window=main)
+        self.answer_with_return(editor, main)
+        console.ask(f'set {FADER[0]} {FADER[1]} 0 {blank}')
+        console.ask('recall 3')
+        until(lambda: console.value(*FADER, 0) != blank, what='the scene that is still there')
+        self.assertEqual(editor.end(), (0, ''))
 
 
 if __name__ == '__main__':

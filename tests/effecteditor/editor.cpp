@@ -34,16 +34,17 @@ public:
     void setPortFlag(unsigned char) override {}
     unsigned char portFlag() override { return 0; }
 
-    // All until now: a last one follows them.
+    // All until now: a mark follows them.
     QByteArrayList sent(IMemAPI& api) {
         settle();
         const QByteArray last("\xF0\x7D\x10last\xF7");
         EXPECT_EQ(api.MAPI_sendMIDI(last.data(), int(last.size())), S_OK);
         for (const QDeadlineTimer patience(5000); !patience.hasExpired(); std::this_thread::yield()) {
             const std::lock_guard lock(mutex);
-            if (!messages.isEmpty() && messages.last() == last) {
-                messages.removeLast();
-                return std::exchange(messages, {});
+            if (const qsizetype count = messages.indexOf(last); count >= 0) {
+                const QByteArrayList before = messages.first(count);
+                messages.remove(0, count + 1); // others may have followed already
+                return before;
             }
         }
         ADD_FAILURE() << "the port is blocked";

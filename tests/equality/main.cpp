@@ -1,9 +1,12 @@
-#include "tests/sync/storm.h"
+#include "tests/sync/crossing.h"
 
 #include <QApplication>
 
 #include <cstdio>
 
+// talvo2_equality crossing [MINUTES [SEED [CABLE]]]: both work at the same time, over cables of all kinds.
+// Ends with 1 when the editor said that both sides hold the same and they didn't.
+//
 // talvo2_equality [MINUTES [SEED [NAME...]]]: two users work at the editor and at a simulated console, and
 // now and then one side fetches or sends everything. Ends with 1 at the first difference, which it names
 // together with the fewest steps that bring it back.
@@ -19,9 +22,31 @@ static void tellCause(const std::vector<Step>& steps) {
     if (!left.empty()) std::printf("\nThey leave:\n%s\n", left.c_str());
 }
 
+static int crossHands(int minutes, unsigned seed, const QString& only) {
+    QElapsedTimer time;
+    time.start();
+    for (;; ++seed)
+        for (const Crossing::Line& line : Crossing::lines()) {
+            if (!only.isEmpty() && only != line.name) continue;
+            Crossing crossing(seed, line);
+            while (crossing.rounds < 20 && crossing.lies.isEmpty()) crossing.round();
+            std::printf("%s, seed %u: %d rounds, %d times in step, %d times left to the user\n", line.name,
+                        seed, crossing.rounds, crossing.green, crossing.apart);
+            std::fflush(stdout);
+            if (!crossing.lies.isEmpty()) {
+                std::printf("In step, but different:\n%s\n", qPrintable(crossing.lies.join('\n')));
+                return 1;
+            }
+            if (time.elapsed() >= minutes * 60'000LL) return 0;
+        }
+}
+
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
+    if (argc > 1 && argv[1] == std::string_view("crossing"))
+        return crossHands(argc > 2 ? std::atoi(argv[2]) : 60, argc > 3 ? unsigned(std::atoi(argv[3])) : 1,
+                          argc > 4 ? argv[4] : "");
     const int minutes = argc > 1 ? std::atoi(argv[1]) : 60;
     const unsigned seed = argc > 2 ? unsigned(std::atoi(argv[2])) : 1;
 

@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QTest>
 
 using namespace forms;
@@ -63,6 +64,29 @@ TEST(Panel, TabWalksAsOneReads) {
     EXPECT_EQ(walked, "abcdefa");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab, Qt::ShiftModifier);
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "a");
+}
+
+TEST(Panel, TabGoesFromNameToName) {
+    Panel window;
+    std::vector<Row> rows;
+    for (const int strip : {2, 1, 3}) {
+        const QString number = QString::number(strip);
+        rows.push_back({"strip" + number, "QFrame", "", {strip * 50, 0, 50, 100}});
+        rows.push_back({number, "CNameEditor", "strip" + number, {0, 70, 50, 12}});
+        rows.push_back({"gain" + number, "CDial", "strip" + number, {0, 5, 25, 25}});
+    }
+    const Ui ui = buildForm(window, rows);
+    window.resize(220, 120);
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    ui.get("1")->setFocus();
+    for (const char* typed : {"Kick", "Snare", "Hat"}) {
+        QTest::keyClicks(QApplication::focusWidget(), typed);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    }
+    EXPECT_EQ(ui.get<QLineEdit>("2")->text(), "Snare");
+    EXPECT_EQ(ui.get<QLineEdit>("3")->text(), "Hat");
 }
 
 TEST(FormBuilder, namesEveryMistakeAndGoesOn) {

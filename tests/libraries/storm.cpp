@@ -31,6 +31,10 @@ public:
         return entries[e].isProtected && !force ? Mem::ProtectedEntry : Mem::Done;
     }
 
+    int editRefusal(int e, bool force = false) const {
+        return e <= lastPreset ? int(Mem::OutOfRange) : refusal(e, force);
+    }
+
     int store(int e, int value, const std::string& title) {
         if (const int code = refusal(e)) return code;
         if (edit && (entries[e].used || e == editEntry || e == last())) edit = 0;
@@ -68,7 +72,7 @@ public:
     int clear(int e, bool force) {
         if (!isSceneList && e >= 0 && e <= last() && e > lastPreset && !entries[e].used)
             return Mem::BadChecksum;
-        if (const int code = refusal(e, force && isSceneList)) return code;
+        if (const int code = isSceneList ? editRefusal(e, force) : refusal(e)) return code;
         if (isSceneList) begin(Cleared, e);
         entries[e] = {};
         return Mem::Done;
@@ -84,7 +88,7 @@ public:
     }
     int paste(int e) {
         if (!isSceneList) return Mem::NotAvailable;
-        if (const int code = refusal(e)) return code;
+        if (const int code = editRefusal(e)) return code;
         if (!copied) return Mem::NotAvailable;
         begin(Pasted, e);
         entries[e] = *copied;
@@ -92,7 +96,7 @@ public:
     }
     int cut(int e, bool force) {
         if (!isSceneList) return Mem::NotAvailable;
-        if (const int code = refusal(e, force)) return code;
+        if (const int code = editRefusal(e, force)) return code;
         begin(Cut, e);
         copied = entries[e];
         entries.erase(entries.begin() + e);
@@ -101,8 +105,8 @@ public:
     }
     int insert(int e) {
         if (!isSceneList) return Mem::NotAvailable;
+        if (const int code = editRefusal(e)) return code;
         if (entries.back().isProtected) return Mem::ProtectedEntry;
-        if (const int code = refusal(e)) return code;
         if (!copied) return Mem::NotAvailable;
         begin(Inserted, e);
         before = entries.back();

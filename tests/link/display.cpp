@@ -1,5 +1,5 @@
 #include "console/link/display/errortext.h"
-#include "console/link/display/faderlaw.h"
+#include "console/SourceFiles/faderlaw.h"
 #include "console/link/display/numberformat.h"
 #include "console/link/meters/scales.h"
 

@@ -1,5 +1,8 @@
 #include "tests/link/fixture.h"
 
+#include "console/SourceFiles/effects/effecttypes.h"
+#include "utilities/numberformat.h"
+
 namespace {
 
 constexpr int kUnit = 1, kEcho = 11;
@@ -31,6 +34,41 @@ TEST(Effects, WindowsSeeTheLoadedType) {
     type = 43;
     EXPECT_EQ(link.api->MAPI_effectTypeIndex(nullptr, &type, nullptr), 54);
     EXPECT_EQ(link.api->MAPI_effectTypeIndex("ECHO", &type, nullptr), kEcho);
+}
+
+// Whatever a window shows of an effect can be typed into it again.
+TEST(Effects, TakeTheNumbersThatTheyShow) {
+    Link link;
+    for (const int samplingRate : {0, 3})
+        for (int type = 0; type < kEffectTypes; ++type) {
+            link.set(kBackupCurrentFs, kCurrentFs, 0, samplingRate, 0);
+            link.set(kEffect, kEffectType, kUnit, type);
+            for (int p = kEffectMix; p <= kEffectParam32; ++p) {
+                const int last = link.api->MAPI_maxValue(kEffect, short(p), kUnit, nullptr);
+                for (const int value : {1, last / 3, last / 2, last}) {
+                    link.set(kEffect, p, kUnit, value);
+                    const QString text = textOf(link, p);
+                    const auto number = NS_Utilities::readNumber(text, text);
+                    if (!number) continue;
+                    const int now = link.value(kEffect, p, kUnit);
+                    link.set(kEffect, p, kUnit, 0);
+                    link.set(
+                        kEffect, p, kUnit,
+                        link.api->MAPI_parameterFromDisplay(kEffect, short(p), kUnit, 0, float(*number)));
+                    EXPECT_EQ(textOf(link, p), text) << type << ' ' << p << ' ' << now;
+                }
+            }
+        }
+}
+
+TEST(Effects, UnderstandSecondsWhereAllTimesAreInSeconds) {
+    Link link;
+    ASSERT_EQ(link.set(kEffect, kEffectType, kUnit, 0), S_OK); // a hall
+    for (const auto& [typed, text] : {std::pair(2.5f, "2.5s"), {2500.f, "2.5s"}, {0.01f, "0.3s"}}) {
+        link.set(kEffect, kEffectParam2, kUnit,
+                 link.api->MAPI_parameterFromDisplay(kEffect, kEffectParam2, kUnit, 0, typed));
+        EXPECT_EQ(textOf(link, kEffectParam2), text);
+    }
 }
 
 TEST(Effects, TellWhereAControlsValueIs) {

@@ -2,8 +2,11 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/times.h"
 #include "platform/services.h"
 #include "tests/console/simconsole.h"
+#include "tests/link/cable.h"
 
 #include <gtest/gtest.h>
 
@@ -45,11 +48,7 @@ public:
 class Link {
 public:
     explicit Link(std::unique_ptr<ConsoleStore> store = std::make_unique<PlainStore>())
-        : console(
-              [this](const QByteArray& message) {
-                  port.read(int(message.size()) - 1, message.data() + 1, true, false);
-              },
-              std::move(store)) {
+        : console([this](const QByteArray& message) { fromConsole.carry(message); }, std::move(store)) {
         api->MAPI_associate(&port, &preferences, 0, nullptr);
         console.setModel(true);
     }
@@ -57,6 +56,7 @@ public:
         api->MAPI_associate(nullptr, nullptr, 0, nullptr);
         console.setSilent(true); // it may still be sending meters
         console.settle();
+        eventually([&] { return fromConsole.idle(); });
         api->Release();
     }
 
@@ -68,7 +68,7 @@ public:
         quiet();
         console.forget();
     }
-    // Returns once nothing more is under way between the two.
+    // Returns once nothing more is under way between the two, and nothing left to compare.
     void quiet() {
         for (int still = 0; still < 3;) {
             const std::size_t heard = console.heard().size();
@@ -76,6 +76,8 @@ public:
                 api->MAPI_memTask(nullptr)->processSingleElement(element);
             awaitOutbox();
             console.settle();
+            eventually([&] { return fromConsole.idle() && toConsole.idle() && api->agreement().rests(); },
+                       20'000);
             eventually([] { return false; }, 3);
             still = heard == console.heard().size() ? still + 1 : 0;
         }
@@ -110,7 +112,7 @@ private:
         }
         bool send(int length, const unsigned char* data) override {
             if (*data == mark) return true;
-            link.console.receive(QByteArray(reinterpret_cast<const char*>(data), length));
+            link.toConsole.carry(QByteArray(reinterpret_cast<const char*>(data), length));
             return true;
         }
         QUuid portIdentity(int) override { return {}; }
@@ -124,5 +126,9 @@ public:
     TestPreferences preferences;
     Port port{*this};
     CorvanIMemAPI* const api = new CorvanIMemAPI;
+    Cable fromConsole{[this](const QByteArray& message) {
+        port.read(int(message.size()) - 1, message.data() + 1, true, false);
+    }};
     SimConsole console;
+    Cable toConsole{[this](const QByteArray& message) { console.receive(message); }};
 };

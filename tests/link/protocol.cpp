@@ -140,7 +140,7 @@ TEST(Protocol, ReadsAnswers) {
     }
 
     const QByteArray usage = answer("LibExist").byte(1).word(0).word(41).word(42).end();
-    const auto read = readLibraryUsage("SCENE___", incoming(usage).body);
+    const auto read = readLibraryUsage("SCENE___", 0, incoming(usage).body);
     ASSERT_TRUE(read);
     EXPECT_EQ(std::tuple(read->more, read->firstUsed, read->lastUsed), std::tuple(true, 41, 42));
 }
@@ -197,7 +197,7 @@ TEST(Protocol, SurvivesNoise) {
         readParameterChange(read.body);
         readMeterData(read.body);
         readAnswer(Answers::libraryStored, "DYNA____", 42, read.body);
-        readLibraryUsage("DYNA____", read.body);
+        readLibraryUsage("DYNA____", 0, read.body);
         BulkReceiver('S', 0x201).add(read.body);
     }
 }

@@ -1,6 +1,9 @@
 #include "console/link/files/sessionfiles.h"
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryoperations.h"
+#include "console/link/protocol/bulkblocks.h"
+#include "console/link/records.h"
+#include "console/SourceFiles/libraries/library.h"
 #include "platform/persistentstream.h"
 #include "tests/link/fixture.h"
 #include "tests/utilities/scripteddialogs.h"
@@ -9,6 +12,7 @@
 #include <QTemporaryDir>
 #include <QWidget>
 
+#include <map>
 #include <random>
 
 namespace {
@@ -31,6 +35,7 @@ protected:
         PersistentStream stream(bytes);
         return link.api->document().DSL_loadFromStream(stream, form);
     }
+    ScriptedDialogs user;
     static QObject* scene(Link& link, int entry) {
         QObject* object = nullptr;
         link.api->MAPI_libraryInfo(0, entry, &object, nullptr, false, 0);
@@ -48,6 +53,19 @@ QByteArray headed(const char* version, const char* name) {
     PersistentStream stream(&bytes, QIODevice::WriteOnly);
     stream << QVariant(QString("Version;%1;Name;%2").arg(version, name));
     return bytes;
+}
+
+// The records of a console file that are stored as they come. The set-up follows rules, which put right what
+// doesn't go together.
+std::map<std::pair<int, int>, QByteArray> recordsIn(const QByteArray& file) {
+    constexpr int setUp[] = {0x51, 0x52, 0x53, 0x54, 0x4A};
+    std::map<std::pair<int, int>, QByteArray> records;
+    CMwtDataDecoder decoder;
+    EXPECT_TRUE(decoder.Start(file));
+    while (const auto record = decoder.GetData())
+        if (std::ranges::find(setUp, record->kind) == std::end(setUp))
+            records[{record->kind, record->tag}] = record->data;
+    return records;
 }
 
 } // namespace
@@ -89,17 +107,55 @@ TEST_P(SessionFile, BringsTheWorkBack) {
     EXPECT_EQ(save(link, form).size(), bytes.size());
 }
 
-TEST_P(SessionFile, IsReadWholeOrNotAtAll) {
+// Values out of the known ranges too: a newer console may have more of them.
+TEST_P(SessionFile, OpensWhateverAConsoleHasSent) {
+    std::mt19937 random(GetParam());
+    for (int round = 0; round < 3; ++round) {
+        Link link;
+        CorvanIMemAPI& api = *link.api;
+        const auto change = [&](int kind, int from, int to) {
+            CCollectionBase& owner =
+                *(kind < 0 ? api.image().collection(-kind - 1) : api.image().library(kind));
+            std::vector<std::byte> record(std::size_t(owner.GetRecordSize()));
+            if (api.MAPI_readBulkBlock(0, kind, from, 0, record.data(), unsigned(record.size()), nullptr))
+                return;
+            for (int i = 0; i < 20; ++i) record[28 + random() % (record.size() - 32)] = std::byte(random());
+            owner.UpdateRecordChecksum(record);
+            api.MAPI_writeBulkBlock(kind, to, 0, record.data(), unsigned(record.size()), true);
+        };
+        for (int i = 0; i < 20'000; ++i) {
+            const int element = 1 + int(random() % (kModuleCount - 1));
+            const int parameters = api.MAPI_numParameters(short(element), nullptr);
+            if (!parameters) continue;
+            const int channels = api.image()[element].instances();
+            const QByteArray message =
+                wire::parameterChange(0, {element, int(random() % parameters), int(random() % channels)},
+                                      int(random()) >> random() % 32);
+            api.MAPI_processMIDI(message.data(), int(message.size()), false, false);
+        }
+        for (int i = 0; i < 20; ++i)
+            for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console)) {
+                change(row.kind, row.indexBase, row.indexBase + int(random() % row.count));
+                if (row.kind >= 0) change(row.kind, row.indexBase, userEntriesOf(row.kind).first + i);
+            }
+        const QByteArray bytes = save(link, GetParam());
+        EXPECT_EQ(test(link, bytes, GetParam()), S_OK);
+        Link other;
+        EXPECT_EQ(load(other, bytes, GetParam()), S_OK);
+        const auto sent = recordsIn(save(link, SessionFiles::ConsoleFile));
+        auto opened = recordsIn(save(other, SessionFiles::ConsoleFile));
+        for (const auto& [which, record] : sent)
+            EXPECT_TRUE(opened[which] == record) << which.first << ", " << which.second;
+    }
+}
+
+TEST_P(SessionFile, NeverHarmsWhateverItHolds) {
     const int form = GetParam();
     Link link;
     const QByteArray whole = save(link, form);
     link.set(kInputEQ, kEQ4G, 5, 70);
-    // An editor's file may end behind the selections.
-    const qsizetype needed = form == SessionFiles::ConsoleFile ? whole.size() : whole.size() - 13;
-    for (qsizetype length = 0; length < needed; length += 1 + length / 40)
-        EXPECT_NE(load(link, whole.first(length), form), S_OK) << length;
-    EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 70);
-
+    for (qsizetype length = 0; length < whole.size(); length += 1 + length / 40)
+        test(link, whole.first(length), form);
     std::mt19937 random(form);
     for (int i = 0; i < 300; ++i) {
         QByteArray changed = whole;
@@ -154,6 +210,87 @@ TEST(SessionDocument, StaysWhenAnotherFileIsNone) {
     EXPECT_EQ(document.DSL_loadFile(nullptr, folder.filePath("show.KTD")), S_OK);
     EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 70);
     EXPECT_FALSE(document.DSL_documentDirty());
+}
+
+TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
+    const QTemporaryDir folder;
+    const QString show = folder.filePath("show.KTD");
+    ScriptedDialogs user;
+    Link link;
+    CorvanIMemAPIQObject& document = link.api->document();
+    const auto scenes = [&]() -> CLibraryBase& { return *link.api->image().library(0); };
+    for (const int entry : {6, 7, 8}) {
+        scenes().SetEntryTitle(kNoEntry, "Scene " + std::to_string(entry), Change::All);
+        scenes().Store(0, 0, entry, Change::All);
+    }
+    link.set(kInputEQ, kEQ4G, 5, 70);
+    user.file = show;
+    ASSERT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    QFile file(show);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray whole = file.readAll();
+    const auto scene7 = whole.indexOf("Scene 7");
+    const auto library = whole.indexOf(QByteArray::fromHex("0100000000000008020012")); // of the next kind
+    ASSERT_TRUE(scene7 > 0 && library > scene7);
+    const auto open = [&](const QByteArray& bytes, UserDialogs::Answer answer) {
+        user.said.clear();
+        user.answers = {answer};
+        file.close();
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+        file.close();
+        return document.DSL_loadFile(nullptr, show);
+    };
+    const auto with = [&](qsizetype at, char value) {
+        return QByteArray(whole).replace(at, 1, QByteArray(1, value));
+    };
+    const struct {
+        const char* what;
+        QByteArray bytes;
+        const char* told;
+    } cases[] = {{"a value", with(scene7 + 500, 77), "\n\nScene 7: Checksum error. (-2)\n\n"},
+                 {"its type", with(scene7 - 8, 9), "\n\nScene 7: Failure error."},
+                 {"a later version", with(library + 8, 3), "\n\nLibrary Number: Version error. (-9)\n\n"},
+                 {"a block's number", with(library + 25, 3), "\n\nLibrary Number: Parameter out of range"}};
+    for (const auto& [what, bytes, told] : cases) {
+        SCOPED_TRACE(what);
+        link.set(kInputEQ, kEQ4G, 6, 35);
+        document.DSL_setDocumentDirty(false);
+        EXPECT_EQ(open(bytes, UserDialogs::No), E_ABORT);
+        EXPECT_TRUE(user.said.value(0).contains(told)) << user.said.value(0).toStdString();
+        EXPECT_EQ(link.value(kInputEQ, kEQ4G, 6), 35);
+
+        EXPECT_EQ(open(bytes, UserDialogs::Yes), S_FALSE);
+        EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 70);
+        EXPECT_EQ(link.value(kInputEQ, kEQ4G, 6), 0);
+        EXPECT_EQ(scenes().GetTitle(8), "Scene 8         ");
+        EXPECT_EQ(scenes().IsEntryUsed(7), told[2] != 'S');
+        // Saving doesn't cost the rest of the file.
+        EXPECT_TRUE(document.DSL_documentDirty());
+        EXPECT_FALSE(document.DSL_documentSaved());
+    }
+    // What only lacks its windows is whole.
+    document.DSL_setDocumentDirty(false);
+    EXPECT_EQ(open(whole.chopped(10), UserDialogs::No), S_OK);
+    EXPECT_EQ(user.said, QStringList());
+    EXPECT_EQ(document.DSL_documentName(), show);
+}
+
+// The mix may have gone on since its scene was stored.
+TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
+    for (const bool edited : {false, true}) {
+        Link link, other;
+        link.set(kInputEQ, kEQ4G, 5, 70);
+        link.api->image().library(0)->Store(0, 0, 7, Change::All);
+        if (edited) link.set(kInputEQ, kEQ4G, 5, 80);
+        QByteArray bytes;
+        PersistentStream writing(&bytes, QIODevice::WriteOnly);
+        link.api->document().DSL_saveToStream(writing, SessionFiles::EditorFile);
+        PersistentStream reading(bytes);
+        EXPECT_EQ(other.api->document().DSL_loadFromStream(reading, SessionFiles::EditorFile), S_OK);
+        EXPECT_EQ(other.value(kBackupLibrary, kLibLast, 0), 7);
+        EXPECT_EQ(other.value(kBackupLibrary, kLibEditFlag, 0), edited);
+    }
 }
 
 TEST(SessionDocument, AsksForChangedLibraryFiles) {

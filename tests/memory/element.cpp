@@ -39,6 +39,24 @@ TEST_F(ElementTest, ValuesKeepTheirSignAndStayInRange) {
     }
 }
 
+// The console has no letters above '~'. One that is given all the same doesn't take its neighbours along.
+TEST_F(ElementTest, ATextLosesNoMoreThanTheLetterThatTheConsoleLacks) {
+    const auto word = [](const char(&text)[5]) {
+        return loadBigEndian<std::int32_t>(reinterpret_cast<const std::byte*>(text));
+    };
+    CElement& comment = memory[kSceneComment];
+    comment.SetValueInternal(0, kComment1,
+                             word("\xDC"
+                                  "ber"),
+                             Change::All, kFromRule);
+    EXPECT_EQ(comment.GetValue(0, kComment1), word("~ber"));
+    memory.SetValueOf(kBackupLibraryTitle, 0, kTitle1,
+                      word("~\xFC"
+                           "ab"),
+                      Change::All); // without a check
+    EXPECT_EQ(memory[kBackupLibraryTitle].GetValue(0, kTitle1), word("~~ab"));
+}
+
 TEST_F(ElementTest, StorageIsBigEndianAndArraysAreNot) {
     CElement& att = memory[kMatrixAttenuator];
     memory.SetValueOf(kMatrixAttenuator, 1, kAtt, -2, Change::None);

@@ -1,4 +1,3 @@
-#include "console/link/display/faderlaw.h"
 #include "console/SourceFiles/dictionary.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "tests/memory/fixture.h"
@@ -9,8 +8,6 @@
 // sanitizers.
 class Storm : public MemoryTest {
 protected:
-    Storm() { memory.clients().linkTable = faderLevels(); }
-
     void TearDown() override {
         const ClientRecord& client = memory.client();
         EXPECT_TRUE(client.applyRules && memory.contextIsLive());
@@ -138,7 +135,10 @@ TEST_F(Storm, RulesOverAnyStoredValues) {
 // The console applies the same rules: what follows from a change of its own must not come back to it, late
 // and over what it has moved since. Commands are the link's to answer for.
 TEST_F(Storm, NothingReturnsToTheConsole) {
-    constexpr int command = 11; // the read redirection
+    const auto typeOf = [](int module, int parameter) -> const ValueTypeRecord& {
+        return ValueTypeTable[ElementDesc[module].parameters[parameter].valueType];
+    };
+    const int command = typeOf(kInputEQ, kEQFlat).readRedirect;
     for (int i = 0; i < 20000; ++i) {
         CElement& element = memory[static_cast<int>(random() % kBackupBattery)];
         const int parameter = static_cast<int>(random() % element.parameters());
@@ -148,10 +148,11 @@ TEST_F(Storm, NothingReturnsToTheConsole) {
         const auto wanted = static_cast<std::int32_t>(minimum + random() % std::max(1u, range + 1));
         element.SetValueInternal(instance, parameter, wanted, Change::FromConsole, kFromApi);
         for (const ParamAddress& at : changed()) {
-            const auto& type = ValueTypeTable[ElementDesc[at.module].parameters[at.parameter].valueType];
             const bool marked = memory[at.module].IsChanged(at.instance, at.parameter, Change::Console);
             memory[at.module].ClearChanged(at.instance, at.parameter, Change::All);
-            if (type.readRedirect == command || at == ParamAddress{kBackupLibrary, kLibEditFlag, 0}) continue;
+            if (typeOf(at.module, at.parameter).readRedirect == command ||
+                at == ParamAddress{kBackupLibrary, kLibEditFlag, 0})
+                continue;
             ASSERT_FALSE(marked) << moduleName(at.module) << '/' << parameterName(at.module, at.parameter)
                                  << " after " << moduleName(element.module()) << '/'
                                  << parameterName(element.module(), parameter);

@@ -3,6 +3,7 @@
 #include "widgets/controls/onoffbutton.h"
 #include "widgets/controls/popup.h"
 
+#include <QKeyEvent>
 #include <QLabel>
 
 namespace {
@@ -57,6 +58,14 @@ TEST(GraphicEqualizer, LinksItsSidesAndBreaksTheLinkOnlyAfterYes) {
     desk.set("kGEQ/kGEQGainL3", 0, 60);
     const auto window = desk.window("varo15geq", 9);
     auto* link = window->findChild<COnOffButton*>("link_button");
+    whenAsked(*window, [](QDialog& dialog) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+        QApplication::sendEvent(dialog.focusWidget(), &press);
+        EXPECT_EQ(dialog.result(), QDialog::Rejected);
+        EXPECT_TRUE(dialog.isHidden());
+    });
+    press(*window, "link_button");
+    EXPECT_EQ(desk.get("kGEQ/kGEQLRLink"), 0);
     whenAsked(*window, [](QDialog& dialog) { press(dialog, "left2right_button"); });
     press(*window, "link_button");
     EXPECT_EQ(desk.get("kGEQ/kGEQLRLink"), 1);
@@ -137,8 +146,12 @@ TEST(GraphicEqualizer, WithdrawsQuestionsAboutWhatIsGone) {
     desk.set("kBackupKeySelect/kKeySelectGEQ", 0, 1);
     settle();
     whenAsked(*window, [](QDialog& dialog) { answer(dialog, QMessageBox::Yes); });
+    for (const char* gain : {"kGEQ/kGEQGainL1", "kGEQ/kGEQGainL7", "kGEQ/kGEQGainL31"}) desk.set(gain, 0, 50);
     press(*window, "eqflat_A");
-    EXPECT_EQ(desk.get("kGEQ/kGEQGainL1"), 0);
+    EXPECT_EQ(desk.get("kGEQ/kGEQGainL7"), 0);
+    desk.memory().MAPI_performUndoRedo(true);
+    for (const char* gain : {"kGEQ/kGEQGainL1", "kGEQ/kGEQGainL7", "kGEQ/kGEQGainL31"})
+        EXPECT_EQ(desk.get(gain), 50) << gain;
 }
 
 } // namespace

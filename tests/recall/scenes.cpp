@@ -121,16 +121,13 @@ TEST_F(SceneRecall, BringsWhatIsNotProtected) {
 }
 
 TEST_F(SceneRecall, TrackedFadersKeepTheirDistance) {
-    std::array<std::int16_t, 1024> law;
-    for (int i = 0; i < 1024; ++i) law[i] = (i - 823) * 10;
-    memory.clients().linkTable = law;
     store(5, 500);
     put({{kSetupTrackingRecallMaster, 0, kTrackingOn}, 1});
     put({{kSetupTrackingRecallIn, 0, kTrackingOn}, 1});
     put({{kSetupTrackingRecallIn, 0, kTrackingOffset}, 30}); // 3 dB
     put({{kInputFader}, 100});
     ASSERT_EQ(recall(5), Mem::Done);
-    EXPECT_EQ(get({kInputFader}), 530);
+    EXPECT_EQ(get({kInputFader}), 560);
     EXPECT_EQ(get({kBackupTrackingInputFader}), 500);
     ASSERT_EQ(library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
     EXPECT_EQ(get({kInputFader}), 100);

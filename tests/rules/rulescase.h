@@ -24,10 +24,13 @@ struct RulesCase {
 // A memory after a reset, shared by all tests and put back before each case.
 class Console {
 public:
-    static Console& fresh() {
+    static Console& current() {
         static Console console;
-        console.restore();
         return console;
+    }
+    static Console& fresh() {
+        current().restore();
+        return current();
     }
 
     CMixerMemory memory;
@@ -59,10 +62,6 @@ private:
     Console() {
         memory.Init();
         memory.Reset(true);
-        // 0 dB at 823, a tenth of a decibel for each step near it.
-        for (int i = 1; i < 1024; ++i) law[i] = std::max(-13800, (i - 823) * 10);
-        law[0] = -32768;
-        memory.clients().linkTable = law;
         put({kBackupLibrary, 0, kLibEditFlag, 1}); // raised by the first edit, which would be one more mark
         for (const StorageArea area : areas) {
             const auto bytes = memory.area(area);
@@ -75,7 +74,6 @@ private:
         for (int m = 0; m < kModuleCount; ++m) memory[m].ResetChangeBitmaps(Change::All);
     }
 
-    std::array<std::int16_t, 1024> law;
     std::vector<std::vector<std::byte>> images;
 };
 

@@ -221,6 +221,18 @@ TEST(Monitor, SourcesAndSpeakers) {
     });
 }
 
+// Both mixes of a pair show the send to the first, and whoever shows the second has to hear of it too.
+TEST(Setup, ASurroundBusThatChangesPlacesIsToldWithItsPair) {
+    check({{"mixes 1 and 2 are one",
+            {{kSetupSurrBusAssign, 4, kSurr51BusAssign, 4},
+             {kMixPair, 0, 0, 1},
+             {kMixPair, 1, 0, 1},
+             {kInputToMix, 8, kMix5On, 0}},
+            {kSetupSurrBusAssign, 0, kSurr51BusAssign, 4},
+            {{kInputToMix, 8, kMix1On, 0}}}});
+    EXPECT_TRUE(Console::current().isMarked({kInputToMix, 8, kMix2On}, Change::Observers));
+}
+
 TEST(Setup, ValuesThatFollow) {
     const auto date = [](int part, int value) { return Value{kSceneDateTime, part, 0, value}; };
     const auto focus = [](Module module, int value) { return Value{module, 0, kFocusRecallMode, value}; };

@@ -46,13 +46,12 @@ TEST(Commands, StoreAScenesSurroundingsOnBothSides) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// A fader that moves after a scene was stored belongs to the next scene, however long the console takes to
-// store the first. Windows go on meanwhile.
+// A fader that moves after a scene was stored belongs to the next scene. It doesn't wait for the console's
+// answer, which may never come.
 TEST(Commands, KeepTheirPlaceAmongChanges) {
     Desk desk;
     desk.goOnline();
-    constexpr std::chrono::milliseconds toStore(100);
-    desk.console.setDelay(toStore);
+    desk.console.setSilent(true);
     for (int scene = 1; scene <= 3; ++scene) {
         desk.set(kInputFader, kFader, 0, 100 * scene);
         const MemLocker lock(*desk.api);
@@ -60,14 +59,7 @@ TEST(Commands, KeepTheirPlaceAmongChanges) {
     }
     desk.set(kInputFader, kFader, 0, 400);
     ASSERT_TRUE(eventually([&] { return desk.console.value({kInputFader, kFader, 0}) == 400; }));
-    std::vector<SimConsole::Clock::time_point> stores;
-    for (const auto& heard : desk.console.heard())
-        if (heard.message.contains("LibStr__")) stores.push_back(heard.at);
-    ASSERT_EQ(stores.size(), 3u);
-    // Each leaves once the one before has been answered.
-    EXPECT_GE(stores[1] - stores[0], toStore);
-    EXPECT_GE(stores[2] - stores[1], toStore);
-    desk.console.setDelay({});
+    desk.console.setSilent(false);
     EXPECT_EQ(desk.difference(), "");
 }
 
@@ -149,25 +141,16 @@ TEST(Selection, ComesInTimeForWhatIsDoneNext) {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(kScenes).Recall(0, 0, entry, Change::All), Mem::Done);
     };
-    const auto fetch = [&] {
-        desk.quiet();
-        SharedSyncSelection selection;
-        {
-            const MemLocker lock(*desk.api);
-            selection = desk.api->libraryLink().takePending(LibraryLink::FromConsole);
-        }
-        EXPECT_EQ(desk.synchronise(false, 0, selection.get()), S_OK);
-    };
     const auto scene = sceneWithFaderAt(500), other = sceneWithFaderAt(600);
     load(scene);
     recall(fromFile);
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
     EXPECT_EQ(desk.difference(), "");
-    EXPECT_FALSE(desk.api->libraryLink().hasPending(LibraryLink::ToConsole));
+    EXPECT_FALSE(desk.api->libraryLink().hasPending());
 
     load(other);
     desk.console.command("LibRcl__", "SCENE___", {fromFile, mix});
-    fetch();
+    desk.quiet();
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
 
     // Both sides take back the same.
@@ -193,24 +176,25 @@ TEST(Selection, ComesInTimeForWhatIsDoneNext) {
     desk.console.say(wire::command(0, "LibUnStr", "SCENE___").word(fromConsole).end());
     desk.quiet();
     recall(fromConsole);
-    fetch();
+    desk.quiet();
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
 }
 
-TEST(Selection, GathersWhatTheConsoleHasChanged) {
+// The console says only that it has changed them as a whole.
+TEST(Selection, FetchesWhatItCanOnlyBeToldOf) {
     Desk desk;
     desk.goOnline();
+    CMixerMemory& theirs = desk.store.memory();
+    theirs[kSetupPairMode].PutValue(0, 0, 1, Change::None);
+    theirs[kStereoEQ].PutValue(2, kEQ1G, 60, Change::None);
+    theirs.library(kScenes)->Store(0, 0, 12, Change::None);
     desk.console.say(wire::command(0, "LibUnStr", "SCENE___").word(12).end());
-    desk.console.say(wire::command(0, "LibUnRcl", "OUTEQ___").word(0).word(0x401).end());
+    desk.console.say(wire::command(0, "LibUnRcl", "OUTEQ___").word(0).word(0x402).end());
     desk.console.say(wire::command(0, "ColUnStr", "MIXERSET").word(0).end());
     desk.quiet();
-    const MemLocker lock(*desk.api);
-    const SharedSyncSelection taken = desk.api->libraryLink().takePending(LibraryLink::FromConsole);
-    EXPECT_TRUE(taken->value(0).testBit(12));
-    EXPECT_TRUE(taken->value(6).testBit(0x501));
-    EXPECT_TRUE(taken->value(-23).testBit(0x200));
-    EXPECT_EQ(taken->size(), 3);
-    EXPECT_FALSE(desk.api->libraryLink().hasPending(LibraryLink::FromConsole));
+    EXPECT_TRUE(desk.library(kScenes).IsEntryUsed(12));
+    EXPECT_EQ(desk.value(kStereoEQ, kEQ1G, 2), 60);
+    EXPECT_EQ(desk.value(kSetupPairMode, 0, 0), 1);
 }
 
 // Otherwise an entry that is empty in the new session would be cleared on the console.
@@ -219,18 +203,19 @@ TEST(Selection, EndsWithTheSession) {
     desk.goOnline();
     {
         const MemLocker lock(*desk.api);
-        for (const auto direction : {LibraryLink::FromConsole, LibraryLink::ToConsole})
-            desk.api->libraryLink().markPending(kScenes, 12, direction);
+        desk.library(kScenes).Store(0, 0, 11, Change::FromConsole);
+        const auto record = desk.library(kScenes).GetEntryRecord(11);
+        desk.library(kScenes).LoadEntry(12, std::vector(record.begin(), record.end()), Change::All, true);
+        EXPECT_TRUE(desk.api->libraryLink().hasPending());
     }
     desk.api->rebuild();
     const MemLocker lock(*desk.api);
-    EXPECT_FALSE(desk.api->libraryLink().hasPending(LibraryLink::FromConsole));
-    EXPECT_FALSE(desk.api->libraryLink().hasPending(LibraryLink::ToConsole));
+    EXPECT_FALSE(desk.api->libraryLink().hasPending());
 }
 
 TEST(InStep, FollowsWhatTheLinkHasSeen) {
     Desk desk;
-    const auto inStep = [&] { return bool(desk.api->MAPI_online() & 4); };
+    const auto inStep = [&] { return bool(desk.api->MAPI_online() & Online::InStep); };
     desk.goOnline();
     EXPECT_FALSE(inStep());
     desk.api->document().DSL_setDocumentDirty(false);
@@ -238,10 +223,26 @@ TEST(InStep, FollowsWhatTheLinkHasSeen) {
     EXPECT_TRUE(inStep());
     EXPECT_FALSE(desk.api->document().DSL_documentDirty()); // the console held the same
     desk.set(kInputFader, kFader, 0, 5);
+    EXPECT_FALSE(inStep());
     desk.quiet();
     EXPECT_TRUE(inStep());
     desk.api->document().consoleNotResponding();
     EXPECT_FALSE(inStep());
     desk.api->document().consoleResponded();
     EXPECT_FALSE(inStep());
+    desk.quiet();
+    EXPECT_TRUE(inStep());
+}
+
+TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {
+    Desk desk;
+    const auto wasLost = [&] { return bool(desk.api->MAPI_online() & 8); };
+    desk.goOnline();
+    desk.synchronise(true);
+    EXPECT_FALSE(wasLost());
+    desk.api->document().consoleNotResponding();
+    desk.api->document().consoleResponded();
+    EXPECT_TRUE(wasLost());
+    desk.synchronise(false);
+    EXPECT_FALSE(wasLost());
 }

@@ -32,7 +32,11 @@ public:
 class Desk : public Link {
 public:
     Desk()
-        : Desk(new DeskStore) {}
+        : Desk(new DeskStore) {
+        linkTimes.handsRest = std::chrono::milliseconds(5);
+        linkTimes.pulse = std::chrono::seconds(10); // nothing else than what a test is about
+    }
+    ~Desk() { linkTimes = {}; }
 
     Result synchronise(bool upload, unsigned options = 0, const SyncSelection* selection = nullptr) {
         listener = {};

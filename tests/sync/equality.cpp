@@ -1,5 +1,5 @@
 #include "platform/preferences.h"
-#include "tests/sync/storm.h"
+#include "tests/sync/crossing.h"
 
 static std::string texts(const std::vector<Step>& steps) {
     std::string all;
@@ -262,6 +262,7 @@ TEST(Equality, LeavesTheConsoleWhatItHasRecalled) {
 TEST(Equality, AfterAFaderMovedAmidARecall) {
     Desk desk;
     desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
     constexpr int entry = 5, scenes = 0;
     desk.set(kInputFader, kFader, 3, 500);
     {
@@ -276,4 +277,15 @@ TEST(Equality, AfterAFaderMovedAmidARecall) {
     }
     EXPECT_EQ(desk.difference(), "");
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
+}
+
+// Whatever crosses, gets lost or comes late: the lamp is green only when both hold the same.
+TEST(Equality, OfTwoUsersWhoWorkAtTheSameTime) {
+    for (const Crossing::Line& line : Crossing::lines()) {
+        Crossing crossing(3, line);
+        crossing.rounds = 3; // a synchronisation comes in the fifth
+        while (crossing.rounds < 5) crossing.round();
+        EXPECT_EQ(crossing.lies, QStringList()) << line.name;
+        EXPECT_TRUE(crossing.green > 0 || line.withCuts || line.nature.faults > 0) << line.name;
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "console/link/libraries/libraryaccessors.h"
 #include "console/link/sync/librarylink.h"
+#include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/dictionary.h"
 
 namespace {
@@ -105,8 +106,8 @@ void sendEntriesToFollow(Desk& desk) {
     SharedSyncSelection selection;
     {
         const MemLocker lock(*desk.api);
-        if (!desk.api->libraryLink().hasPending(LibraryLink::ToConsole)) return;
-        selection = desk.api->libraryLink().takePending(LibraryLink::ToConsole);
+        if (!desk.api->libraryLink().hasPending() || desk.api->synchronizer().running()) return;
+        selection = desk.api->libraryLink().takePending();
     }
     EXPECT_EQ(desk.synchronise(true, 0, selection.get()), S_OK);
 }
@@ -328,7 +329,7 @@ Result TwoUsers::synchronise(bool upload) {
 QStringList sentBack(const Desk& desk) {
     QStringList messages;
     for (const QByteArray& message : desk.console.messages())
-        if ((message[2] & 0xF0) != wire::Request) // asking changes nothing
+        if (const int kind = message[2] & 0xF0; kind != wire::Request && kind != wire::DumpRequest)
             messages += QStringLiteral("sent back: ") + message.toHex(' ');
     return messages;
 }

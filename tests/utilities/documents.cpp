@@ -10,6 +10,8 @@
 #include <QTemporaryDir>
 #include <QVariant>
 
+#include <sys/stat.h>
+
 namespace {
 
 class Document : public NS_Utilities::TDocuSaveLoad {
@@ -121,9 +123,11 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
         const char* what;
         const char* message;
     };
-    const Case cases[] = {{"writer", "Document \"%1\" not saved."},
-                          {"disk", "Document \"%1\" not saved.\n\nThere is no room left on the disk"},
-                          {"folder", "Could not open '%1' for writing: "}};
+    const Case cases[] = {
+        {"writer", "Document \"%1\" not saved."},
+        {"disk", "Document \"%1\" not saved.\n\nThere is no room left on the disk"},
+        {"disk, at once", "Document \"%1\" not saved.\n\nThere is no room left on the disk"},
+        {"folder", "Could not open '%1' for writing: "}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
         Document failing;
@@ -132,8 +136,9 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
         std::unique_ptr<FullDisk> full;
         if (c.what == std::string_view("writer")) {
             failing.writerResult = -3;
-        } else if (c.what == std::string_view("disk")) {
-            failing.text = QByteArray(2000, 'x'); // less than a file buffers
+        } else if (std::string_view(c.what).starts_with("disk")) {
+            // Less than a file buffers, or more.
+            failing.text = QByteArray(c.what == std::string_view("disk") ? 2000 : 200'000, 'x');
             full = std::make_unique<FullDisk>();
         } else {
             name = path("missing/show.KTD");
@@ -168,6 +173,32 @@ TEST_F(Documents, OverwritingIsAskedForAndGivingUpChangesNothing) {
     EXPECT_TRUE(document.DSL_documentSaved());
 }
 
+// "show.bak" is the copy of a "show.KTD", which may have gone on since.
+TEST_F(Documents, AFileWithAnotherExtensionIsNotSavedOverItsNeighbour) {
+    user.file = path("show.KTD");
+    ASSERT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    QFile::rename(path("show.KTD"), path("show.bak"));
+    put("show.KTD", "newer");
+    EXPECT_EQ(document.DSL_loadFile(nullptr, path("show.bak")), S_OK);
+    user.answers = {UserDialogs::No};
+    EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
+    EXPECT_EQ(content("show.KTD"), "newer");
+    EXPECT_TRUE(document.DSL_documentSaved());
+}
+
+TEST_F(Documents, OnlyOrdinaryFilesAreOpened) {
+    ASSERT_EQ(mkfifo(path("pipe.KTD").toUtf8(), 0600), 0);
+    put("huge.KTD", "");
+    QFile::resize(path("huge.KTD"), qint64(3) << 30);
+    for (const char* name : {"pipe.KTD", "huge.KTD"}) {
+        user.said.clear();
+        EXPECT_EQ(document.DSL_loadFile(nullptr, path(name)), E_FAIL);
+        EXPECT_TRUE(
+            user.said.value(0).startsWith("Editor|Could not open '" + path(name) + "' for reading: It is "));
+    }
+    EXPECT_EQ(document.text, "a show");
+}
+
 TEST_F(Documents, AsLongAsNothingIsLoadedTheOldDocumentStays) {
     put("other.KTD", "");
     document.DSL_setDocumentName(path("mine.KTD"));
@@ -183,6 +214,35 @@ TEST_F(Documents, AsLongAsNothingIsLoadedTheOldDocumentStays) {
         EXPECT_TRUE(document.DSL_documentSaved());
         EXPECT_EQ(document.text, "a show");
     }
+}
+
+TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
+    user.file = path("show.KTD");
+    document.DSL_save(nullptr, 0);
+    const QByteArray prepared = content("show.KTD");
+    const auto replaceBy = [&](const QByteArray& text) {
+        return document.DSL_replaceContents(nullptr, [&] {
+            if (document.text != text) document.DSL_setDocumentDirty(true);
+            document.text = text;
+            return S_OK;
+        });
+    };
+    replaceBy("a show"); // nothing new
+    EXPECT_EQ(document.DSL_documentName(), path("show.KTD"));
+    document.DSL_setDocumentDirty(true);
+    user.answers = {UserDialogs::Cancel};
+    EXPECT_EQ(replaceBy("blank"), E_ABORT);
+    EXPECT_EQ(document.text, "a show");
+    user.answers = {UserDialogs::No};
+    replaceBy("a show"); // the changes are still there, and so is the offer
+    EXPECT_TRUE(document.DSL_documentDirty() && document.DSL_documentSaved());
+
+    user.answers = {UserDialogs::Yes};
+    replaceBy("blank");
+    user.file = path("other.KTD");
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_TRUE(user.proposed.startsWith("Untitled"));
+    EXPECT_EQ(content("show.KTD"), prepared);
 }
 
 TEST_F(Documents, AFileThatEndsEarlyIsAFailure) {

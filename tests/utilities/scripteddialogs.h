@@ -5,11 +5,12 @@
 #include <QStringList>
 
 #include <deque>
+#include <utility>
 
 // Answers in the user's place and writes down what it was told.
 class ScriptedDialogs : public UserDialogs {
 public:
-    Answer ask(QWidget*, const QString& caption, const QString& text, bool) override {
+    Answer ask(QWidget*, const QString& caption, const QString& text) override {
         said << caption + "|" + text;
         if (answers.empty()) return Cancel;
         const Answer answer = answers.front();
@@ -17,13 +18,17 @@ public:
         return answer;
     }
     bool confirm(QWidget* parent, const QString& caption, const QString& text) override {
-        return ask(parent, caption, text, false) == Yes;
+        return ask(parent, caption, text) == Yes;
     }
     void warn(QWidget*, const QString& caption, const QString& text) override {
         said << caption + "|" + text;
     }
     void fail(QWidget*, const QString& caption, const QString& text) override {
         said << caption + "|" + text;
+    }
+    QString password(QWidget*, const QString& caption, const QString& text) override {
+        said << caption + "|" + text;
+        return std::exchange(typed, {});
     }
     QString fileToSave(QWidget*, const QString&, const QString& name, const QString& filters,
                        QString* chosen) override {
@@ -43,6 +48,7 @@ public:
     QString file;
     int filter = 0; // which of the filters the user selects
     std::deque<Answer> answers;
+    QString typed; // as the next password
 
     QStringList said;
     QStringList shown;

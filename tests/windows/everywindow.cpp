@@ -3,7 +3,10 @@
 
 #include "addons/common/channels.h"
 #include "addons/common/followedvalues.h"
+#include "utilities/numberformat.h"
 #include "widgets/artwork/art.h"
+#include "widgets/controls/labeldisplay.h"
+#include "widgets/controls/textslider.h"
 
 #include <QAbstractScrollArea>
 #include <QLabel>
@@ -18,6 +21,16 @@ namespace {
 // "talvo2_selectedChannel_addon:1:2"
 QStringList allWindows() { return QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts); }
 
+// A number with a unit can be typed, wherever it stands.
+bool refusesNumbers(const QWidget& widget) {
+    const auto* slider = qobject_cast<const CTextSlider*>(&widget);
+    const auto* display = qobject_cast<const CLabelDisplay*>(&widget);
+    if (!widget.isEnabled() || (!slider && !display)) return false;
+    const QString text = (slider ? slider->valueText() : display->text()).trimmed();
+    const bool hasUnit = !text.isEmpty() && !text.back().isDigit();
+    return hasUnit && NS_Utilities::readNumber(text, text) && !widget.property("editable").toBool();
+}
+
 QStringList faultsOf(QWidget& window) {
     QStringList faults;
     QWidgetList all = window.findChildren<QWidget*>();
@@ -25,6 +38,7 @@ QStringList faultsOf(QWidget& window) {
     for (const QWidget* widget : all) {
         const QString name = widget->objectName();
         faults << widget->property("formErrors").toStringList();
+        if (refusesNumbers(*widget)) faults << name + " takes no typed number";
         const bool isControl = widget->metaObject()->indexOfProperty("namedAddress") >= 0;
         if (!isControl || !widget->isVisibleTo(&window) || !widget->parentWidget()) continue;
         if (qobject_cast<QAbstractScrollArea*>(widget->parentWidget()->parentWidget())) continue;

@@ -27,7 +27,7 @@ std::vector<Row> rows() {
         repeated({frame("pan_%1", "", {60, 130, 28, 40}),
                   shownBy("panDisplay_%1", dial("panDial_%1", "pan_%1", {2, 2, 25, 25}, "example_pan", 2,
                                                 "%XkInputPan/kChannelPan")),
-                  display("panDisplay_%1", "pan_%1", {0, 30, 28, 9}, "example_box", {{"editable", true}})},
+                  display("panDisplay_%1", "pan_%1", {0, 30, 28, 9}, "example_box")},
                  {12, {30, 0}}),
     });
 }

@@ -15,7 +15,7 @@ std::vector<Row> rows() {
         key("eqOn", "EQ", {8, 4, 43, 11}, "example_eq", "FEkInputEQ/kEQOn"),
         frame("Pan", "", {0, 20, 60, 44}, "example_pans"),
         shownBy("panText", dial("pan", "Pan", {17, 3, 25, 25}, "example_knob", 2, "FEkInputPan/kChannelPan")),
-        display("panText", "Pan", {5, 31, 49, 9}, "example_text", {{"editable", true}}),
+        display("panText", "Pan", {5, 31, 49, 9}, "example_text"),
         frame("Fader", "", {0, 64, 60, 30}, "example_on"),
         key("on", "Fader", {8, 4, 43, 11}, "example_ch_on", "FEkInputOn/kChannelOn"),
         label("number", "Fader", {8, 17, 43, 11}, ""),

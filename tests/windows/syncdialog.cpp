@@ -1,5 +1,6 @@
 #include "addons/common/addon.h"
 #include "memapi/syncselection.h"
+#include "platform/online.h"
 #include "platform/host.h"
 #include "platform/plugin.h"
 #include "platform/preferences.h"
@@ -10,6 +11,7 @@
 
 #include <QCheckBox>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QLibrary>
 #include <QProgressDialog>
 #include <QRadioButton>
@@ -32,6 +34,11 @@ struct KeptPreferences : IPrefsQuery {
 
 // A link that notes what it is asked for, and does what the test says.
 struct Link : FakeMemApi {
+    std::optional<int> MAPI_countConsoleEntries(int, std::stop_token) override { return consoleScenes; }
+    Result MAPI_setPassword(short, const QString& text, int source) override {
+        if (source == FromPreferences) password = text;
+        return S_OK;
+    }
     IMemAPIxtnd* MAPI_xtnd(Result*) override { return this; }
     IPrefsQuery* MAPI_prefs() const override { return &preferences; }
     Result MAPI_synchronize(const SyncSelection* wanted, bool toConsole, unsigned wishes,
@@ -43,11 +50,13 @@ struct Link : FakeMemApi {
         title = dialog->windowTitle();
         handler->progress(nullptr, 30, 70, u"Scenes");
         progress = QString("%1 %2/%3").arg(dialog->labelText()).arg(dialog->value()).arg(dialog->maximum());
-        for (const Result failure : failures) handler->setStatus(nullptr, failure);
+        for (const Result failure : std::exchange(failures, {})) handler->setStatus(nullptr, failure);
         return ended;
     }
 
     mutable KeptPreferences preferences;
+    std::optional<int> consoleScenes = 0;
+    QString password;
     std::vector<Result> failures;
     Result ended = S_OK;
 
@@ -165,6 +174,43 @@ TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
             << cause;
         reopen();
     }
+}
+
+TEST_F(SyncDialog, ReturnNeverReplacesTheConsolesScenes) {
+    const struct {
+        std::optional<int> scenes;
+        bool upload, runs;
+    } cases[] = {{0, false, true}, {3, false, true}, {0, true, true}, {3, true, false}, {{}, true, false}};
+    for (const auto& c : cases) {
+        link.consoleScenes = c.scenes;
+        link.runs = 0;
+        item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);
+        QTimer::singleShot(50, dialog.get(), [this] {
+            QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+            QCoreApplication::sendEvent(dialog.get(), &press);
+        });
+        face().runModal();
+        EXPECT_EQ(link.runs, c.runs);
+        reopen();
+    }
+}
+
+TEST_F(SyncDialog, ProposesTheConsolesStateAfterALostConnection) {
+    link.preferences.PQ_set(preference::SyncToConsole, 1);
+    reopen();
+    EXPECT_TRUE(item("pc2console_item").isChecked());
+    link.MAPI_setOnline(Online::Connected | Online::Interrupted);
+    reopen();
+    EXPECT_TRUE(item("console2pc_item").isChecked());
+}
+
+TEST_F(SyncDialog, SendsAgainWithThePasswordThatWasMissing) {
+    item("pc2console_item").setChecked(true);
+    link.failures = {-664};
+    told.typed = "sesame";
+    runAndAnswer(true);
+    EXPECT_EQ(link.password, "sesame");
+    EXPECT_EQ(link.runs, 2);
 }
 
 TEST_F(SyncDialog, OpensOnlyWhileTheConsoleAnswers) {

@@ -97,8 +97,8 @@ Recipe faderCap(const QColor& line) {
 Recipe faderSlot(QSize control, int capHeight) {
     return [control, capHeight](QPainter& painter, const Cell&) {
         // As wide as it looks under a cap of twelve points at the control's left edge.
-        const QRectF groove(4, capHeight / 2 - 3, 4, control.height() - capHeight + 6);
-        drawWell(painter, groove, QColor(8, 9, 13));
+        const QRectF way(4, capHeight / 2 - 3, 4, control.height() - capHeight + 6);
+        drawWell(painter, way, theme::groove);
     };
 }
 

@@ -18,6 +18,15 @@ inline constexpr QColor hairline{49, 51, 66};
 inline constexpr QColor shadow{14, 15, 21};
 inline constexpr QColor disabledWell{52, 54, 63};
 
+// Grooves that a cap runs in
+inline constexpr QColor groove{8, 9, 13};
+
+// Menus and ordinary dialogs
+inline constexpr QColor button{59, 62, 79};
+inline constexpr QColor outline{67, 70, 90};
+inline constexpr QColor menuText{200, 210, 221};
+inline constexpr QColor disabledText{112, 118, 136};
+
 // Texts
 inline constexpr QColor legend{176, 190, 204};
 inline constexpr QColor caption{98, 186, 186};

@@ -159,7 +159,7 @@ void CDial::handle_changeAltNamedValue(int) { emitValueChanges(false); }
 
 void CDial::acceptNum(double number) {
     if (!isBound()) return;
-    int value = memAPI->MAPI_valueFromDisplay(m_tableId, float(number), 0);
+    int value = valueFromNumber(m_tableId, number);
     if (isUndoEnable()) memAPI->MAPI_save4undo(this);
     if (m_tableId >= 0 && minValue() < 0) value += minValue();
     setValue(value);
@@ -204,7 +204,7 @@ void CDial::keyPressEvent(QKeyEvent* event) {
 
 void CDial::wheelEvent(QWheelEvent* event) {
     if (!rect().contains(event->position().toPoint())) return event->ignore();
-    if (const int steps = m_wheel.take(*event)) setValue(value() + steps);
+    if (const int steps = m_wheel.take(*event, wheelStep())) setValue(value() + steps);
     focusEditorWindow(*this);
     event->accept();
 }

@@ -17,6 +17,7 @@ class CDial : public QWidget, public RangeControl, public MemoryControl {
     MEMORY_CONTROL
     Q_PROPERTY(int minValue READ minValue WRITE setMinValue)
     Q_PROPERTY(int maxValue READ maxValue WRITE setMaxValue)
+    Q_PROPERTY(int wheelStep READ wheelStep WRITE setWheelStep)
     Q_PROPERTY(int value READ value WRITE setValue)
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setCombinedImage)
     Q_PROPERTY(int tableId READ tableId WRITE setTableId)

@@ -122,7 +122,7 @@ void CFader::emit_textualValueChange() {
 
 void CFader::acceptNum(double number) {
     if (!isBound()) return;
-    const int value = memAPI->MAPI_valueFromDisplay(m_tableId, float(number), 0);
+    const int value = valueFromNumber(m_tableId, number);
     if (isUndoEnable()) memAPI->MAPI_save4undo(this);
     setValue(value);
 }

@@ -1,5 +1,6 @@
 #include "widgets/controls/memorycontrol.h"
 
+#include "memapi/imemapixtnd.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
 
@@ -142,6 +143,12 @@ int MemoryControl::memoryMinimum() const {
 int MemoryControl::memoryMaximum() const {
     const Address shown = shownAddress();
     return memAPI->MAPI_maxValue(shown.element, shown.parameter, shown.channel, nullptr);
+}
+
+int MemoryControl::valueFromNumber(int table, double number) const {
+    IMemAPIxtnd* const console = memAPI->MAPI_xtnd(nullptr);
+    return console ? console->MAPI_parameterFromDisplay(element, parameter, channel, table, float(number))
+                   : memAPI->MAPI_valueFromDisplay(table, float(number), 0);
 }
 
 QString MemoryControl::valueText(int table, int value, int variant, QPixmap* picture) const {

@@ -55,6 +55,8 @@ protected:
     int memoryValue() const;
     int memoryMinimum() const;
     int memoryMaximum() const;
+    // The value that reads as a typed number.
+    int valueFromNumber(int table, double number) const;
     // The text of a value of this control's parameter.
     QString valueText(int table, int value, int variant = 0, QPixmap* picture = nullptr) const;
 

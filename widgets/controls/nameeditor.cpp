@@ -1,12 +1,16 @@
 #include "widgets/controls/nameeditor.h"
 
 #include "widgets/artwork/theme.h"
+#include "widgets/controls/plain.h"
 #include "widgets/forms/registry.h"
 
 #include <QFocusEvent>
 #include <QFontInfo>
 #include <QKeyEvent>
+#include <QPainter>
 #include <QRegularExpressionValidator>
+#include <QStyle>
+#include <QStyleOptionFrame>
 
 #include <utility>
 
@@ -42,6 +46,17 @@ void CNameEditor::resizeEvent(QResizeEvent* event) {
     QLineEdit::resizeEvent(event);
     const int fitting = int(height() * 0.82);
     if (QFontInfo(font()).pixelSize() > fitting) setFont(theme::font(fitting));
+}
+
+// While nobody types, a long name is narrowed until it shows whole.
+void CNameEditor::paintEvent(QPaintEvent* event) {
+    if (hasFocus()) return QLineEdit::paintEvent(event);
+    QPainter painter(this);
+    QStyleOptionFrame option;
+    initStyleOption(&option);
+    style()->drawPrimitive(QStyle::PE_PanelLineEdit, &option, &painter, this);
+    theme::drawText(painter, rect(), text(), palette().color(foregroundRole()), plain::textSize(*this),
+                    alignment());
 }
 
 void CNameEditor::focusIn() {

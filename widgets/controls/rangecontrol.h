@@ -1,6 +1,6 @@
 #pragma once
 
-// A whole number between two limits, with a small and a large step.
+// A whole number between two limits, with a small and a large step, and one for each notch of the wheel.
 class RangeControl {
 public:
     RangeControl() = default;
@@ -12,6 +12,7 @@ public:
     int maxValue() const { return m_maximum; }
     int lineStep() const { return m_lineStep; }
     int pageStep() const { return m_pageStep; }
+    int wheelStep() const { return m_wheelStep; }
 
     void setValue(int value) { setState(m_minimum, m_maximum, value); }
     void setRange(int minimum, int maximum) { setState(minimum, maximum, m_value); }
@@ -19,6 +20,7 @@ public:
     void setMaxValue(int maximum) { setRange(m_minimum, maximum); }
     void setLineStep(int step) { m_lineStep = step; }
     void setPageStep(int step) { m_pageStep = step; }
+    void setWheelStep(int step) { m_wheelStep = step; }
     // Limits and value in one go, so that no value in between is reported.
     void setState(int minimum, int maximum, int value);
 
@@ -38,5 +40,6 @@ private:
     int m_maximum = 99;
     int m_lineStep = 1;
     int m_pageStep = 10;
+    int m_wheelStep = 1;
     int m_value = 0;
 };

@@ -130,8 +130,7 @@ std::optional<double> CTextSlider::readText(const QString& typed) const {
 void CTextSlider::acceptNum(double number) {
     if (!memAPI) return;
     setFocus();
-    setValue(m_useTableId ? memAPI->MAPI_valueFromDisplay(m_tableId, float(number), 0)
-                          : truncated(number * divisor()));
+    setValue(m_useTableId ? valueFromNumber(m_tableId, number) : truncated(number * divisor()));
 }
 
 // Mouse
@@ -185,7 +184,7 @@ void CTextSlider::mouseDoubleClickEvent(QMouseEvent* event) {
 // Wheel and keys
 
 void CTextSlider::wheelEvent(QWheelEvent* event) {
-    if (const int steps = m_wheel.take(*event)) setValue(value() + steps);
+    if (const int steps = m_wheel.take(*event, wheelStep())) setValue(value() + steps);
     focusEditorWindow(*this);
     event->accept();
 }
@@ -219,10 +218,11 @@ bool CTextSlider::event(QEvent* event) {
 void CTextSlider::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     art::drawWell(painter, rect());
+    if (hasFocus() && m_focusRect) plain::focusFrame(painter, rect());
     const bool grey = !isEnabled() && m_greyOnDisable;
     const QColor colour = grey ? theme::disabledValue : palette().color(foregroundRole());
-    theme::drawText(painter, rect(), m_text, colour, plain::textSize(*this));
-    if (hasFocus() && m_focusRect) plain::focusFrame(painter, rect());
+    // The well's last line is its edge.
+    theme::drawText(painter, rect().adjusted(0, 0, 0, -1), m_text, colour, plain::textSize(*this));
 }
 
 FORM_CLASS(CTextSlider)

@@ -19,6 +19,7 @@ class CTextSlider : public QWidget, public RangeControl, public MemoryControl {
     Q_PROPERTY(int maxValue READ maxValue WRITE setMaxValue)
     Q_PROPERTY(int lineStep READ lineStep WRITE setLineStep)
     Q_PROPERTY(int pageStep READ pageStep WRITE setPageStep)
+    Q_PROPERTY(int wheelStep READ wheelStep WRITE setWheelStep)
     Q_PROPERTY(int value READ value WRITE setValue)
     Q_PROPERTY(QString valueLabel READ valueLabel WRITE setValueLabel)
     Q_PROPERTY(int rangeDiv READ rangeDiv WRITE setRangeDiv)

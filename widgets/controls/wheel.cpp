@@ -7,7 +7,7 @@
 
 int WheelSteps::take(const QWheelEvent& event, int perNotch) {
     constexpr int notch = 120;
-    const int delta = event.angleDelta().y() * perNotch;
+    const int delta = event.angleDelta().y() * (event.modifiers() & Qt::ShiftModifier ? 1 : perNotch);
     const bool turnedBack = (delta > 0 && m_rest < 0) || (delta < 0 && m_rest > 0);
     if (turnedBack) m_rest = 0;
     m_rest += delta;

@@ -6,8 +6,8 @@ class QWidget;
 // Turns the wheel into steps. The small movements of a touch pad add up until they make a step.
 class WheelSteps {
 public:
-    // How many steps to go, when one notch of the wheel stands for this many.
-    int take(const QWheelEvent& event, int perNotch = 1);
+    // How many steps to go, when one notch of the wheel stands for this many. With Shift it is a single one.
+    int take(const QWheelEvent& event, int perNotch);
 
 private:
     int m_rest = 0;

@@ -83,10 +83,10 @@ void Ui::connect(const QString& from, const char* signal, const QString& to, con
         fail(from + ": can't join " + (signal + 1) + " with " + to + "'s " + (slot + 1));
 }
 
-void Ui::showValue(const QString& control, const QString& display, Joint joint) {
+void Ui::showValue(const QString& control, const QString& display) {
     connect(control, SIGNAL(textualValueChange(QString)), display, SLOT(setText(QString)));
-    if (joint == Joint::textAndNumber)
-        connect(display, SIGNAL(valueChanged(double)), control, SLOT(acceptNum(double)));
+    connect(display, SIGNAL(valueChanged(double)), control, SLOT(acceptNum(double)));
+    if (QWidget* widget = m_widgets.value(display)) widget->setProperty("editable", true);
 }
 
 std::vector<Row> expanded(const std::vector<Row>& rows) {
@@ -203,8 +203,7 @@ Ui Stencil::build(QWidget& window) const {
         }
     }
     for (const Part& part : *parts)
-        if (!part.row.display.isEmpty())
-            ui.showValue(part.row.object, part.row.display, Joint::textAndNumber);
+        if (!part.row.display.isEmpty()) ui.showValue(part.row.object, part.row.display);
     return ui;
 }
 

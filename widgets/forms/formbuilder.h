@@ -48,8 +48,6 @@ struct Row {
     QString display; // the CLabelDisplay that shows the control's value and takes numbers for it
 };
 
-enum class Joint { text, textAndNumber };
-
 // The widgets of a form by their object names.
 class Ui {
 public:
@@ -68,7 +66,7 @@ public:
     // Joins a signal and a slot of two widgets.
     void connect(const QString& from, const char* signal, const QString& to, const char* slot);
     // Lets a display show a dial's or fader's value, and take numbers for it.
-    void showValue(const QString& control, const QString& display, Joint joint);
+    void showValue(const QString& control, const QString& display);
 
 private:
     friend class Stencil;

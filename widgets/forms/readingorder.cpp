@@ -1,9 +1,12 @@
 #include "widgets/forms/readingorder.h"
 
+#include "widgets/controls/nameeditor.h"
+
 #include <QApplication>
 #include <QWidget>
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <span>
 #include <vector>
@@ -76,7 +79,9 @@ void arrange(const Widgets& widgets, Widgets& ordered) {
     arrange(joined(all.subspan(widest)), ordered);
 }
 
-Widgets controlsIn(const QWidget& parent, const QWidget* focused) {
+using Takes = std::function<bool(const QWidget&)>; // the focus
+
+Widgets controlsIn(const QWidget& parent, const Takes& takes) {
     // What is printed between the controls has no say in their order.
     std::map<QWidget*, Widgets> found;
     Widgets children;
@@ -84,9 +89,8 @@ Widgets controlsIn(const QWidget& parent, const QWidget* focused) {
         auto* const widget = qobject_cast<QWidget*>(child);
         if (!widget || widget->isWindow() || widget->isHidden() || !widget->isEnabled()) continue;
         Widgets controls;
-        if (widget == focused || (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy()))
-            controls.push_back(widget);
-        for (QWidget* inner : controlsIn(*widget, focused)) controls.push_back(inner);
+        if (takes(*widget)) controls.push_back(widget);
+        for (QWidget* inner : controlsIn(*widget, takes)) controls.push_back(inner);
         if (controls.empty()) continue;
         found[widget] = std::move(controls);
         children.push_back(widget);
@@ -101,7 +105,14 @@ Widgets controlsIn(const QWidget& parent, const QWidget* focused) {
 
 bool focusNextInReadingOrder(QWidget& panel, bool next) {
     QWidget* const focused = QApplication::focusWidget();
-    Widgets controls = controlsIn(panel, focused);
+    Widgets controls;
+    // Names are typed one after the other.
+    const auto isName = [](const QWidget& widget) { return qobject_cast<const CNameEditor*>(&widget); };
+    if (focused && isName(*focused)) controls = controlsIn(panel, isName);
+    if (controls.size() < 2)
+        controls = controlsIn(panel, [=](const QWidget& widget) {
+            return &widget == focused || (widget.focusPolicy() & Qt::TabFocus && !widget.focusProxy());
+        });
     if (!next) std::ranges::reverse(controls);
     const auto current = std::ranges::find(controls, focused);
     const auto after = current == controls.end() ? controls.begin() : std::next(current);

@@ -5,7 +5,8 @@ class QWidget;
 namespace forms {
 
 // Moves the keyboard focus to the next control inside a panel, or to the one before, in the order in which
-// one reads: row by row, and each group of controls as a whole. False when none takes it.
+// one reads: row by row, and each group of controls as a whole. From a name it goes to the next name. False
+// when none takes it.
 bool focusNextInReadingOrder(QWidget& panel, bool next);
 
 } // namespace forms

@@ -127,13 +127,14 @@ std::optional<EffectParamInfo> CEffectDisp::GetParamInfo(int unit, int number) c
     return info;
 }
 
-std::optional<EffectText> CEffectDisp::GetParamText(int unit, int number) const {
+std::optional<EffectText> CEffectDisp::GetParamText(int unit, int number,
+                                                    std::optional<std::int32_t> other) const {
     if (!hasUnit(unit)) return {};
     const int type = this->type(unit);
     const auto parameterText = [&](int p) -> std::optional<EffectText> {
         const EffectKind kind = effectKind(type, p);
         if (kind == kNoKind) return {};
-        return effectText(EffectTextContext::of(memory, unit), kind, parameter(unit, p));
+        return effectText(EffectTextContext::of(memory, unit), kind, other ? *other : parameter(unit, p));
     };
     if (isNumbered(number)) return parameterText(effectParameterOfNumber(type, number));
 
@@ -141,7 +142,7 @@ std::optional<EffectText> CEffectDisp::GetParamText(int unit, int number) const 
     if (!special || special->text == Special::NoText) return {};
     const ParamAddress at = addressOf(*special, unit, number);
     if (isPad(number)) return parameterText(at.parameter - kEffectParam1);
-    const std::int32_t value = specialValue(unit, number, at);
+    const std::int32_t value = other ? *other : specialValue(unit, number, at);
     EffectText text;
     switch (special->text) {
     case Special::OffOn:

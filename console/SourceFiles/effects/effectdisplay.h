@@ -24,7 +24,9 @@ public:
 
     // Nothing when the loaded type does not have the number.
     std::optional<EffectParamInfo> GetParamInfo(int unit, int number) const;
-    std::optional<EffectText> GetParamText(int unit, int number) const;
+    // Of the present value, or as it would read with another one.
+    std::optional<EffectText> GetParamText(int unit, int number,
+                                           std::optional<std::int32_t> other = {}) const;
     std::optional<std::int32_t> GetParamDefault(int unit, int number) const;
     EffectRangeTexts GetRangeTexts(int unit, int number) const; // of the parameters with numbers below 64
 

@@ -29,11 +29,18 @@ const ValueTypeRecord& typeOf(const RecordValues& values) {
     return ValueTypeTable[ElementDesc[values.field.module].parameters[values.parameter].valueType];
 }
 
-// Bits can't be out of range, full words and the user's own keys may hold anything, and what a locate time
-// may be depends on the machine.
+// Bits can't be out of range and full words may hold anything, as may the keys that users define: a newer
+// console has more functions for them. What a locate time may be depends on the machine.
 bool hasLimits(const RecordValues& values) {
-    return values.kind != kPackedBit && values.kind != kSInt32 && values.field.module != kSetupUserDefine &&
-           values.field.module != kSetupLocTime422;
+    switch (values.field.module) {
+    case kSetupUserDefine:
+    case kBackupUserDefineAdmin:
+    case kBackupUserDefineGuest:
+    case kSetupLocTime422:
+        return false;
+    default:
+        return values.kind != kPackedBit && values.kind != kSInt32;
+    }
 }
 
 bool isWithin(const ValueTypeRecord& type, std::int32_t value) {
@@ -81,7 +88,7 @@ bool CCollectionBase::hasRecord(int kind, int record) const {
 
 void CCollectionBase::capture(RecordOperation& request, std::span<std::byte> buffer) const {
     const Layout& layout = layouts[request.kind];
-    if (const RecordProcedure before = hookAt(StoreProcTable, layout.kind->storeProcedure)) before(request);
+    if (const RecordProcedure before = StoreProcTable[layout.kind->storeProcedure]) before(request);
     std::ranges::fill(buffer, std::byte{0});
     // A scene's record has the values in the places where the memory has them.
     const bool image = layout.kind->options & RecordKind::DirectRecall;
@@ -125,8 +132,7 @@ int CCollectionBase::RecordToMemory(int kind, int record, ChangeKinds kinds, std
     const Layout& layout = layouts[kind];
     if (static_cast<int>(data.size()) < layout.size) return Mem::WrongSize;
 
-    const RecordPredicate predicate =
-        usePredicate ? hookAt(RecordPredicateTable, layout.kind->predicate) : nullptr;
+    const RecordPredicate predicate = usePredicate ? RecordPredicateTable[layout.kind->predicate] : nullptr;
     const bool image = layout.kind->options & RecordKind::DirectRecall;
     const bool direct = image || memory.rawAccess;
     const bool sameImage = image && std::memcmp(data.data() + kRecordHeaderSize, memory.client().context,
@@ -186,9 +192,9 @@ int CCollectionBase::WriteRecord(int kind, int record, ChangeKinds kinds, std::s
     request.origin = origin;
     request.record = imported;
     const RecordKind& description = kindAt(kind);
-    if (const RecordProcedure before = hookAt(RecallProcTable, description.beforeRecall)) before(request);
+    if (const RecordProcedure before = RecallProcTable[description.beforeRecall]) before(request);
     RecordToMemory(kind, record, recallKinds(kinds), imported, origin, request.admits, withProcedures);
-    if (const RecordProcedure after = hookAt(RecallProcTable2, description.afterRecall)) after(request);
+    if (const RecordProcedure after = RecallProcTable2[description.afterRecall]) after(request);
     finishWriting(kind, record, kinds);
     operation.commit();
     return Mem::Done;
@@ -271,10 +277,11 @@ int CCollectionBase::limitValues(std::span<std::byte> record) const {
     for (const RecordValues& values : layouts[kindOf(record)].values)
         for (int i = 0; hasLimits(values) && i < values.count; ++i) {
             std::byte* const at = record.data() + values.offset;
-            if (values.field.mode == InstanceMode::Context ||
-                isWithin(typeOf(values), loadStored(at, values.kind, i)))
-                continue;
-            storeValue(at, values.kind, i, typeOf(values).defaultValue);
+            const ValueTypeRecord& type = typeOf(values);
+            const std::int32_t value = loadStored(at, values.kind, i);
+            if (values.field.mode == InstanceMode::Context || isWithin(type, value)) continue;
+            storeValue(at, values.kind, i,
+                       type.maximum == kHighestText ? limitedLetters(value) : type.defaultValue);
             ++changed;
         }
     if (changed) UpdateRecordChecksum(record);

@@ -286,7 +286,7 @@ int CLibraryBase::Store(int kind, int channel, int entry, ChangeKinds kinds, Ori
     RecordOperation request{memory, *this, kind, channel, entry, kind, kinds};
     capture(request, record);
     request.record = record;
-    if (const RecordProcedure after = hookAt(StoreProcTable2, kindAt(kind).storeProcedure2)) after(request);
+    if (const RecordProcedure after = StoreProcTable2[kindAt(kind).storeProcedure2]) after(request);
     UpdateRecordChecksum(record);
 
     const bool movesOn = noted(kLibLast) != entry;
@@ -349,10 +349,10 @@ int CLibraryBase::recordToRecall(int kind, int entry, std::vector<std::byte>& re
 
 void CLibraryBase::writeToMemory(RecordOperation& request) {
     const RecordKind& kind = kindAt(request.kind);
-    if (const RecordProcedure before = hookAt(RecallProcTable, kind.beforeRecall)) before(request);
+    if (const RecordProcedure before = RecallProcTable[kind.beforeRecall]) before(request);
     RecordToMemory(request.kind, request.channel, recallKinds(request.kinds), request.record, request.origin,
                    request.admits);
-    if (const RecordProcedure after = hookAt(RecallProcTable2, kind.afterRecall)) after(request);
+    if (const RecordProcedure after = RecallProcTable2[kind.afterRecall]) after(request);
     applyEffectRulesAfterRecall(memory, number(), request.channel);
 }
 
@@ -416,8 +416,20 @@ int CLibraryBase::RunAfterRecallProc(int kind, int channel, int entry, ChangeKin
     if (const int result = recordToRecall(kind, entry, record)) return result;
     RecordOperation request{memory, *this, kind, channel, entry, kind, kinds};
     request.record = record;
-    if (const RecordProcedure after = hookAt(RecallProcTable2, kindAt(kind).afterRecall)) after(request);
+    if (const RecordProcedure after = RecallProcTable2[kindAt(kind).afterRecall]) after(request);
     return Mem::Done;
+}
+
+void CLibraryBase::UpdateEditFlag(ChangeKinds kinds) {
+    const std::span<const std::byte> scene = GetEntryRecord(noted(kLibLast));
+    std::vector<std::byte> mix(GetRecordSize());
+    ReadRecord(0, 0, mix);
+    const auto differs = [&](const RecordValues& values) {
+        const int size = storedSize(values.kind, values.count);
+        return values.field.recalled && memory[values.field.module].EditsScene(values.parameter) &&
+               std::memcmp(mix.data() + values.offset, scene.data() + values.offset, size) != 0;
+    };
+    note(kLibEditFlag, scene.empty() || std::ranges::any_of(layouts[0].values, differs), kinds);
 }
 
 int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origin) {

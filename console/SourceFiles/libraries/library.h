@@ -42,6 +42,9 @@ public:
     // The entry that a recall is writing into the memory just now.
     std::optional<int> GetLastOperation() const { return recalling; }
     int RunAfterRecallProc(int kind, int channel, int entry, ChangeKinds);
+    // Sets the edited flag by comparing the mix with the scene it is said to be. For when both came from
+    // outside.
+    void UpdateEditFlag(ChangeKinds);
 
     int Clear(int entry, ChangeKinds, Origin = kFromRule); // of all libraries but the scenes
 

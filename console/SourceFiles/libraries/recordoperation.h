@@ -58,7 +58,7 @@ struct RecordOperation {
 using RecordProcedure = void (*)(RecordOperation&);
 
 // Found by the numbers of RecordKind; null where there is nothing to do. recall/proceduretables.cpp
-extern const std::array<RecordProcedure, 9> StoreProcTable;    // before the memory is captured
-extern const std::array<RecordProcedure, 3> StoreProcTable2;   // after it, before the entry is replaced
-extern const std::array<RecordProcedure, 9> RecallProcTable;   // before a record is written to the memory
-extern const std::array<RecordProcedure, 24> RecallProcTable2; // after it
+extern const RecordProcedure StoreProcTable[];   // before the memory is captured
+extern const RecordProcedure StoreProcTable2[];  // after it, before the entry is replaced
+extern const RecordProcedure RecallProcTable[];  // before a record is written to the memory
+extern const RecordProcedure RecallProcTable2[]; // after it

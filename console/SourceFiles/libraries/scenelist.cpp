@@ -15,6 +15,7 @@ enum Copy { NoCopy, CopyOfScene, CopyOfEmptyEntry };
 
 int CLibraryBase::checkEdit(int entry, bool force, Origin origin) {
     if (numberMap.empty()) return Mem::NotAvailable;
+    if (IsPresetEntry(entry)) return Mem::OutOfRange; // the list begins behind it
     if (const int refused = refusal(entry, force)) return refused;
     return IsLockedForUser(origin, kSceneStore, kLibraryStore) ? Mem::UserRefused : Mem::Done;
 }
@@ -105,8 +106,8 @@ int CLibraryBase::EditCut(int entry, bool force, ChangeKinds kinds, Origin origi
 
 // The last entry drops out of the list. When it holds a scene, the undo brings that back too.
 int CLibraryBase::EditInsert(int entry, ChangeKinds kinds, Origin origin) {
-    if (!numberMap.empty() && IsProtected(GetMaxNumber())) return Mem::ProtectedEntry;
     if (const int refused = checkEdit(entry, false, origin)) return refused;
+    if (IsProtected(GetMaxNumber())) return Mem::ProtectedEntry;
     if (copied.record.empty()) return Mem::NotAvailable;
     StoredRecord displaced = take(GetMaxNumber());
     memory.post(kEditInsertStarting, kinds, {number(), entry});

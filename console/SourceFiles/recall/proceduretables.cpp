@@ -1,4 +1,5 @@
 #include "console/SourceFiles/recall/proceduretables.h"
+#include "console/schema/hooks.h"
 
 namespace {
 using namespace recall;
@@ -16,40 +17,7 @@ void afterInputDynamics1(RecordOperation& recall) {
 }
 } // namespace
 
-constexpr std::array<RecordProcedure, 9> StoreProcTable = {
-    nullptr,      storeScene,    storeInputChannel, storeOutputChannel,
-    storeVariant, // output EQ
-    storeVariant, // dynamics
-    storeEffect,  storeHeadAmps, storeRemoteTitle};
-
-// The scenes see by themselves that an undo doesn't cost the last one.
-constexpr std::array<RecordProcedure, 3> StoreProcTable2 = {nullptr, nullptr, afterStoringInputChannel};
-
-constexpr std::array<RecordProcedure, 9> RecallProcTable = {
-    nullptr,        beforeScene, beforeInputChannel, beforeOutputChannel, beforeGEQ,
-    beforeHeadAmps, beforeSetup, beforeGEQLeft,      beforeGEQRight};
-
-constexpr std::array<RecordProcedure, 24> RecallProcTable2 = {nullptr,
-                                                              afterScene,
-                                                              afterInputChannel,
-                                                              afterOutputChannel,
-                                                              nullptr,
-                                                              afterDynamics,
-                                                              afterEffect,
-                                                              afterHeadAmps,
-                                                              afterTimeCode,
-                                                              sendOn<kInputEQ, kEQOn>,
-                                                              sendOn<kMixEQ, kEQOn>,
-                                                              sendOn<kMatrixEQ, kEQOn>,
-                                                              sendOn<kStereoEQ, kEQOn>,
-                                                              afterInputDynamics1,
-                                                              sendOn<kInputDynamics2, kDynaOn>,
-                                                              sendOn<kMixDynamics, kDynaOn>,
-                                                              sendOn<kMatrixDynamics, kDynaOn>,
-                                                              sendOn<kStereoDynamics, kDynaOn>,
-                                                              sendOn<kEffect, kTitle1, kTitle4>,
-                                                              afterGuestKeys,
-                                                              afterAdminPreferences,
-                                                              afterGuestPreferences,
-                                                              afterAdminUserKeys,
-                                                              afterGuestUserKeys};
+constexpr RecordProcedure StoreProcTable[] = {STORE_HOOKS};
+constexpr RecordProcedure StoreProcTable2[] = {STORE2_HOOKS};
+constexpr RecordProcedure RecallProcTable[] = {BEFORE_HOOKS};
+constexpr RecordProcedure RecallProcTable2[] = {AFTER_HOOKS};

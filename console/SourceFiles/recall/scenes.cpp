@@ -1,9 +1,9 @@
+#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/recall/proceduretables.h"
 #include "console/SourceFiles/recall/safemarks.h"
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/cue.h"
-#include "console/SourceFiles/rules/faderlaw.h"
 #include "console/SourceFiles/rules/headamps.h"
 #include "console/SourceFiles/rules/racktype.h"
 
@@ -58,14 +58,13 @@ void keepTrackedFaders(const Values& v) {
 }
 
 void moveTrackedFaders(const Values& v) {
-    const FaderLaw law(v.memory.clients().linkTable);
-    const bool on = v.isOn({kSetupTrackingRecallMaster, 0, kTrackingOn}) && !law.empty();
+    const bool on = v.isOn({kSetupTrackingRecallMaster, 0, kTrackingOn});
     forEachTracked(v, [&](const ChannelModules& modules, int i) {
         const At fader{modules.fader, i}, before{modules.trackingFader, i};
         const int recalled = v.get(fader);
         const int offset = 10 * v.get({modules.tracking, i, kTrackingOffset}); // in hundredths
         if (on && recalled && offset && !isSafe(v, fader)) {
-            const int moved = law.position(law.level(recalled) + offset);
+            const int moved = faderValueAtLevel(faderLevel(recalled) + offset);
             if (v.set(fader, moved) && moved == v.get(before))
                 v.element(modules.fader).ClearChanged(i, kFader, Change::Recall);
         }

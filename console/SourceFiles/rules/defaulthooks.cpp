@@ -1,3 +1,4 @@
+#include "console/schema/hooks.h"
 #include "console/SourceFiles/effects/effectparameters.h"
 #include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/rules/channelkind.h"
@@ -87,29 +88,9 @@ template <std::int32_t (*nameOf)(int)> std::int32_t name(const RuleContext& cont
     return context.record.parameter == kNameShort1 ? nameOf(context.record.instance) : 0;
 }
 
-constexpr std::array<DefaultHook, 19> defaults() {
-    std::array<DefaultHook, 19> table = {};
-    table[1] = table[2] = table[9] = table[18] = minimum;
-    table[3] = dynamics;
-    table[4] = effectParameter;
-    table[5] = effectTitle;
-    table[6] = typeOfUnit;
-    table[7] = firstOnes<kFirstStereoInput, 22, 29>;
-    table[8] = firstOnes<kEffectReturns, 39, 29>;
-    table[10] = firstOnes<1, 259, 258>;
-    table[11] = name<nameOfInput>;
-    table[12] = name<nameOfMatrix>;
-    table[13] = name<nameOfMix>;
-    table[14] = name<nameOfStereoOut>;
-    table[15] = rackType;
-    table[16] = sendSwitch<kMatrixBusType>;
-    table[17] = sendSwitch<kMixBusType>;
-    return table;
-}
-
 } // namespace
 
-constexpr std::array<DefaultHook, 19> DefaultHookTable = defaults();
+constexpr DefaultHook DefaultHookTable[] = {DEFAULTS_HOOKS};
 
 std::optional<std::int32_t> presetOfDynamics(const CMixerMemory& memory, int type, int module,
                                              int parameter) {

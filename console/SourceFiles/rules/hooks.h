@@ -6,9 +6,8 @@
 
 class CMixerMemory;
 
-// The rules around a value are plain functions, found by the numbers that the schema gives to parameters and
-// modules. Each table below is defined in the file of its name; a null entry is legal everywhere and means
-// that there is no such rule.
+// The rules around a value are plain functions. The schema names them, and the generator fills the tables
+// below, each in the file of its name; entry 0 is null and means that there is no such rule.
 
 // What a rule works on. It may change the record; whoever called it goes on with what the record then says.
 struct RuleContext {
@@ -39,21 +38,15 @@ using RecordPredicate = bool (*)(const CMixerMemory&, const ParamAddress&);
 // rules/defaultprocedures.cpp
 using DefaultProcedure = void (*)(CMixerMemory&);
 
-extern const std::array<RangeHook, 26> RangeHookTable;
-extern const std::array<DefaultHook, 19> DefaultHookTable;
-extern const std::array<RequestFilter, 53> RequestFilterTable;
-extern const std::array<ReadRedirect, 13> ReadRedirectTable;
-extern const std::array<RelatedProcedure, 132> RelatedProcTable;
-extern const std::array<RecordPredicate, 6> RecordPredicateTable;
+extern const RangeHook RangeHookTable[];
+extern const DefaultHook DefaultHookTable[];
+extern const RequestFilter RequestFilterTable[];
+extern const ReadRedirect ReadRedirectTable[];
+extern const RelatedProcedure RelatedProcTable[];
+extern const RecordPredicate RecordPredicateTable[];
 extern const std::array<DefaultProcedure, 16> DefaultProcList1;
 extern const std::array<DefaultProcedure, 24> DefaultProcList2;
 
 // Run the lists, in order. The second keeps the edited flags of the libraries as they were.
 void runDefaultProcedures1(CMixerMemory&);
 void runDefaultProcedures2(CMixerMemory&);
-
-// The entry of a table, or null for a number outside it.
-template <class Hook, std::size_t N>
-constexpr Hook hookAt(const std::array<Hook, N>& table, std::size_t number) {
-    return number < N ? table[number] : nullptr;
-}

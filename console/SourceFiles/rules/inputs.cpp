@@ -24,16 +24,12 @@ void rules::resetDynamics(const Values& v, Module dynamics, int index) {
     for (int p = kFirstTypedDynamics; p <= kDynaThreshold; ++p) v.setToDefault({dynamics, index, p});
 }
 
-void rules::countDCAMembers(const Rule& rule, std::initializer_list<ChannelKind> kinds, int counter) {
+void rules::countDCAMembers(const Values& v, int group, std::initializer_list<ChannelKind> kinds,
+                            int counter) {
     int members = 0;
-    for (const ChannelKind kind : kinds) {
-        const Module module = modulesOf(kind).dca;
-        for (int i = 0; i < modulesOf(kind).count; ++i) {
-            const bool changes = module == rule.module() && i == rule.change.instance;
-            members += changes ? rule.change.value != 0 : rule.isOn(At{module, i, rule.change.parameter});
-        }
-    }
-    rule.set({kDCAAssignNum, rule.change.parameter, counter}, members);
+    for (const ChannelKind kind : kinds)
+        for (int i = 0; i < modulesOf(kind).count; ++i) members += v.isOn({modulesOf(kind).dca, i, group});
+    v.set({kDCAAssignNum, group, counter}, members);
 }
 
 void rules::updateLCRIndicator(const Rule& rule, int indicator) {
@@ -59,8 +55,8 @@ bool rules::inputOn(Rule& rule) {
 
 bool rules::inputDCA(Rule& rule) {
     propagate(rule);
-    countDCAMembers(rule, {kInputs}, kDCAAssignIn);
     rule.store();
+    countDCAMembers(rule, rule.change.parameter, {kInputs}, kDCAAssignIn);
     updateAllActiveOnMirrors(rule);
     return true;
 }

@@ -1,6 +1,6 @@
+#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/channelkind.h"
-#include "console/SourceFiles/rules/faderlaw.h"
 #include "console/SourceFiles/rules/procedures.h"
 
 #include <cassert>
@@ -169,13 +169,11 @@ Followers CChannelCopyPaste::PropagateToGroup(const Values& v, ParamRecord& chan
     std::array<CElement::IndexedValue, 56> values;
     const CElement& element = v.element(linked->module);
     if (keepsDistance) {
-        const FaderLaw law(memory.clients().linkTable);
-        if (law.empty()) return {};
         const CElement& baselines = v.element(linked->baselines);
-        const int distance = law.level(change.value) - law.level(baselines.GetRawValue(source, 0));
+        const int distance = faderLevel(change.value) - faderLevel(baselines.GetRawValue(source, 0));
         for (int i = 0; i < count; ++i) {
             const int baseline = baselines.GetRawValue(members[i], 0);
-            values[i] = {law.position(law.level(baseline) + distance), members[i]};
+            values[i] = {faderValueAtLevel(faderLevel(baseline) + distance), members[i]};
         }
     } else if (relative) {
         const int stored = element.GetRawValue(source, change.parameter);

@@ -157,6 +157,10 @@ bool rules::surroundBusAssign(Rule& rule) {
             const int on = rule.get(first);
             rule.copy(second, first);
             rule.set(second, on);
+            // Both mixes of a pair show the send to the first.
+            for (const int mix : {group + bus, group + other})
+                if (isPaired(rule, kMixes, mix))
+                    rule.mark({kInputToMix, input, sendParameter(mix ^ 1, kSendOn)});
         }
         break;
     }

@@ -1,8 +1,8 @@
 // The rules of mixes, matrices and stereo outputs, which differ only in their modules, and of the DCA faders.
 
+#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/channelkind.h"
-#include "console/SourceFiles/rules/faderlaw.h"
 #include "console/SourceFiles/rules/procedures.h"
 
 namespace {
@@ -21,8 +21,7 @@ void copyToPairPartner(const Rule& rule, ChannelKind kind, At at, std::int32_t v
 int trackingOffset(const Rule& rule, int tracked) {
     constexpr int limit = 1500;
     if (!rule.change.value) return tracked ? -limit / 10 : 0;
-    const FaderLaw law(rule.memory.clients().linkTable);
-    return std::clamp(law.level(rule.change.value) - law.level(tracked), -limit, limit) / 10;
+    return std::clamp(faderLevel(rule.change.value) - faderLevel(tracked), -limit, limit) / 10;
 }
 
 enum AttenuatorGang { kNotGanged, kSameWay, kOppositeWays, kSameValue };
@@ -43,11 +42,15 @@ bool rules::outputShared(Rule& rule, ChannelKind kind) {
     return true;
 }
 
+void rules::countOutputsOfDCA(const Values& v, int group) {
+    countDCAMembers(v, group, {kMixes, kMatrices, kStereoOuts}, kDCAAssignOut);
+}
+
 bool rules::outputDCA(Rule& rule, ChannelKind kind) {
     if (const auto partner = partnerOfChanged(rule, kind))
         rule.set(rule.sibling(*partner), rule.change.value);
-    countDCAMembers(rule, {kMixes, kMatrices, kStereoOuts}, kDCAAssignOut);
     rule.store();
+    countOutputsOfDCA(rule, rule.change.parameter);
     updateAllActiveOnMirrors(rule);
     return true;
 }

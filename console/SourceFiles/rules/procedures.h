@@ -127,8 +127,8 @@ bool libraryState(Rule&);
 
 // The parameters that mean something else with each dynamics type take their defaults.
 void resetDynamics(const Values&, Module dynamics, int index);
-// Counts the channels in the DCA group that the change concerns.
-void countDCAMembers(const Rule&, std::initializer_list<ChannelKind>, int counter);
+void countDCAMembers(const Values&, int group, std::initializer_list<ChannelKind>, int counter);
+void countOutputsOfDCA(const Values&, int group);
 void updateLCRIndicator(const Rule&, int indicator);
 // The twin moves by the same step as the changed value; where it can't go on, both stop.
 void moveTogether(Rule&, At twin);

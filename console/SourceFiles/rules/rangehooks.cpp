@@ -1,3 +1,4 @@
+#include "console/schema/hooks.h"
 #include "console/SourceFiles/effects/effectparameters.h"
 #include "console/SourceFiles/rules/calendar.h"
 #include "console/SourceFiles/rules/channelkind.h"
@@ -240,36 +241,6 @@ std::int32_t userDefinedKey(const RuleContext& context, Bound which) {
                                                    : lastOfUserDefined(function, first);
 }
 
-constexpr std::array<RangeHook, 26> ranges() {
-    std::array<RangeHook, 26> table = {};
-    table[1] = cascadeInput;
-    table[2] = cascadeOutput;
-    table[3] = entryOfUndo<RecordKind::ClearUndo>;
-    table[4] = firstCompressedByte;
-    table[5] = date;
-    table[6] = dynamics;
-    table[7] = typeOfInputGate;
-    table[8] = entryOfUndo<RecordKind::EditBuffers>;
-    table[9] = effectParameter;
-    table[10] = triggerChannel;
-    table[11] = faderStart;
-    table[12] = slotFormat<kInputFormats>;
-    table[13] = slotFormat<kOutputFormats>;
-    table[14] = generalInput;
-    table[15] = entry;
-    table[16] = variant;
-    table[17] = locateTime;
-    table[18] = preferenceChoice;
-    table[19] = preference;
-    table[20] = channelOfUndo;
-    table[21] = entryOfUndo<RecordKind::RecallUndo>;
-    table[22] = variantOfUndo;
-    table[23] = entryOfUndo<RecordKind::StoreUndo>;
-    table[24] = eventTime;
-    table[25] = userDefinedKey;
-    return table;
-}
-
 } // namespace
 
-constexpr std::array<RangeHook, 26> RangeHookTable = ranges();
+constexpr RangeHook RangeHookTable[] = {RANGE_HOOKS};

@@ -1,3 +1,4 @@
+#include "console/schema/hooks.h"
 #include "console/SourceFiles/rules/mirrors.h"
 
 namespace {
@@ -35,16 +36,6 @@ bool readUndoStatus(RuleContext& context) {
     return true;
 }
 
-constexpr std::array<ReadRedirect, 13> redirects() {
-    std::array<ReadRedirect, 13> table = {};
-    for (const int mirror : {1, 2, 3, 4, 5, 6}) table[mirror] = readMirrored;
-    table[9] = readSendToPair<kMatrixPair>;
-    table[10] = readSendToPair<kMixPair>;
-    table[11] = readCommand;
-    table[12] = readUndoStatus;
-    return table;
-}
-
 } // namespace
 
-constexpr std::array<ReadRedirect, 13> ReadRedirectTable = redirects();
+constexpr ReadRedirect ReadRedirectTable[] = {REDIRECT_HOOKS};

@@ -1,3 +1,4 @@
+#include "console/schema/hooks.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/rules/hooks.h"
 
@@ -14,9 +15,4 @@ template <Module pairs> bool keepsPair(const CMixerMemory&, const ParamAddress& 
 
 } // namespace
 
-constexpr std::array<RecordPredicate, 6> RecordPredicateTable = {nullptr,
-                                                                 isNotSafe,
-                                                                 keepsPair<kInputPair>,
-                                                                 keepsPair<kMixPair>,
-                                                                 keepsPair<kMatrixPair>,
-                                                                 keepsPair<kStereoPair>};
+constexpr RecordPredicate RecordPredicateTable[] = {PREDICATE_HOOKS};

@@ -1,3 +1,4 @@
+#include "console/schema/hooks.h"
 #include "console/SourceFiles/rules/lookup.h"
 #include "console/SourceFiles/rules/mirrors.h"
 #include "console/SourceFiles/rules/racktype.h"
@@ -232,56 +233,6 @@ template <int (*filter)(Rule&)> int run(RuleContext& context) {
     return filter(rule);
 }
 
-constexpr std::array<RequestFilter, 53> filters() {
-    std::array<RequestFilter, 53> table = {};
-    table[1] = run<headAmp>;
-    table[2] = run<headAmpGain>;
-    table[4] = table[5] = run<writeMirrored>;
-    table[6] = run<balanceOfPair>;
-    table[7] = run<cueOfClosedFader<kDCAs>>;
-    table[8] = run<cueOfClosedFader<kInputs>>;
-    table[10] = run<cueOfClosedFader<kMatrices>>;
-    table[11] = run<cueOfClosedFader<kMixes>>;
-    table[12] = run<cueOfClosedFader<kStereoOuts>>;
-    table[13] = run<step<2>>;
-    table[15] = run<effectType>;
-    table[16] = run<inputDynamics>;
-    table[17] = table[24] = table[40] = run<notAvailable>;
-    table[18] = run<rightEqualiser>;
-    table[19] = run<equaliserGain>;
-    table[20] = run<equaliserRackLink>;
-    table[21] = run<calibration>;
-    table[22] = run<step<5>>;
-    table[23] = run<linkGroupOfInput>;
-    table[25] = run<neededByPair<kInputPair>>;
-    table[26] = run<stereoInputsStayPaired>;
-    table[27] = run<sceneMidiMessage>;
-    table[28] = run<neededByPair<kMatrixPair>>;
-    table[29] = run<sendToPair<kMatrixPair>>;
-    table[30] = run<neededByPair<kMixPair>>;
-    table[31] = run<sendToMix>;
-    table[32] = run<panOfSingleMix>;
-    table[33] = run<definedMonitorSources>;
-    table[34] = run<step<10>>;
-    table[35] = run<equaliserLink>;
-    table[36] = run<refuse<28, 78>>; // a rack takes no cue, monitor or direct out
-    table[37] = run<panMode>;
-    table[38] = run<outputPasteFilter>;
-    table[39] = run<refuse<1, 56>>; // inserts and cascades take no input of the console itself
-    table[41] = run<rackType>;
-    table[42] = table[44] = run<clear<0xC8>>;
-    table[43] = run<clear<0x3C8>>;
-    table[45] = run<headAmpPort>;
-    table[46] = run<monoInputsOnly>;
-    table[47] = run<neededByPair<kStereoPair>>;
-    table[48] = run<surroundBus>;
-    table[49] = run<timeOfEvents>;
-    table[50] = run<userKey<3>>;
-    table[51] = run<userKey<0>>;
-    table[52] = run<locked>;
-    return table;
-}
-
 } // namespace
 
-constexpr std::array<RequestFilter, 53> RequestFilterTable = filters();
+constexpr RequestFilter RequestFilterTable[] = {FILTER_HOOKS};

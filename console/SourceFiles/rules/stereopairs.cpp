@@ -118,6 +118,7 @@ void join(const Rule& rule, const PairOfBuses& pair) {
     const ChannelModules& bus = modulesOf(pair.kind);
     const bool cuesDiffer = rule.get({bus.cue, pair.changed}) != rule.get({bus.cue, pair.partner});
     copySettings(rule, pair);
+    for (int group = 0; group < rule.count(kDCAAssignNum); ++group) rules::countOutputsOfDCA(rule, group);
     linkSendsAlike(rule, pair);
     if (pair.kind == kMixes) {
         const CElement& toStereo = rule.element(kMixToStereo);

@@ -11,9 +11,15 @@
 //     FEkInputEQ/kEQ4G;10FEkMixEQ/kEQ4G;08FEkMatrixEQ/kEQ4G
 //
 // Each part covers a run of the window's channels: the first as many as its module has, a further one as many
-// as the two hexadecimal digits in front say. The two digits next to the name are the channel code: a fixed
-// channel, or how the window's channel becomes the parameter's (see addressOnChannel). A parameter marked "@"
-// or "#" steps by three per channel, as the levels of sends do.
+// as the two hexadecimal digits in front say. A parameter marked "@" or "#" steps by three per channel, as the
+// levels of sends do. The two digits next to the name are the channel code:
+//
+//     00 .. EF    this channel
+//     FE          the window's
+//     FD, F8      the first, the second after it
+//     FC, FB      48, 49 after it: the left, the right side of a stereo input
+//     FA, F9      56, 57 after it: past the inputs
+//     F6          the window's, where the console keeps its selected channels
 
 // How many channels the first part covers.
 using ChannelCounter = std::function<int(short element, short parameter)>;

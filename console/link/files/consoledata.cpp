@@ -1,6 +1,6 @@
 #include "console/link/files/consoledata.h"
 
-#include "console/link/files/container.h"
+#include "console/link/display/errortext.h"
 #include "console/link/records.h"
 #include "console/SourceFiles/mem_mixer.h"
 
@@ -15,6 +15,12 @@ constexpr short kLiveScene = -2; // its tag among the scenes
 
 std::span<const TBulkBlockInfo> rowsOf(ConsoleData::File file) {
     return bulkBlockTable(file == ConsoleData::ConsoleFile ? BulkTable::ConsoleFile : BulkTable::UserKeyFile);
+}
+
+QString describe(const TBulkBlockInfo& row, int tag) {
+    const QString title = QString::fromLatin1(row.title.data(), qsizetype(row.title.size()));
+    if (tag == kLiveScene) return "Current " + title;
+    return row.kind < 0 || tag == CMwtDataDecoder::Record::All ? title : title + ' ' + QString::number(tag);
 }
 
 CCollectionBase* ownerOf(CMixerMemory& memory, int kind) {
@@ -97,6 +103,18 @@ QByteArray ConsoleData::save(CMixerMemory& memory, File file, const QByteArray& 
     return encoder.End();
 }
 
+Result ConsoleData::Record::take(const CMwtDataDecoder::Record& found, CMixerMemory& memory) {
+    if (found.fault == CMwtDataDecoder::TooNew) return kLaterVersion;
+    if (found.fault != CMwtDataDecoder::Whole) return E_FAIL;
+    if (isEntry ? !isUserEntry(*memory.library(row->kind), index) : index < 0 || index >= row->count)
+        return Mem::OutOfRange;
+    if (found.data.isEmpty()) return isEntry ? Mem::Done : Mem::WrongSize;
+    const CCollectionBase& owner = *ownerOf(memory, row->kind);
+    data.resize(std::size_t(owner.GetRecordSize()));
+    // Single values that are out of range are put right when they are stored.
+    return owner.ImportRecord(std::as_bytes(std::span(found.data)), data);
+}
+
 Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memory, ConsoleData& data) {
     if (bytes.isEmpty()) return E_FAIL;
     CMwtDataDecoder decoder;
@@ -105,28 +123,24 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
     if (!decoder.Start(bytes, &tooNew)) return tooNew ? kLaterVersion : otherKind;
     if (decoder.kind() != file && !(file == ConsoleFile && decoder.kind() == 0)) return otherKind;
 
+    Result result = S_OK;
     const PackedPassword administrator = data.administrator = administratorIn(memory);
     while (const auto found = decoder.GetData()) {
         const auto row = std::ranges::find(rowsOf(file), found->kind, &TBulkBlockInfo::recordId);
         if (row == rowsOf(file).end()) continue; // of a later program
-        const CCollectionBase& owner = *ownerOf(memory, row->kind);
-        const bool isEntry = row->kind >= 0 && found->tag != kLiveScene;
-        const auto record = std::as_bytes(std::span(found->data));
-        Record kept{&*row, isEntry ? found->tag : std::max<int>(found->tag, 0), isEntry, {}};
-        if (isEntry && !isUserEntry(*memory.library(row->kind), kept.index)) return Mem::OutOfRange;
-        if (!record.empty()) {
-            kept.data.resize(std::size_t(owner.GetRecordSize()));
-            if (const int refused = owner.ImportRecord(record, kept.data)) return refused;
-            // Libraries put single values right themselves.
-            if (const int refused = isEntry ? Mem::Done : owner.ValidateRecord(kept.data)) return refused;
-            if (const auto ofFile = administratorIn(owner, kept.data)) data.administrator = *ofFile;
-            setAdministrator(owner, kept.data, administrator);
-        } else if (!isEntry) {
-            return Mem::WrongSize;
+        const bool isLive = row->kind < 0 || found->tag == kLiveScene;
+        Record record{&*row, found->tag == kLiveScene ? 0 : found->tag, !isLive};
+        if (const Result refused = record.take(*found, memory); refused != S_OK) {
+            data.refused << describe(*row, found->tag) + ": " + errorText(refused);
+            if (result == S_OK) result = refused;
+            continue;
         }
-        data.records.push_back(std::move(kept));
+        const CCollectionBase& owner = *ownerOf(memory, row->kind);
+        if (const auto ofFile = administratorIn(owner, record.data)) data.administrator = *ofFile;
+        setAdministrator(owner, record.data, administrator);
+        data.records.push_back(std::move(record));
     }
-    return decoder.damaged() ? E_FAIL : S_OK;
+    return result;
 }
 
 Result ConsoleData::apply(CMixerMemory& memory) const {

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "console/link/files/container.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/SourceFiles/rules/password.h"
 #include "platform/result.h"
 
-#include <QByteArray>
+#include <QStringList>
 
 #include <vector>
 
@@ -21,8 +22,10 @@ public:
     static QByteArray save(CMixerMemory& memory, File file, const QByteArray& name,
                            PackedPassword administrator);
 
-    // Reads and checks the whole file; anything but S_OK says what is wrong with it.
+    // Reads and checks the whole file; anything but S_OK says what is wrong with it. The rest of a file of
+    // which only some records were refused can still be used.
     static Result read(const QByteArray& bytes, File file, CMixerMemory& memory, ConsoleData& data);
+    QStringList refused; // which records, and why
     // Stores what was read: shown everywhere, but not sent to the console. The memory keeps its
     // administrator's password.
     Result apply(CMixerMemory& memory) const;
@@ -34,7 +37,9 @@ private:
         const TBulkBlockInfo* row;
         int index; // an entry, or a record of the live values
         bool isEntry;
-        std::vector<std::byte> data; // empty: so is the entry
+        std::vector<std::byte> data = {}; // empty: so is the entry
+
+        Result take(const CMwtDataDecoder::Record& found, CMixerMemory& memory);
     };
     std::vector<Record> records;
 };

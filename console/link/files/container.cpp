@@ -182,7 +182,10 @@ bool CMwtDataDecoder::Start(const QByteArray& bytes, bool* tooNew) {
     const auto opened = open(0, tooNew);
     if (!opened) return false;
     root = *opened;
-    if (!isOuter(root.kind)) leaf = root;
+    if (!isOuter(root.kind)) {
+        leaf = root;
+        root.entriesLeft = 0;
+    }
     return true;
 }
 
@@ -232,21 +235,28 @@ std::optional<CMwtDataDecoder::Entry> CMwtDataDecoder::takeEntry(Container& cont
     return Entry{tag, offset};
 }
 
-// Goes on to the next sub-container, which may not hold further ones.
-bool CMwtDataDecoder::openNext() {
-    if (!isOuter(root.kind)) return false;
-    const auto entry = takeEntry(root);
-    if (!entry) return false;
-    const auto opened = open(entry->offset, nullptr);
-    isDamaged = !opened || isOuter(opened->kind) || opened->kind != entry->tag;
-    if (!isDamaged) leaf = *opened;
-    return !isDamaged;
+CMwtDataDecoder::Record CMwtDataDecoder::fail(unsigned char kind, short tag, Fault fault) {
+    isDamaged = true;
+    return {.kind = kind, .tag = tag, .fault = fault};
+}
+
+// Goes on to the next sub-container, which may not hold further ones. Answers one that can't be opened.
+std::optional<CMwtDataDecoder::Record> CMwtDataDecoder::openNext() {
+    const Entry entry = *takeEntry(root);
+    const auto kind = static_cast<unsigned char>(entry.tag);
+    bool tooNew = false;
+    const auto opened = open(entry.offset, &tooNew);
+    if (!opened || isOuter(opened->kind) || opened->kind != entry.tag)
+        return fail(kind, Record::All, tooNew ? TooNew : Damaged);
+    leaf = *opened;
+    return {};
 }
 
 std::optional<CMwtDataDecoder::Record> CMwtDataDecoder::GetData() {
-    if (isDamaged) return {};
-    while (leaf.entriesLeft == 0)
-        if (!openNext()) return {};
+    while (leaf.entriesLeft == 0) {
+        if (root.entriesLeft == 0) return {};
+        if (const auto unreadable = openNext()) return unreadable;
+    }
     const Entry entry = *takeEntry(leaf);
     Reader in(file, entry.offset);
     const auto type = in.take<quint8>();
@@ -254,8 +264,8 @@ std::optional<CMwtDataDecoder::Record> CMwtDataDecoder::GetData() {
     in.take<quint16>();
     const auto length = in.take<quint32>();
     const QByteArray stored = in.takeBytes(length);
-    isDamaged = !in || entry.offset < readUpTo || type != DataRecord || padding > 1 || padding > length;
-    if (isDamaged) return {};
+    if (!in || entry.offset < readUpTo || type != DataRecord || padding > 1 || padding > length)
+        return fail(leaf.kind, entry.tag);
     readUpTo = in.position();
     return Record{leaf.kind, entry.tag, stored.first(length - padding)};
 }

@@ -76,13 +76,17 @@ private:
     std::unique_ptr<CMwtFile> root;
 };
 
-// Start, then GetData until it answers nothing. Never reads beyond the file, whatever it says.
+// Start, then GetData until it answers nothing. Never reads beyond the file, whatever it says. A record that
+// can't be read doesn't cost those behind it.
 class CMwtDataDecoder {
 public:
+    enum Fault : unsigned char { Whole, Damaged, TooNew };
     struct Record {
+        static constexpr short All = -1; // in place of a tag: a sub-container that can't be opened
         unsigned char kind = 0;
         short tag = 0;
-        QByteArray data;
+        QByteArray data = {}; // none unless it is whole
+        Fault fault = Whole;
     };
 
     // False for what is no container, and for one of a later version, which tooNew tells.
@@ -93,7 +97,7 @@ public:
     const QByteArray& name() const { return root.name; } // without the zeros behind it
 
     std::optional<Record> GetData();
-    // The reading has ended early, at a record that isn't whole.
+    // One of the records so far wasn't whole.
     bool damaged() const { return isDamaged; }
 
 private:
@@ -111,7 +115,8 @@ private:
 
     std::optional<Container> open(std::size_t offset, bool* tooNew);
     std::optional<Entry> takeEntry(Container& container) const;
-    bool openNext();
+    std::optional<Record> openNext();
+    Record fail(unsigned char kind, short tag, Fault fault = Damaged);
 
     QByteArray file;
     Container root;

@@ -2,7 +2,8 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/files/consoledata.h"
-#include "console/link/sync/synchronizer.h"
+#include "console/link/sync/agreement.h"
+#include "console/SourceFiles/libraries/librarynumbers.h"
 #include "platform/appserver.h"
 #include "platform/preferences.h"
 #include "platform/services.h"
@@ -31,10 +32,6 @@ Result checkHeading(const QVariant& heading) {
 QByteArray readBytes(QDataStream& stream) {
     quint32 length = 0;
     stream >> length;
-    if (stream.status() != QDataStream::Ok || length > quint64(stream.device()->bytesAvailable())) {
-        stream.setStatus(QDataStream::ReadPastEnd);
-        return {};
-    }
     return stream.device()->read(length);
 }
 
@@ -88,37 +85,40 @@ Result SessionFiles::read(QDataStream& stream, int form, ConsoleData& data) {
     return ConsoleData::read(console, ConsoleData::ConsoleFile, api.image(), data);
 }
 
-Result SessionFiles::test(QDataStream& stream, int form) {
+Result SessionFiles::test(QDataStream& stream, int form, QStringList& refused) {
     ConsoleData data;
-    return read(stream, form, data);
+    const Result result = read(stream, form, data);
+    refused = data.refused;
+    return result;
 }
 
-Result SessionFiles::apply(const ConsoleData& data) {
+void SessionFiles::apply(const ConsoleData& data) {
     const ApiLocker lock(api.mutex());
     api.MAPI_flushUndoBuffers();
-    const Result result = data.apply(api.image());
-    api.synchronizer().fellOutOfStep(); // nothing of it is sent to the console
+    data.apply(api.image());
+    api.image().library(kSceneLibrary)->UpdateEditFlag(Change::FromConsole);
+    api.agreement().part(); // nothing of it is sent to the console
     api.MAPI_memTask(nullptr)->alert();
-    return result;
 }
 
 Result SessionFiles::load(QDataStream& stream, int form) {
     CAppServer::PrepareForBusyAction();
     ConsoleData data;
-    if (const Result whole = read(stream, form, data); whole != S_OK) return whole;
-    if (form == ConsoleFile) return apply(data);
+    if (const Result whole = read(stream, form, data); whole != S_OK && data.refused.isEmpty()) return whole;
+    apply(data);
+    if (form != ConsoleFile) loadSurroundings(stream, preferencesFor(form));
+    return data.refused.isEmpty() ? S_OK : S_FALSE;
+}
 
+// What is damaged of these is done without: the windows stay as they are.
+void SessionFiles::loadSurroundings(QDataStream& stream, int preferences) {
     qint32 selected[std::size(selections)] = {};
     for (qint32& value : selected) stream >> value;
-    if (stream.status() != QDataStream::Ok) return E_FAIL;
-    const Result applied = apply(data);
-
-    Result result = stream.atEnd() ? S_OK : loadPreferences(stream, preferencesFor(form));
-    if (result == S_OK && api.MAPI_cs() && !stream.atEnd())
-        result = api.MAPI_cs()->CS_loadEditorWindows(stream);
+    if (loadPreferences(stream, preferences) == S_OK && api.MAPI_cs() && !stream.atEnd())
+        api.MAPI_cs()->CS_loadEditorWindows(stream);
     for (std::size_t i = 0; i < std::size(selections); ++i)
         api.MAPI_setValue(kBackupKeySelect, short(selections[i]), 0, selected[i], Change::All, 1);
-    return result == S_OK ? applied : result;
+    stream.resetStatus();
 }
 
 Result SessionFiles::loadPreferences(QDataStream& stream, int which) {

@@ -3,6 +3,7 @@
 #include "platform/result.h"
 
 #include <QDataStream>
+#include <QStringList>
 
 class ConsoleData;
 class CorvanIMemAPI;
@@ -11,7 +12,8 @@ class CorvanIMemAPI;
 // selected, and then preferences and open windows in the form of their owners. In a host's project the ports
 // come along with the preferences.
 //
-// Reading is for the GUI thread, and changes nothing unless the whole content is good.
+// Reading is for the GUI thread. What is no session, or of a later version, changes nothing; of a damaged one
+// all is loaded that is whole, and the answer is S_FALSE. Test it first to know.
 class SessionFiles {
 public:
     enum Form { EditorFile = 0, ConsoleFile = 1, HostProject = 2 };
@@ -20,14 +22,16 @@ public:
         : api(api) {}
 
     Result save(QDataStream& stream, int form);
-    Result test(QDataStream& stream, int form);
+    // The records of a damaged session that would be missing are named in `refused`.
+    Result test(QDataStream& stream, int form, QStringList& refused);
     Result load(QDataStream& stream, int form);
 
 private:
     QByteArray consoleFile();
     Result saveSession(QDataStream& stream, int preferences);
     Result read(QDataStream& stream, int form, ConsoleData& data);
-    Result apply(const ConsoleData& data);
+    void apply(const ConsoleData& data);
+    void loadSurroundings(QDataStream& stream, int preferences);
     Result loadPreferences(QDataStream& stream, int which);
 
     CorvanIMemAPI& api;

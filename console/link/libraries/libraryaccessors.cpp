@@ -234,6 +234,7 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
 }
 
 bool CLibAccessMapi::ClearEntry(int entry) {
+    if (library().IsPresetEntry(entry)) return answer(Mem::ReadOnlyPreset);
     return answer(kind == kSceneLibrary ? library().EditClear(entry, true, Change::All)
                                         : library().Clear(entry, Change::All));
 }

@@ -26,15 +26,16 @@ std::optional<Result> readAnswer(const AnswerLayout& layout, std::string_view bl
     return result;
 }
 
-std::optional<LibraryUsage> readLibraryUsage(std::string_view blockName, std::span<const std::uint8_t> body) {
+std::optional<LibraryUsage> readLibraryUsage(std::string_view blockName, int start,
+                                             std::span<const std::uint8_t> body) {
     SysExReader reader(body);
     if (!startsWith(reader, "LibExist", blockName)) return std::nullopt;
     LibraryUsage usage;
     usage.more = reader.byte() != 0;
-    reader.skip(2); // where the question started
+    const int answeredStart = reader.word14();
     usage.firstUsed = reader.word14();
     usage.lastUsed = reader.word14();
-    if (!reader.finish()) return std::nullopt;
+    if (!reader.finish() || answeredStart != start) return std::nullopt;
     return usage;
 }
 

@@ -38,7 +38,8 @@ struct LibraryUsage {
     int lastUsed = 0;
 };
 
-std::optional<LibraryUsage> readLibraryUsage(std::string_view blockName, std::span<const std::uint8_t> body);
+std::optional<LibraryUsage> readLibraryUsage(std::string_view blockName, int start,
+                                             std::span<const std::uint8_t> body);
 
 // Collects the packets of one block. Packets of other blocks, repeated ones and ones out of turn are passed
 // over.

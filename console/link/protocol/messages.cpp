@@ -1,5 +1,7 @@
 #include "console/link/protocol/messages.h"
 
+#include <algorithm>
+
 namespace {
 
 SysExMessage begin(MessageClass kind, int device, MessageTopic topic) {
@@ -49,8 +51,10 @@ SysExMessage bulkRequest(int device, char dataType, int blockNumber) {
     return end(std::move(message));
 }
 
-SysExMessage bulkPacket(int device, char dataType, int blockNumber, int lastPacket, int packet,
-                        std::span<const std::byte> data) {
+SysExMessage bulkPacket(int device, char dataType, int blockNumber, std::span<const std::byte> record,
+                        int packet) {
+    const auto rest = record.subspan(std::size_t(packet) * kPacketSize);
+    const auto data = rest.first(std::min<std::size_t>(rest.size(), kPacketSize));
     constexpr int countedHead = 6; // from the model byte to the packet's number
     const std::span source(reinterpret_cast<const std::uint8_t*>(data.data()), data.size());
     const int counted = countedHead + int(packedSize(source.size()));
@@ -62,7 +66,7 @@ SysExMessage bulkPacket(int device, char dataType, int blockNumber, int lastPack
     message.append(kConsoleModel);
     message.append(std::uint8_t(dataType));
     putWord14(message, blockNumber);
-    message.append(std::uint8_t(lastPacket));
+    message.append(std::uint8_t(packetsOf(record) - 1));
     message.append(std::uint8_t(packet));
     message.resize(first + counted);
     pack8to7(source, message.data() + first + countedHead);
@@ -113,13 +117,13 @@ IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device) 
     return {};
 }
 
-std::int32_t ParameterChange::value(int index) const {
+std::int32_t ReceivedChange::value(int index) const {
     return SysExReader(values.subspan(std::size_t(index) * 5, 5)).value32();
 }
 
-std::optional<ParameterChange> readParameterChange(std::span<const std::uint8_t> body) {
+std::optional<ReceivedChange> readParameterChange(std::span<const std::uint8_t> body) {
     SysExReader reader(body);
-    ParameterChange change;
+    ReceivedChange change;
     change.element = reader.word14();
     change.parameter = reader.word14();
     change.channel = reader.word14();

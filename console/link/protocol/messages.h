@@ -12,11 +12,14 @@ inline constexpr int kEveryChannel = 126;
 SysExMessage parameterChange(int device, int element, int parameter, int channel, std::uint32_t value);
 SysExMessage parameterRequest(int device, int element, int parameter, int channel);
 SysExMessage bulkRequest(int device, char dataType, int blockNumber);
-// One packet of a block: at most kPacketSize of its bytes.
+// A record travels in packets of at most so many bytes.
 inline constexpr int kPacketSize = 3556;
 inline constexpr int kMostPackets = 127;
-SysExMessage bulkPacket(int device, char dataType, int blockNumber, int lastPacket, int packet,
-                        std::span<const std::byte> data);
+constexpr int packetsOf(std::span<const std::byte> record) {
+    return int((record.size() + kPacketSize - 1) / kPacketSize);
+}
+SysExMessage bulkPacket(int device, char dataType, int blockNumber, std::span<const std::byte> record,
+                        int packet);
 // Which entries of a library are in use, from a number on.
 SysExMessage usageRequest(int device, std::string_view blockName, int start);
 // Asks for the levels of a group of meters, for a while.
@@ -37,7 +40,7 @@ struct IncomingMessage {
 // doesn't end with F7.
 IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device);
 
-struct ParameterChange {
+struct ReceivedChange {
     int element = 0;
     int parameter = 0;
     int channel = 0;
@@ -47,7 +50,7 @@ struct ParameterChange {
     std::int32_t value(int index) const;
 };
 
-std::optional<ParameterChange> readParameterChange(std::span<const std::uint8_t> body);
+std::optional<ReceivedChange> readParameterChange(std::span<const std::uint8_t> body);
 
 struct MeterData {
     int group = 0;

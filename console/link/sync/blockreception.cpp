@@ -6,11 +6,13 @@
 #include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
 
-BlockReception::BlockReception(CorvanIMemAPI& api, const TBulkBlockInfo& row, int number, Heard heard)
+BlockReception::BlockReception(CorvanIMemAPI& api, const TBulkBlockInfo& row, int number, Heard heard,
+                               Arrived arrived)
     : api(api)
     , row(row)
     , number(number)
     , heard(std::move(heard))
+    , arrived(std::move(arrived))
     , receiver(row.dataType, number)
     , answer(api.requests(), [](const ConsoleAnswer&) { return Verdict::notMine(); }) {
     const ApiLocker lock(api.mutex());
@@ -35,9 +37,6 @@ void BlockReception::take(std::span<const std::uint8_t> body) {
     const int before = receiver.packetCount();
     std::optional<Result> result = receiver.add(body);
     if (receiver.packetCount() != before) heard(receiver.packetCount(), receiver.packetsInAll());
-    if (result == S_OK) {
-        const auto data = std::as_bytes(std::span(receiver.data()));
-        result = api.MAPI_writeBulkBlock(row.kind, number, 0, data.data(), unsigned(data.size()), true);
-    }
+    if (result == S_OK) result = arrived(std::as_bytes(std::span(receiver.data())));
     if (result) answer.finish(*result);
 }

@@ -5,14 +5,13 @@
 #include "console/link/protocol/bulkblocks.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
-#include "console/link/sync/synchronizer.h"
+#include "console/link/sync/agreement.h"
 #include "console/SourceFiles/libraries/library.h"
 
 namespace {
 
 constexpr int kScenes = 0;
 constexpr int kEffects = 9;
-constexpr int kLiveRecords = 0x200; // entry numbers from here on stand for live values
 constexpr int kEveryInstance = -1;
 constexpr int kInstanceOfEvent = -2;
 
@@ -38,11 +37,11 @@ constexpr EntryValues entryValues[] = {
 };
 
 constexpr MemEvent handled[] = {
-    kEntryStored,          kEntryRecalled,       kEntryLoaded,       kEntryCleared,
-    kStoreDone,            kEntryTitleSet,       kEntryAttributeChanged, kEditCopied,
-    kEditCleared,          kSceneInPatchLinkSet, kSceneOutPatchLinkSet,  kSceneHALinkSet,
-    kSceneCommentSet,      kSceneMidiSet,        kSceneDateTimeSet,      kSceneGpiOutSet,
-    kSceneRemoteSet,       kLibraryChanged,      kEntryParameterWritten,
+    kEntryStored,     kEntryRecalled,       kEntryLoaded,           kEntryCleared,
+    kStoreDone,       kEntryTitleSet,       kEntryAttributeChanged, kEditCopied,
+    kEditCleared,     kSceneInPatchLinkSet, kSceneOutPatchLinkSet,  kSceneHALinkSet,
+    kSceneCommentSet, kSceneMidiSet,        kSceneDateTimeSet,      kSceneGpiOutSet,
+    kSceneRemoteSet,  kLibraryChanged,      kEntryParameterWritten,
 };
 
 // The number of what a library's entries are stored from and recalled into.
@@ -52,21 +51,14 @@ int liveRecordOf(int library, LiveRecord live) {
     return -1;
 }
 
-QString failureText(const TBulkBlockInfo& block, int entry, const char* what) {
-    return QStringLiteral("The console did not %1 entry %2 (%3).")
-        .arg(QLatin1String(what))
-        .arg(entry)
-        .arg(QLatin1String(block.title.data(), qsizetype(block.title.size())));
-}
+// What the console answers by, and what it was to do.
+constexpr std::pair<AnswerLayout, const char*> answers[] = {
+    {Answers::libraryStored, "store"},
+    {Answers::libraryCleared, "clear"},
+    {Answers::libraryAttribute, "protect or release"},
+};
 
 } // namespace
-
-LibraryLink::LibraryLink(CorvanIMemAPI& api)
-    : api(api)
-    , commands(api.outbox(), api.requests(), [&api](const QString& what, Result result) {
-        api.synchronizer().fellOutOfStep();
-        api.document().tellFailure(what, result);
-    }) {}
 
 std::span<const MemEvent> LibraryLink::events() { return handled; }
 
@@ -76,7 +68,8 @@ void LibraryLink::handle(const MemEventRecord& event) {
     const auto [library, entry, word3, word4, word5, word6] = event.payload;
     const bool ours = event.kinds & Change::Console;
     const bool takesBackRecall = event.event == kStoreDone && word4 == CLibraryBase::OfRecall;
-    if (ours && takesBackRecall) api.noteRecallSent();
+    const bool changesEntry = event.event != kEntryRecalled && event.event != kEditCopied && !takesBackRecall;
+    if (ours && changesEntry && entry >= 0) api.agreement().touched(library, entry, Agreement::Hand::Here);
     if (ours && event.event != kEntryLoaded && !takesBackRecall && sendPending(library, entry) &&
         event.event != kEntryRecalled)
         api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
@@ -90,15 +83,15 @@ void LibraryLink::handle(const MemEventRecord& event) {
     case kEntryRecalled:
         if (ours) sendRecalled(event);
         // What the console has recalled isn't here yet, or not there.
-        if (isPending(library, entry, FromConsole) || isPending(library, entry, ToConsole))
-            markPending(library, liveRecordOf(library, {word3, word4}), FromConsole);
+        if (isPending(library, entry) || api.agreement().isOpen(library, entry))
+            api.agreement().fetch(library, liveRecordOf(library, {word3, word4}));
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
         api.MAPI_flushUndoBuffers();
         api.distributeSoon();
         return;
     case kEntryLoaded:
-        if (ours) markPending(library, entry, ToConsole);
+        if (ours) markPending(library, entry);
         break;
     case kEntryCleared:
     case kEditCleared:
@@ -142,8 +135,7 @@ void LibraryLink::sendStored(const MemEventRecord& event) {
     if (library == kScenes)
         for (int i = 0; i < time.instances(); ++i)
             api.MAPI_transmitValue(kSceneDateTime, 0, short(i), unsigned(time.GetValue(i, 0)));
-    sendAndWait({libraryCommand(api.midiCommunicationChannel(), "LibStr__", block->name, {entry, *target}),
-                 Answers::libraryStored, block->name, entry, failureText(*block, entry, "store")});
+    send(libraryCommand(api.midiCommunicationChannel(), "LibStr__", block->name, {entry, *target}));
 }
 
 void LibraryLink::sendRecalled(const MemEventRecord& event) {
@@ -152,15 +144,13 @@ void LibraryLink::sendRecalled(const MemEventRecord& event) {
     const auto target = consoleTarget(library, {part, channel});
     if (!block || !target) return;
     send(libraryCommand(api.midiCommunicationChannel(), "LibRcl__", block->name, {entry, *target}));
-    api.noteRecallSent();
 }
 
 void LibraryLink::sendCleared(const MemEventRecord& event) {
     const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
-    if (isPending(library, entry, ToConsole)) return; // follows as an empty one
+    if (isPending(library, entry)) return; // follows as an empty one
     if (const TBulkBlockInfo* const block = findBulkBlockByKind(library))
-        sendAndWait({libraryCommand(api.midiCommunicationChannel(), "LibClr__", block->name, {entry, 0, 0}),
-                     Answers::libraryCleared, block->name, entry, failureText(*block, entry, "clear")});
+        send(libraryCommand(api.midiCommunicationChannel(), "LibClr__", block->name, {entry, 0, 0}));
 }
 
 void LibraryLink::sendEntryValues(const MemEventRecord& event) {
@@ -184,26 +174,27 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
 }
 
 void LibraryLink::sendEntryValue(const EntryValue& value, const TBulkBlockInfo& block) {
-    const SysExMessage message = entryValueCommand(api.midiCommunicationChannel(), block.name, value);
-    if (value.module == kBackupLibraryAttribute && value.parameter == 0)
-        sendAndWait({message, Answers::libraryAttribute, block.name, value.entry,
-                     failureText(block, value.entry, "protect or release")});
-    else
-        send(message);
+    if (value.module == kBackupLibraryAttribute) protectedEntry = value.entry; // its answer doesn't name it
+    send(entryValueCommand(api.midiCommunicationChannel(), block.name, value));
 }
 
 void LibraryLink::send(const SysExMessage& message) {
     api.MAPI_sendMIDI(message.constData(), int(message.size()));
 }
 
-void LibraryLink::sendAndWait(CommandQueue::Command command) {
-    if (api.fullyOnline())
-        commands.post(std::move(command));
-    else
-        send(command.message); // nobody would answer
-}
-
 // ---- From the console
+
+void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char* what,
+                             std::optional<Result> result) {
+    constexpr int wasEmpty = Mem::BadChecksum;
+    if (!result) return;
+    if (*result == S_OK || *result == wasEmpty) return api.agreement().confirmed(block.kind, entry);
+    api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
+                                   .arg(QLatin1String(what))
+                                   .arg(entry)
+                                   .arg(QLatin1String(block.title.data(), qsizetype(block.title.size()))),
+                               *result);
+}
 
 bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     SysExReader reader(body);
@@ -215,19 +206,25 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     const int kind = block->kind;
 
     if (command == "ColUnStr") {
-        markPending(kind, entry + kLiveRecords, FromConsole);
+        api.agreement().fetch(kind, entry + kLiveRecords);
         return true;
     }
     if (command == "LibUnStr") {
-        markPending(kind, entry, FromConsole);
+        api.agreement().fetch(kind, entry);
         return true;
     }
+    for (const auto& [answer, what] : answers)
+        if (command == answer.name) {
+            hearAnswer(*block, answer.index ? entry : protectedEntry, what,
+                       readAnswer(answer, block->name, entry, body));
+            return true;
+        }
     const int second = reader.word14();
     if (!reader.ok()) return false;
     if (command == "LibUnRcl") {
         // Stereo outputs and second dynamics lie lower as records than as targets.
         const int record = kind == kScenes ? 0 : second < 0x400 ? second : second - 0x100;
-        markPending(kind, kLiveRecords + record, FromConsole);
+        api.agreement().fetch(kind, kLiveRecords + record);
         return true;
     }
 
@@ -235,103 +232,90 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     if (!library) return false;
     constexpr ChangeKinds kinds = Change::FromConsole;
     const auto third = [&] { return reader.word14(); };
+    const int storedLast = api.image()[kBackupLibrary].GetRawValue(kind, kLibStoreUndoNum);
     int told = entry, target = 0; // what the windows are told
-    int result = Mem::Done;
     if (command == "LibStr__" || command == "LibRcl__") {
         const auto live = recordOfTarget(kind, second);
         if (!live) return false;
         target = second;
         if (command == "LibStr__")
-            result = library->Store(live->part, live->channel, entry, kinds);
+            library->Store(live->part, live->channel, entry, kinds);
         else
-            result = library->Recall(live->part, live->channel, entry, kinds);
+            library->Recall(live->part, live->channel, entry, kinds);
     } else if (command == "LibClr__") {
         if (kind == kScenes)
-            result = library->EditClear(entry, true, kinds);
+            library->EditClear(entry, true, kinds);
         else
-            result = library->Clear(entry, kinds);
+            library->Clear(entry, kinds);
     } else if (command == "LibAtrbt") {
         const auto value = readEntryValue(operands);
         if (!value) return false;
         const ParamAddress address{std::uint16_t(value->module), std::uint16_t(value->parameter),
                                    std::uint16_t(value->instance)};
-        result = library->SetEntryParam(entry, address, value->value, kinds, true);
+        library->SetEntryParam(entry, address, value->value, kinds, true);
     } else if (kind != kScenes) {
         return false;
     } else if (command == "LibStrUd") {
-        result = library->StoreUndo(kinds);
+        library->StoreUndo(kinds);
         target = second;
     } else if (command == "LibRclUd") {
-        result = library->RecallUndo(kinds);
+        library->RecallUndo(kinds);
     } else if (command == "LibCpy__") {
-        result = library->EditCopy(entry, kinds);
+        library->EditCopy(entry, kinds);
     } else if (command == "LibPst__") {
-        result = library->EditPaste(told = third(), kinds);
+        library->EditPaste(told = third(), kinds);
     } else if (command == "LibCut__") {
-        result = library->EditCut(entry, false, kinds);
+        library->EditCut(entry, false, kinds);
     } else if (command == "LibIns__") {
-        result = library->EditInsert(told = third(), kinds);
+        library->EditInsert(told = third(), kinds);
     } else if (command == "LibEdtUd") {
-        result = library->EditUndo(kinds);
+        library->EditUndo(kinds);
     } else {
         return false;
     }
-    // The console has done it: what can't be done here leaves the two different.
-    if (result != Mem::Done && result != Mem::Unchanged) api.synchronizer().fellOutOfStep();
+    // The console has done it, whatever came of it here.
+    if (command == "LibCut__" || command == "LibIns__" || command == "LibEdtUd")
+        api.agreement().libraryTouched(kind, Agreement::Hand::There); // all behind it have moved
+    else if (command != "LibRcl__" && command != "LibRclUd" && command != "LibCpy__")
+        api.agreement().touched(kind, command == "LibStrUd" ? storedLast : told, Agreement::Hand::There);
     api.keepEditedFlagHere();
     api.document().emitLibAttrChanged(kind, told, target);
     api.distributeSoon();
     return true;
 }
 
-// ---- Entries that are to follow
+// ---- Entries from files
 
-void LibraryLink::markPending(int kind, int entry, Direction direction) {
-    if (entry < 0 || entry >= 2 * kLiveRecords + 0x400) return;
-    dropPending(kind, entry, direction == ToConsole ? FromConsole : ToConsole); // the last change counts
-    QBitArray& entries = pending[direction][kind];
+void LibraryLink::markPending(int kind, int entry) {
+    QBitArray& entries = pending[kind];
     if (entries.size() <= entry) entries.resize(entry + 1);
     entries.setBit(entry);
     api.document().scheduleSelectiveReception();
 }
 
-bool LibraryLink::isPending(int kind, int entry, Direction direction) const {
-    const auto entries = pending[direction].constFind(kind);
-    return entries != pending[direction].constEnd() && entry >= 0 && entry < entries->size() &&
-           entries->testBit(entry);
+bool LibraryLink::isPending(int kind, int entry) const {
+    const auto entries = pending.constFind(kind);
+    return entries != pending.constEnd() && entry >= 0 && entry < entries->size() && entries->testBit(entry);
 }
 
-void LibraryLink::dropPending(int kind, int entry, Direction direction) {
-    if (!isPending(kind, entry, direction)) return;
-    QBitArray& entries = pending[direction][kind];
-    entries.clearBit(entry);
-    if (!entries.count(true)) pending[direction].remove(kind);
-}
-
-// A command for an entry must not find the old one on the console. One that has been replaced since goes as it
-// was, so that it can be brought back.
+// A command for an entry must not find the old one on the console. One that has been replaced since goes as
+// it was, so that it can be brought back.
 bool LibraryLink::sendPending(int kind, int entry) {
-    if (!isPending(kind, entry, ToConsole) || !api.fullyOnline()) return false;
+    if (!isPending(kind, entry) || !api.fullyOnline()) return false;
     const TBulkBlockInfo& block = *findBulkBlockByKind(kind);
     const CLibraryBase& library = *api.image().library(kind);
     auto record = MemoryRecords(api.image()).read(kind, entry);
     const bool replaced = (library.CanUndo() & CLibraryBase::OfStore) &&
                           api.image()[kBackupLibrary].GetRawValue(kind, kLibStoreUndoNum) == entry;
-    if (replaced)
-        library.GetUndoData(CLibraryBase::OfStore, record);
+    if (replaced) library.GetUndoData(CLibraryBase::OfStore, record);
     if (record.empty()) return false;
-    dropPending(kind, entry, ToConsole);
-    const int packets = int((record.size() + kPacketSize - 1) / kPacketSize);
-    for (int packet = 0; packet < packets; ++packet) {
-        const auto rest = std::span(record).subspan(std::size_t(packet) * kPacketSize);
-        sendAndWait({bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, packets - 1, packet,
-                                rest.first(std::min<std::size_t>(rest.size(), kPacketSize))),
-                     packet + 1 < packets ? Answers::bulkPacket : Answers::bulkReceived, block.name, entry,
-                     failureText(block, entry, "take")});
-    }
+    pending[kind].clearBit(entry);
+    if (!pending[kind].count(true)) pending.remove(kind);
+    for (int packet = 0; packet < packetsOf(record); ++packet)
+        send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
     return true;
 }
 
-SharedSyncSelection LibraryLink::takePending(Direction direction) {
-    return std::make_shared<const SyncSelection>(std::exchange(pending[direction], {}));
+SharedSyncSelection LibraryLink::takePending() {
+    return std::make_shared<const SyncSelection>(std::exchange(pending, {}));
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "console/link/protocol/librarycommands.h"
-#include "console/link/sync/commandqueue.h"
 #include "console/SourceFiles/mem_events.h"
 #include "memapi/syncselection.h"
+#include "platform/result.h"
 
 class CorvanIMemAPI;
 struct TBulkBlockInfo;
@@ -14,7 +14,8 @@ struct TBulkBlockInfo;
 // Everything is called under the API lock, on any thread.
 class LibraryLink {
 public:
-    explicit LibraryLink(CorvanIMemAPI& api);
+    explicit LibraryLink(CorvanIMemAPI& api)
+        : api(api) {}
 
     // The events that handle() wants to hear of.
     static std::span<const MemEvent> events();
@@ -22,16 +23,13 @@ public:
     // The body of a command of the console; false when it isn't about libraries.
     bool receive(std::span<const std::uint8_t> body);
 
-    // Entries that one side has changed as a whole are gathered and then fetched or sent, with the user's
-    // consent.
-    enum Direction { FromConsole = 0, ToConsole = 1 };
-    void markPending(int kind, int entry, Direction direction);
-    bool hasPending(Direction direction) const { return !pending[direction].isEmpty(); }
-    SharedSyncSelection takePending(Direction direction);
+    // Entries that have come from a file are gathered and then sent, with the user's consent.
+    bool hasPending() const { return !pending.isEmpty(); }
+    bool isPending(int kind, int entry) const;
+    SharedSyncSelection takePending();
 
 private:
-    bool isPending(int kind, int entry, Direction direction) const;
-    void dropPending(int kind, int entry, Direction direction);
+    void markPending(int kind, int entry);
     bool sendPending(int kind, int entry); // whether there was one
     void sendStored(const MemEventRecord& event);
     void sendRecalled(const MemEventRecord& event);
@@ -39,9 +37,9 @@ private:
     void sendEntryValues(const MemEventRecord& event);
     void sendEntryValue(const EntryValue& value, const TBulkBlockInfo& block);
     void send(const SysExMessage& message);
-    void sendAndWait(CommandQueue::Command command);
+    void hearAnswer(const TBulkBlockInfo& block, int entry, const char* what, std::optional<Result> result);
 
     CorvanIMemAPI& api;
-    CommandQueue commands;
-    std::array<SyncSelection, 2> pending;
+    SyncSelection pending;
+    int protectedEntry = 0; // or released; the last one
 };

@@ -82,8 +82,7 @@ std::vector<ParamAddress> addresses(std::span<const Row> list) {
         const int last = row.lastParameter == kLast ? int(element.parameters.size()) - 1 : row.lastParameter;
         for (int parameter = row.firstParameter; parameter <= last; ++parameter)
             for (int instance = 0; instance < (row.everyInstance ? element.instances : 1); ++instance)
-                all.push_back(
-                    {std::uint16_t(row.module), std::uint16_t(parameter), std::uint16_t(instance)});
+                all.push_back({std::uint16_t(row.module), std::uint16_t(parameter), std::uint16_t(instance)});
     }
     return all;
 }

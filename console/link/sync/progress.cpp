@@ -23,8 +23,7 @@ struct SyncProgress::State {
             shownDone = finished ? done : std::min(done, total - 1);
         }
         if (handler)
-            handler->progress(host, shownDone, shownTotal,
-                              reinterpret_cast<const char16_t*>(shown.utf16()));
+            handler->progress(host, shownDone, shownTotal, reinterpret_cast<const char16_t*>(shown.utf16()));
     }
 
     std::recursive_mutex handlerMutex;

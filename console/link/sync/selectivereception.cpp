@@ -10,7 +10,7 @@
 #include <QPointer>
 #include <QWidget>
 
-// Entries that one side has changed as a whole: the user is shown their transfer.
+// Entries that have come from a file: the user is shown how they are sent.
 
 namespace {
 constexpr QUuid kMasterPlugin = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);
@@ -23,15 +23,11 @@ void CorvanIMemAPIQObject::scheduleSelectiveReception() {
 
 void CorvanIMemAPIQObject::startSelectiveBulkReception() {
     if (api.synchronizer().running()) return scheduleSelectiveReception();
-    LibraryLink::Direction direction = LibraryLink::FromConsole;
     SharedSyncSelection selection;
     {
         const ApiLocker lock(api.mutex());
-        LibraryLink& libraries = api.libraryLink();
-        if (!libraries.hasPending(LibraryLink::FromConsole)) direction = LibraryLink::ToConsole;
-        if (!libraries.hasPending(direction)) return;
-        selection = libraries.takePending(direction);
-        if (libraries.hasPending(LibraryLink::ToConsole)) scheduleSelectiveReception();
+        if (!api.libraryLink().hasPending()) return;
+        selection = api.libraryLink().takePending();
     }
     QPointer<QWidget> window;
     if (api.fullyOnline() && api.MAPI_cs()) {
@@ -40,12 +36,9 @@ void CorvanIMemAPIQObject::startSelectiveBulkReception() {
         window = opened;
     }
     auto* const face = dynamic_cast<IEditorExtensions*>(window.data());
-    if (!face) {
-        api.synchronizer().fellOutOfStep(); // these entries stay different
-        return;
-    }
+    if (!face) return;
     window->setProperty("recall_selective", QVariant::fromValue(selection));
-    window->setProperty("recall_upload", direction == LibraryLink::ToConsole);
+    window->setProperty("recall_upload", true);
     face->runModal();
     if (window) window->deleteLater();
 }

@@ -2,6 +2,8 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/records.h"
+#include "console/link/sync/agreement.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
@@ -35,6 +37,11 @@ bool Synchronizer::running() const {
     return busy;
 }
 
+bool Synchronizer::awaitsBlock() const {
+    const ApiLocker lock(api.mutex());
+    return awaitedBlock;
+}
+
 void Synchronizer::cancel(Result why) {
     std::shared_ptr<TTotalRecallTask> running;
     {
@@ -55,7 +62,16 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
                                                 QProgressDialog* dialog) {
     ApiLock::assertNoneHeld("Synchronising");
     if (!takeTurn()) return {E_FAIL, E_FAIL};
-    const int mishapsBefore = mishaps;
+    const Outcome outcome = run(order, stop, dialog);
+    api.document().emitSynchronized();
+    api.suspendMeters(false);
+    endTurn();
+    return outcome;
+}
+
+Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* stop,
+                                        QProgressDialog* dialog) {
+    Agreement::Transfer transfer(api.agreement(), order.selection, order.withLibraries);
     api.suspendMeters(true);
     api.document().emitStartSynchronize();
     if (api.MAPI_cs()) order.host = static_cast<IUnknown*>(api.MAPI_cs()->CS_hostHandle());
@@ -90,17 +106,11 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
     if (!order.upload && order.withLibraries)
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
     forgetUndo();
-    if (outcome.error != S_OK)
-        fellOutOfStep();
-    else if (!order.selection && order.withLibraries && mishaps == mishapsBefore)
-        api.setInStep(true);
-    api.document().emitSynchronized();
-    api.suspendMeters(false);
-    endTurn();
+    if (outcome.error == S_OK) transfer.succeeded();
     return outcome;
 }
 
-// What a store or a recall had replaced belongs to another memory now; the console wouldn't bring back the same.
+// What a store or a recall had replaced belongs to another memory now.
 void Synchronizer::forgetUndo() {
     const ApiLocker lock(api.mutex());
     for (int number = 0; number < kLibraryCount; ++number) {
@@ -109,11 +119,8 @@ void Synchronizer::forgetUndo() {
         library.DiscardRecallUndo();
         library.DiscardEditUndo();
     }
-}
-
-void Synchronizer::fellOutOfStep() {
-    ++mishaps;
-    api.setInStep(false);
+    // The console knows best what it can take back itself.
+    api.image()[kBackupLibrary].ResetChangeBitmaps(Change::Console);
 }
 
 // ---- Their face in the interface
@@ -129,6 +136,17 @@ Result CorvanIMemAPI::MAPI_totalRecall(const SyncSelection* selection, bool uplo
                                        IMPClientProgressHandler* handler, Result* result) {
     const bool withLibraries = !(options & WithoutLibraries);
     return synchronizer().synchronize({selection, upload, withLibraries, handler}, result, nullptr).error;
+}
+
+std::optional<int> CorvanIMemAPI::MAPI_countConsoleEntries(int kind, std::stop_token stop) {
+    const TBulkBlockInfo* const library = findBulkBlockByKind(kind);
+    if (!library || kind < 0) return {};
+    const EntryRange own = userEntriesOf(kind);
+    const auto used = RecordTransfer(*this, 1, stop).used(*library, own.last);
+    if (!used) return {};
+    int count = 0;
+    for (int entry = own.first; entry <= own.last; ++entry) count += used->test(std::size_t(entry));
+    return count;
 }
 
 void CorvanIMemAPI::MAPI_cancelRecall() { synchronizer().cancel(); }

@@ -5,7 +5,7 @@
 
 class QProgressDialog;
 
-// Runs synchronisations, one at a time, and knows whether editor and console hold the same memory.
+// Runs synchronisations, one at a time.
 class Synchronizer {
 public:
     explicit Synchronizer(CorvanIMemAPI& api)
@@ -26,13 +26,10 @@ public:
     bool takesPlain(const ParamAddress& address) const { return plain == address; } // under the API lock
     // What a bulk dump is for. Under the API lock.
     BlockReception* awaitedBlock = nullptr;
-
-    // ---- In step or not
-
-    // Something has happened on one side that the other can't know of. Any thread.
-    void fellOutOfStep();
+    bool awaitsBlock() const;
 
 private:
+    Outcome run(TTotalRecallTask::Order order, Result* stop, QProgressDialog* dialog);
     bool takeTurn();
     void endTurn();
     void forgetUndo();
@@ -43,5 +40,4 @@ private:
     bool busy = false;
     std::condition_variable free;
     std::optional<ParamAddress> plain; // under the API lock
-    std::atomic<int> mishaps = 0;      // counts the calls of fellOutOfStep()
 };

@@ -2,9 +2,9 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
-#include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
+#include "console/link/sync/agreement.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
@@ -16,28 +16,6 @@ namespace {
 constexpr int kAttempts = 5;
 constexpr Result kStartingUp = -666, kLoadingData = -665, kOtherPassword = -664;
 
-bool isAbort(Result result) { return result == E_ABORT || result == kCancelledByUser; }
-
-QString titleOf(const TBulkBlockInfo& row) {
-    return QLatin1String(row.title.data(), qsizetype(row.title.size()));
-}
-
-// "Receiving Scene... [12]", or with three numbers
-QString blockText(const char* what, const TBulkBlockInfo& row, int number) {
-    return QStringLiteral("%1 %2... [%3]").arg(QLatin1String(what), titleOf(row)).arg(number);
-}
-QString blockText(const char* what, const TBulkBlockInfo& row, int number, int packet, int packets) {
-    return QStringLiteral("%1 %2... [%3:%4:%5]")
-        .arg(QLatin1String(what), titleOf(row))
-        .arg(number)
-        .arg(packet)
-        .arg(packets);
-}
-
-Outbox::Bytes bytesOf(const SysExMessage& message) {
-    return {message.constData(), std::size_t(message.size())};
-}
-
 std::span<const TBulkBlockInfo> blocks() { return bulkBlockTable(BulkTable::Console); }
 
 } // namespace
@@ -47,6 +25,7 @@ TTotalRecallTask::TTotalRecallTask(CorvanIMemAPI& api, const Order& order, std::
     , order(order)
     , tellEnd(std::move(ended))
     , progress(order.handler, order.host, api.document())
+    , records(api, kAttempts, stopSource.get_token(), [this](const QString& text) { progress.setText(text); })
     , thread([this] { run(); }) {}
 
 TTotalRecallTask::~TTotalRecallTask() {
@@ -141,7 +120,7 @@ void TTotalRecallTask::readConsoleState() {
         const auto ask = [&](const QString&) {
             return requestParameter(address, linkTimes.consoleInformation);
         };
-        if (attempt(ask) == kTimedOut) break;
+        if (records.attempt(ask) == kTimedOut) break;
     }
     if (order.selection) return;
     const auto state = [this](int parameter) {
@@ -161,25 +140,9 @@ void TTotalRecallTask::switchCodecOff() {
     api.MAPI_transmitValue(kCodec, kCodecActive, 0, 0);
 }
 
-Result TTotalRecallTask::attempt(const std::function<Result(const QString&)>& once) {
-    for (int retry = 0;; ++retry) {
-        if (!(api.MAPI_online() & 1)) return kTimedOut; // its answers wouldn't be heard
-        const Result answer = once(retry ? QStringLiteral(" [retry #%1]").arg(retry) : QString());
-        if (stopped()) return E_ABORT;
-        if (answer == S_OK || isAbort(answer) || retry + 1 == kAttempts) return answer;
-    }
-}
-
 Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout) {
     if (plainAnswers) api.synchronizer().takePlain(address);
-    const SysExMessage message =
-        parameterRequest(api.midiCommunicationChannel(), address.module, address.parameter, address.instance);
-    const auto answers = [&](const ConsoleAnswer& answer) {
-        const bool same = answer.bytes.empty() && answer.element == address.module &&
-                          answer.parameter == address.parameter && answer.channel == address.instance;
-        return same ? Verdict::done(S_OK) : Verdict::notMine();
-    };
-    return api.requests().request(bytesOf(message), answers, timeout, stopSource.get_token());
+    return api.requestParameter(address, timeout, stopSource.get_token());
 }
 
 void TTotalRecallTask::requestParameters(const QString& text, std::span<const ParamAddress> list) {
@@ -189,7 +152,7 @@ void TTotalRecallTask::requestParameters(const QString& text, std::span<const Pa
             text +
             QStringLiteral("[%1:%2:%3]").arg(address.module).arg(address.parameter).arg(address.instance);
         progress.step(full);
-        const Result answer = attempt([&](const QString& retry) {
+        const Result answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
             return requestParameter(address, linkTimes.parameter);
         });
@@ -208,13 +171,14 @@ void TTotalRecallTask::sendParameters(const QString& text, std::span<const Param
                                             short(address.instance), 0, nullptr);
         const SysExMessage message = parameterChange(api.midiCommunicationChannel(), address.module,
                                                      address.parameter, address.instance, unsigned(value));
-        const bool sent = api.outbox().send(bytesOf(message), stopSource.get_token());
+        const bool sent =
+            api.outbox().send({message.constData(), std::size_t(message.size())}, stopSource.get_token());
         if (!sent && !stopped()) result = kTimedOut;
     }
     if (!good() || list.empty()) return;
     // The console acknowledges none of them. But when it answers a question, it has heard what came before.
     const Result heard =
-        attempt([&](const QString&) { return requestParameter(list.back(), linkTimes.parameter); });
+        records.attempt([&](const QString&) { return requestParameter(list.back(), linkTimes.parameter); });
     if (heard != S_OK && !stopped()) result = heard;
 }
 
@@ -249,7 +213,7 @@ void TTotalRecallTask::transferLiveBlocks() {
             if (order.upload) {
                 progress.step(blockText("Sending Current", row, index, i, row.count));
                 const auto data = readRecord(row.kind, index);
-                const Result sent = data.empty() ? E_FAIL : sendBlock(row, number, index, data);
+                const Result sent = data.empty() ? E_FAIL : records.send(row, number, index, data);
                 if (sent != S_OK && !stopped()) result = sent;
             } else {
                 progress.step(blockText("Receiving Current", row, index));
@@ -263,47 +227,9 @@ void TTotalRecallTask::transferLiveBlocks() {
 }
 
 Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number) {
-    return attempt([&](const QString& retry) {
-        if (!retry.isEmpty()) progress.setText(blockText("Receiving", row, number) + retry);
-        const auto heard = [&](int packets, int inAll) {
-            progress.setText(blockText("Receiving", row, number, packets, inAll) + retry);
-        };
-        BlockReception reception(api, row, number, heard);
-        return reception.request(stopSource.get_token());
+    return records.receive(row, number, [&](std::span<const std::byte> record) {
+        return api.MAPI_writeBulkBlock(row.kind, number, 0, record.data(), unsigned(record.size()), true);
     });
-}
-
-Result TTotalRecallTask::sendBlock(const TBulkBlockInfo& row, int number, int index,
-                                   std::span<const std::byte> data) {
-    constexpr int kCurrentUserLevels = -30; // the console's own affair
-    const int packets = int((data.size() + kPacketSize - 1) / kPacketSize);
-    if (row.kind == kCurrentUserLevels || packets == 0 || packets > kMostPackets) return S_OK;
-    return attempt([&](const QString& retry) {
-        if (!retry.isEmpty()) std::this_thread::sleep_for(linkTimes.retryPause);
-        Result answer = S_OK;
-        for (int packet = 0; packet < packets && answer == S_OK; ++packet) {
-            progress.setText(blockText("Sending", row, index, packet + 1, packets) + retry);
-            answer = sendPacket(row, number, index, data, packet, packets);
-        }
-        return answer;
-    });
-}
-
-Result TTotalRecallTask::sendPacket(const TBulkBlockInfo& row, int number, int index,
-                                    std::span<const std::byte> data, int packet, int packets) {
-    const bool last = packet == packets - 1;
-    const auto part = data.subspan(std::size_t(packet) * kPacketSize);
-    const SysExMessage message =
-        bulkPacket(api.midiCommunicationChannel(), row.dataType, number, packets - 1, packet,
-                   part.first(std::min<std::size_t>(part.size(), kPacketSize)));
-    const AnswerLayout& layout = last ? Answers::bulkReceived : Answers::bulkPacket;
-    const auto answers = [&](const ConsoleAnswer& answer) {
-        // Some consoles name the block by its place in the memory.
-        auto answered = readAnswer(layout, row.name, number, answer.bytes);
-        if (!answered) answered = readAnswer(layout, row.name, index, answer.bytes);
-        return answered ? Verdict::done(*answered) : Verdict::notMine();
-    };
-    return api.requests().request(bytesOf(message), answers, linkTimes.packetTaken, stopSource.get_token());
 }
 
 std::vector<std::byte> TTotalRecallTask::readRecord(int kind, int index) {
@@ -318,9 +244,13 @@ void TTotalRecallTask::transferLibraries() {
         if (!takesPart(row, true) || !good()) continue;
         const EntryRange entries = userEntriesOf(row.kind);
         const bool asks = !order.selection || order.upload;
-        const Entries used = asks ? askForUsage(row, entries.last) : Entries().set();
+        progress.setText(blockText("Requesting Usage for", row, entries.first));
+        // Without a sensible answer every entry is asked for.
+        const UsedEntries used =
+            (asks ? records.used(row, entries.last) : std::nullopt).value_or(UsedEntries().set());
         for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
-            if (!isSelected(row.kind, entry)) {
+            // What either user has done with an entry meanwhile counts, not what held before.
+            if (!isSelected(row.kind, entry) || api.agreement().isOpen(row.kind, entry)) {
                 progress.step(blockText("Skipping", row, entry));
                 continue;
             }
@@ -333,31 +263,6 @@ void TTotalRecallTask::transferLibraries() {
     }
 }
 
-TTotalRecallTask::Entries TTotalRecallTask::askForUsage(const TBulkBlockInfo& row, int highest) {
-    Entries used;
-    for (int start = 0; start <= highest;) {
-        if (stopped()) break;
-        progress.setText(blockText("Requesting Usage for", row, start));
-        LibraryUsage usage;
-        const auto answers = [&](const ConsoleAnswer& answer) {
-            const auto answered = readLibraryUsage(row.name, answer.bytes);
-            if (answered) usage = *answered;
-            return answered ? Verdict::done(S_OK) : Verdict::notMine();
-        };
-        const SysExMessage message = usageRequest(api.midiCommunicationChannel(), row.name, start);
-        const Result answer = api.requests().request(bytesOf(message), answers, linkTimes.libraryCommand,
-                                                     stopSource.get_token());
-        // Without a sensible answer every entry is asked for.
-        if (answer != S_OK) return Entries().set();
-        if (!usage.more) break;
-        if (usage.firstUsed < start || usage.lastUsed < usage.firstUsed) return Entries().set();
-        for (int entry = usage.firstUsed; entry <= std::min(usage.lastUsed, highest); ++entry)
-            used.set(std::size_t(entry));
-        start = usage.lastUsed + 1;
-    }
-    return used;
-}
-
 Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool used) {
     if (used) return receiveBlock(row, entry);
     return api.MAPI_writeBulkBlock(row.kind, entry, 0, nullptr, 0, true);
@@ -365,22 +270,6 @@ Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool
 
 Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int entry, bool used) {
     const auto data = readRecord(row.kind, entry);
-    if (!data.empty()) return sendBlock(row, entry, entry, data);
-    if (!used) return S_OK;
-    // A protected one wouldn't go.
-    const SysExMessage release = entryValueCommand(api.midiCommunicationChannel(), row.name,
-                                                   {entry, kBackupLibraryAttribute, kAttribute, 0, 0});
-    api.outbox().send(bytesOf(release), stopSource.get_token());
-    SysExMessage message;
-    putCommandHeader(message, "LibClr__", row.name, api.midiCommunicationChannel());
-    putAddress14(message, entry, entry, entry);
-    message.append(kSysExEnd);
-    const auto answers = [&](const ConsoleAnswer& answer) {
-        const auto answered = readAnswer(Answers::libraryCleared, row.name, entry, answer.bytes);
-        if (!answered) return Verdict::notMine();
-        constexpr int wasEmpty = Mem::BadChecksum;
-        return Verdict::done(*answered == wasEmpty ? S_OK : *answered);
-    };
-    return api.requests().request(bytesOf(message), answers, linkTimes.libraryCommand,
-                                  stopSource.get_token());
+    if (!data.empty()) return records.send(row, entry, entry, data);
+    return used ? records.clear(row, entry) : S_OK;
 }

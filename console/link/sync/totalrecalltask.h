@@ -1,12 +1,10 @@
 #pragma once
 
-#include "console/link/protocol/bulkblocks.h"
 #include "console/link/sync/progress.h"
+#include "console/link/sync/recordtransfer.h"
 #include "console/SourceFiles/memorytypes.h"
-#include "memapi/requestbroker.h"
 #include "memapi/syncselection.h"
 
-#include <bitset>
 #include <thread>
 
 class CorvanIMemAPI;
@@ -60,22 +58,11 @@ private:
     void transferLiveBlocks();
     void transferLibraries();
 
-    Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
-    // Tries up to five times, until it works or the user stops it. Each time after the first has a note for
-    // the progress text.
-    Result attempt(const std::function<Result(const QString& retry)>& once);
-
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isSelected(int kind, int index) const;
+    Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number);
-    Result sendBlock(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data);
-    Result sendPacket(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data,
-                      int packet, int packets);
     std::vector<std::byte> readRecord(int kind, int index);
-    // The numbers of a library's entries that the console holds data for; all when it doesn't say.
-    static constexpr int kMostEntries = 512;
-    using Entries = std::bitset<kMostEntries>;
-    Entries askForUsage(const TBulkBlockInfo& row, int highest);
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
 
@@ -90,5 +77,6 @@ private:
     std::mutex endMutex;
     std::condition_variable end;
     std::stop_source stopSource;
+    RecordTransfer records;
     std::thread thread; // last, as it uses all the others
 };

@@ -1,6 +1,7 @@
 #include "tests/console/desk/compare.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/selections.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/dictionary.h"
 #include "console/SourceFiles/libraries/library.h"
@@ -12,6 +13,7 @@
 namespace {
 
 constexpr int kMostTold = 12;
+thread_local bool ownAffairsApart = false;
 
 QString nameOf(int module, int parameter, int instance) {
     return QStringLiteral("%1/%2[%3]")
@@ -21,7 +23,7 @@ QString nameOf(int module, int parameter, int instance) {
 
 // Numbers that stand for a moment, not for a setting, and what each side can take back for itself.
 bool isFleeting(int module, int parameter) {
-    return module == kSetupDateTime || (module == kBackupLibrary && parameter >= kLibUndoStatus) || (module == kBackupEffect && parameter == kEffectRecTimer);
+    return (ownAffairsApart && isOwnAffair(module, parameter)) || module == kSetupDateTime || (module == kBackupLibrary && parameter >= kLibUndoStatus) || (module == kBackupEffect && parameter == kEffectRecTimer);
 }
 
 std::set<ParamAddress> exchanged() {
@@ -79,7 +81,8 @@ QByteArray blockOf(CorvanIMemAPI& editor, int kind, int number) {
 
 } // namespace
 
-Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console) {
+Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withOwnAffairs) {
+    ownAffairsApart = !withOwnAffairs;
     const MemLocker lock(editor);
     Comparison result;
     QStringList& differences = result.differences;

@@ -11,4 +11,5 @@ struct Comparison {
     int values = 0, records = 0; // how many were compared
     QStringList differences;
 };
-Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console);
+// Selections, cues and navigation are each side's own affair, unless the two work in turn.
+Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withOwnAffairs = true);

@@ -1,6 +1,5 @@
 #include "tests/console/desk/deskstore.h"
 
-#include "console/link/display/faderlaw.h"
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/rules/channelcopypaste.h"
@@ -52,7 +51,6 @@ DeskStore::DeskStore()
     model->Init();
     startEffectRules(*model);
     model->Reset(true);
-    model->clients().linkTable = faderLevels();
 }
 
 std::int32_t DeskStore::value(const wire::Address& a) const {

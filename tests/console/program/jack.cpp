@@ -10,11 +10,11 @@
 #include <string>
 
 int main(int argc, char** argv) {
-    if (argc != 2) {
+    const std::string name = argc == 2 ? argv[1] : "";
+    if (name.empty() || name.starts_with('-')) {
         std::cerr << "usage: simconsole_jack NAME\n";
         return 2;
     }
-    const std::string name = argv[1];
     try {
         RtMidiOut out(RtMidi::UNIX_JACK, name + " Out");
         out.openVirtualPort("port");

@@ -7,7 +7,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstring>
-#include <string>
+#include <string_view>
 
 #include <poll.h>
 #include <sys/socket.h>
@@ -111,12 +111,14 @@ bool readCommands(SimConsole& console, Editor& editor, QByteArray& pending) {
 } // namespace
 
 int main(int argc, char** argv) {
-    if (argc != 2) {
+    const std::string_view argument = argc == 2 ? argv[1] : "";
+    if (argument.empty() || argument.starts_with('-')) {
+        const bool asked = argument == "--help" || argument == "-h";
         std::fputs(
             "usage: simconsole SOCKET\nA console for the editor to connect to. Commands on standard input: "
             "try help, or watch.\n",
-            stderr);
-        return 2;
+            asked ? stdout : stderr);
+        return asked ? 0 : 2;
     }
     const int listener = listenOn(argv[1]);
     if (listener < 0) {

@@ -149,6 +149,11 @@ void CListWidge::selectItem(CListWidgeItem* row) {
     // Whatever modifier keys are held.
     selectionModel()->setCurrentIndex(m_model->index(at, 0),
                                       QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    showCurrent();
+}
+
+void CListWidge::showCurrent() {
+    if (!m_centres) scrollTo(currentIndex());
 }
 
 std::vector<CListWidge*> CListWidge::together() const {
@@ -352,6 +357,16 @@ void CListWidge::doubleClickedSlot(CListWidgeItem* row, const QPoint& point, int
     clicked(row, point, column, true);
 }
 
+// As a double click on the first cell behind the number.
+void CListWidge::editTitle(int row) {
+    for (int column = 1; column < m_model->columnCount(); ++column) {
+        if (isColumnHidden(column) || columnWidth(column) == 0) continue;
+        scrollTo(m_model->index(row, column));
+        const QRect cell = visualRect(m_model->index(row, column));
+        return doubleClickedSlot(itemAt(row), viewport()->mapToGlobal(cell.center()), column);
+    }
+}
+
 void CListWidge::clicked(CListWidgeItem* row, const QPoint& point, int column, bool twice) {
     const auto held = ref(row).lock();
     if (column < 0 || !held) return;
@@ -372,14 +387,7 @@ void CListWidge::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Space:
         return event->ignore();
     case Qt::Key_F2:
-        // As a double click on the first cell behind the number.
-        for (int column = 1; column < m_model->columnCount(); ++column) {
-            if (isColumnHidden(column) || columnWidth(column) == 0) continue;
-            const QRect cell = visualRect(m_model->index(currentIndex().row(), column));
-            return doubleClickedSlot(itemAt(currentIndex().row()), viewport()->mapToGlobal(cell.center()),
-                                     column);
-        }
-        return;
+        return editTitle(currentIndex().row());
     case Qt::Key_Home:
         if (plain) return selectEnd(false);
         break;
@@ -399,6 +407,7 @@ void CListWidge::keyPressEvent(QKeyEvent* event) {
         break;
     }
     QTreeView::keyPressEvent(event);
+    showCurrent();
 }
 
 bool CListWidge::focusNextPrevChild(bool next) {

@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
 
 class CNameEditor;
 class COnOffButton;
@@ -171,6 +172,8 @@ public Q_SLOTS:
     void popupDoneUpd();
 
 Q_SIGNALS:
+    // The user has moved entries: from the row `first` on, each place now has the one that was in `from`.
+    void reordered(int first, const std::vector<int>& from);
     // Also when only what the buttons depend on may have changed.
     void selectionChanged();
 
@@ -221,6 +224,8 @@ private:
     enum Preference { AskBeforeStore = 6, AskBeforeRecall = 7 };
     bool getPreference(Preference id, const CListWidgeItem& row) const;
     bool confirm(const QString& question);
+    bool confirmStore(const CListWidgeItem& row);
+    void editTitle(int row);
     void showChanged(CListWidgeItem& row);
     void forEach(const RowRefs& rows, const QString& progress, const RowCommand& command);
     void clicked(CListWidgeItem* row, const QPoint& point, int column, bool twice);
@@ -228,6 +233,7 @@ private:
     void setEditing(bool on);
 
     // Steps, and a selection that stays in the middle
+    void showCurrent();
     int visibleRows() const;
     void step(int rows);
     void selectEnd(bool last);

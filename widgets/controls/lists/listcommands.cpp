@@ -28,6 +28,11 @@ bool CListWidge::confirm(const QString& question) {
     return UserDialogs::current().confirm(this, tr("Confirmation"), question) && alive;
 }
 
+bool CListWidge::confirmStore(const CListWidgeItem& row) {
+    const QString question = numbered(tr("Store to %1 #%2?").arg(row.kindName()), row.getLibIndex());
+    return confirm(storeQuestion(question, row.isValid(), row.columnText(row.TitleColumn, false)));
+}
+
 void CListWidge::showChanged(CListWidgeItem& row) {
     repaintItem(&row);
     Q_EMIT selectionChanged();
@@ -61,18 +66,21 @@ void CListWidge::Store() {
     const RowRefs rows = selectedRefs();
     if (rows.empty()) return;
     const bool asks = getPreference(AskBeforeStore, *rows.front().lock());
-    bool first = true;
+    bool first = true, stored = false;
     const QPointer<CListWidge> alive(this);
     forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
-        if (asks && !confirm(numbered(tr("Store to %1 #%2?").arg(row.kindName()), row.getLibIndex()))) return;
+        if (asks && !confirmStore(row)) return;
         // Not before: whoever answers No keeps what can be undone.
         if (std::exchange(first, false)) goClearAllUndo(true);
         const QString error = row.store();
-        if (!error.isEmpty())
-            UserDialogs::current().fail(this, tr("Error"), error);
-        else if (alive)
-            showChanged(row);
+        if (!error.isEmpty()) return UserDialogs::current().fail(this, tr("Error"), error);
+        if (alive) showChanged(row);
+        stored = true;
     });
+    const auto only = rows.size() == 1 && stored && alive ? rows.front().lock() : nullptr;
+    // Without a title it looks like an empty one.
+    if (only && only->columnText(only->TitleColumn, false).trimmed().isEmpty())
+        editTitle(position(only.get()));
 }
 
 void CListWidge::Recall() {

@@ -240,8 +240,11 @@ bool CListWidge::mayReplace(const ListDrag& drag, int target) {
     if (!row || !getPreference(AskBeforeStore, *row)) return row;
     const CListWidgeItem* const last = itemAt(target + count - 1);
     if (!last || last->getDummyItem()) return confirm(tr("Too many rows are selected. \nStore anyway?"));
-    if (count > 1) return confirm(tr("Store to multiple locations"));
-    return confirm(tr("Store to %1 #%2?").arg(row->kindName()).arg(row->getLibIndex(), 3, 10, QChar('0')));
+    if (count == 1) return confirmStore(*row);
+    int used = 0;
+    for (int i = target; i < target + count; ++i) used += itemAt(i)->isValid();
+    return confirm(tr("Store to multiple locations") + "\n\n" +
+                   tr("%1 of %2 hold entries now.").arg(used).arg(count));
 }
 
 void CListWidge::write(int position, const QByteArray& record) {
@@ -298,5 +301,6 @@ void CListWidge::insert(const ListDrag& drag, int gap) {
     }
     goClearAllUndo(true);
     for (std::size_t i = 0; i < records.size(); ++i) write(move.first + int(i), records[i]);
+    emit reordered(move.first, move.from);
     selectBlock(gap > block ? gap - count : gap, count);
 }

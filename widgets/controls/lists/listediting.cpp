@@ -66,7 +66,8 @@ void CListWidge::editDoneUpd() {
     if (!m_editing || !m_editor || m_editor->isHidden()) return;
     setEditing(false);
     const QString text = m_editor->text();
-    if (m_editor->hasFocus()) setFocus();
+    // Also while another window is in front: the focus must not fall to whatever comes next.
+    if (window()->focusWidget() == m_editor) setFocus();
     m_editor->hide();
     if (const auto row = m_edited.lock()) {
         if (text != row->columnText(m_editedColumn, false)) {

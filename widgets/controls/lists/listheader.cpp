@@ -29,25 +29,31 @@ void ListHeader::paintSection(QPainter* painter, const QRect& box, int column) c
 
     const bool twoLines = m_list.columns().hasUpperTitles();
     QRect part = box.adjusted(0, 1, 0, -1);
-    for (const ListColumns::SubColumn& sub : m_list.columns().subColumns(column, m_list.getExpanded())) {
-        part.setWidth(sub.width);
+    const auto subColumns = m_list.columns().subColumns(column, m_list.getExpanded());
+    const auto titleOf = [&](const ListColumns::SubColumn& sub, bool lower) {
+        return m_list.getColumnText(column, sub.real - m_list.getRealColumn(column, 0), lower);
+    };
+    for (auto sub = subColumns.begin(); sub != subColumns.end(); part.translate(sub->width, 0), ++sub) {
+        part.setWidth(sub->width);
         for (const bool lower : {false, true}) {
+            const QString title = titleOf(*sub, lower);
             QRect line = part;
+            // A title stands over all that have none of their own.
+            for (auto next = sub + 1; next != subColumns.end() && titleOf(*next, lower).trimmed().isEmpty();
+                 ++next)
+                line.setWidth(line.width() + next->width);
             if (twoLines) line.setHeight(part.height() / 2);
             if (twoLines && lower) line.moveBottom(part.bottom());
-            const QString title =
-                m_list.getColumnText(column, sub.real - m_list.getRealColumn(column, 0), lower);
             if (title.startsWith('@')) {
                 const QPixmap picture = art::pixmap(title.mid(1));
                 const int free = line.height() - int(picture.deviceIndependentSize().height());
                 painter->drawPixmap(line.left(), line.top() + free / 2, picture);
             } else if (!title.trimmed().isEmpty()) {
                 const QRect text =
-                    sub.centred ? line : line.adjusted(CListWidgeItem::TextLeftMargin, 0, 0, 0);
+                    sub->centred ? line : line.adjusted(CListWidgeItem::TextLeftMargin, 0, 0, 0);
                 theme::drawText(*painter, text, title.trimmed(), look.titleText, m_list.textSize(),
-                                (sub.centred ? Qt::AlignHCenter : Qt::AlignLeft) | Qt::AlignVCenter);
+                                (sub->centred ? Qt::AlignHCenter : Qt::AlignLeft) | Qt::AlignVCenter);
             }
         }
-        part.translate(sub.width, 0);
     }
 }

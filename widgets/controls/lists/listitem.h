@@ -18,6 +18,7 @@ class QPainter;
 class CListWidgeItem {
 public:
     static constexpr int TextLeftMargin = 5;
+    static constexpr int TitleColumn = 1;
     // Numbers of the filler rows of a list that keeps its selection in the middle.
     static constexpr int LeadingFiller = -1, TrailingFiller = 10000;
 

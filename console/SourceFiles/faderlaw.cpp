@@ -1,4 +1,4 @@
-#include "console/link/display/faderlaw.h"
+#include "console/SourceFiles/faderlaw.h"
 
 #include <algorithm>
 
@@ -7,6 +7,7 @@ namespace {
 // The law has four straight pieces on a scale of 5046 units: finely divided around 0 dB, coarsely below.
 constexpr std::int64_t kScaleLength = 5046;
 constexpr int kTop = 1023;
+constexpr std::int16_t kMinusInfinity = -32768;
 
 constexpr std::int64_t scaleOf(int value) {
     if (value < 124) return 2 * value;
@@ -30,7 +31,7 @@ constexpr auto makeLevels() {
         int rise;
     };
     std::array<std::int16_t, 1024> levels{};
-    levels[0] = -32768;
+    levels[0] = kMinusInfinity;
     int level = -13800;
     int value = 1;
     for (const auto [last, rise] : {Stretch{15, 300}, {33, 100}, {223, 20}, {423, 10}, {kTop, 5}})
@@ -40,6 +41,7 @@ constexpr auto makeLevels() {
         }
     return levels;
 }
+constexpr auto levels = makeLevels();
 
 } // namespace
 
@@ -62,7 +64,14 @@ int faderValue(int position, int steps) {
     return kTop;
 }
 
-const std::array<std::int16_t, 1024>& faderLevels() {
-    static constexpr auto levels = makeLevels();
-    return levels;
+const std::array<std::int16_t, 1024>& faderLevels() { return levels; }
+
+int faderLevel(int value) {
+    constexpr int silence = -14400;
+    const int level = levels[std::size_t(std::clamp(value, 0, kTop))];
+    return level == kMinusInfinity ? silence : level;
+}
+
+int faderValueAtLevel(int level) {
+    return std::max<int>(std::upper_bound(levels.begin(), levels.end(), level) - levels.begin() - 1, 0);
 }

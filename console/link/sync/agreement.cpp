@@ -1,0 +1,556 @@
+#include "console/link/sync/agreement.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "console/link/protocol/messages.h"
+#include "console/link/records.h"
+#include "console/link/selections.h"
+#include "console/link/sync/librarylink.h"
+#include "console/link/sync/parameterlists.h"
+#include "console/link/times.h"
+#include "console/SourceFiles/libraries/library.h"
+
+#include <algorithm>
+
+namespace {
+
+// Bytes of the scene that a hand may have changed on its own. A recall changes thousands.
+constexpr int kHandful = 200;
+constexpr int kReliableAfter = 500; // answers
+constexpr int kMostRounds = 3;
+constexpr double kLongestComparison = 60; // seconds, of the libraries
+// Changes with every scene that is stored, so that a message about one can't get lost unnoticed.
+constexpr ParamAddress pulse{kBackupLibrary, kLibLast, 0};
+
+// What the mix is made of, in the order in which it is compared. The scene comes first: it tells at once
+// whether this is still the same console.
+struct Mix {
+    std::vector<std::pair<int, int>> records; // kind and number
+    std::vector<ParamAddress> values;         // that no record holds
+
+    std::size_t size() const { return records.size() + values.size(); }
+};
+
+const Mix& mix() {
+    static const Mix all = [] {
+        Mix parts;
+        constexpr auto inFull = TBulkBlockInfo::SyncEntries | TBulkBlockInfo::SyncRun;
+        for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console))
+            for (int i = 0; i < row.count && (row.flags & inFull) == inFull; ++i)
+                parts.records.emplace_back(row.kind, row.indexBase + i);
+        std::ranges::stable_partition(parts.records, [](const auto& record) { return record.first == 0; });
+        for (const auto& list : {SyncLists::prologue, SyncLists::epilogue})
+            for (const ParamAddress& address : SyncLists::addresses(list))
+                if (!isOwnAffair(address.module, address.parameter)) parts.values.push_back(address);
+        return parts;
+    }();
+    return all;
+}
+
+// Of an entry only when the user may fill it.
+bool exists(int kind, int number) {
+    if (number >= kLiveRecords) return findBulkBlock(kind, number);
+    if (kind < 0 || !findBulkBlockByKind(kind)) return false;
+    const EntryRange range = userEntriesOf(kind);
+    return number >= range.first && number <= range.last;
+}
+
+bool changesMix(std::string_view command) {
+    return command == "LibRcl__" || command == "LibRclUd" || command == "ChCPMvCl" || command == "ChlPirCp";
+}
+
+const TBulkBlockInfo& rowOf(const std::pair<int, int>& record) {
+    const auto [kind, number] = record;
+    return number < kLiveRecords ? *findBulkBlockByKind(kind) : *findBulkBlock(kind, number);
+}
+
+QString nameOf(const std::pair<int, int>& record) {
+    const std::string_view title = rowOf(record).title;
+    const QString name = QLatin1String(title.data(), qsizetype(title.size()));
+    if (record.second < kLiveRecords) return QStringLiteral("%1 %2").arg(name).arg(record.second);
+    return record.first == 0 ? QStringLiteral("The mix") : name;
+}
+
+} // namespace
+
+Agreement::Agreement(CorvanIMemAPI& api)
+    : api(api)
+    , mixAt(mix().size())
+    , thread([this](std::stop_token stop) { run(stop); }) {}
+
+void Agreement::end() {
+    thread.request_stop();
+    {
+        const std::lock_guard lock(mutex);
+        question.request_stop();
+    }
+    thread.join();
+}
+
+// ---- Its thread
+
+void Agreement::run(std::stop_token stop) {
+    while (!stop.stop_requested()) {
+        const Task task = next();
+        const bool due = task.due <= Clock::now();
+        std::unique_lock lock(mutex);
+        if (!due) {
+            const auto latest = Clock::now() + std::chrono::hours(1);
+            changed.wait_until(lock, stop, std::min(task.due, latest), [this] { return awake; });
+            awake = false;
+            continue;
+        }
+        changed.wait(lock, stop, [this] { return !paused; });
+        if (stop.stop_requested()) return;
+        question = std::stop_source();
+        asking = true;
+        lock.unlock();
+        task.act(question.get_token());
+        lock.lock();
+        asking = false;
+        changed.notify_all();
+    }
+}
+
+bool Agreement::rests() {
+    const Task task = next();
+    const std::lock_guard lock(mutex);
+    return !asking && (!task.act || task.idle);
+}
+
+void Agreement::wake() {
+    {
+        const std::lock_guard lock(mutex);
+        awake = true;
+    }
+    changed.notify_all();
+}
+
+Agreement::Task Agreement::next() {
+    const ApiLocker lock(api.mutex());
+    if (!api.fullyOnline() || transferring) return {};
+    if (!identified) return {notBefore, [this](auto stop) { identify(stop); }};
+    const auto after = [this](std::chrono::duration<double> rest) {
+        return std::max(notBefore, touchedAt + duration_cast<Clock::duration>(rest));
+    };
+    if (value)
+        return {after(linkTimes.handsRest), [this, one = *value](auto stop) { compareValue(one, stop); }};
+    // A record keeps the cable busy, so hands get as much rest as it takes.
+    const std::chrono::duration<double> scene(secondsPerByte * api.image().library(0)->GetRecordSize());
+    const auto rested = after(std::max<std::chrono::duration<double>>(linkTimes.handsRest, scene));
+    if (mixAt < mix().size()) return {rested, [this, at = mixAt](auto stop) { compareMix(at, stop); }};
+    listEntries();
+    for (const auto& [record, by] : entries)
+        // Those from files are sent with the user's consent first.
+        if (!api.libraryLink().isPending(record.first, record.second))
+            return {rested, [=, this](auto stop) { compareEntry(record, by, stop); }};
+    if (apart) return {};
+    return {std::max(notBefore, answeredAt + linkTimes.pulse), [this](auto stop) { feelPulse(stop); }, true};
+}
+
+// Which console it is.
+void Agreement::identify(std::stop_token stop) {
+    const auto identity = [this] {
+        std::vector<int> values;
+        for (const Module module : {kBackupModelName, kUK_Password_Admin})
+            for (int p = 0; p < api.image()[module].parameters(); ++p)
+                values.push_back(api.image()[module].GetRawValue(0, p));
+        return values;
+    };
+    std::vector<int> before;
+    {
+        const ApiLocker lock(api.mutex());
+        before = identity();
+    }
+    for (const ParamAddress& address : SyncLists::addresses(SyncLists::initialPrologue))
+        if (ask(address, stop) == Answer::Useless) return;
+    const ApiLocker lock(api.mutex());
+    identified = true;
+    if (!apart && before != identity()) part(QStringLiteral("This is another console"));
+    show();
+}
+
+void Agreement::feelPulse(std::stop_token stop) {
+    if (ask(pulse, stop) == Answer::Different) messageLost();
+}
+
+void Agreement::compareValue(const ParamAddress& address, std::stop_token stop) {
+    const Answer answer = ask(address, stop);
+    const ApiLocker lock(api.mutex());
+    if (answer == Answer::Useless) return;
+    value.reset();
+    if (answer == Answer::Different) openMix();
+    show();
+}
+
+void Agreement::compareMix(std::size_t at, std::stop_token stop) {
+    if (at < mix().records.size()) return compareRecord(mix().records[at], Hand::Nobody, stop);
+    const Answer answer = ask(mix().values[at - mix().records.size()], stop);
+    const ApiLocker lock(api.mutex());
+    if (answer == Answer::Useless) return;
+    mixDiffered |= answer == Answer::Different;
+    if (++mixAt == mix().size() && std::exchange(mixDiffered, false)) {
+        // More may have followed from what was taken over.
+        mixAt = 0;
+        if (++mixRounds > kMostRounds) part(QStringLiteral("The set-up"));
+    }
+    show();
+}
+
+// ---- Questions
+
+// A change that is only marked counts as well, although its message isn't under way yet.
+unsigned Agreement::touchesSoFar() {
+    const ApiLocker lock(api.mutex());
+    api.distributeNow();
+    return touches;
+}
+
+Agreement::Answer Agreement::ask(const ParamAddress& address, std::stop_token stop) {
+    const unsigned before = touchesSoFar();
+    {
+        const ApiLocker lock(api.mutex());
+        asked = address;
+        answerDiffers = false;
+    }
+    const Result answer = api.requestParameter(address, linkTimes.question, stop);
+    const ApiLocker lock(api.mutex());
+    asked.reset();
+    if (!heard(answer == S_OK, stop) || touches != before) return Answer::Useless;
+    return answerDiffers ? Answer::Different : Answer::Same;
+}
+
+bool Agreement::takesAnswer(const ParamAddress& address, int answer) {
+    if (asked != address || !identified) return true;
+    const bool same = api.image()[address.module].GetValue(address.instance, address.parameter) == answer;
+    answerDiffers |= !same;
+    return same || !doubtful || !movedHere;
+}
+
+bool Agreement::heard(bool answered, std::stop_token stop) {
+    if (stop.stop_requested()) return false;
+    const ApiLocker lock(api.mutex());
+    answeredAt = Clock::now();
+    unanswered = answered ? 0 : unanswered + 1;
+    if (answered) {
+        suspicion -= suspicion > 0;
+    } else {
+        notBefore = answeredAt + linkTimes.pulse;
+        messageLost();
+    }
+    return answered;
+}
+
+void Agreement::compareEntry(const Record& record, Hand by, std::stop_token stop) {
+    const auto [kind, entry] = record;
+    if (entry >= kLiveRecords) return compareRecord(record, by, stop);
+    const unsigned before = touchesSoFar();
+    const auto usage = RecordTransfer(api, 1, stop).usage(rowOf(record), entry);
+    if (!heard(usage.has_value(), stop)) return;
+    const int firstThere = usage->more ? usage->firstUsed : kLiveRecords;
+    if (firstThere <= entry) return compareRecord(record, by, stop);
+    {
+        const ApiLocker lock(api.mutex());
+        if (touchesSoFar() != before) return;
+        // That goes for all up to the next one that there is.
+        const CLibraryBase& library = *api.image().library(kind);
+        std::erase_if(entries, [&](const auto& open) {
+            const auto [itsKind, number] = open.first;
+            return itsKind == kind && number >= entry && number < firstThere && !library.IsEntryUsed(number);
+        });
+        if (entries.contains(record)) judge(record, by, {});
+        show();
+    }
+    sendEntry(record, stop);
+}
+
+void Agreement::compareRecord(const Record& record, Hand by, std::stop_token stop) {
+    const auto [kind, number] = record;
+    const TBulkBlockInfo& row = rowOf(record);
+    const unsigned before = touchesSoFar();
+    const auto started = Clock::now();
+    const auto arrived = [&](std::span<const std::byte> theirs) {
+        if (touchesSoFar() == before) judge(record, by, theirs);
+        constexpr std::size_t enoughToMeasure = 4000;
+        if (theirs.size() > enoughToMeasure)
+            secondsPerByte =
+                std::chrono::duration<double>(Clock::now() - started).count() / double(theirs.size());
+        return S_OK;
+    };
+    const int wireNumber = number >= kLiveRecords ? row.blockBase + number - row.indexBase : number;
+    const Result answer = RecordTransfer(api, 1, stop).receive(row, wireNumber, arrived);
+    if (heard(answer == S_OK, stop)) sendEntry(record, stop);
+}
+
+// ---- Verdicts, under the API lock
+
+void Agreement::judge(const Record& record, Hand by, std::span<const std::byte> theirs) {
+    const auto [kind, number] = record;
+    const MemoryRecords records(api.image());
+    const auto ours = records.read(kind, number);
+    const auto same = [&] { return records.holds(kind, number, theirs); };
+    if (same()) return close(record);
+    if (by == Hand::Here && !doubtful) {
+        toSend = ours;
+        return;
+    }
+    const bool taken =
+        mayTake(record, by, ours, theirs) &&
+        api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK;
+    if (!taken || !same()) return part(nameOf(record));
+    api.document().markChanged();
+    close(record);
+}
+
+// Nothing that a user has stored goes away because it isn't there, unless that was the console's doing.
+bool Agreement::mayTake(const Record& record, Hand by, std::span<const std::byte> ours,
+                        std::span<const std::byte> theirs) const {
+    if (record.second < kLiveRecords) return doubtful ? ours.empty() : !theirs.empty() || by == Hand::There;
+    if (!doubtful) return true;
+    int different = 0;
+    for (std::size_t i = 0; i < std::min(ours.size(), theirs.size()); ++i) different += ours[i] != theirs[i];
+    return !movedHere && different <= kHandful;
+}
+
+// What was last changed here, and got lost on its way.
+void Agreement::sendEntry(const Record& record, std::stop_token stop) {
+    std::optional<std::vector<std::byte>> data;
+    {
+        const ApiLocker lock(api.mutex());
+        data = std::exchange(toSend, {});
+    }
+    if (!data) return;
+    constexpr int attempts = 2;
+    RecordTransfer transfer(api, attempts, stop);
+    const TBulkBlockInfo& row = rowOf(record);
+    const int entry = record.second;
+    const Result result =
+        data->empty() ? transfer.clear(row, entry) : transfer.send(row, entry, entry, *data);
+    if (!heard(result != kTimedOut, stop)) return;
+    const ApiLocker lock(api.mutex());
+    if (result != S_OK) return part(nameOf(record));
+    confirmed(record.first, entry); // and compared once more
+}
+
+void Agreement::close(const Record& record) {
+    if (mixIsOpen() && mixAt < mix().records.size() && mix().records[mixAt] == record)
+        ++mixAt;
+    else
+        entries.erase(record);
+    show();
+}
+
+// ---- What is open
+
+void Agreement::touched(const IncomingMessage& message, Hand by) {
+    using Kind = IncomingMessage::Kind;
+    if (message.kind != Kind::Parameter && message.kind != Kind::Command) return;
+    const ApiLocker lock(api.mutex());
+    if (ignoresTouches()) return;
+    if (message.kind == Kind::Command) {
+        if (!changesMix(SysExReader(message.body).name())) return;
+        openMix();
+        return touch(by);
+    }
+    const auto change = readParameterChange(message.body);
+    if (!change || isOwnAffair(change->element, change->parameter)) return;
+    const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
+                               std::uint16_t(change->channel)};
+    // Of several it matters in which order they got there, as others may follow from each.
+    const bool single = !mixIsOpen() && value.value_or(address) == address && change->valueCount() == 1 &&
+                        !isTrigger(change->element, change->parameter);
+    if (single)
+        value = address;
+    else
+        openMix();
+    touch(by);
+}
+
+void Agreement::touched(int kind, int entry, Hand by) {
+    const ApiLocker lock(api.mutex());
+    if (ignoresTouches() || !exists(kind, entry)) return;
+    entries[{kind, entry}] = by;
+    touch(by);
+}
+
+void Agreement::libraryTouched(int kind, Hand by) {
+    const EntryRange range = userEntriesOf(kind);
+    for (int entry = range.first; entry <= range.last; ++entry) touched(kind, entry, by);
+}
+
+void Agreement::fetch(int kind, int number) {
+    const ApiLocker lock(api.mutex());
+    if (!exists(kind, number)) return;
+    entries[{kind, number}] = Hand::There;
+    touch(Hand::There);
+}
+
+void Agreement::confirmed(int kind, int entry) {
+    const ApiLocker lock(api.mutex());
+    if (const auto open = entries.find({kind, entry}); open != entries.end()) open->second = Hand::There;
+}
+
+bool Agreement::isOpen(int kind, int number) const {
+    const ApiLocker lock(api.mutex());
+    return entries.contains({kind, number});
+}
+
+void Agreement::touch(Hand by) {
+    touchedAt = Clock::now();
+    movedHere |= by == Hand::Here;
+    if (suspicion && !ignoresTouches()) openEverything();
+    ++touches;
+    show();
+    wake();
+}
+
+void Agreement::openMix() {
+    value.reset();
+    mixAt = 0;
+    mixDiffered = false;
+}
+
+void Agreement::openEverything() {
+    openMix();
+    everyEntry = librariesKnown;
+}
+
+void Agreement::listEntries() {
+    if (std::exchange(everyEntry, false))
+        for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console)) {
+            if (row.kind < 0 || !(row.flags & TBulkBlockInfo::SyncEntries)) continue;
+            const EntryRange range = userEntriesOf(row.kind);
+            for (int entry = range.first; entry <= range.last; ++entry)
+                entries.try_emplace({row.kind, entry}, Hand::Nobody);
+        }
+    double bytes = 0;
+    for (const auto& [record, by] : entries) {
+        const auto [kind, number] = record;
+        const CLibraryBase* const library = number < kLiveRecords ? api.image().library(kind) : nullptr;
+        if (library && library->IsEntryUsed(number) && !api.libraryLink().isPending(kind, number))
+            bytes += library->GetRecordSize();
+    }
+    if (bytes * secondsPerByte < kLongestComparison) return;
+    entries.clear();
+    librariesKnown = false;
+    show();
+}
+
+bool Agreement::mixIsOpen() const { return mixAt < mix().size(); }
+
+bool Agreement::isClosed() const {
+    return !value && !mixIsOpen() && entries.empty() && !everyEntry && !api.libraryLink().hasPending();
+}
+
+// ---- What the user sees
+
+void Agreement::linkChanged(bool up) {
+    const ApiLocker lock(api.mutex());
+    identified = false;
+    notBefore = {};
+    if (!up && !apart && !transferring) {
+        doubtful = true;
+        openEverything();
+    }
+    show();
+    wake();
+}
+
+void Agreement::messageLost() {
+    const ApiLocker lock(api.mutex());
+    suspicion = kReliableAfter;
+    if (apart || transferring) return;
+    doubtful = true;
+    openEverything();
+    show();
+}
+
+void Agreement::part(const QString& difference) {
+    const ApiLocker lock(api.mutex());
+    apart = true;
+    differs = difference;
+    value.reset();
+    mixAt = mix().size();
+    entries.clear();
+    everyEntry = false;
+    show();
+}
+
+QString Agreement::difference() const {
+    const ApiLocker lock(api.mutex());
+    if (apart) return differs;
+    constexpr int chance = 1;
+    return unanswered > chance ? QStringLiteral("no answer: is the cable to it plugged in?") : QString();
+}
+
+void Agreement::show() {
+    const bool together = !apart && !transferring && api.fullyOnline();
+    const bool proven = together && identified && isClosed();
+    if (proven || apart) {
+        doubtful = movedHere = false;
+        mixRounds = 0;
+    }
+    const Online::Bit agreed = librariesKnown ? Online::InStep : Online::MixAgrees;
+    api.showAgreement(!together ? 0u : proven ? agreed : Online::Comparing);
+}
+
+// ---- Synchronisations
+
+Agreement::Transfer::Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries)
+    : agreement(agreement)
+    , partial(selection) {
+    ApiLock::assertNoneHeld("Ending a comparison");
+    {
+        std::unique_lock lock(agreement.mutex);
+        ++agreement.paused;
+        agreement.question.request_stop();
+        agreement.changed.wait(lock, [&] { return !agreement.asking; });
+    }
+    const ApiLocker lock(agreement.api.mutex());
+    agreement.transferring = true;
+    if (partial)
+        std::erase_if(agreement.entries, [&](const auto& open) {
+            const auto [kind, number] = open.first;
+            const QBitArray chosen = selection->value(kind);
+            return number < chosen.size() && chosen.testBit(number);
+        });
+    else
+        agreement.startAnew(withLibraries);
+    agreement.show();
+}
+
+Agreement::Transfer::~Transfer() {
+    {
+        const ApiLocker lock(agreement.api.mutex());
+        agreement.transferring = false;
+        if (agreement.apart || !success)
+            agreement.part(agreement.differs);
+        else if (!partial)
+            agreement.finish();
+        agreement.show();
+    }
+    {
+        const std::lock_guard lock(agreement.mutex);
+        --agreement.paused;
+    }
+    agreement.wake();
+}
+
+void Agreement::startAnew(bool withLibraries) {
+    librariesKnown = withLibraries || (librariesKnown && !apart);
+    if (withLibraries || apart) {
+        entries.clear();
+        everyEntry = false;
+    }
+    apart = doubtful = movedHere = false;
+    differs.clear();
+    value.reset();
+    mixAt = mix().size();
+}
+
+// What was changed meanwhile met two different memories, so more may have followed from it on one side.
+void Agreement::finish() {
+    identified = true;
+    if (value || mixIsOpen()) openMix();
+    if (suspicion) openEverything();
+}

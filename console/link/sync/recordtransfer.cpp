@@ -1,0 +1,127 @@
+#include "console/link/sync/recordtransfer.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/protocol/librarycommands.h"
+#include "console/link/protocol/messages.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/times.h"
+
+static QString titleOf(const TBulkBlockInfo& row) {
+    return QLatin1String(row.title.data(), qsizetype(row.title.size()));
+}
+
+QString blockText(const char* what, const TBulkBlockInfo& row, int number) {
+    return QStringLiteral("%1 %2... [%3]").arg(QLatin1String(what), titleOf(row)).arg(number);
+}
+QString blockText(const char* what, const TBulkBlockInfo& row, int number, int packet, int packets) {
+    return QStringLiteral("%1 %2... [%3:%4:%5]")
+        .arg(QLatin1String(what), titleOf(row))
+        .arg(number)
+        .arg(packet)
+        .arg(packets);
+}
+
+RecordTransfer::RecordTransfer(CorvanIMemAPI& api, int attempts, std::stop_token stop, Told told)
+    : api(api)
+    , attempts(attempts)
+    , stop(std::move(stop))
+    , told(std::move(told)) {}
+
+Result RecordTransfer::attempt(const std::function<Result(const QString&)>& once) {
+    for (int retry = 0;; ++retry) {
+        if (!(api.MAPI_online() & 1)) return kTimedOut; // its answers wouldn't be heard
+        const Result answer = once(retry ? QStringLiteral(" [retry #%1]").arg(retry) : QString());
+        if (stop.stop_requested()) return E_ABORT;
+        if (retry && answer == S_OK) api.agreement().messageLost();
+        const bool aborted = answer == E_ABORT || answer == kCancelledByUser;
+        if (answer == S_OK || aborted || retry + 1 == attempts) return answer;
+    }
+}
+
+Result RecordTransfer::request(const SysExMessage& message, Matcher matcher,
+                               std::chrono::milliseconds timeout) {
+    return api.requests().request({message.constData(), std::size_t(message.size())}, std::move(matcher),
+                                  timeout, stop);
+}
+
+Result RecordTransfer::receive(const TBulkBlockInfo& row, int number,
+                               const BlockReception::Arrived& arrived) {
+    return attempt([&](const QString& retry) {
+        if (!retry.isEmpty()) told(blockText("Receiving", row, number) + retry);
+        const auto heard = [&](int packets, int inAll) {
+            told(blockText("Receiving", row, number, packets, inAll) + retry);
+        };
+        return BlockReception(api, row, number, heard, arrived).request(stop);
+    });
+}
+
+Result RecordTransfer::send(const TBulkBlockInfo& row, int number, int index,
+                            std::span<const std::byte> data) {
+    constexpr int kCurrentUserLevels = -30; // the console's own affair
+    const int packets = packetsOf(data);
+    if (row.kind == kCurrentUserLevels || packets == 0 || packets > kMostPackets) return S_OK;
+    return attempt([&](const QString& retry) {
+        if (!retry.isEmpty()) std::this_thread::sleep_for(linkTimes.retryPause);
+        Result answer = S_OK;
+        for (int packet = 0; packet < packets && answer == S_OK; ++packet) {
+            told(blockText("Sending", row, index, packet + 1, packets) + retry);
+            answer = sendPacket(row, number, index, data, packet);
+        }
+        return answer;
+    });
+}
+
+Result RecordTransfer::sendPacket(const TBulkBlockInfo& row, int number, int index,
+                                  std::span<const std::byte> data, int packet) {
+    const AnswerLayout& layout = packet == packetsOf(data) - 1 ? Answers::bulkReceived : Answers::bulkPacket;
+    const auto answers = [&](const ConsoleAnswer& answer) {
+        // Some consoles name the block by its place in the memory.
+        auto answered = readAnswer(layout, row.name, number, answer.bytes);
+        if (!answered) answered = readAnswer(layout, row.name, index, answer.bytes);
+        return answered ? Verdict::done(*answered) : Verdict::notMine();
+    };
+    return request(bulkPacket(api.midiCommunicationChannel(), row.dataType, number, data, packet), answers,
+                   linkTimes.packetTaken);
+}
+
+Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {
+    // A protected one wouldn't go.
+    const SysExMessage release = entryValueCommand(api.midiCommunicationChannel(), row.name,
+                                                   {entry, kBackupLibraryAttribute, kAttribute, 0, 0});
+    api.outbox().send({release.constData(), std::size_t(release.size())}, stop);
+    const auto answers = [&](const ConsoleAnswer& answer) {
+        const auto answered = readAnswer(Answers::libraryCleared, row.name, entry, answer.bytes);
+        if (!answered) return Verdict::notMine();
+        constexpr int wasEmpty = Mem::BadChecksum;
+        return Verdict::done(*answered == wasEmpty ? S_OK : *answered);
+    };
+    return request(
+        libraryCommand(api.midiCommunicationChannel(), "LibClr__", row.name, {entry, entry, entry}), answers,
+        linkTimes.libraryCommand);
+}
+
+std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int start) {
+    LibraryUsage usage;
+    const auto answers = [&](const ConsoleAnswer& answer) {
+        const auto answered = readLibraryUsage(row.name, start, answer.bytes);
+        if (answered) usage = *answered;
+        return answered ? Verdict::done(S_OK) : Verdict::notMine();
+    };
+    const Result answer = request(usageRequest(api.midiCommunicationChannel(), row.name, start), answers,
+                                  linkTimes.libraryCommand);
+    return answer == S_OK ? std::optional(usage) : std::nullopt;
+}
+
+std::optional<UsedEntries> RecordTransfer::used(const TBulkBlockInfo& row, int highest) {
+    UsedEntries used;
+    for (int start = 0; start <= highest;) {
+        const auto run = usage(row, start);
+        if (!run) return {};
+        if (!run->more) break;
+        if (run->firstUsed < start || run->lastUsed < run->firstUsed) return {};
+        for (int entry = run->firstUsed; entry <= std::min(run->lastUsed, highest); ++entry)
+            used.set(std::size_t(entry));
+        start = run->lastUsed + 1;
+    }
+    return used;
+}

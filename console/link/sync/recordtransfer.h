@@ -1,0 +1,49 @@
+#pragma once
+
+#include "console/link/protocol/answers.h"
+#include "console/link/protocol/bulkblocks.h"
+#include "console/link/sync/blockreception.h"
+
+#include <QString>
+
+#include <bitset>
+
+// The numbers of a library's entries that hold data.
+using UsedEntries = std::bitset<512>;
+
+// Moves whole records between editor and console, packet by packet, and asks which entries there are. Not
+// under the API lock.
+class RecordTransfer {
+public:
+    using Told = std::function<void(const QString& progress)>;
+
+    // What fails is tried so many times in all.
+    RecordTransfer(
+        CorvanIMemAPI& api, int attempts, std::stop_token stop, Told told = [](const QString&) {});
+
+    Result receive(const TBulkBlockInfo& row, int number, const BlockReception::Arrived& arrived);
+    // The index is the record's place in the memory, by which some consoles name it.
+    Result send(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data);
+    Result clear(const TBulkBlockInfo& row, int entry);
+    // The console's entries up to the highest; nothing without a sensible answer.
+    std::optional<UsedEntries> used(const TBulkBlockInfo& row, int highest);
+    // The first run of them from here on.
+    std::optional<LibraryUsage> usage(const TBulkBlockInfo& row, int start);
+
+    // Each time after the first has a note for the progress text.
+    Result attempt(const std::function<Result(const QString& retry)>& once);
+
+private:
+    Result sendPacket(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data,
+                      int packet);
+    Result request(const SysExMessage& message, Matcher matcher, std::chrono::milliseconds timeout);
+
+    CorvanIMemAPI& api;
+    const int attempts;
+    const std::stop_token stop;
+    const Told told;
+};
+
+// "Receiving Scene... [12]", or with three numbers
+QString blockText(const char* what, const TBulkBlockInfo& row, int number);
+QString blockText(const char* what, const TBulkBlockInfo& row, int number, int packet, int packets);

@@ -1,0 +1,15 @@
+#pragma once
+
+// How editor and console stand to each other: the bits of MAPI_online. At most one of InStep, Comparing
+// and MixAgrees is set; without any of them the two may differ.
+namespace Online {
+enum Bit : unsigned {
+    Wanted = 1,  // the user's switch
+    Answers = 2, // the console is there
+    InStep = 4,  // both hold the same, which has been proven since either was last changed
+    Comparing = 8,
+    MixAgrees = 16,   // but the libraries weren't compared, which would take too long
+    Interrupted = 32, // the console was gone since both held the same
+};
+inline constexpr unsigned Connected = Wanted | Answers;
+} // namespace Online

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <QByteArray>
+
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <random>
+#include <thread>
+
+// One way of a MIDI cable, which may be as slow and as bad as real ones. As it comes, it hands on each
+// message at once.
+class Cable {
+public:
+    using Clock = std::chrono::steady_clock;
+    struct Nature {
+        double secondsPerByte = 0; // whoever sends waits so long
+        std::chrono::milliseconds delay{0};
+        double faults = 0; // the part of all messages that is lost, late or doubled
+    };
+
+    explicit Cable(std::function<void(const QByteArray&)> deliver)
+        : deliver(std::move(deliver))
+        , thread([this](std::stop_token stop) { run(stop); }) {}
+
+    void become(const Nature& newNature) {
+        const std::lock_guard lock(mutex);
+        nature = newNature;
+    }
+    // Loses everything for so long.
+    void cut(std::chrono::milliseconds time) {
+        const std::lock_guard lock(mutex);
+        cutUntil = Clock::now() + time;
+    }
+    bool idle() const {
+        const std::lock_guard lock(mutex);
+        return underWay.empty() && !delivering;
+    }
+
+    void carry(const QByteArray& message) {
+        std::unique_lock lock(mutex);
+        if (nature.secondsPerByte > 0) {
+            const std::chrono::duration<double> time(nature.secondsPerByte * double(message.size()));
+            lock.unlock();
+            std::this_thread::sleep_for(time);
+            lock.lock();
+        }
+        if (Clock::now() < cutUntil) return;
+        const auto due = Clock::now() + nature.delay;
+        const bool direct =
+            nature.delay.count() == 0 && nature.faults == 0 && underWay.empty() && !delivering;
+        if (direct) {
+            lock.unlock();
+            return deliver(message);
+        }
+        switch (std::uniform_real_distribution<>()(random) < nature.faults ? random() % 3 : 3) {
+        case 0:
+            return; // lost
+        case 1:
+            underWay.insert(underWay.end() - !underWay.empty(),
+                            {due, message}); // before the one that it follows
+            break;
+        case 2:
+            underWay.push_back({due, message});
+            [[fallthrough]];
+        default:
+            underWay.push_back({due, message});
+        }
+        changed.notify_all();
+    }
+
+private:
+    void run(std::stop_token stop) {
+        std::unique_lock lock(mutex);
+        while (changed.wait(lock, stop, [this] { return !underWay.empty(); }) && !stop.stop_requested()) {
+            const auto next = std::move(underWay.front());
+            underWay.pop_front();
+            delivering = true;
+            lock.unlock();
+            std::this_thread::sleep_until(next.first);
+            deliver(next.second);
+            lock.lock();
+            delivering = false;
+        }
+    }
+
+    const std::function<void(const QByteArray&)> deliver;
+    mutable std::mutex mutex;
+    std::condition_variable_any changed;
+    std::deque<std::pair<Clock::time_point, QByteArray>> underWay;
+    bool delivering = false;
+    Nature nature;
+    Clock::time_point cutUntil;
+    std::mt19937 random{7};
+    std::jthread thread;
+};

@@ -1,0 +1,85 @@
+#include "tests/sync/crossing.h"
+
+#include <QTimer>
+
+using namespace std::chrono_literals;
+
+namespace {
+void setQuickTimes() {
+    linkTimes.consoleSilence = 500ms;
+    linkTimes.handsRest = 30ms;
+    linkTimes.question = 200ms;
+    linkTimes.pulse = 70ms;
+    linkTimes.parameter = linkTimes.libraryCommand = linkTimes.wholeBlock = linkTimes.packetTaken = 1000ms;
+}
+} // namespace
+
+Crossing::Quick::Quick() { setQuickTimes(); }
+
+std::span<const Crossing::Line> Crossing::lines() {
+    constexpr double midi = 320e-6 / 10; // seconds a byte
+    static const Line all[] = {
+        {"fast", {0, 2ms, 0}, false},
+        {"slow", {midi, 1ms, 0}, false},
+        {"cut now and then", {0, 2ms, 0}, true},
+        {"bad and cut", {0, 1ms, 0.01}, true},
+    };
+    return all;
+}
+
+Crossing::Crossing(unsigned seed, const Line& line)
+    : users(desk, seed)
+    , line(line)
+    , random(seed) {
+    setQuickTimes();
+    desk.goOnline();
+    desk.console.setAliveEvery(100ms);
+    desk.fromConsole.become(line.nature);
+    desk.toConsole.become(line.nature);
+    users.workAtTheConsole(100);
+    desk.synchronise(false);
+}
+
+void Crossing::workAtOnce(int actions) {
+    for (int i = 0; i < actions; ++i) {
+        below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1);
+        if (!below(3)) eventually([] { return false; }, below(8));
+    }
+}
+
+void Crossing::synchroniseMeanwhile(bool upload) {
+    QTimer hands;
+    int left = 30;
+    QObject::connect(&hands, &QTimer::timeout, [&] {
+        if (left-- > 0) workAtOnce(1);
+    });
+    hands.start(5);
+    desk.synchronise(upload);
+}
+
+void Crossing::rest() {
+    const auto inStep = [this] { return bool(desk.api->MAPI_online() & Online::InStep); };
+    const auto leftToUser = [this] {
+        return !(desk.api->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees));
+    };
+    eventually([] { return false; }, 1000); // some quiet seconds
+    eventually([&] { return inStep() || leftToUser(); }, 5000);
+    if (inStep()) {
+        ++green;
+        lies += compareMemories(*desk.api, desk.store, false).differences;
+    } else if (leftToUser()) {
+        ++apart;
+        desk.synchronise(false);
+    }
+}
+
+void Crossing::round() {
+    ++rounds;
+    if (line.withCuts && !below(2))
+        (below(2) ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(100 + below(900)));
+    if (rounds % 5)
+        workAtOnce(1 + below(30));
+    else
+        synchroniseMeanwhile(rounds % 10);
+    rest();
+}

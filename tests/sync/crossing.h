@@ -1,0 +1,40 @@
+#pragma once
+
+#include "tests/link/cable.h"
+#include "tests/sync/storm.h"
+
+// Two users who work at the same time, so that their messages cross, over cables that may be slow, cut for a
+// while or bad. Whenever the editor says that both sides hold the same, they have to.
+//
+// Time runs ten times as fast as on a stage.
+class Crossing {
+public:
+    struct Line {
+        const char* name;
+        Cable::Nature nature;
+        bool withCuts;
+    };
+    static std::span<const Line> lines();
+
+    Crossing(unsigned seed, const Line& line);
+    ~Crossing() { linkTimes = {}; }
+
+    void round();
+
+    int rounds = 0, green = 0, apart = 0;
+    QStringList lies; // what differed under the green lamp
+
+private:
+    void workAtOnce(int actions);
+    void synchroniseMeanwhile(bool upload);
+    void rest();
+    int below(int count) { return int(random() % unsigned(count)); }
+
+    struct Quick {
+        Quick();
+    } quick; // before the desk is made
+    Desk desk;
+    TwoUsers users;
+    const Line& line;
+    std::mt19937 random;
+};
