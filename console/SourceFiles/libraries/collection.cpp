@@ -120,7 +120,8 @@ int CCollectionBase::ReadRecord(int kind, int record, std::span<std::byte> buffe
     if (!hasRecord(kind, record)) return Mem::OutOfRange;
     if (static_cast<int>(buffer.size()) < largestRecord) return Mem::OutOfRange;
     MemoryOperation operation(memory);
-    RecordOperation request{memory, *this, kind, record, kNoEntry, kind, Change::All};
+    // Reading is nothing that the console would have to be told of.
+    RecordOperation request{memory, *this, kind, record, kNoEntry, kind, Change::FromConsole};
     capture(request, buffer);
     operation.commit();
     return Mem::Done;

@@ -232,7 +232,6 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     if (!library) return false;
     constexpr ChangeKinds kinds = Change::FromConsole;
     const auto third = [&] { return reader.word14(); };
-    const int storedLast = api.image()[kBackupLibrary].GetRawValue(kind, kLibStoreUndoNum);
     int told = entry, target = 0; // what the windows are told
     if (command == "LibStr__" || command == "LibRcl__") {
         const auto live = recordOfTarget(kind, second);
@@ -273,11 +272,12 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     } else {
         return false;
     }
-    // The console has done it, whatever came of it here.
-    if (command == "LibCut__" || command == "LibIns__" || command == "LibEdtUd")
-        api.agreement().libraryTouched(kind, Agreement::Hand::There); // all behind it have moved
+    // The console has done it, whatever came of it here. All entries behind one that was cut or inserted have
+    // moved, and what it takes back may be another one than here.
+    if (command == "LibCut__" || command == "LibIns__" || command == "LibEdtUd" || command == "LibStrUd")
+        api.agreement().libraryTouched(kind, Agreement::Hand::There);
     else if (command != "LibRcl__" && command != "LibRclUd" && command != "LibCpy__")
-        api.agreement().touched(kind, command == "LibStrUd" ? storedLast : told, Agreement::Hand::There);
+        api.agreement().touched(kind, told, Agreement::Hand::There);
     api.keepEditedFlagHere();
     api.document().emitLibAttrChanged(kind, told, target);
     api.distributeSoon();
