@@ -61,7 +61,7 @@ void PatchIndex::process(const Q_UINT8*, int, Q_UINT32) {
 void PatchIndex::refresh() {
     destinations.clear();
     forEachDestination(api, [&](const IMemAPI::TSingleBaseAddress& at, int number) {
-        if (const int source = api.MAPI_getValue(at.element, at.parameter, at.channel, 0, nullptr))
+        if (const int source = valueAt(api, at))
             destinations[{at.element, source}].push_back(number);
     });
 }

@@ -1,6 +1,7 @@
 #include "memapi/undostep.h"
 
 #include "memapi/paraminfo.h"
+#include "memapi/parameternamed.h"
 
 #include <QBuffer>
 
@@ -18,13 +19,7 @@ void pushStep(IMemAPI& memory, std::span<const TParamInfo> values) {
 }
 
 TParamInfo present(IMemAPI& memory, const IMemAPI::TSingleBaseAddress& at) {
-    return {at.element, at.channel, at.parameter,
-            memory.MAPI_getValue(at.element, at.parameter, at.channel, 0, nullptr)};
-}
-
-void change(IMemAPI& memory, const ParameterChange& wanted) {
-    const auto& [at, value] = wanted;
-    memory.MAPI_setValue(at.element, at.parameter, at.channel, value, memory.MAPI_allChangeKinds(nullptr), 1);
+    return {at.element, at.channel, at.parameter, valueAt(memory, at)};
 }
 
 std::vector<TParamInfo> valuesOfChannels(IMemAPI& memory, short like) {
@@ -54,7 +49,7 @@ void keepForUndo(IMemAPI& memory, std::span<const ParameterChange> changes) {
 void changeTogether(IMemAPI& memory, std::span<const ParameterChange> changes) {
     const MemLocker lock(memory);
     keepForUndo(memory, changes);
-    for (const ParameterChange& each : changes) change(memory, each);
+    for (const auto& [at, value] : changes) setValueAt(memory, at, value);
 }
 
 void changeWithCopies(IMemAPI& memory, const ParameterChange& wanted, short element) {
@@ -62,7 +57,7 @@ void changeWithCopies(IMemAPI& memory, const ParameterChange& wanted, short elem
     // The change itself comes back first, or the others would be copied again.
     std::vector<TParamInfo> replaced{present(memory, wanted.at)};
     const std::vector<TParamInfo> before = valuesOfChannels(memory, element);
-    change(memory, wanted);
+    setValueAt(memory, wanted.at, wanted.value);
     const std::vector<TParamInfo> after = valuesOfChannels(memory, element);
     for (std::size_t i = 0; i < before.size(); ++i)
         if (before[i].value != after[i].value) replaced.push_back(before[i]);

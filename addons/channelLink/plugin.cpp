@@ -72,9 +72,7 @@ private:
     CPopup* popup(int unit) const { return ui.get<CPopup>("link_btn_%1", unit + 1); }
 
     ParameterChange change(const char* parameter, int channel, int value) const {
-        ParameterChange change{parameterNamed(*memory(), parameter), value};
-        change.at.channel = short(channel);
-        return change;
+        return {parameterNamed(*memory(), parameter, channel), value};
     }
     void join(int unit, int chosen) {
         makeLink(change(group, channelOf(unit), chosen ? chosen : noGroupOf(unit)));
@@ -90,8 +88,7 @@ private:
     void share(const Mask& mask, int bit, bool on) {
         const MemLocker lock(*memory()); // or a bit that the console changes meanwhile would be lost
         ParameterChange shared = change(mask.parameter, 0, 0);
-        const auto bits = unsigned(
-            memory()->MAPI_getValue(shared.at.element, shared.at.parameter, shared.at.channel, 0, nullptr));
+        const auto bits = unsigned(valueAt(*memory(), shared.at));
         shared.value = int(on ? bits | 1u << bit : bits & ~(1u << bit));
         makeLink(shared);
     }

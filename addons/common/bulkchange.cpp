@@ -10,12 +10,9 @@ void setAll(IMemAPI& api, std::span<const ParameterRun> runs, int value) {
     const bool model48 = channels::isModel48(api);
     std::vector<ParameterChange> changes;
     for (const ParameterRun& run : runs) {
-        ParameterChange change{parameterNamed(api, run.parameter), value};
-        for (int channel = 0; channel < run.channels; ++channel) {
-            if (run.onlyExisting && !channels::exists(channel, model48)) continue;
-            change.at.channel = short(channel);
-            changes.push_back(change);
-        }
+        for (int channel = 0; channel < run.channels; ++channel)
+            if (!run.onlyExisting || channels::exists(channel, model48))
+                changes.push_back({parameterNamed(api, run.parameter, channel), value});
     }
     changeTogether(api, changes);
 }

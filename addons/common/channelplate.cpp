@@ -22,7 +22,7 @@ std::vector<Row> ChannelPlate::rows(const QString& icon, const QString& label, c
          {{"combinedImage", picture}},
          {{"focusPolicy", Qt::ClickFocus},
           {"labelSize", QSize(65, 16)},
-          {"tableId", 1010},
+          {"tableId", valuetable::Icons},
           {"groupOverride", "8;8;8;8;8"}},
          channels::eachKind("kIcon*Channel/kIconID")},
         {label,

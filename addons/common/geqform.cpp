@@ -1,5 +1,6 @@
 #include "addons/common/geqform.h"
 
+#include "memapi/valuetables.h"
 #include "widgets/artwork/surfaces.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/panelart.h"
@@ -15,7 +16,6 @@ namespace {
 
 constexpr int pitch = 19; // from band to band
 constexpr QRect firstFader{18, 5, 10, 77};
-constexpr int gainTexts = -7; // "+1.5"
 constexpr QSize capSize{10, 15};
 constexpr const char* frequencies[bandCount] = {
     "20",    "25",  "31.5", "40",   "50",  "63",  "80",    "100",   "125",  "160", "200",
@@ -70,14 +70,14 @@ std::vector<Row> sideRows(const Panel& panel, const Side& side) {
     for (int band = 0; band < bandCount; ++band) {
         const QString number = QString("_%1").arg(band + 1), value = named("value") + number;
         const bool odd = band % 2;
-        rows.push_back(
-            shownBy(value, {named("gain") + number,
-                            "CFader",
-                            faders,
-                            firstFader.translated(pitch * band, 0),
-                            {{"thumbImage", picture("_fdr_geq")}},
-                            {{"flipValues", true}, {"tableId", gainTexts}, {"focusPolicy", Qt::StrongFocus}},
-                            QString("FEkGEQ/kGEQGain%1%2").arg(side.letter).arg(band + 1)}));
+        rows.push_back(shownBy(
+            value, {named("gain") + number,
+                    "CFader",
+                    faders,
+                    firstFader.translated(pitch * band, 0),
+                    {{"thumbImage", picture("_fdr_geq")}},
+                    {{"flipValues", true}, {"tableId", valuetable::Tenths}, {"focusPolicy", Qt::StrongFocus}},
+                    QString("FEkGEQ/kGEQGain%1%2").arg(side.letter).arg(band + 1)}));
         rows.push_back(display(value, frame, {15 + pitch * band, odd ? 130 : 114, 33, 11}, {},
                                {{"alignment", int(Qt::AlignCenter)}}));
     }

@@ -72,8 +72,7 @@ int GeqLinkDialog::linkValue(Choice choice) const {
 }
 
 bool GeqLinkDialog::isLinked() const {
-    const auto at = parameterNamed(*memory(), links == Racks ? "kGEQ/kGEQLink" : "kGEQ/kGEQLRLink");
-    return memory()->MAPI_getValue(at.element, at.parameter, short(rack), 0, nullptr) != 0;
+    return valueAt(*memory(), links == Racks ? "kGEQ/kGEQLink" : "kGEQ/kGEQLRLink", rack) != 0;
 }
 
 void GeqLinkDialog::setLink(int value) {
@@ -99,9 +98,7 @@ void GeqLinkDialog::link(Choice choice) {
 }
 
 void GeqLinkDialog::set(const char* parameter, int channel, int value) {
-    const auto at = parameterNamed(*memory(), parameter);
-    memory()->MAPI_setValue(at.element, at.parameter, short(channel), value,
-                            memory()->MAPI_allChangeKinds(nullptr), 1);
+    setValueAt(*memory(), parameter, channel, value);
 }
 
 #include "moc_geqlink.cpp"

@@ -111,12 +111,10 @@ void GeqWindow::askFlat(const geq::Side& side) {
     std::vector<ParameterChange> gains;
     for (int band = 1; band <= geq::bandCount; ++band) {
         const QString gain = QString("kGEQ/kGEQGain%1%2").arg(side.letter).arg(band);
-        gains.push_back({parameterNamed(*api, gain.toLatin1()), 0});
-        gains.back().at.channel = short(rack);
+        gains.push_back({parameterNamed(*api, gain.toLatin1(), rack), 0});
     }
     keepForUndo(*api, gains);
-    const auto at = parameterNamed(*api, (std::string("kGEQ/kGEQFlat") + side.letter).c_str());
-    api->MAPI_setValue(at.element, at.parameter, short(rack), 1, api->MAPI_allChangeKinds(nullptr), 1);
+    setValueAt(*api, (std::string("kGEQ/kGEQFlat") + side.letter).c_str(), rack, 1);
 }
 
 // The key shows what the memory says, also while the dialog stands.

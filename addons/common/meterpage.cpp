@@ -1,6 +1,7 @@
 #include "addons/common/meterpage.h"
 
 #include "addons/common/channels.h"
+#include "memapi/valuetables.h"
 #include "widgets/forms/panelart.h"
 #include "widgets/forms/rows.h"
 #include "widgets/graphs/meter.h"
@@ -30,7 +31,6 @@ constexpr QPoint origin(62, 78); // of the blocks
 constexpr QSize cell(24, 160);
 constexpr QPoint legendRoom(14, 26); // left of and above the first channel
 constexpr int pitch = 25, eight = 8, gap = 11;
-constexpr int faderLevels = 103; // value table
 constexpr char ground[] = "meter_base";
 
 int leftOf(const Block& block, int place) {
@@ -86,7 +86,7 @@ std::vector<Row> rows(const Page& page) {
         popup(page.popup, ground, {222, 29, 84, 18},
               {{"columnsCount", 1},
                {"labelSize", QSize(84, 18)},
-               {"tableId", -1},
+               {"tableId", valuetable::Decibels},
                {"buttonTextColor", QColor(Qt::white)},
                {"labels", page.points}},
               setup + page.point),
@@ -111,14 +111,16 @@ std::vector<Row> rows(const Page& page) {
         all.push_back(meter(object("sum", b, place), ground, {at + QPoint(9, 3), QSize(6, 4)},
                             "talvo_metr_lmt_sigma_on", "talvo_metr_lmt_sigma_off", CMeter::eMtr_Sigma,
                             levelAddress(block, place, block.source.sums, 0)));
-        all.push_back(
-            {object("fader", b, place),
-             "CTextSlider",
-             ground,
-             {at + QPoint(0, 149), QSize(24, 11)},
-             {},
-             {{"tableId", faderLevels}, {"useTableId", true}, {"greyOnDisable", false}, {"enabled", false}},
-             channels::code(block.firstChannel + place) + block.source.fader});
+        all.push_back({object("fader", b, place),
+                       "CTextSlider",
+                       ground,
+                       {at + QPoint(0, 149), QSize(24, 11)},
+                       {},
+                       {{"tableId", valuetable::PlainLevel},
+                        {"useTableId", true},
+                        {"greyOnDisable", false},
+                        {"enabled", false}},
+                       channels::code(block.firstChannel + place) + block.source.fader});
     });
     return all;
 }

@@ -64,8 +64,7 @@ bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text, co
 
 bool holdsEqualizer(IMemAPI& api, int rack) {
     enum { GraphicEq = 1, TwoChannelEq = 2 };
-    const auto mounted = parameterNamed(api, "kRackMount/kRackMountType");
-    const int type = api.MAPI_getValue(mounted.element, mounted.parameter, short(rack), 0, nullptr);
+    const int type = valueAt(api, "kRackMount/kRackMountType", rack);
     return type == GraphicEq || type == TwoChannelEq;
 }
 
@@ -180,7 +179,7 @@ PatchChange PatchConfirm::change(int value, int newValue) const {
                                    : std::nullopt)
             displaced = RackOuts + *input;
     } else if (const auto at = destination(api, kind.runs, newValue - kind.firstChoice)) {
-        displaced = api.MAPI_getValue(at->element, at->parameter, at->channel, 0, nullptr);
+        displaced = valueAt(api, *at);
     }
 
     change.loses = kind.loss == Loss::Replaced

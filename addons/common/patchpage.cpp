@@ -234,7 +234,7 @@ std::optional<NSPatchCommon::PatchChange> PatchPage::change(const PatchGridSpec&
                                                             int source) const {
     using namespace NSPatchCommon;
     IMemAPI& api = *memory();
-    const int stored = api.MAPI_getValue(at.element, at.parameter, at.channel, 0, nullptr);
+    const int stored = valueAt(api, at);
     if (stored == source) return {}; // the console was faster
     const int channel = rows[row].channel;
     const bool loses = stored && source;

@@ -91,7 +91,8 @@ Row Column::name(const char* object, const char* parent, int top) const {
 }
 
 std::vector<Row> Column::headAmp(const HeadAmp& names) const {
-    Row gain = dial(names.gain, "HA_Gain", "knob_ha_61", -3, "kBackupInputHA/kHAGain", names.value);
+    Row gain = dial(names.gain, "HA_Gain", "knob_ha_61", valuetable::HeadAmpGain, "kBackupInputHA/kHAGain",
+                    names.value);
     gain.type = "CHADial";
     return {gain,
             smallKey(names.phantom, "HA_Gain", {28, 2}, "btn_+48", "kBackupInputHA/kHAPhantom"),

@@ -57,8 +57,10 @@ Row bigKey(const char* object, const QRect& at, const QString& address = {}, con
 }
 
 std::vector<Row> unitRows() {
-    const Settings types{
-        {"columnsCount", 5}, {"labelSize", QSize(93, 11)}, {"tableId", 260}, {"enableFocusRect", true}};
+    const Settings types{{"columnsCount", 5},
+                         {"labelSize", QSize(93, 11)},
+                         {"tableId", valuetable::EffectPrograms},
+                         {"enableFocusRect", true}};
     return joined({
         {
             frame("effect_main", "", {0, 0, 835, 467}, "talvo_efct_bak_effect"),

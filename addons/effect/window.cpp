@@ -189,8 +189,7 @@ void EffectEditor::chooseType(int program) {
     if (effects.MAPI_libraryInfo(kEffectLibrary, entry, &preset, nullptr, false, 0) != S_OK || !preset)
         return;
     const MemLocker lock(effects);
-    const auto type = parameterNamed(effects, "kEffect/kEffectType");
-    const int loaded = effects.MAPI_getValue(type.element, type.parameter, short(channel()), 0, nullptr);
+    const int loaded = valueAt(effects, "kEffect/kEffectType", channel());
     if (preset->property("lib_type").toInt() != loaded) effects.MAPI_recallEffectLibrary(entry, channel());
 }
 

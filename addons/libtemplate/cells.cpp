@@ -240,9 +240,7 @@ bool fitsDynamics(int type, bool second, int selectedChannel) {
 }
 
 int selectedChannel(const CLibTemplateListItem& row) {
-    IMemAPI& memory = *row.getMemAPI();
-    const auto at = parameterNamed(memory, "kBackupKeySelect/kKeySelectSelCh");
-    return memory.MAPI_getValue(at.element, at.parameter, 0, 0, nullptr);
+    return valueAt(*row.getMemAPI(), "kBackupKeySelect/kKeySelectSelCh");
 }
 
 } // namespace library

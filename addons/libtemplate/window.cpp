@@ -284,9 +284,7 @@ void CLibTemplate::fill(Half& half) {
 void CLibTemplate::followCurrentScene(int first, const std::vector<int>& from) {
     const auto moved = std::ranges::find(from, console.side->current.entry);
     if (moved == from.end()) return;
-    const auto at = parameterNamed(*memory(), "kBackupLibrary/kLibLast");
-    memory()->MAPI_setValue(at.element, at.parameter, 0, first + int(moved - from.begin()),
-                            memory()->MAPI_allChangeKinds(nullptr), 1);
+    setValueAt(*memory(), "kBackupLibrary/kLibLast", 0, first + int(moved - from.begin()));
 }
 
 void CLibTemplate::connectButtons(Half& half) {
@@ -386,15 +384,11 @@ void CLibTemplate::chooseTarget(int target) {
     if (!api) return;
     refresh(); // the console may have gone on
     if (!destination.offers(kind.number, target)) return;
-    const auto select = [api](const char* parameter, int value) {
-        const auto at = parameterNamed(*api, parameter);
-        api->MAPI_setValue(at.element, at.parameter, 0, value, api->MAPI_allChangeKinds(nullptr), 1);
-    };
     if (kind.number == Dynamics) m_dynamics = target;
-    if (kind.number == Effects && target >= 4) select("kBackupKeySelect/kKeySelectEff", target - 4);
+    if (kind.number == Effects && target >= 4) setValueAt(*api, "kBackupKeySelect/kKeySelectEff", 0, target - 4);
     // The two sides of a rack have numbers of their own; the selected one stays.
     if (kind.number == GraphicEqualizers && destination.target != target)
-        select("kBackupKeySelect/kKeySelectGEQ", 2 * target + 1);
+        setValueAt(*api, "kBackupKeySelect/kKeySelectGEQ", 0, 2 * target + 1);
     refresh();
 }
 
@@ -480,9 +474,7 @@ void CLibTemplate::MainProtectEvent() { command(&CListWidge::Protect); }
 void CLibTemplate::MainRecallEvent() {
     bool linked = false;
     if (memory() && kind.number == InputChannels && !destination.isOutputChannel()) {
-        const auto at = parameterNamed(*memory(), "kGroupID_Input/kGroupID");
-        const int group =
-            memory()->MAPI_getValue(at.element, at.parameter, short(destination.channel), 0, nullptr);
+        const int group = valueAt(*memory(), "kGroupID_Input/kGroupID", destination.channel);
         linked = group >= 1 && group <= 26;
     }
     const QPointer alive(this);

@@ -1,6 +1,7 @@
 #include "addons/master/form.h"
 
 #include "addons/common/channelplate.h"
+#include "memapi/valuetables.h"
 #include "widgets/forms/panelart.h"
 #include "widgets/forms/rows.h"
 
@@ -41,7 +42,7 @@ std::vector<Row> rows() {
               {"imagesSwapped", true},
               {"columnsCount", 8},
               {"labelSize", QSize(50, 16)},
-              {"tableId", 23}}},
+              {"tableId", valuetable::ChannelNames}}},
         },
         ChannelPlate::rows("ch_icon_popup", "ch_label", "chselFrame", {20, 29}, "talvo_mstr_icon"),
         {

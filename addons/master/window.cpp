@@ -169,8 +169,7 @@ void MasterEditor::showScene(int scene) {
 // A scene without edits has just been recalled or stored, if only the current one again.
 void MasterEditor::handle_editFlag() {
     const auto edited = [this](int part) {
-        const auto flag = parameterNamed(*memory(), "kBackupLibrary/kLibEditFlag");
-        return memory()->MAPI_getValue(flag.element, flag.parameter, short(part), 0, nullptr) != 0;
+        return valueAt(*memory(), "kBackupLibrary/kLibEditFlag", part) != 0;
     };
     if (std::ranges::none_of(editFlags, edited)) scenes.giveUp();
     arrange();

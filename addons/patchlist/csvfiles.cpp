@@ -101,10 +101,6 @@ template <int first, int count> std::vector<Line> names(IMemAPI& api) {
     return lines;
 }
 
-int valueAt(IMemAPI& api, const IMemAPI::TSingleBaseAddress& at) {
-    return api.MAPI_getValue(at.element, at.parameter, at.channel, 0, nullptr);
-}
-
 // ---- Reading
 
 // A name has room for the first half of the console's names. A new one has no other half.

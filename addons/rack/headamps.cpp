@@ -1,6 +1,7 @@
 #include "addons/rack/headamps.h"
 
 #include "addons/rack/page.h"
+#include "memapi/valuetables.h"
 #include "widgets/forms/panelart.h"
 #include "widgets/forms/rows.h"
 
@@ -12,8 +13,6 @@ namespace rack {
 namespace {
 
 constexpr int unitCount = 6, channelCount = 8;
-constexpr int slotTexts = 14; // value table
-constexpr int gainTexts = -3;
 
 std::vector<Row> rows() {
     return joined({
@@ -22,7 +21,7 @@ std::vector<Row> rows() {
             choiceOfWords("pixmapSwitcherRackNo", "unit", {6, 6, 34, 26}, "talvo_rack_bak_box_1_6"),
             choiceOfWords("pixmapSwitcherType", "unit", {42, 6, 56, 26}, "talvo_rack_txt_type_ha"),
             popup("popupSlot", "unit", {12, 50, 80, 16},
-                  {{"tableId", slotTexts},
+                  {{"tableId", valuetable::HeadAmpSlots},
                    {"groupOverride", "1;1;1;1;1;1;1"},
                    {"columnsCount", 1},
                    {"labelSize", QSize(64, 16)},
@@ -32,17 +31,17 @@ std::vector<Row> rows() {
             choiceOfWords("pixmapSwitcherPhantomMaster", "pixmapSwitcherModule", {366, 32, 26, 13},
                           "talvo_rack_led_master_ha"),
         },
-        repeated(
-            {frame("channel%1", "pixmapSwitcherModule", {2, 0, 44, 79}),
-             key("onOffPhantom%1", "channel%1", {1, 13, 20, 11}, "talvo_rack_btn_48_ha",
-                 "FEkVESKA/kVESKAPhantom%1"),
-             key("onOffHPF%1", "channel%1", {23, 13, 20, 11}, "talvo_rack_btn_hpf_ha",
-                 "FEkVESKA/kVESKAHPF%1"),
-             shownBy("labelDisplayGain%1", dial("knobGain%1", "channel%1", {9, 27, 25, 25},
-                                                "talvo_rack_knob_ha_61", gainTexts, "FEkVESKA/kVESKAGain%1")),
-             display("labelDisplayGain%1", "channel%1", {3, 56, 38, 11}, {},
-                     {{"editFormat", "%.0f"}, {"alignment", int(Qt::AlignCenter)}})},
-            {channelCount, {45, 0}}),
+        repeated({frame("channel%1", "pixmapSwitcherModule", {2, 0, 44, 79}),
+                  key("onOffPhantom%1", "channel%1", {1, 13, 20, 11}, "talvo_rack_btn_48_ha",
+                      "FEkVESKA/kVESKAPhantom%1"),
+                  key("onOffHPF%1", "channel%1", {23, 13, 20, 11}, "talvo_rack_btn_hpf_ha",
+                      "FEkVESKA/kVESKAHPF%1"),
+                  shownBy("labelDisplayGain%1",
+                          dial("knobGain%1", "channel%1", {9, 27, 25, 25}, "talvo_rack_knob_ha_61",
+                               valuetable::HeadAmpGain, "FEkVESKA/kVESKAGain%1")),
+                  display("labelDisplayGain%1", "channel%1", {3, 56, 38, 11}, {},
+                          {{"editFormat", "%.0f"}, {"alignment", int(Qt::AlignCenter)}})},
+                 {channelCount, {45, 0}}),
     });
 }
 

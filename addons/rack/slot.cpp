@@ -320,19 +320,13 @@ void Slot::openEditor(bool locked) {
 void Slot::leaveEffect() {
     IMemAPI& api = *memory();
     const MemLocker lock(api);
-    const auto get = [&](const char* parameter, int channel) {
-        const auto at = parameterNamed(api, parameter);
-        return api.MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
-    };
     const int unit = channel() - racks::firstEffect;
-    if (get("kBackupKeySelect/kKeySelectGEQ", 0) == 0 || get("kBackupKeySelect/kKeySelectEff", 0) != unit)
+    if (valueAt(api, "kBackupKeySelect/kKeySelectGEQ") == 0 || valueAt(api, "kBackupKeySelect/kKeySelectEff") != unit)
         return;
     std::array<bool, 4> mounted{};
     for (int i = 0; i < int(mounted.size()); ++i)
-        mounted[i] = get("kRackMount/kRackMountType", racks::firstEffect + i) != 0;
-    const auto at = parameterNamed(api, "kBackupKeySelect/kKeySelectEff");
-    api.MAPI_setValue(at.element, at.parameter, 0, otherEffect(unit, mounted),
-                      api.MAPI_allChangeKinds(nullptr), 1);
+        mounted[i] = valueAt(api, "kRackMount/kRackMountType", racks::firstEffect + i) != 0;
+    setValueAt(api, "kBackupKeySelect/kKeySelectEff", 0, otherEffect(unit, mounted));
 }
 
 // The next one that is mounted; from the last unit backwards.

@@ -52,8 +52,7 @@ private:
 
     QString mountedIn(int rack) const {
         if (!memory()) return {};
-        const auto at = parameterNamed(*memory(), "kRackMount/kRackMountType");
-        const int type = memory()->MAPI_getValue(at.element, at.parameter, short(rack), 0, nullptr);
+        const int type = valueAt(*memory(), "kRackMount/kRackMountType", rack);
         if (type == racks::Effect && rack >= racks::firstEffect) {
             QString name;
             if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr))

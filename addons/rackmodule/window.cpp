@@ -4,7 +4,6 @@
 #include "addons/common/windowids.h"
 #include "memapi/parameternamed.h"
 #include "memapi/simplenotifier.h"
-#include "memapi/undostep.h"
 #include "platform/pages.h"
 #include "platform/services.h"
 #include "widgets/forms/panelart.h"
@@ -48,15 +47,8 @@ constexpr Form form{"RackModule", "Rack Module Editor", {836, 468}, rows, pictur
 constexpr char selectedEqualizer[] = "kBackupKeySelect/kKeySelectGEQ"; // sides of all racks from 1; 0 is none
 constexpr char selectedEffect[] = "kBackupKeySelect/kKeySelectEff";
 
-int get(IMemAPI& api, const char* parameter, int channel = 0) {
-    const auto at = parameterNamed(api, parameter);
-    return api.MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
-}
-
-void set(IMemAPI& api, const char* parameter, int value) {
-    const auto at = parameterNamed(api, parameter);
-    if (get(api, parameter) != value)
-        api.MAPI_setValue(at.element, at.parameter, 0, value, api.MAPI_allChangeKinds(nullptr), 1);
+void select(IMemAPI& api, const char* parameter, int value) {
+    if (valueAt(api, parameter) != value) setValueAt(api, parameter, 0, value);
 }
 
 } // namespace
@@ -84,9 +76,9 @@ void Window::memoryAttached(IMemAPI& api) {
 
 // A selected equalizer comes first: an effect is always selected too.
 void Window::followConsole() {
-    const int side = get(*memory(), selectedEqualizer);
+    const int side = valueAt(*memory(), selectedEqualizer);
     follow(side > 0 ? std::min((side - 1) / 2, rackCount - 1)
-                    : std::clamp(get(*memory(), selectedEffect) + racks::firstEffect, racks::firstEffect,
+                    : std::clamp(valueAt(*memory(), selectedEffect) + racks::firstEffect, racks::firstEffect,
                                  rackCount - 1));
 }
 
@@ -97,13 +89,13 @@ void Window::setChannel(int rack) {
 
 void Window::selectOnConsole(int rack) {
     const MemLocker lock(*memory());
-    const int module = racks::mounted(get(*memory(), "kRackMount/kRackMountType", rack), rack);
+    const int module = racks::mounted(valueAt(*memory(), "kRackMount/kRackMountType", rack), rack);
     if (racks::isEqualizer(module)) {
-        if ((get(*memory(), selectedEqualizer) + 1) / 2 != rack + 1)
-            set(*memory(), selectedEqualizer, 2 * rack + 1);
+        if ((valueAt(*memory(), selectedEqualizer) + 1) / 2 != rack + 1)
+            select(*memory(), selectedEqualizer, 2 * rack + 1);
     } else if (module == racks::Effect) {
-        set(*memory(), selectedEffect, rack - racks::firstEffect);
-        set(*memory(), selectedEqualizer, 0);
+        select(*memory(), selectedEffect, rack - racks::firstEffect);
+        select(*memory(), selectedEqualizer, 0);
     }
 }
 

@@ -79,10 +79,8 @@ private:
     // Levels only matter for groups that are not safe as a whole, and undo leaves them alone.
     void clearLevels() {
         const MemLocker lock(*memory());
-        const auto at = parameterNamed(*memory(), "kSetupRecallSafeDCA/kRecallSafeOn");
-        for (short group = 0; group < 8; ++group)
-            memory()->MAPI_setValue(at.element, at.parameter, group, 0,
-                                    memory()->MAPI_allChangeKinds(nullptr), 1);
+        for (int group = 0; group < 8; ++group)
+            setValueAt(*memory(), "kSetupRecallSafeDCA/kRecallSafeOn", group, 0);
     }
 
     void setUp(int index) {

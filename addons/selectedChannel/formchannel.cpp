@@ -1,7 +1,7 @@
 #include "addons/selectedChannel/form.h"
 
 #include "addons/common/channelplate.h"
-
+#include "memapi/valuetables.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/rows.h"
 
@@ -24,18 +24,18 @@ std::vector<Row> channelRows() {
                          {"imagesSwapped", true},
                          {"columnsCount", 8},
                          {"labelSize", QSize(55, 16)},
-                         {"tableId", 23}}},
+                         {"tableId", valuetable::ChannelNames}}},
                        key("ChannelNext", "", {135, 52, 19, 49}, "talvo_slch_btn_arrow_right", {}, stepping),
                        popup("csOutPatchPopup", "", {181, 51, 57, 11},
                              {{"undoEnable", false},
                               {"columnsCount", 8},
                               {"labelSize", QSize(64, 16)},
-                              {"tableId", 152},
+                              {"tableId", valuetable::OutputPorts},
                               {"text", "slot"}}),
                        popup("csInPatchPopup", "", {181, 69, 57, 11},
                              {{"columnsCount", 8},
                               {"labelSize", QSize(64, 16)},
-                              {"tableId", 15},
+                              {"tableId", valuetable::InputPorts},
                               {"groupOverride", "1;48;8;48;16"},
                               {"text", "slot"}},
                              "FEkPatchInInput/kPatchIn;"),

@@ -32,7 +32,7 @@ std::vector<Row> outerWidth(int band) {
     const int top = bandOneTop + toNextBand.y() * (band - 1);
     return {
         frame(frameName, "", {346, top, 33, 40}),
-        dial(QString("eqQ_%1").arg(band), frameName, {4, 0, 25, 25}, knob, 9,
+        dial(QString("eqQ_%1").arg(band), frameName, {4, 0, 25, 25}, knob, valuetable::EqualizerQ,
              eachKind(QString("k*EQ/kEQ%1Q").arg(band))),
         display(QString("eqQ_%1Display").arg(band), frameName, {0, 28, 33, 9}, box, width),
     };
@@ -50,10 +50,10 @@ Row typeKey(const QString& object, const QRect& at, const QString& picture, int 
 std::vector<Row> equalizerRows() {
     return joined({
         column("F", 388, valuetable::Frequency),
-        column("G", 430, -5),
+        column("G", 430, valuetable::SignedDecibels),
         {
-            repeated(dial("eqQ_%1", "", {350, bandOneTop + toNextBand.y(), 25, 25}, knob, 9,
-                          eachKind("k*EQ/kEQ%1Q")),
+            repeated(dial("eqQ_%1", "", {350, bandOneTop + toNextBand.y(), 25, 25}, knob,
+                          valuetable::EqualizerQ, eachKind("k*EQ/kEQ%1Q")),
                      2, toNextBand, 2),
             repeated(display("eqQ_%1Display", "", {346, bandOneTop + toNextBand.y() + 28, 33, 9}, box, width),
                      2, toNextBand, 2),
@@ -86,7 +86,7 @@ std::vector<Row> equalizerRows() {
             key("eqType2", "", {321, 570, 43, 11}, "talvo_slch_btn_type_2", eachKind("k*EQ/kEQType"),
                 {{"boolClipValue", 2}, {"onStateTrigger", 0}}),
 
-            dial("eqAtt", "", {434, 563, 25, 25}, "talvo_slch_knob_dyna_att_61", -4,
+            dial("eqAtt", "", {434, 563, 25, 25}, "talvo_slch_knob_dyna_att_61", valuetable::Attenuation,
                  eachKind("k*Attenuator/kAtt")),
             display("eqAttDisplay", "", {430, 591, 33, 9}, box),
         },

@@ -21,13 +21,13 @@ std::vector<Row> panRows() {
     return {
         frame("ModeBalance", "", {335, 147, 55, 52}),
         words("BalanceLabel", "ModeBalance", {1, 0, 51, 10}, "talvo_slch_txt_balance"),
-        dial("BalanceDial", "ModeBalance", {15, 15, 25, 25}, balanceKnob, 2,
+        dial("BalanceDial", "ModeBalance", {15, 15, 25, 25}, balanceKnob, valuetable::Pan,
              "FE;10FEkMixBalance/kBalance;08FEkMatrixBalance/kBalance;02FEkStereoBalance/kBalance"),
         display("BalanceDisplay", "ModeBalance", {0, 43, 55, 9}, box),
 
         frame("ModeCSR", "", {410, 147, 55, 52}),
         words("CSRLabel", "ModeCSR", {15, 0, 25, 10}, "talvo_slch_txt_csr"),
-        dial("CSRDial", "ModeCSR", {15, 15, 25, 25}, balanceKnob, -10,
+        dial("CSRDial", "ModeCSR", {15, 15, 25, 25}, balanceKnob, valuetable::Percent,
              inputAndMix("kInputLCR/kLCRControl", "kMixLCR/kLCRControl")),
         display("CSRDisplay", "ModeCSR", {0, 43, 55, 9}, box, {{"cursor", QCursor(Qt::ArrowCursor)}}),
 
@@ -36,7 +36,7 @@ std::vector<Row> panRows() {
             inputAndMix("kInputToStereo/kToStereoOn", "kMixToStereo/kMixToStereoOn"), actsOnRelease),
         key("PanMono", "ModePanGroup", {31, 28, 24, 11}, "talvo_slch_btn_mono",
             inputAndMix("kInputToMono/kToMonoOn", "kMixToMono/kMixToMonoOn"), actsOnRelease),
-        dial("PanDial", "ModePanGroup", {2, 15, 25, 25}, "talvo_slch_knob_pan_61", 2,
+        dial("PanDial", "ModePanGroup", {2, 15, 25, 25}, "talvo_slch_knob_pan_61", valuetable::Pan,
              inputAndMix("kInputPan/kChannelPan", "kMixToStereo/kMixToStereoPan")),
         key("PanLCR", "ModePanGroup", {31, 14, 24, 11}, "talvo_slch_btn_lcr_s",
             inputAndMix("kInputLCR/kLCROn", "kMixLCR/kLCROn"), actsOnRelease),

@@ -38,11 +38,12 @@ void addInputDynamics1(View& view, int type) {
                    {"gateGainDial", "kDynaGain", valuetable::Gain}},
                   address);
     } else {
-        addValues(view,
-                  {{"gateRangeDial", "kDynaRange", type == Ducking ? -1 : -9},
-                   {"gateDecayDial", "kDynaDecay", valuetable::DecayTime},
-                   {"gateHoldDial", "kDynaHold", valuetable::HoldTime}},
-                  address);
+        addValues(
+            view,
+            {{"gateRangeDial", "kDynaRange", type == Ducking ? valuetable::Decibels : valuetable::GateRange},
+             {"gateDecayDial", "kDynaDecay", valuetable::DecayTime},
+             {"gateHoldDial", "kDynaHold", valuetable::HoldTime}},
+            address);
     }
 }
 
@@ -88,10 +89,10 @@ void addDynamics2(View& view, const ChannelState& state) {
     const bool deEsser = type == DeEsser;
     const bool compander = isCompander(type);
     addValues(view,
-              {{"compThreshold", "kDynaThreshold", -8},
+              {{"compThreshold", "kDynaThreshold", valuetable::Threshold},
                {"compRatio", deEsser ? "kDynaRelease" : "kDynaRatio",
                 deEsser ? valuetable::Frequency : valuetable::Ratio},
-               {"compAttack", "kDynaAttack", -2},
+               {"compAttack", "kDynaAttack", valuetable::AttackTime},
                {"compKnee", "kDynaKnee", compander ? valuetable::Width : valuetable::Knee},
                {"compRelease", "kDynaRelease", valuetable::DecayTime},
                {"compGain", "kDynaGain", compander ? valuetable::NegativeGain : valuetable::Gain}},

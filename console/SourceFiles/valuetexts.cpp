@@ -2,6 +2,7 @@
 
 #include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/preferrednumbers.h"
+#include "memapi/valuetables.h"
 
 #include <algorithm>
 #include <array>
@@ -310,77 +311,79 @@ Texts channelIcons() {
 using TextTables = std::map<int, std::vector<Texts>>;
 
 TextTables makeTextTables() {
+    using namespace valuetable;
     TextTables tables;
     const Numbers fader = faderScale();
     tables[1] = {{"STEREO", "3-1ch", "5.1ch", "6.1ch"}};
     Texts left = run("L%d", 1, 63);
     std::ranges::reverse(left);
-    tables[2] = {join({left, {"Center"}, run("R%d", 1, 63)})};
-    tables[3] = {levelTexts(fader, "%.2fdB", "-InfdB")};
-    for (const auto& times : holdScale()) tables[4].push_back(show(times, holdText));
-    for (const auto& times : decayScale()) tables[5].push_back(show(times, decayText));
-    tables[6] = {{"1:1", "1.1:1", "1.3:1", "1.5:1", "1.7:1", "2:1", "2.5:1", "3:1", "3.5:1", "4:1", "5:1",
-                  "6:1", "8:1", "10:1", "20:1", "Inf:1"}};
-    tables[7] = {levelTexts(steps(-18, 0, 0.1f), "%.1fdB", "-18.0dB")};
-    tables[8] = {{"HARD", "1", "2", "3", "4", "5"}};
-    tables[9] = {padded(show(qualities(), qualityText), 48)};
-    tables[10] = {padded(show(frequencies(), frequencyText), 132)};
-    tables[13] = {levelTexts(faderScale(-10), "%.2fdB", "-InfdB")};
-    tables[14] = {
+    tables[Pan] = {join({left, {"Center"}, run("R%d", 1, 63)})};
+    tables[Level] = {levelTexts(fader, "%.2fdB", "-InfdB")};
+    for (const auto& times : holdScale()) tables[HoldTime].push_back(show(times, holdText));
+    for (const auto& times : decayScale()) tables[DecayTime].push_back(show(times, decayText));
+    tables[Ratio] = {{"1:1", "1.1:1", "1.3:1", "1.5:1", "1.7:1", "2:1", "2.5:1", "3:1", "3.5:1", "4:1", "5:1",
+                      "6:1", "8:1", "10:1", "20:1", "Inf:1"}};
+    tables[NegativeGain] = {levelTexts(steps(-18, 0, 0.1f), "%.1fdB", "-18.0dB")};
+    tables[Knee] = {{"HARD", "1", "2", "3", "4", "5"}};
+    tables[EqualizerQ] = {padded(show(qualities(), qualityText), 48)};
+    tables[Frequency] = {padded(show(frequencies(), frequencyText), 132)};
+    tables[LevelTo10] = {levelTexts(faderScale(-10), "%.2fdB", "-InfdB")};
+    tables[HeadAmpSlots] = {
         {"NONE", "SLOT1 1- 8", "SLOT1 9-16", "SLOT2 1- 8", "SLOT2 9-16", "SLOT3 1- 8", "SLOT3 9-16"}};
-    tables[15] = {inputSources("SLOT", "RACK")};
-    tables[16] = {outputSources()};
+    tables[InputPorts] = {inputSources("SLOT", "RACK")};
+    tables[Sources] = {outputSources()};
     tables[17] = {largeOutputSources(false), largeOutputSources(true)};
     tables[18] = {join({none(), largeInserts(false)}), join({none(), largeInserts(true)})};
     tables[20] = {join({run("%02X", 0, 255), {"SW", "ENC/FAD", "NOP", "END"}})};
-    tables[23] = {channelNames(false), channelNames(true)};
+    tables[ChannelNames] = {channelNames(false), channelNames(true)};
     tables[24] = {join({none(), slots("S", 4), twoTrackPorts()})};
-    tables[25] = {join({none(), effectReturns(), slots("S", 4), twoTrackPorts()})};
+    tables[KeyIns] = {join({none(), effectReturns(), slots("S", 4), twoTrackPorts()})};
     tables[30] = {levelTexts(coarseLevels(), "%+.0fdB", "-InfdB")};
     tables[31] = {padded(levelTexts(quarterOf(fader), "%.2fdB", "-InfdB"), 258)};
     tables[37] = {largeChannels(false), largeChannels(true)};
-    tables[103] = {levelTexts(fader, "%.2f", "-Inf")};
-    tables[115] = tables[150] = {
+    tables[PlainLevel] = {levelTexts(fader, "%.2f", "-Inf")};
+    tables[DirectOutPorts] = tables[150] = {
         join({none(), run("OMNI%2d", 1, 16), slots("SLOT", 3), {"2TROUT L", "2TROUT R"}, racks("RACK")})};
-    tables[151] = {join({none(),
-                         run("CH%d", 1, 48),
-                         stereoInputs(),
-                         channels("INS CH"),
-                         run("INS MIX%d", 1, 16),
-                         run("INS MTRX%d", 1, 8),
-                         {"INS STL", "INS STR", "INS M(C)"}})};
-    tables[152] = {outputPorts("SLOT", "RACK", {"2TROUT L", "2TROUT R"})};
-    tables[153] = {inputSources("S", "R")};
-    tables[154] = {outputPorts("S", "R", {"2TR L", "2TR R"})};
+    tables[RackDestinations] = {join({none(),
+                                      run("CH%d", 1, 48),
+                                      stereoInputs(),
+                                      channels("INS CH"),
+                                      run("INS MIX%d", 1, 16),
+                                      run("INS MTRX%d", 1, 8),
+                                      {"INS STL", "INS STR", "INS M(C)"}})};
+    tables[OutputPorts] = {outputPorts("SLOT", "RACK", {"2TROUT L", "2TROUT R"})};
+    tables[ShortInputPorts] = {inputSources("S", "R")};
+    tables[ShortOutputPorts] = {outputPorts("S", "R", {"2TR L", "2TR R"})};
     tables[256] = {run("%02d", 0, 99)};
     tables[257] = {run("%03d", 0, 199)};
     tables[258] = {{" - ", "MMC", "RS422"}};
     tables[259] = {join({{"PLAY", "STOP"}, run("PLAY(LOCATE%2d)", 1, 20)})};
-    tables[260] = {effectPrograms()};
-    tables[1000] = {levelTexts(steps(0, 18, 0.1f), "%+.1fdB", "0.0dB")};
-    tables[1001] = {run("%ddB", 1, 90)};
-    tables[1010] = {channelIcons()};
+    tables[EffectPrograms] = {effectPrograms()};
+    tables[Gain] = {levelTexts(steps(0, 18, 0.1f), "%+.1fdB", "0.0dB")};
+    tables[Width] = {run("%ddB", 1, 90)};
+    tables[Icons] = {channelIcons()};
     return tables;
 }
 
 std::map<int, std::vector<Numbers>> makeNumberTables() {
+    using namespace valuetable;
     std::map<int, std::vector<Numbers>> tables;
-    tables[1] = tables[3] = tables[103] = {faderScale()};
-    tables[2] = {steps(-63, 63, 1)};
+    tables[1] = tables[Level] = tables[PlainLevel] = {faderScale()};
+    tables[Pan] = {steps(-63, 63, 1)};
     for (const auto& times : holdScale()) {
-        Numbers& milliseconds = tables[4].emplace_back();
+        Numbers& milliseconds = tables[HoldTime].emplace_back();
         for (const int time : times) milliseconds.push_back(static_cast<float>(time) / 100);
     }
-    for (const auto& times : decayScale()) tables[5].emplace_back(times.begin(), times.end());
-    tables[6] = {ratios()};
-    tables[7] = {steps(-18, 0, 0.1f)};
-    tables[9] = {qualities()};
-    tables[10] = {frequencies()};
-    tables[13] = {faderScale(-10)};
+    for (const auto& times : decayScale()) tables[DecayTime].emplace_back(times.begin(), times.end());
+    tables[Ratio] = {ratios()};
+    tables[NegativeGain] = {steps(-18, 0, 0.1f)};
+    tables[EqualizerQ] = {qualities()};
+    tables[Frequency] = {frequencies()};
+    tables[LevelTo10] = {faderScale(-10)};
     tables[30] = {coarseLevels()};
     tables[31] = {quarterOf(faderScale())};
-    tables[1000] = {steps(0, 18, 0.1f)};
-    tables[1001] = {steps(1, 90, 1)};
+    tables[Gain] = {steps(0, 18, 0.1f)};
+    tables[Width] = {steps(1, 90, 1)};
     return tables;
 }
 

@@ -8,14 +8,10 @@
 #include "platform/appserver.h"
 #include "platform/services.h"
 
-namespace {
-constexpr int kMetersEnabled = 22; // number of the preference
-}
-
 TMeterObserverProxy& CorvanIMemAPI::meters() const {
     if (!meterRelay) {
         meterRelay = std::make_unique<TMeterObserverProxy>(const_cast<CorvanIMemAPI&>(*this));
-        if (MAPI_prefs()) meterRelay->setEnabled(MAPI_prefs()->PQ_get(kMetersEnabled).toInt() != 0);
+        if (MAPI_prefs()) meterRelay->setEnabled(MAPI_prefs()->PQ_get(preference::Meters).toInt() != 0);
     }
     return *meterRelay;
 }

@@ -1,9 +1,10 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/display/errortext.h"
-#include "console/SourceFiles/faderlaw.h"
 #include "console/link/display/numberformat.h"
+#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/valuetexts.h"
+#include "memapi/valuetables.h"
 
 namespace {
 
@@ -38,14 +39,14 @@ Result CorvanIMemAPI::MAPI_faderValueFromPosition(unsigned* io, short element, s
 int CorvanIMemAPI::tableVariant(int table, int chosen) const {
     auto& self = const_cast<CorvanIMemAPI&>(*this);
     switch (table) {
-    case 4:
-    case 5:
+    case valuetable::HoldTime:
+    case valuetable::DecayTime:
         return self.MAPI_getValue(kBackupCurrentFs, kCurrentFs, 0, 0, nullptr);
-    case 15:
-    case 16:
-    case 23:
-    case 151:
-    case 153:
+    case valuetable::InputPorts:
+    case valuetable::Sources:
+    case valuetable::ChannelNames:
+    case valuetable::RackDestinations:
+    case valuetable::ShortInputPorts:
         return self.MAPI_isModel48(nullptr) ? 0 : 1;
     default:
         return chosen;

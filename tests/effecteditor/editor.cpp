@@ -72,8 +72,7 @@ protected:
         return *window->findChild<Widget*>(object);
     }
     int get(const char* parameter, int channel = 0) {
-        const auto at = parameterNamed(desk.memory(), parameter);
-        return desk.memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
+        return valueAt(desk.memory(), parameter, channel);
     }
     // As the console does.
     void set(const char* parameter, int channel, int value) {

@@ -3,7 +3,6 @@
 #include "tests/windows/desk.h"
 
 #include "addons/common/followedvalues.h"
-#include "memapi/undostep.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/lists/list.h"
 
@@ -59,14 +58,11 @@ protected:
         settle();
     }
     void set(const char* parameter, int channel, int value) {
-        ParameterChange change{parameterNamed(desk.memory(), parameter), value};
-        change.at.channel = short(channel);
-        changeTogether(desk.memory(), {&change, 1});
+        setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }
     int valueOf(const char* parameter, int channel) {
-        const auto at = parameterNamed(desk.memory(), parameter);
-        return desk.memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
+        return valueAt(desk.memory(), parameter, channel);
     }
     // Changes come from a thread of the memory's own.
     bool says(const char* plate, const char* text) {

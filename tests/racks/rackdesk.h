@@ -33,14 +33,9 @@ public:
     }
     QPointer<QWidget> target; // what the next CS_openEditor() answers
 
-    int get(const char* parameter, int channel = 0) {
-        const auto at = parameterNamed(memory(), parameter);
-        return memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
-    }
+    int get(const char* parameter, int channel = 0) { return valueAt(memory(), parameter, channel); }
     void set(const char* parameter, int channel, int value) {
-        const auto at = parameterNamed(memory(), parameter);
-        memory().MAPI_setValue(at.element, at.parameter, short(channel), value,
-                               memory().MAPI_allChangeKinds(nullptr), 1);
+        setValueAt(memory(), parameter, channel, value);
     }
 
     std::map<std::string, IGenericEditorPluginInterface*> plugins;

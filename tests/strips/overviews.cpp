@@ -46,9 +46,7 @@ protected:
         return marks;
     }
     IMemAPI::TSingleBaseAddress at(const char* parameter, int channel) {
-        auto address = parameterNamed(desk.memory(), parameter);
-        address.channel = short(channel);
-        return address;
+        return parameterNamed(desk.memory(), parameter, channel);
     }
     bool isAt(const TMemProxy& control, const char* parameter, int channel) {
         const auto address = at(parameter, channel);
@@ -56,9 +54,7 @@ protected:
                control.channel == address.channel;
     }
     void set(const char* parameter, int channel, int value) {
-        const auto address = at(parameter, channel);
-        desk.memory().MAPI_setValue(address.element, address.parameter, address.channel, value,
-                                    desk.memory().MAPI_allChangeKinds(nullptr), 1);
+        setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }
     void setModel48(bool on) {

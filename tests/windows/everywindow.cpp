@@ -61,9 +61,7 @@ QStringList badAddressesIn(QWidget& window) {
 // A console as it stands in a show, for the pictures.
 void useDesk(IMemAPI& memory) {
     const auto set = [&](const char* parameter, int channel, int value) {
-        const auto at = parameterNamed(memory, parameter);
-        memory.MAPI_setValue(at.element, at.parameter, short(channel), value,
-                             memory.MAPI_allChangeKinds(nullptr), 1);
+        setValueAt(memory, parameter, channel, value);
     };
     for (int n = 0; n < 48; ++n) {
         set("kInputFader/kFader", n, 823 - n * 37 % 500);

@@ -23,14 +23,11 @@ protected:
         return std::unique_ptr<Window>(dynamic_cast<Window*>(desk.open(*addOns[addOn], entry).release()));
     }
     void set(const char* parameter, int channel, int value) {
-        ParameterChange change{parameterNamed(desk.memory(), parameter), value};
-        change.at.channel = short(channel);
-        changeTogether(desk.memory(), {&change, 1});
+        setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }
     int get(const char* parameter, int channel) {
-        const auto at = parameterNamed(desk.memory(), parameter);
-        return desk.memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
+        return valueAt(desk.memory(), parameter, channel);
     }
 
     Desk desk;
@@ -114,10 +111,8 @@ TEST_F(Families, PagesAreMadeWhenTheyAreFirstShown) {
 
 TEST_F(Families, ManyValuesAreOneStepOfUndo) {
     std::vector<ParameterChange> changes;
-    for (short channel = 0; channel < 5; ++channel) {
-        changes.push_back({parameterNamed(desk.memory(), "kMuteSafeInput/kMuteSafeOn"), 1});
-        changes.back().at.channel = channel;
-    }
+    for (int channel = 0; channel < 5; ++channel)
+        changes.push_back({parameterNamed(desk.memory(), "kMuteSafeInput/kMuteSafeOn", channel), 1});
     changeTogether(desk.memory(), changes);
     EXPECT_EQ(get("kMuteSafeInput/kMuteSafeOn", 4), 1);
     desk.memory().MAPI_performUndoRedo(true);

@@ -46,10 +46,7 @@ protected:
         in<QAbstractButton>(key).pressed();
         settle();
     }
-    int get(const char* parameter, int channel = 0) {
-        const auto at = parameterNamed(desk.memory(), parameter);
-        return desk.memory().MAPI_getValue(at.element, at.parameter, short(channel), 0, nullptr);
-    }
+    int get(const char* parameter, int channel = 0) { return valueAt(desk.memory(), parameter, channel); }
     QString scene() { return in<QLabel>("scene_label").text().trimmed(); }
     bool browsing() { return in<CLabelDisplay>("scene_label").isBlinking(); }
 

@@ -2,7 +2,6 @@
 
 #include "addons/common/followedvalues.h"
 #include "addons/common/windowids.h"
-#include "memapi/undostep.h"
 #include "widgets/graphs/meter.h"
 
 namespace {
@@ -13,9 +12,7 @@ TEST(MeterPages, ShowTheLevelsAtTheConsolesPoint) {
     IGenericEditorPluginInterface& outputs = desk.add(TALVO_PLUGINS "/libtalvo2_outputMeter_addon.so");
     const auto inputPage = desk.open(inputs, 1), outputPage = desk.open(outputs, 1);
     const auto set = [&](const char* parameter, int value) {
-        ParameterChange change{parameterNamed(desk.memory(), parameter), value};
-        change.at.channel = 0;
-        changeTogether(desk.memory(), {&change, 1});
+        setValueAt(desk.memory(), parameter, 0, value);
         settle();
     };
     set("kSetupMeterSetup/kMeterSetupInpPoint", 1);

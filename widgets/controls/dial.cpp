@@ -1,5 +1,6 @@
 #include "widgets/controls/dial.h"
 
+#include "memapi/valuetables.h"
 #include "platform/appserver.h"
 #include "widgets/controls/plain.h"
 #include "widgets/controls/samplesteps.h"
@@ -18,9 +19,6 @@ namespace {
 // No parameter has this range, so the first refresh always reports a change.
 constexpr int kUnsetMinimum = -559038801;
 constexpr int kUnsetMaximum = 2125315823;
-
-constexpr int kSampleCountTable = -7;
-constexpr int kHeadAmpTable = -3;
 
 constexpr double kEnd = 135; // degrees from twelve o'clock to either end
 
@@ -133,7 +131,7 @@ void CDial::emitValueChanges(bool write) {
     QString text = atMinimum ? "OFF" : "ON";
     if (!m_onOffText) {
         const int index = m_tableId >= 0 && minValue() < 0 ? value - minValue() : value;
-        const int variant = m_tableId == kHeadAmpTable && maxValue() == 5 ? 1 : 0;
+        const int variant = m_tableId == valuetable::HeadAmpGain && maxValue() == 5 ? 1 : 0;
         text = valueText(m_tableId, index, variant, &picture);
     }
     if (picture.isNull()) {
@@ -174,7 +172,7 @@ void CDial::showEvent(QShowEvent* event) {
 // Keys and wheel
 
 void CDial::step(int by) {
-    if (m_tableId != kSampleCountTable) {
+    if (m_tableId != valuetable::Tenths) {
         setValue(int(std::clamp<std::int64_t>(std::int64_t(value()) + by, minValue(), maxValue())));
     } else if (memAPI) {
         setValue(stepTenthsOfSecond(value(), by, memAPI->MAPI_samplingRate(nullptr)));

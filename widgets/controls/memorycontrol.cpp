@@ -2,6 +2,7 @@
 
 #include "memapi/imemapixtnd.h"
 #include "memapi/paraminfo.h"
+#include "memapi/parameternamed.h"
 #include "platform/appserver.h"
 
 #include <QHash>
@@ -107,9 +108,7 @@ std::vector<unsigned> MemoryControl::observedKeys() const {
 }
 
 bool MemoryControl::storeValue(int value) {
-    const Address shown = shownAddress();
-    return succeeded(memAPI->MAPI_setValue(shown.element, shown.parameter, shown.channel, value,
-                                           memAPI->MAPI_allChangeKinds(nullptr), 1));
+    return succeeded(setValueAt(*memAPI, shownAddress(), value));
 }
 
 bool MemoryControl::writeValue(int value) {
@@ -131,8 +130,7 @@ bool MemoryControl::writeRange(RangeControl& self) {
 }
 
 int MemoryControl::memoryValue() const {
-    const Address shown = shownAddress();
-    return memAPI->MAPI_getValue(shown.element, shown.parameter, shown.channel, 0, nullptr);
+    return valueAt(*memAPI, shownAddress());
 }
 
 int MemoryControl::memoryMinimum() const {

@@ -1,6 +1,7 @@
 #include "widgets/graphs/eqcurve.h"
 
 #include "memapi/paraminfo.h"
+#include "memapi/parameternamed.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 #include "widgets/graphs/graphground.h"
@@ -87,14 +88,13 @@ std::vector<unsigned> CEqCurve::observedKeys() const {
 }
 
 int CEqCurve::value(const Address& address) const {
-    return memAPI->MAPI_getValue(address.element, address.parameter, address.channel, 0, nullptr);
+    return valueAt(*memAPI, address);
 }
 
 int CEqCurve::value(int parameter) const { return value(Address{element, channel, short(parameter)}); }
 
 void CEqCurve::write(const Address& address, int value) {
-    memAPI->MAPI_setValue(address.element, address.parameter, address.channel, value,
-                          memAPI->MAPI_allChangeKinds(nullptr), 1);
+    setValueAt(*memAPI, address, value);
 }
 
 void CEqCurve::disconnectMemAPI() {

@@ -1,29 +1,31 @@
 #include "console/link/display/numberformat.h"
 
+#include "memapi/valuetables.h"
+
 #include <algorithm>
 
 std::optional<QString> formatNumber(int kind, int value) {
     const auto sign = [](int v) { return v > 0 ? "+" : ""; };
     switch (kind) {
-    case -10:
+    case valuetable::Percent:
         return QString::asprintf("%d%%", value);
-    case -9:
+    case valuetable::GateRange:
         return value == -70 ? QStringLiteral("-InfdB") : QString::asprintf("%ddB", value);
-    case -8:
+    case valuetable::Threshold:
         return QString::asprintf("%s%ddB", sign(value), value / 10);
-    case -7:
+    case valuetable::Tenths:
         return QString::asprintf("%s%2.1f", sign(value), value * 0.1);
-    case -6:
+    case valuetable::HundredthsOfMilliseconds:
         return QString::asprintf("%4.2fms", value * 0.01);
-    case -5:
+    case valuetable::SignedDecibels:
         return QString::asprintf("%s%2.1fdB", sign(value), value * 0.1);
-    case -4:
+    case valuetable::Attenuation:
         return QString::asprintf("%2.1fdB", value * 0.1);
-    case -3:
+    case valuetable::HeadAmpGain:
         return QString::asprintf("%s%ddB", sign(10 - value), 10 - value);
-    case -2:
+    case valuetable::AttackTime:
         return QString::asprintf("%dms", value);
-    case -1:
+    case valuetable::Decibels:
         return QString::asprintf("%ddB", value);
     default:
         return std::nullopt;
@@ -38,14 +40,14 @@ static int truncated(float number) {
 
 std::optional<int> parseNumber(int kind, float shown) {
     switch (kind) {
-    case -8:
-    case -7:
-    case -5:
-    case -4:
+    case valuetable::Threshold:
+    case valuetable::Tenths:
+    case valuetable::SignedDecibels:
+    case valuetable::Attenuation:
         return truncated(shown * 10);
-    case -6:
+    case valuetable::HundredthsOfMilliseconds:
         return truncated(shown * 100 + 0.001f);
-    case -3:
+    case valuetable::HeadAmpGain:
         return truncated(10 - shown);
     default:
         return std::nullopt;
