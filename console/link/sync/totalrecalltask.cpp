@@ -264,8 +264,12 @@ void TTotalRecallTask::transferLibraries() {
 }
 
 Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool used) {
-    if (used) return receiveBlock(row, entry);
-    return api.MAPI_writeBulkBlock(row.kind, entry, 0, nullptr, 0, true);
+    const auto keep = [&](std::span<const std::byte> record) {
+        const ApiLocker lock(api.mutex());
+        if (api.agreement().isOpen(row.kind, entry)) return S_OK; // touched while it was on its way
+        return api.MAPI_writeBulkBlock(row.kind, entry, 0, record.data(), unsigned(record.size()), true);
+    };
+    return used ? records.receive(row, entry, keep) : keep({});
 }
 
 Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int entry, bool used) {
