@@ -52,7 +52,11 @@ void TInputOutput::detachHost() {
     list.reset();
     control.reset();
     context = nullptr;
+    loseConsole();
 }
+
+// Whoever answers from now on may be another one.
+void TInputOutput::loseConsole() { memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers); }
 
 void TInputOutput::refresh() {
     const std::lock_guard change(portChange);
@@ -107,8 +111,7 @@ Result TInputOutput::setPorts(const QUuid ids[2], int) {
         exchanged = apply(Output, ids[Output]);
         exchanged |= apply(Input, ids[Input]);
     }
-    // Whoever answers from now on may be another console.
-    if (exchanged) memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers);
+    if (exchanged) loseConsole();
     return S_OK;
 }
 
