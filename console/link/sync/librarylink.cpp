@@ -69,7 +69,9 @@ void LibraryLink::handle(const MemEventRecord& event) {
     const bool ours = event.kinds & Change::Console;
     const bool takesBackRecall = event.event == kStoreDone && word4 == CLibraryBase::OfRecall;
     const bool changesEntry = event.event != kEntryRecalled && event.event != kEditCopied && !takesBackRecall;
-    if (ours && changesEntry && entry >= 0) api.agreement().touched(library, entry, Agreement::Hand::Here);
+    if (ours && changesEntry && entry >= 0)
+        api.agreement().touched(library, entry,
+                                event.event == kEntryLoaded ? Agreement::Hand::File : Agreement::Hand::Here);
     if (ours && event.event != kEntryLoaded && !takesBackRecall && sendPending(library, entry) &&
         event.event != kEntryRecalled)
         api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
@@ -270,11 +272,12 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
         library->EditInsert(told = third(), kinds);
     } else if (command == "LibEdtUd") {
         library->EditUndo(kinds);
-    } else {
+    } else if (command != "LibMov__") { // what has moved is compared
+
         return false;
     }
     // The console has done it, whatever came of it here.
-    if (command == "LibCut__" || command == "LibIns__" || command == "LibEdtUd")
+    if (command == "LibCut__" || command == "LibIns__" || command == "LibMov__" || command == "LibEdtUd")
         api.agreement().libraryTouched(kind, Agreement::Hand::There); // all behind it have moved
     else if (command != "LibRcl__" && command != "LibRclUd" && command != "LibCpy__")
         api.agreement().touched(kind, command == "LibStrUd" ? storedLast : told, Agreement::Hand::There);
@@ -313,9 +316,11 @@ bool LibraryLink::sendPending(int kind, int entry) {
     if (!pending[kind].count(true)) pending.remove(kind);
     for (int packet = 0; packet < packetsOf(record); ++packet)
         send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
+    api.agreement().touched(kind, entry, Agreement::Hand::Here);
     return true;
 }
 
-SharedSyncSelection LibraryLink::takePending() {
-    return std::make_shared<const SyncSelection>(std::exchange(pending, {}));
+void LibraryLink::forgetPending() {
+    pending.clear();
+    api.agreement().reconsider();
 }

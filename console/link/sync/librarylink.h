@@ -26,7 +26,9 @@ public:
     // Entries that have come from a file are gathered and then sent, with the user's consent.
     bool hasPending() const { return !pending.isEmpty(); }
     bool isPending(int kind, int entry) const;
-    SharedSyncSelection takePending();
+    SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
+    // They have been sent, or aren't to be.
+    void forgetPending();
 
 private:
     void markPending(int kind, int entry);
