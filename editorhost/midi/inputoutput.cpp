@@ -35,7 +35,7 @@ void TInputOutput::attachHost(IUnknown* host, IHostMidi* hostMidi, IUnknown* hos
 }
 
 void TInputOutput::detachHost() {
-    const std::lock_guard change(portChange);
+    std::unique_lock change(portChange);
     ComPtr<IHostMidi> released;
     std::array<OpenPort, 2> closing;
     {
@@ -52,6 +52,7 @@ void TInputOutput::detachHost() {
     list.reset();
     control.reset();
     context = nullptr;
+    change.unlock();
     loseConsole();
 }
 
