@@ -33,12 +33,10 @@ public:
 private:
     void markPending(int kind, int entry);
     bool sendPending(int kind, int entry); // whether there was one
-    void sendStored(const MemEventRecord& event);
-    void sendRecalled(const MemEventRecord& event);
-    void sendCleared(const MemEventRecord& event);
+    void sendCommand(std::string_view command, int library, std::initializer_list<int> operands);
+    void sendWithTarget(std::string_view command, const MemEventRecord& event);
     void sendEntryValues(const MemEventRecord& event);
-    void sendEntryValue(const EntryValue& value, const TBulkBlockInfo& block);
-    void send(const SysExMessage& message);
+    void sendEntryValue(int library, const EntryValue& value);
     void hearAnswer(const TBulkBlockInfo& block, int entry, const char* what, std::optional<Result> result);
 
     CorvanIMemAPI& api;

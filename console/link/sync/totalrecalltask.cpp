@@ -169,10 +169,10 @@ void TTotalRecallTask::sendParameters(const QString& text, std::span<const Param
                                  .arg(address.instance + 1));
         const int value = api.MAPI_getValue(short(address.module), short(address.parameter),
                                             short(address.instance), 0, nullptr);
-        const SysExMessage message = parameterChange(api.midiCommunicationChannel(), address.module,
-                                                     address.parameter, address.instance, unsigned(value));
         const bool sent =
-            api.outbox().send({message.constData(), std::size_t(message.size())}, stopSource.get_token());
+            api.outbox().send(parameterChange(api.midiCommunicationChannel(), address.module,
+                                              address.parameter, address.instance, unsigned(value)),
+                              stopSource.get_token());
         if (!sent && !stopped()) result = kTimedOut;
     }
     if (!good() || list.empty()) return;
