@@ -305,6 +305,7 @@ void Agreement::judge(const Record& record, std::span<const std::byte> theirs) {
         api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK;
     if (!taken || !same()) return part(nameOf(record));
     api.document().markChanged();
+    if (isNextOfMix(record)) mixDiffered = true;
     close(record);
 }
 
