@@ -12,9 +12,7 @@
 // ---- To the console
 
 Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short channel, unsigned value) {
-    const SysExMessage message =
-        parameterChange(midiCommunicationChannel(), element, parameter, channel, value);
-    return MAPI_sendMIDI(message.data(), int(message.size()));
+    return send(parameterChange(midiCommunicationChannel(), element, parameter, channel, value));
 }
 
 Result CorvanIMemAPI::MAPI_sendMIDI(const void* data, int length) {
@@ -28,14 +26,14 @@ Result CorvanIMemAPI::MAPI_sendMIDI(const void* data, int length) {
 
 Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
                                        std::stop_token stop) {
-    const SysExMessage message =
-        parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance);
     const auto answers = [&](const ConsoleAnswer& answer) {
         const bool same = answer.bytes.empty() && answer.element == address.module &&
                           answer.parameter == address.parameter && answer.channel == address.instance;
         return same ? Verdict::done(S_OK) : Verdict::notMine();
     };
-    return requests().request({message.constData(), std::size_t(message.size())}, answers, timeout, stop);
+    return requests().request(
+        parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance),
+        answers, timeout, stop);
 }
 
 void CorvanIMemAPI::distributeNow() {

@@ -75,7 +75,7 @@ void CorvanIMemAPI::rebuild() {
         memory.swap(fresh);
         undo.clear();
         // What was to be sent belonged to the old memory.
-        libraries->takePending();
+        libraries->forgetPending();
         readMidiChannel();
     }
     MAPI_fsNotifier(nullptr);

@@ -105,6 +105,7 @@ public:
     // -- the console --
     Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override;
     Result MAPI_sendMIDI(const void* data, int length) override;
+    Result send(Outbox::Bytes message) { return MAPI_sendMIDI(message.data(), int(message.size())); }
     Result MAPI_processMIDI(const void* data, int length, bool statusRemoved, bool ignore) override;
     Result MAPI_setOnline(unsigned bits) override;
     // Sets and clears single bits, whatever other threads do with the others meanwhile.

@@ -59,8 +59,7 @@ Result CorvanIMemAPI::MAPI_reqTimeCodeCounter(bool on, TMemProxyBasic* display) 
     if (on) self.MAPI_registerObserver(display, kTimeCodeRelayKey, nullptr);
     const TObserverProxy* const relay = MAPI_findObserver(kTimeCodeRelayKey, nullptr);
     if (!on && relay && relay->observed()) return S_OK; // another display still runs
-    const SysExMessage message = timeCodeRequest(midiCommunicationChannel(), on);
-    return self.MAPI_sendMIDI(message.data(), int(message.size()));
+    return self.send(timeCodeRequest(midiCommunicationChannel(), on));
 }
 
 CSimpleNotifier* CorvanIMemAPI::MAPI_fsNotifier(Result* err) const {

@@ -1,5 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
+#include "console/link/protocol/librarycommands.h"
+
 namespace {
 
 // By which the console tells apart the kinds of channels. It has no command for the stereo outputs.
@@ -32,14 +34,9 @@ void CorvanIMemAPI::handlePairing(const MemEventRecord& event) {
 }
 
 void CorvanIMemAPI::tellPairing(int module, int channel1, int channel2, const char* mode) {
-    const auto first = firstChannelOf(module);
-    if (!first) return;
-    SysExMessage message;
-    putCommandHeader(message, "ChlPirCp", mode, midiCommunicationChannel());
-    putWord14(message, channel1 + *first);
-    putWord14(message, channel2 + *first);
-    message.append(kSysExEnd);
-    MAPI_sendMIDI(message.data(), int(message.size()));
+    if (const auto first = firstChannelOf(module))
+        send(libraryCommand(midiCommunicationChannel(), "ChlPirCp", mode,
+                            {channel1 + *first, channel2 + *first}));
 }
 
 Result CorvanIMemAPI::MAPI_pairChannels(short element, int channel1, int channel2, int mode) {

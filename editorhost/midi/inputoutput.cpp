@@ -35,7 +35,7 @@ void TInputOutput::attachHost(IUnknown* host, IHostMidi* hostMidi, IUnknown* hos
 }
 
 void TInputOutput::detachHost() {
-    const std::lock_guard change(portChange);
+    std::unique_lock change(portChange);
     ComPtr<IHostMidi> released;
     std::array<OpenPort, 2> closing;
     {
@@ -52,7 +52,12 @@ void TInputOutput::detachHost() {
     list.reset();
     control.reset();
     context = nullptr;
+    change.unlock();
+    loseConsole();
 }
+
+// Whoever answers from now on may be another one.
+void TInputOutput::loseConsole() { memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers); }
 
 void TInputOutput::refresh() {
     const std::lock_guard change(portChange);
@@ -107,8 +112,7 @@ Result TInputOutput::setPorts(const QUuid ids[2], int) {
         exchanged = apply(Output, ids[Output]);
         exchanged |= apply(Input, ids[Input]);
     }
-    // Whoever answers from now on may be another console.
-    if (exchanged) memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers);
+    if (exchanged) loseConsole();
     return S_OK;
 }
 

@@ -47,6 +47,7 @@ private:
     };
 
     bool apply(Row row, const QUuid& identity); // whether it is another one now
+    void loseConsole();
     quint32 handleOf(Row row, const QUuid& identity) const;
 
     IMemAPI& memory;

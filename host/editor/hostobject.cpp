@@ -50,7 +50,14 @@ private:
 HostObject::HostObject(std::unique_ptr<MidiBackend> backend)
     : midi(std::move(backend)) {
     midi->onMessage = [this](const QByteArray& message) { received(message); };
-    midi->onPortsChanged = [this] { postToGui(&guiContext, [this] { tellPortsChanged(); }); };
+    midi->onPortsChanged = [this] {
+        // Looked up here, as a port that has gone may be back before anybody else looks.
+        const Names there{midi->ports(MidiBackend::Input), midi->ports(MidiBackend::Output)};
+        postToGui(&guiContext, [this, there] {
+            renewHandles(there);
+            tellPortsChanged();
+        });
+    };
 }
 
 // ---- ports
@@ -72,7 +79,22 @@ bool HostObject::chosenIsThere(Direction direction) const {
 }
 
 quint32 HostObject::handleOf(Direction direction, const QString& name) {
-    return handles.try_emplace({direction, name}, quint32(handles.size() + 1)).first->second;
+    const auto [known, isNew] = handles.try_emplace({direction, name}, lastHandle + 1);
+    lastHandle += isNew;
+    return known->second;
+}
+
+// What comes back gets another handle: nobody knows what is connected to it now.
+void HostObject::renewHandles(const Names& there) {
+    std::erase_if(handles, [&](const auto& known) {
+        const auto& [direction, name] = known.first;
+        return !there[std::size_t(direction)].contains(name);
+    });
+    for (const Direction direction : {MidiBackend::Input, MidiBackend::Output}) {
+        if (!opened[direction]) continue;
+        const QString name = nameOf(direction, *opened[direction]);
+        if (openHandle[direction] != handleOf(direction, name)) open(direction, name);
+    }
 }
 
 Result HostObject::ports(bool outputs, std::vector<HostPort>* out) {

@@ -5,6 +5,7 @@
 
 #include <QObject>
 
+#include <array>
 #include <atomic>
 #include <map>
 #include <memory>
@@ -53,9 +54,12 @@ public:
     Result Unadvise(quint32 cookie) override;
 
 private:
+    using Names = std::array<QStringList, 2>; // by direction
+
     void received(const QByteArray& message);
     void tellPortsChanged();
     quint32 handleOf(Direction direction, const QString& name);
+    void renewHandles(const Names& there);
     QString nameOf(Direction direction, const QUuid& identity) const;
     bool open(Direction direction, const QString& name);
 
@@ -64,6 +68,7 @@ private:
     // What the editor has open: null means the chosen port.
     std::optional<QUuid> opened[2];
     std::map<std::pair<int, QString>, quint32> handles;
+    quint32 lastHandle = 0;
     std::atomic<quint32> openHandle[2] = {};
     std::mutex delivering;
     ComPtr<IMPEventFilter> filter;

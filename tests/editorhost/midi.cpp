@@ -1,6 +1,7 @@
 #include "editorhost/midi/eventbuffer.h"
 #include "editorhost/midi/inputoutput.h"
 #include "editorhost/preferences.h"
+#include "platform/online.h"
 #include "platform/persistentstream.h"
 #include "platform/settings.h"
 #include "tests/editorhost/testeditor.h"
@@ -75,6 +76,22 @@ TEST(MidiPorts, OpenWhatTheHostHasChosen) {
     host.sink->Notify({kPortsChanged});
     EXPECT_TRUE(port->send(sizeof message, message));
     EXPECT_EQ(host.sent.back().port, 20u);
+}
+
+// What answers next may be another console.
+TEST(MidiPorts, EndTheAnswersWhenTheyGoOrAreExchanged) {
+    TestEditor editor;
+    FakeHost& host = editor.host;
+    const std::function<void()> changes[] = {
+        [&] { editor.initialise(); },
+        [&] { host.listed[1] = {{20, {}, "Out"}}, host.sink->Notify({kPortsChanged}); },
+        [&] { host.listed[0].clear(), host.sink->Notify({kPortsChanged}); },
+    };
+    for (const auto& change : changes) {
+        editor.memory().MAPI_setOnline(Online::Connected);
+        change();
+        EXPECT_EQ(editor.memory().MAPI_online(), Online::Wanted) << &change - changes;
+    }
 }
 
 TEST(MidiPorts, AreKnownByName) {

@@ -99,6 +99,24 @@ TEST_F(HostTest, OpensWhatIsAskedAndFollowsTheChoice) {
     EXPECT_LT(request(IHostPortControl::Open, 2), 0);
 }
 
+// Another console may be connected to it now, before anybody has seen the first one go.
+TEST_F(HostTest, GivesAPortThatComesBackAtOnceAnotherHandle) {
+    host.choose("Desk", "Desk");
+    ASSERT_EQ(request(IHostPortControl::Open, 1), S_OK);
+    const quint32 before = ports(true)[0].handle;
+    midi->onPortsChanged();
+    EXPECT_EQ(ports(true)[0].handle, before) << "another one came or went";
+    const QStringList names = std::exchange(midi->there[1], {});
+    std::thread([&] { midi->onPortsChanged(); }).join();
+    midi->there[1] = names;
+    std::thread([&] { midi->onPortsChanged(); }).join();
+    QCoreApplication::processEvents();
+    const quint32 after = ports(true)[0].handle;
+    EXPECT_NE(after, before);
+    EXPECT_EQ(host.send({.port = after, .payload = "\x01\xF7"}), S_OK);
+    EXPECT_LT(host.send({.port = before, .payload = "\x01\xF7"}), 0);
+}
+
 TEST_F(HostTest, CarriesMessagesWithoutTheirStart) {
     FakeEditor editor;
     host.choose("Desk", "Desk");

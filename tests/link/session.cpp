@@ -221,6 +221,7 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
     CorvanIMemAPIQObject& document = link.api->document();
     const auto scenes = [&]() -> CLibraryBase& { return *link.api->image().library(0); };
     for (const int entry : {6, 7, 8}) {
+        const MemLocker lock(*link.api);
         scenes().SetEntryTitle(kNoEntry, "Scene " + std::to_string(entry), Change::All);
         scenes().Store(0, 0, entry, Change::All);
     }

@@ -14,8 +14,6 @@ void setQuickTimes() {
 }
 } // namespace
 
-Crossing::Quick::Quick() { setQuickTimes(); }
-
 std::span<const Crossing::Line> Crossing::lines() {
     constexpr double midi = 320e-6 / 10; // seconds a byte
     static const Line all[] = {
@@ -28,10 +26,10 @@ std::span<const Crossing::Line> Crossing::lines() {
 }
 
 Crossing::Crossing(unsigned seed, const Line& line)
-    : users(desk, seed)
+    : desk(setQuickTimes)
+    , users(desk, seed)
     , line(line)
     , random(seed) {
-    setQuickTimes();
     desk.goOnline();
     desk.console.setAliveEvery(100ms);
     desk.fromConsole.become(line.nature);
@@ -57,6 +55,31 @@ void Crossing::synchroniseMeanwhile(bool upload) {
     desk.synchronise(upload);
 }
 
+// What happens around the link while both work.
+void Crossing::disturb() {
+    workAtOnce(below(10));
+    switch (below(4)) {
+    case 0: // the user works offline for a while
+        desk.api->MAPI_setOnline(desk.api->MAPI_online() & ~Online::Wanted);
+        workAtOnce(below(10));
+        desk.api->MAPI_setOnline(desk.api->MAPI_online() | Online::Wanted);
+        break;
+    case 1: // the ports are exchanged
+        desk.api->MAPI_setOnline(desk.api->MAPI_online() & ~Online::Answers);
+        break;
+    case 2: // a new session
+        desk.api->rebuild();
+        break;
+    case 3: // another console, whose mix is the same
+        desk.fromConsole.cut(300ms);
+        desk.toConsole.cut(300ms);
+        desk.console.setValue({kBackupPhantomMaster, kPhantomMaster, 0}, below(2));
+        desk.console.setValue({kBackupCurrentFs, kCurrentFs, 0}, below(4));
+        eventually([] { return false; }, 300);
+    }
+    workAtOnce(below(10));
+}
+
 void Crossing::rest() {
     const auto inStep = [this] { return bool(desk.api->MAPI_online() & Online::InStep); };
     const auto leftToUser = [this] {
@@ -77,7 +100,9 @@ void Crossing::round() {
     ++rounds;
     if (line.withCuts && !below(2))
         (below(2) ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(100 + below(900)));
-    if (rounds % 5)
+    if (rounds % 4 == 2)
+        disturb();
+    else if (rounds % 5)
         workAtOnce(1 + below(30));
     else
         synchroniseMeanwhile(rounds % 10);

@@ -17,7 +17,6 @@ public:
     static std::span<const Line> lines();
 
     Crossing(unsigned seed, const Line& line);
-    ~Crossing() { linkTimes = {}; }
 
     void round();
 
@@ -27,12 +26,10 @@ public:
 private:
     void workAtOnce(int actions);
     void synchroniseMeanwhile(bool upload);
+    void disturb();
     void rest();
     int below(int count) { return int(random() % unsigned(count)); }
 
-    struct Quick {
-        Quick();
-    } quick; // before the desk is made
     Desk desk;
     TwoUsers users;
     const Line& line;

@@ -28,15 +28,17 @@ public:
     Result status = S_OK;
 };
 
+// Holds from before the memory's threads begin until they have ended.
+struct OwnTimes {
+    explicit OwnTimes(void (*set)()) { set(); }
+    ~OwnTimes() { linkTimes = {}; }
+};
+
 // The editor, with a whole console on its port.
-class Desk : public Link {
+class Desk : private OwnTimes, public Link {
 public:
-    Desk()
-        : Desk(new DeskStore) {
-        linkTimes.handsRest = std::chrono::milliseconds(5);
-        linkTimes.pulse = std::chrono::seconds(10); // nothing else than what a test is about
-    }
-    ~Desk() { linkTimes = {}; }
+    explicit Desk(void (*setTimes)() = compareAtOnce)
+        : Desk(setTimes, new DeskStore) {}
 
     Result synchronise(bool upload, unsigned options = 0, const SyncSelection* selection = nullptr) {
         listener = {};
@@ -61,7 +63,12 @@ public:
     Listener listener;
 
 private:
-    explicit Desk(DeskStore* own)
-        : Link(std::unique_ptr<ConsoleStore>(own))
+    static void compareAtOnce() {
+        linkTimes.handsRest = std::chrono::milliseconds(5);
+        linkTimes.pulse = std::chrono::seconds(10); // nothing else than what a test is about
+    }
+    Desk(void (*setTimes)(), DeskStore* own)
+        : OwnTimes(setTimes)
+        , Link(std::unique_ptr<ConsoleStore>(own))
         , store(*own) {}
 };

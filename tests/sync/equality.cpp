@@ -1,6 +1,8 @@
 #include "platform/preferences.h"
 #include "tests/sync/crossing.h"
 
+#include <QTimer>
+
 static std::string texts(const std::vector<Step>& steps) {
     std::string all;
     for (const Step& step : steps) all += step.text.toStdString() + '\n';
@@ -288,4 +290,32 @@ TEST(Equality, OfTwoUsersWhoWorkAtTheSameTime) {
         EXPECT_EQ(crossing.lies, QStringList()) << line.name;
         EXPECT_TRUE(crossing.green > 0 || line.withCuts || line.nature.faults > 0) << line.name;
     }
+}
+
+// What the console held before must not go over it, nor back from here.
+TEST(Equality, KeepsTheTitleOfASceneThatIsJustBeingFetched) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int entry = 5;
+    desk.store.memory().library(0)->Store(0, 0, entry, Change::None);
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.console.forget();
+    desk.fromConsole.become({0, std::chrono::milliseconds(50), 0});
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        if (std::ranges::none_of(desk.console.messages(), [](const auto& m) { return m[2] == '\x20'; }))
+            return;
+        user.stop();
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(0).SetEntryTitle(entry, "Encore", Change::All), Mem::Done);
+    });
+    user.start(1);
+    SyncSelection scene;
+    scene[0].resize(entry + 1);
+    scene[0].setBit(entry);
+    EXPECT_EQ(desk.synchronise(false, 0, &scene), S_OK);
+    EXPECT_FALSE(user.isActive());
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.library(0).GetTitle(entry)->substr(0, 6), "Encore");
 }

@@ -107,9 +107,11 @@ void sendEntriesToFollow(Desk& desk) {
     {
         const MemLocker lock(*desk.api);
         if (!desk.api->libraryLink().hasPending() || desk.api->synchronizer().running()) return;
-        selection = desk.api->libraryLink().takePending();
+        selection = desk.api->libraryLink().pendingEntries();
     }
     EXPECT_EQ(desk.synchronise(true, 0, selection.get()), S_OK);
+    const MemLocker lock(*desk.api);
+    desk.api->libraryLink().forgetPending();
 }
 
 QString describe(int module, int parameter, int instance, int value) {

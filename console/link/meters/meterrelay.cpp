@@ -122,10 +122,8 @@ void TMeterObserverProxy::postMeterRequest() {
 
 void TMeterObserverProxy::request(int group, int point) {
     const bool sigma = group == kSigmaGroup; // comes as a whole
-    const SysExMessage message =
-        meterRequest(api.midiCommunicationChannel(), group, sigma ? MeterData::kAllPoints : point,
-                     sigma ? 1 : meterGroup(group).channels);
-    api.MAPI_sendMIDI(message.data(), int(message.size()));
+    api.send(meterRequest(api.midiCommunicationChannel(), group, sigma ? MeterData::kAllPoints : point,
+                          sigma ? 1 : meterGroup(group).channels));
 }
 
 void TMeterObserverProxy::setSending(bool nowEnabled, int nowSuspended) {
@@ -136,8 +134,7 @@ void TMeterObserverProxy::setSending(bool nowEnabled, int nowSuspended) {
     if (sending()) {
         postMeterRequest();
     } else {
-        const SysExMessage stop = meterStop(api.midiCommunicationChannel());
-        api.MAPI_sendMIDI(stop.data(), int(stop.size()));
+        api.send(meterStop(api.midiCommunicationChannel()));
         forEachElement(0, kMeterSlotCount, [](CMeterObserverElement& element) { element.reset(); });
     }
 }

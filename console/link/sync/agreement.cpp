@@ -39,7 +39,7 @@ const Mix& mix() {
             for (int i = 0; i < row.count && (row.flags & inFull) == inFull; ++i)
                 parts.records.emplace_back(row.kind, row.indexBase + i);
         std::ranges::stable_partition(parts.records, [](const auto& record) { return record.first == 0; });
-        for (const auto& list : {SyncLists::prologue, SyncLists::epilogue})
+        for (const auto& list : {SyncLists::initialPrologue, SyncLists::prologue, SyncLists::epilogue})
             for (const ParamAddress& address : SyncLists::addresses(list))
                 if (!isOwnAffair(address.module, address.parameter)) parts.values.push_back(address);
         return parts;
@@ -140,10 +140,10 @@ Agreement::Task Agreement::next() {
     const auto rested = after(std::max<std::chrono::duration<double>>(linkTimes.handsRest, scene));
     if (mixAt < mix().size()) return {rested, [this, at = mixAt](auto stop) { compareMix(at, stop); }};
     listEntries();
-    for (const auto& [record, by] : entries)
+    for (const auto& [record, unused] : entries)
         // Those from files are sent with the user's consent first.
         if (!api.libraryLink().isPending(record.first, record.second))
-            return {rested, [=, this](auto stop) { compareEntry(record, by, stop); }};
+            return {rested, [this, one = record](auto stop) { compareEntry(one, stop); }};
     if (apart) return {};
     return {std::max(notBefore, answeredAt + linkTimes.pulse), [this](auto stop) { feelPulse(stop); }, true};
 }
@@ -162,10 +162,12 @@ void Agreement::identify(std::stop_token stop) {
         const ApiLocker lock(api.mutex());
         before = identity();
     }
+    bool answered = true;
     for (const ParamAddress& address : SyncLists::addresses(SyncLists::initialPrologue))
-        if (ask(address, stop) == Answer::Useless) return;
+        while (answered && ask(address, stop) == Answer::Useless)
+            answered = !unanswered && !stop.stop_requested(); // or somebody was at work
     const ApiLocker lock(api.mutex());
-    identified = true;
+    identified = answered;
     if (!apart && before != identity()) part(QStringLiteral("This is another console"));
     show();
 }
@@ -177,17 +179,17 @@ void Agreement::feelPulse(std::stop_token stop) {
 void Agreement::compareValue(const ParamAddress& address, std::stop_token stop) {
     const Answer answer = ask(address, stop);
     const ApiLocker lock(api.mutex());
-    if (answer == Answer::Useless) return;
+    if (answer == Answer::Useless || value != address) return;
     value.reset();
     if (answer == Answer::Different) openMix();
     show();
 }
 
 void Agreement::compareMix(std::size_t at, std::stop_token stop) {
-    if (at < mix().records.size()) return compareRecord(mix().records[at], Hand::Nobody, stop);
+    if (at < mix().records.size()) return compareRecord(mix().records[at], stop);
     const Answer answer = ask(mix().values[at - mix().records.size()], stop);
     const ApiLocker lock(api.mutex());
-    if (answer == Answer::Useless) return;
+    if (answer == Answer::Useless || mixAt != at) return;
     mixDiffered |= answer == Answer::Different;
     if (++mixAt == mix().size() && std::exchange(mixDiffered, false)) {
         // More may have followed from what was taken over.
@@ -224,7 +226,7 @@ bool Agreement::takesAnswer(const ParamAddress& address, int answer) {
     if (asked != address || !identified) return true;
     const bool same = api.image()[address.module].GetValue(address.instance, address.parameter) == answer;
     answerDiffers |= !same;
-    return same || !doubtful || !movedHere;
+    return same || (!apart && !(doubtful && movedHere));
 }
 
 bool Agreement::heard(bool answered, std::stop_token stop) {
@@ -241,14 +243,14 @@ bool Agreement::heard(bool answered, std::stop_token stop) {
     return answered;
 }
 
-void Agreement::compareEntry(const Record& record, Hand by, std::stop_token stop) {
+void Agreement::compareEntry(const Record& record, std::stop_token stop) {
     const auto [kind, entry] = record;
-    if (entry >= kLiveRecords) return compareRecord(record, by, stop);
+    if (entry >= kLiveRecords) return compareRecord(record, stop);
     const unsigned before = touchesSoFar();
     const auto usage = RecordTransfer(api, 1, stop).usage(rowOf(record), entry);
     if (!heard(usage.has_value(), stop)) return;
     const int firstThere = usage->more ? usage->firstUsed : kLiveRecords;
-    if (firstThere <= entry) return compareRecord(record, by, stop);
+    if (firstThere <= entry) return compareRecord(record, stop);
     {
         const ApiLocker lock(api.mutex());
         if (touchesSoFar() != before) return;
@@ -258,19 +260,19 @@ void Agreement::compareEntry(const Record& record, Hand by, std::stop_token stop
             const auto [itsKind, number] = open.first;
             return itsKind == kind && number >= entry && number < firstThere && !library.IsEntryUsed(number);
         });
-        if (entries.contains(record)) judge(record, by, {});
+        judge(record, {});
         show();
     }
     sendEntry(record, stop);
 }
 
-void Agreement::compareRecord(const Record& record, Hand by, std::stop_token stop) {
+void Agreement::compareRecord(const Record& record, std::stop_token stop) {
     const auto [kind, number] = record;
     const TBulkBlockInfo& row = rowOf(record);
     const unsigned before = touchesSoFar();
     const auto started = Clock::now();
     const auto arrived = [&](std::span<const std::byte> theirs) {
-        if (touchesSoFar() == before) judge(record, by, theirs);
+        if (touchesSoFar() == before) judge(record, theirs);
         constexpr std::size_t enoughToMeasure = 4000;
         if (theirs.size() > enoughToMeasure)
             secondsPerByte =
@@ -284,7 +286,10 @@ void Agreement::compareRecord(const Record& record, Hand by, std::stop_token sto
 
 // ---- Verdicts, under the API lock
 
-void Agreement::judge(const Record& record, Hand by, std::span<const std::byte> theirs) {
+void Agreement::judge(const Record& record, std::span<const std::byte> theirs) {
+    const auto entry = entries.find(record);
+    if (!isNextOfMix(record) && entry == entries.end()) return; // another session has been opened meanwhile
+    const Hand by = isNextOfMix(record) ? Hand::Nobody : entry->second;
     const auto [kind, number] = record;
     const MemoryRecords records(api.image());
     const auto ours = records.read(kind, number);
@@ -294,11 +299,13 @@ void Agreement::judge(const Record& record, Hand by, std::span<const std::byte> 
         toSend = ours;
         return;
     }
+    const bool ownWork = by == Hand::Here || by == Hand::File;
     const bool taken =
-        mayTake(record, by, ours, theirs) &&
+        !ownWork && mayTake(record, by, ours, theirs) &&
         api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK;
     if (!taken || !same()) return part(nameOf(record));
     api.document().markChanged();
+    if (isNextOfMix(record)) mixDiffered = true;
     close(record);
 }
 
@@ -333,7 +340,7 @@ void Agreement::sendEntry(const Record& record, std::stop_token stop) {
 }
 
 void Agreement::close(const Record& record) {
-    if (mixIsOpen() && mixAt < mix().records.size() && mix().records[mixAt] == record)
+    if (isNextOfMix(record))
         ++mixAt;
     else
         entries.erase(record);
@@ -400,11 +407,11 @@ void Agreement::touch(Hand by) {
     movedHere |= by == Hand::Here;
     if (suspicion && !ignoresTouches()) openEverything();
     ++touches;
-    show();
-    wake();
+    reconsider();
 }
 
 void Agreement::openMix() {
+    ++touches; // what is being asked for no longer counts
     value.reset();
     mixAt = 0;
     mixDiffered = false;
@@ -438,6 +445,10 @@ void Agreement::listEntries() {
 
 bool Agreement::mixIsOpen() const { return mixAt < mix().size(); }
 
+bool Agreement::isNextOfMix(const Record& record) const {
+    return mixAt < mix().records.size() && mix().records[mixAt] == record;
+}
+
 bool Agreement::isClosed() const {
     return !value && !mixIsOpen() && entries.empty() && !everyEntry && !api.libraryLink().hasPending();
 }
@@ -452,6 +463,11 @@ void Agreement::linkChanged(bool up) {
         doubtful = true;
         openEverything();
     }
+    reconsider();
+}
+
+void Agreement::reconsider() {
+    const ApiLocker lock(api.mutex());
     show();
     wake();
 }
@@ -468,6 +484,8 @@ void Agreement::messageLost() {
 void Agreement::part(const QString& difference) {
     const ApiLocker lock(api.mutex());
     apart = true;
+    ++touches;
+    toSend.reset();
     differs = difference;
     value.reset();
     mixAt = mix().size();

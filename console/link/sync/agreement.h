@@ -24,7 +24,8 @@ public:
     // Asks nothing any more. Not under the API lock.
     void end();
 
-    enum class Hand { Nobody, Here, There }; // who has changed something last
+    // Who has changed something last. What comes from a file is sent with the user's consent only.
+    enum class Hand { Nobody, Here, There, File };
 
     // ---- Any thread
 
@@ -43,6 +44,8 @@ public:
     void linkChanged(bool up);
     // A question went unanswered: others may have got lost as well.
     void messageLost();
+    // Entries from files no longer wait for the user's consent.
+    void reconsider();
     // They differ, and only the user can tell which of them is to count. Says in what, if that is known.
     void part(const QString& difference = {});
     // In what they differ, or why it can't be told.
@@ -86,12 +89,12 @@ private:
     void feelPulse(std::stop_token stop);
     void compareValue(const ParamAddress& address, std::stop_token stop);
     void compareMix(std::size_t at, std::stop_token stop);
-    void compareEntry(const Record& record, Hand by, std::stop_token stop);
+    void compareEntry(const Record& record, std::stop_token stop);
 
     enum class Answer { Same, Different, Useless };
     Answer ask(const ParamAddress& address, std::stop_token stop);
-    void compareRecord(const Record& record, Hand by, std::stop_token stop);
-    void judge(const Record& record, Hand by, std::span<const std::byte> theirs);
+    void compareRecord(const Record& record, std::stop_token stop);
+    void judge(const Record& record, std::span<const std::byte> theirs);
     bool mayTake(const Record& record, Hand by, std::span<const std::byte> ours,
                  std::span<const std::byte> theirs) const;
     void sendEntry(const Record& record, std::stop_token stop);
@@ -104,6 +107,7 @@ private:
     void openMix();
     void openEverything();
     bool mixIsOpen() const;
+    bool isNextOfMix(const Record& record) const;
     bool isClosed() const;
     void close(const Record& record);
     void show();

@@ -25,8 +25,7 @@ BlockReception::~BlockReception() {
 }
 
 Result BlockReception::request(std::stop_token stop) {
-    const SysExMessage message = bulkRequest(api.midiCommunicationChannel(), row.dataType, number);
-    const bool sent = answer.send({message.constData(), std::size_t(message.size())}, stop);
+    const bool sent = answer.send(bulkRequest(api.midiCommunicationChannel(), row.dataType, number), stop);
     if (!sent) return stop.stop_requested() ? E_ABORT : kTimedOut;
     const Result result = answer.wait(linkTimes.wholeBlock, stop);
     if (result == S_OK) api.outbox().noteAnswer();

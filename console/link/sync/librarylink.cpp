@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int kScenes = 0;
-constexpr int kEffects = 9;
 constexpr int kEveryInstance = -1;
 constexpr int kInstanceOfEvent = -2;
 
@@ -69,19 +68,21 @@ void LibraryLink::handle(const MemEventRecord& event) {
     const bool ours = event.kinds & Change::Console;
     const bool takesBackRecall = event.event == kStoreDone && word4 == CLibraryBase::OfRecall;
     const bool changesEntry = event.event != kEntryRecalled && event.event != kEditCopied && !takesBackRecall;
-    if (ours && changesEntry && entry >= 0) api.agreement().touched(library, entry, Agreement::Hand::Here);
+    if (ours && changesEntry && entry >= 0)
+        api.agreement().touched(library, entry,
+                                event.event == kEntryLoaded ? Agreement::Hand::File : Agreement::Hand::Here);
     if (ours && event.event != kEntryLoaded && !takesBackRecall && sendPending(library, entry) &&
         event.event != kEntryRecalled)
         api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
     switch (event.event) {
     case kEntryStored:
-        if (ours) sendStored(event);
+        if (ours) sendWithTarget("LibStr__", event);
         api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
         api.distributeSoon();
         api.MAPI_flushUndoBuffers();
         break;
     case kEntryRecalled:
-        if (ours) sendRecalled(event);
+        if (ours) sendWithTarget("LibRcl__", event);
         // What the console has recalled isn't here yet, or not there.
         if (isPending(library, entry) || api.agreement().isOpen(library, entry))
             api.agreement().fetch(library, liveRecordOf(library, {word3, word4}));
@@ -95,27 +96,23 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kEntryCleared:
     case kEditCleared:
-        if (ours) sendCleared(event);
+        if (ours && !isPending(library, entry)) // that one follows as an empty one
+            sendCommand("LibClr__", library, {entry, 0, 0});
         break;
     case kEditCopied:
-        if (const TBulkBlockInfo* const block = findBulkBlockByKind(library); ours && block)
-            send(libraryCommand(api.midiCommunicationChannel(), "LibCpy__", block->name, {entry, 0, 0}));
+        if (ours) sendCommand("LibCpy__", library, {entry, 0, 0});
         break;
     case kStoreDone:
         // The undo of a store or a recall, not the keeping of what it needs.
-        if (const TBulkBlockInfo* const block = findBulkBlockByKind(library); ours && block && word3)
-            if (word4 == CLibraryBase::OfStore || word4 == CLibraryBase::OfRecall)
-                send(libraryCommand(api.midiCommunicationChannel(),
-                                    word4 == CLibraryBase::OfStore ? "LibStrUd" : "LibRclUd", block->name,
-                                    {0, 0}));
+        if (ours && word3 && word4 == CLibraryBase::OfStore) sendCommand("LibStrUd", library, {0, 0});
+        if (ours && word3 && takesBackRecall) sendCommand("LibRclUd", library, {0, 0});
         break;
     case kLibraryChanged:
         api.document().markChanged();
         api.distributeSoon();
         return;
     case kEntryParameterWritten:
-        if (const TBulkBlockInfo* const block = findBulkBlockByKind(library); ours && block)
-            sendEntryValue({entry, word4, word5, word6, word3}, *block);
+        if (ours) sendEntryValue(library, {entry, word4, word5, word6, word3});
         break;
     default:
         if (ours) sendEntryValues(event);
@@ -125,39 +122,28 @@ void LibraryLink::handle(const MemEventRecord& event) {
     api.document().markChanged();
 }
 
-void LibraryLink::sendStored(const MemEventRecord& event) {
+void LibraryLink::sendCommand(std::string_view command, int library, std::initializer_list<int> operands) {
+    if (const TBulkBlockInfo* const block = findBulkBlockByKind(library))
+        api.send(libraryCommand(api.midiCommunicationChannel(), command, block->name, operands));
+}
+
+// A store or a recall.
+void LibraryLink::sendWithTarget(std::string_view command, const MemEventRecord& event) {
     const auto [library, entry, part, channel, unused1, unused2] = event.payload;
-    const TBulkBlockInfo* const block = findBulkBlockByKind(library);
     const auto target = consoleTarget(library, {part, channel});
-    if (!block || !target) return;
+    if (!target) return;
     // The console stores the time that the scene got here.
     const CElement& time = api.image()[kSceneDateTime];
-    if (library == kScenes)
+    if (library == kScenes && event.event == kEntryStored)
         for (int i = 0; i < time.instances(); ++i)
             api.MAPI_transmitValue(kSceneDateTime, 0, short(i), unsigned(time.GetValue(i, 0)));
-    send(libraryCommand(api.midiCommunicationChannel(), "LibStr__", block->name, {entry, *target}));
-}
-
-void LibraryLink::sendRecalled(const MemEventRecord& event) {
-    const auto [library, entry, part, channel, unused1, unused2] = event.payload;
-    const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    const auto target = consoleTarget(library, {part, channel});
-    if (!block || !target) return;
-    send(libraryCommand(api.midiCommunicationChannel(), "LibRcl__", block->name, {entry, *target}));
-}
-
-void LibraryLink::sendCleared(const MemEventRecord& event) {
-    const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
-    if (isPending(library, entry)) return; // follows as an empty one
-    if (const TBulkBlockInfo* const block = findBulkBlockByKind(library))
-        send(libraryCommand(api.midiCommunicationChannel(), "LibClr__", block->name, {entry, 0, 0}));
+    sendCommand(command, library, {entry, *target});
 }
 
 void LibraryLink::sendEntryValues(const MemEventRecord& event) {
     const auto [library, entry, port, unused1, unused2, unused3] = event.payload;
     CLibraryBase* const entries = api.image().library(library);
-    const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    if (!entries || !block) return;
+    if (!entries) return;
     for (const EntryValues& row : entryValues) {
         if (row.event != event.event) continue;
         const int first = row.instance == kInstanceOfEvent ? port : std::max(row.instance, 0);
@@ -168,18 +154,15 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
                 const ParamAddress address{std::uint16_t(row.module), std::uint16_t(parameter),
                                            std::uint16_t(instance)};
                 if (entries->GetEntryParam(entry, address, value.value) != Mem::Done) return;
-                sendEntryValue(value, *block);
+                sendEntryValue(library, value);
             }
     }
 }
 
-void LibraryLink::sendEntryValue(const EntryValue& value, const TBulkBlockInfo& block) {
+void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     if (value.module == kBackupLibraryAttribute) protectedEntry = value.entry; // its answer doesn't name it
-    send(entryValueCommand(api.midiCommunicationChannel(), block.name, value));
-}
-
-void LibraryLink::send(const SysExMessage& message) {
-    api.MAPI_sendMIDI(message.constData(), int(message.size()));
+    if (const TBulkBlockInfo* const block = findBulkBlockByKind(library))
+        api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
 }
 
 // ---- From the console
@@ -269,12 +252,13 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
         library->EditInsert(told = third(), kinds);
     } else if (command == "LibEdtUd") {
         library->EditUndo(kinds);
-    } else {
+    } else if (command != "LibMov__") { // what has moved is compared
         return false;
     }
     // The console has done it, whatever came of it here. All entries behind one that was cut or inserted have
     // moved, and what it takes back may be another one than here.
-    if (command == "LibCut__" || command == "LibIns__" || command == "LibEdtUd" || command == "LibStrUd")
+    constexpr std::string_view several[] = {"LibCut__", "LibIns__", "LibMov__", "LibEdtUd", "LibStrUd"};
+    if (std::ranges::find(several, command) != std::end(several))
         api.agreement().libraryTouched(kind, Agreement::Hand::There);
     else if (command != "LibRcl__" && command != "LibRclUd" && command != "LibCpy__")
         api.agreement().touched(kind, told, Agreement::Hand::There);
@@ -312,10 +296,12 @@ bool LibraryLink::sendPending(int kind, int entry) {
     pending[kind].clearBit(entry);
     if (!pending[kind].count(true)) pending.remove(kind);
     for (int packet = 0; packet < packetsOf(record); ++packet)
-        send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
+        api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
+    api.agreement().touched(kind, entry, Agreement::Hand::Here);
     return true;
 }
 
-SharedSyncSelection LibraryLink::takePending() {
-    return std::make_shared<const SyncSelection>(std::exchange(pending, {}));
+void LibraryLink::forgetPending() {
+    pending.clear();
+    api.agreement().reconsider();
 }

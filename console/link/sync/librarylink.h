@@ -26,17 +26,17 @@ public:
     // Entries that have come from a file are gathered and then sent, with the user's consent.
     bool hasPending() const { return !pending.isEmpty(); }
     bool isPending(int kind, int entry) const;
-    SharedSyncSelection takePending();
+    SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
+    // They have been sent, or aren't to be.
+    void forgetPending();
 
 private:
     void markPending(int kind, int entry);
     bool sendPending(int kind, int entry); // whether there was one
-    void sendStored(const MemEventRecord& event);
-    void sendRecalled(const MemEventRecord& event);
-    void sendCleared(const MemEventRecord& event);
+    void sendCommand(std::string_view command, int library, std::initializer_list<int> operands);
+    void sendWithTarget(std::string_view command, const MemEventRecord& event);
     void sendEntryValues(const MemEventRecord& event);
-    void sendEntryValue(const EntryValue& value, const TBulkBlockInfo& block);
-    void send(const SysExMessage& message);
+    void sendEntryValue(int library, const EntryValue& value);
     void hearAnswer(const TBulkBlockInfo& block, int entry, const char* what, std::optional<Result> result);
 
     CorvanIMemAPI& api;

@@ -38,12 +38,6 @@ Result RecordTransfer::attempt(const std::function<Result(const QString&)>& once
     }
 }
 
-Result RecordTransfer::request(const SysExMessage& message, Matcher matcher,
-                               std::chrono::milliseconds timeout) {
-    return api.requests().request({message.constData(), std::size_t(message.size())}, std::move(matcher),
-                                  timeout, stop);
-}
-
 Result RecordTransfer::receive(const TBulkBlockInfo& row, int number,
                                const BlockReception::Arrived& arrived) {
     return attempt([&](const QString& retry) {
@@ -80,24 +74,25 @@ Result RecordTransfer::sendPacket(const TBulkBlockInfo& row, int number, int ind
         if (!answered) answered = readAnswer(layout, row.name, index, answer.bytes);
         return answered ? Verdict::done(*answered) : Verdict::notMine();
     };
-    return request(bulkPacket(api.midiCommunicationChannel(), row.dataType, number, data, packet), answers,
-                   linkTimes.packetTaken);
+    return api.requests().request(
+        bulkPacket(api.midiCommunicationChannel(), row.dataType, number, data, packet), answers,
+        linkTimes.packetTaken, stop);
 }
 
 Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {
     // A protected one wouldn't go.
-    const SysExMessage release = entryValueCommand(api.midiCommunicationChannel(), row.name,
-                                                   {entry, kBackupLibraryAttribute, kAttribute, 0, 0});
-    api.outbox().send({release.constData(), std::size_t(release.size())}, stop);
+    api.outbox().send(entryValueCommand(api.midiCommunicationChannel(), row.name,
+                                        {entry, kBackupLibraryAttribute, kAttribute, 0, 0}),
+                      stop);
     const auto answers = [&](const ConsoleAnswer& answer) {
         const auto answered = readAnswer(Answers::libraryCleared, row.name, entry, answer.bytes);
         if (!answered) return Verdict::notMine();
         constexpr int wasEmpty = Mem::BadChecksum;
         return Verdict::done(*answered == wasEmpty ? S_OK : *answered);
     };
-    return request(
+    return api.requests().request(
         libraryCommand(api.midiCommunicationChannel(), "LibClr__", row.name, {entry, entry, entry}), answers,
-        linkTimes.libraryCommand);
+        linkTimes.libraryCommand, stop);
 }
 
 std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int start) {
@@ -107,8 +102,9 @@ std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int
         if (answered) usage = *answered;
         return answered ? Verdict::done(S_OK) : Verdict::notMine();
     };
-    const Result answer = request(usageRequest(api.midiCommunicationChannel(), row.name, start), answers,
-                                  linkTimes.libraryCommand);
+    const Result answer =
+        api.requests().request(usageRequest(api.midiCommunicationChannel(), row.name, start), answers,
+                               linkTimes.libraryCommand, stop);
     return answer == S_OK ? std::optional(usage) : std::nullopt;
 }
 

@@ -36,7 +36,6 @@ public:
 private:
     Result sendPacket(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data,
                       int packet);
-    Result request(const SysExMessage& message, Matcher matcher, std::chrono::milliseconds timeout);
 
     CorvanIMemAPI& api;
     const int attempts;

@@ -27,7 +27,7 @@ void CorvanIMemAPIQObject::startSelectiveBulkReception() {
     {
         const ApiLocker lock(api.mutex());
         if (!api.libraryLink().hasPending()) return;
-        selection = api.libraryLink().takePending();
+        selection = api.libraryLink().pendingEntries();
     }
     QPointer<QWidget> window;
     if (api.fullyOnline() && api.MAPI_cs()) {
@@ -35,10 +35,12 @@ void CorvanIMemAPIQObject::startSelectiveBulkReception() {
         api.MAPI_cs()->CS_openEditor(kMasterPlugin, kSynchronizationWindow, &opened, nullptr, false);
         window = opened;
     }
-    auto* const face = dynamic_cast<IEditorExtensions*>(window.data());
-    if (!face) return;
-    window->setProperty("recall_selective", QVariant::fromValue(selection));
-    window->setProperty("recall_upload", true);
-    face->runModal();
-    if (window) window->deleteLater();
+    if (auto* const face = dynamic_cast<IEditorExtensions*>(window.data())) {
+        window->setProperty("recall_selective", QVariant::fromValue(selection));
+        window->setProperty("recall_upload", true);
+        face->runModal();
+        if (window) window->deleteLater();
+    }
+    const ApiLocker lock(api.mutex());
+    api.libraryLink().forgetPending();
 }

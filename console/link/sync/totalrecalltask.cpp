@@ -169,10 +169,10 @@ void TTotalRecallTask::sendParameters(const QString& text, std::span<const Param
                                  .arg(address.instance + 1));
         const int value = api.MAPI_getValue(short(address.module), short(address.parameter),
                                             short(address.instance), 0, nullptr);
-        const SysExMessage message = parameterChange(api.midiCommunicationChannel(), address.module,
-                                                     address.parameter, address.instance, unsigned(value));
         const bool sent =
-            api.outbox().send({message.constData(), std::size_t(message.size())}, stopSource.get_token());
+            api.outbox().send(parameterChange(api.midiCommunicationChannel(), address.module,
+                                              address.parameter, address.instance, unsigned(value)),
+                              stopSource.get_token());
         if (!sent && !stopped()) result = kTimedOut;
     }
     if (!good() || list.empty()) return;
@@ -264,8 +264,12 @@ void TTotalRecallTask::transferLibraries() {
 }
 
 Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool used) {
-    if (used) return receiveBlock(row, entry);
-    return api.MAPI_writeBulkBlock(row.kind, entry, 0, nullptr, 0, true);
+    const auto keep = [&](std::span<const std::byte> record) {
+        const ApiLocker lock(api.mutex());
+        if (api.agreement().isOpen(row.kind, entry)) return S_OK; // touched while it was on its way
+        return api.MAPI_writeBulkBlock(row.kind, entry, 0, record.data(), unsigned(record.size()), true);
+    };
+    return used ? records.receive(row, entry, keep) : keep({});
 }
 
 Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int entry, bool used) {

@@ -1,0 +1,98 @@
+#include "console/link/sync/librarylink.h"
+#include "tests/sync/desk.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Both hold the same, among it a scene.
+struct Agreeing : Desk {
+    static constexpr int entry = 5;
+
+    Agreeing() {
+        goOnline();
+        store.memory().library(0)->Store(0, 0, entry, Change::None);
+        EXPECT_EQ(synchronise(false), S_OK);
+        EXPECT_TRUE(inStep());
+    }
+    CLibraryBase& scenes() { return library(0); }
+    bool inStep() const { return api->MAPI_online() & Online::InStep; }
+    // Without the line being green for nothing.
+    void settle() {
+        quiet();
+        if (!inStep()) return;
+        EXPECT_EQ(difference(), "");
+    }
+};
+
+} // namespace
+
+// What the console had been asked for belongs to the session before.
+TEST(InAgreement, LeavesASessionAloneThatIsOpenedAmidAComparison) {
+    Agreeing desk;
+    desk.fromConsole.become({0, 100ms, 0});
+    desk.console.forget();
+    desk.console.edit({kInputFader, kFader, 3}, 700);
+    desk.console.edit({kInputFader, kFader, 4}, 700);
+    const auto asksForTheMix = [&] {
+        return std::ranges::any_of(desk.console.messages(), [](const auto& m) { return m[2] == '\x20'; });
+    };
+    ASSERT_TRUE(eventually(asksForTheMix));
+    desk.api->rebuild();
+    const int opened = desk.value(kInputFader, kFader, 3);
+    ASSERT_NE(opened, 700);
+    desk.settle();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), opened);
+    EXPECT_FALSE(desk.inStep());
+}
+
+// The user has closed the window that offers to send them.
+TEST(InAgreement, SendsNoEntryFromAFileUnasked) {
+    Agreeing desk;
+    const QByteArray before = desk.console.block('M', desk.entry);
+    desk.set(kInputFader, kFader, 3, 123);
+    {
+        const MemLocker lock(*desk.api);
+        std::vector<std::byte> scene(std::size_t(desk.scenes().GetRecordSize()));
+        desk.scenes().ReadRecord(0, 0, scene);
+        EXPECT_EQ(desk.scenes().LoadEntry(desk.entry, scene, Change::All, true), Mem::Done);
+        desk.api->libraryLink().forgetPending();
+    }
+    desk.settle();
+    EXPECT_EQ(desk.console.block('M', desk.entry), before);
+    EXPECT_FALSE(desk.inStep());
+}
+
+TEST(InAgreement, NoticesScenesThatTheConsoleMoves) {
+    Agreeing desk;
+    desk.console.setBlock('M', 12, desk.console.block('M', desk.entry));
+    desk.console.say(wire::command(0, "LibMov__", "SCENE___").word(desk.entry).word(0).word(12).end());
+    desk.settle();
+    EXPECT_TRUE(desk.scenes().IsEntryUsed(12));
+}
+
+// Another console may have taken the place of the first while nobody listened.
+TEST(InAgreement, ComparesWhatIsInNoRecordAsWell) {
+    for (const wire::Address address : {wire::Address{kBackupCurrentFs, kCurrentFs, 0},
+                                        {kUK_Password_Admin, kPassword1, 0},
+                                        {kBackupPhantomMaster, kPhantomMaster, 0}}) {
+        Agreeing desk;
+        desk.console.setValue(address, !desk.console.value(address));
+        desk.api->agreement().messageLost();
+        desk.settle();
+    }
+}
+
+TEST(InAgreement, BringsNothingBackThatWasClearedDuringABreak) {
+    Agreeing desk;
+    desk.api->document().consoleNotResponding();
+    {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.scenes().EditClear(desk.entry, true, Change::All), Mem::Done);
+    }
+    desk.toConsole.cut(50ms);
+    eventually([] { return false; }, 100);
+    desk.api->document().consoleResponded();
+    desk.settle();
+    EXPECT_FALSE(desk.scenes().IsEntryUsed(desk.entry));
+}
