@@ -22,10 +22,10 @@ public:
     using QLabel::QLabel;
 
     void tell(const QString& text, const QColor& inColour) {
+        if (text == this->text()) return;
         colour = inColour;
         setText(text);
         setToolTip(text);
-        update();
     }
     void tellPort(const QString& name, bool there) {
         if (name.isEmpty()) return tell("none", theme::dim);
