@@ -3,10 +3,12 @@
 #include "platform/apilock.h"
 #include "platform/settings.h"
 
+#include <QApplication>
 #include <QDesktopServices>
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QGridLayout>
 #include <QInputDialog>
 #include <QMessageBox>
 #include <QPointer>
@@ -30,12 +32,22 @@ QString lastFolder() { return userSettings().value(kLastFolder, QDir::homePath()
 
 void assertMayWait() { ApiLock::assertNoneHeld("Showing a dialog"); }
 
+// A message is only as wide as its text; its title may need more, and room for the frame's buttons.
+void showWholeTitle(QMessageBox& box) {
+    constexpr int frame = 140;
+    auto* const rows = qobject_cast<QGridLayout*>(box.layout());
+    if (!rows) return;
+    const int width = QFontMetrics(QApplication::font()).horizontalAdvance(box.windowTitle()) + frame;
+    rows->addItem(new QSpacerItem(width, 0), rows->rowCount(), 0, 1, rows->columnCount());
+}
+
 // The box goes with its parent, should that be closed meanwhile.
 int answerTo(QWidget* parent, QMessageBox::Icon icon, const QString& caption, const QString& text,
              QMessageBox::StandardButtons buttons, QMessageBox::StandardButton standard) {
     assertMayWait();
     const QPointer<QMessageBox> box = new QMessageBox(icon, caption, text, buttons, parent);
     box->setDefaultButton(standard);
+    showWholeTitle(*box);
     if (buttons & (QMessageBox::Cancel | QMessageBox::No))
         box->setEscapeButton(buttons & QMessageBox::Cancel ? QMessageBox::Cancel : QMessageBox::No);
     const int answer = box->exec();

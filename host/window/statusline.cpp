@@ -12,46 +12,50 @@
 
 namespace {
 
-QString portText(const char* label, const QString& name, bool there) {
-    const QString shown = name.isEmpty() ? "none" : name.toHtmlEscaped() + (there ? "" : " (missing)");
-    return QString("<span style='color:%1'>%2</span>&nbsp; <span style='color:%3'>%4</span>")
-        .arg(theme::caption.name(), label,
-             (name.isEmpty() ? theme::dim
-              : there        ? theme::value
-                             : theme::cue)
-                 .name(),
-             shown);
-}
+constexpr int kLeastOfAName = 60, kMostOfAName = 240;
 
-// What doesn't fit ends in dots.
-class Notice : public QLabel {
+} // namespace
+
+// Gives way where the line is narrow: dots stand for the middle, and the tip tells all of it.
+class StatusLine::Elided : public QLabel {
 public:
     using QLabel::QLabel;
 
+    void tell(const QString& text, const QColor& inColour) {
+        if (text == this->text()) return;
+        colour = inColour;
+        setText(text);
+        setToolTip(text);
+    }
+    void tellPort(const QString& name, bool there) {
+        if (name.isEmpty()) return tell("none", theme::dim);
+        there ? tell(name, theme::value) : tell(name + " (missing)", theme::cue);
+    }
+
 protected:
     void paintEvent(QPaintEvent*) override {
-        const QRect place = rect().adjusted(12, 0, -12, 0);
         QPainter painter(this);
-        painter.setPen(theme::cue);
-        painter.drawText(place, Qt::AlignVCenter,
-                         fontMetrics().elidedText(text(), Qt::ElideRight, place.width()));
+        painter.setPen(colour);
+        painter.drawText(rect(), Qt::AlignVCenter,
+                         fontMetrics().elidedText(text(), Qt::ElideMiddle, width()));
     }
-};
 
-} // namespace
+private:
+    QColor colour = theme::cue;
+};
 
 StatusLine::StatusLine(QWidget* parent)
     : QStatusBar(parent)
     , lamp(new QLabel(this))
     , link(new QLabel(this))
     , offer(new QPushButton("Re-Synchronize...", this))
-    , trouble(new Notice(this))
-    , ports(new QLabel(this))
+    , trouble(new Elided(this))
     , dropped(new QLabel(this)) {
     setStyleSheet(frameStyle());
     setSizeGripEnabled(false);
     setContentsMargins(8, 0, 8, 0);
     lamp->setFixedSize(10, 10);
+    trouble->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     trouble->setMinimumWidth(1);
     dropped->setToolTip("Messages from the console that came too fast and were lost");
     addWidget(lamp);
@@ -63,9 +67,21 @@ StatusLine::StatusLine(QWidget* parent)
     connect(offer, &QPushButton::clicked, this, &StatusLine::synchronize);
     addWidget(trouble, 1);
     addPermanentWidget(dropped);
-    addPermanentWidget(ports);
+    input = addPort("MIDI IN");
+    output = addPort("OUT");
     showLink(0);
     showDropped(0);
+}
+
+StatusLine::Elided* StatusLine::addPort(const char* label) {
+    auto* const caption = new QLabel(label, this);
+    caption->setStyleSheet(QString("color: %1; margin-left: 8px").arg(theme::caption.name()));
+    auto* const name = new Elided(this);
+    name->setMinimumWidth(kLeastOfAName);
+    name->setMaximumWidth(kMostOfAName);
+    addPermanentWidget(caption);
+    addPermanentWidget(name);
+    return name;
 }
 
 void StatusLine::showLink(unsigned online, const QString& difference) {
@@ -77,31 +93,27 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
     } looks[] = {
         {Online::Connected | Online::InStep, "In step with the console", theme::on},
         {Online::Connected | Online::Comparing, "Comparing with the console", theme::select},
-        {Online::Connected | Online::MixAgrees, "The mix agrees; the libraries weren't compared", theme::select,
-         true},
+        {Online::Connected | Online::MixAgrees, "The mix agrees; the libraries weren't compared",
+         theme::select, true},
         {Online::Connected, "Connected, but not in step", theme::cue, true},
         {Online::Wanted, "No answer from the console", theme::cue},
         {0, "Offline", theme::dim},
     };
     const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
-    const QString text = difference.isEmpty() ? look.text : QString("%1 (%2)").arg(look.text, difference);
+    const bool known = (online & Online::Connected) == Online::Connected && !difference.isEmpty();
+    const QString text = !known ? look.text : QString("%1 (%2)").arg(look.text, difference);
     if (link->text() == text) return;
     link->setText(text);
     offer->setVisible(look.offersToSynchronize);
     lamp->setStyleSheet(QString("background: %1; border-radius: 5px").arg(look.colour.name()));
 }
 
-void StatusLine::showPorts(const QString& input, bool inputThere, const QString& output, bool outputThere) {
-    const QString text = portText("MIDI IN", input, inputThere) + "&nbsp;&nbsp;&nbsp;&nbsp;" +
-                         portText("OUT", output, outputThere);
-    if (ports->text() != text) ports->setText(text);
+void StatusLine::showPorts(const QString& in, bool inThere, const QString& out, bool outThere) {
+    input->tellPort(in, inThere);
+    output->tellPort(out, outThere);
 }
 
-void StatusLine::showTrouble(const QString& text) {
-    if (trouble->text() == text) return;
-    trouble->setText(text);
-    trouble->setToolTip(text);
-}
+void StatusLine::showTrouble(const QString& text) { trouble->tell(text, theme::cue); }
 
 void StatusLine::showDropped(quint32 messages) {
     const QString text = messages ? QString("%1 messages lost").arg(messages) : QString();

@@ -14,7 +14,7 @@ public:
     // The bits of Online, and in what editor and console differ, if that is known.
     void showLink(unsigned online, const QString& difference = {});
     // An empty name: none is chosen. A port that is chosen but not there is shown as missing.
-    void showPorts(const QString& input, bool inputThere, const QString& output, bool outputThere);
+    void showPorts(const QString& in, bool inThere, const QString& out, bool outThere);
     void showTrouble(const QString& text);
     void showDropped(quint32 messages);
 
@@ -22,10 +22,14 @@ signals:
     void synchronize();
 
 private:
+    class Elided;
+    Elided* addPort(const char* label);
+
     QLabel* lamp;
     QLabel* link;
     QPushButton* offer;
-    QLabel* trouble;
-    QLabel* ports;
+    Elided* trouble;
     QLabel* dropped;
+    Elided* input;
+    Elided* output;
 };

@@ -1,10 +1,12 @@
 #include "console/link/protocol/messages.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
+#include "memapi/paraminfo.h"
 #include "tests/link/testservices.h"
 #include "tests/sync/desk.h"
 
 #include <QApplication>
+#include <QBuffer>
 #include <QMessageBox>
 
 namespace {
@@ -178,6 +180,21 @@ TEST(Selection, ComesInTimeForWhatIsDoneNext) {
     recall(fromConsole);
     desk.quiet();
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
+}
+
+// Its values belong to a memory that is gone, and would go to the console live.
+TEST(Undo, EndsWithADownload) {
+    for (const bool upload : {true, false}) {
+        Desk desk;
+        QByteArray step;
+        QDataStream stream(&step, QIODevice::WriteOnly);
+        TParamInfoWriter(TParamInfo{kInputFader, 3, kFader, 500}, &stream);
+        auto* const buffer = desk.api->MAPI_createUndoObject();
+        buffer->setData(step);
+        desk.api->MAPI_pushUndoObject(buffer);
+        EXPECT_EQ(desk.synchronise(upload), S_OK);
+        EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), upload ? S_OK : E_FAIL);
+    }
 }
 
 // The console says only that it has changed them as a whole.

@@ -106,6 +106,7 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
     if (!order.upload && order.withLibraries)
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
     forgetUndo();
+    if (!order.upload) api.MAPI_flushUndoBuffers();
     if (outcome.error == S_OK) transfer.succeeded();
     return outcome;
 }

@@ -1,0 +1,44 @@
+#include "host/window/statusline.h"
+#include "host/window/look.h"
+#include "platform/online.h"
+
+#include <QLabel>
+
+#include <gtest/gtest.h>
+
+// On the smallest screen the longest texts leave room for the ports, and don't widen the window.
+TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
+    constexpr int small = 800;
+    applyLook();
+    const struct {
+        unsigned online;
+        const char* difference;
+        const char* shown;
+    } cases[] = {
+        {Online::Connected | Online::MixAgrees, "", "The mix agrees; the libraries weren't compared"},
+        {Online::Connected | Online::Comparing, "no answer: is the cable to it plugged in?",
+         "Comparing with the console (no answer: is the cable to it plugged in?)"},
+        {Online::Connected, "This is another console",
+         "Connected, but not in step (This is another console)"},
+        // What was found out earlier says nothing about a console that is gone.
+        {Online::Wanted, "This is another console", "No answer from the console"},
+        {0, "This is another console", "Offline"},
+    };
+    const QString port = "Interface with a long name:Interface with a long name MIDI 1 20:0";
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.shown);
+        StatusLine line(nullptr);
+        line.showLink(row.online, row.difference);
+        line.showPorts(port, true, port, false);
+        line.showTrouble("The output \"" + port + "\" is not there");
+        EXPECT_LE(line.minimumSizeHint().width(), small);
+        line.resize(small, line.sizeHint().height());
+        int found = 0;
+        for (const QLabel* label : line.findChildren<QLabel*>()) {
+            const bool isPort = label->text().startsWith(port);
+            found += isPort || label->text() == row.shown;
+            EXPECT_TRUE(!isPort || label->width() >= 60) << label->width();
+        }
+        EXPECT_EQ(found, 3);
+    }
+}
