@@ -6,6 +6,8 @@
 
 #include <vector>
 
+using namespace preference;
+
 namespace {
 
 struct Number {
@@ -13,21 +15,38 @@ struct Number {
     int value;
 };
 constexpr Number numbers[] = {
-    {0, 0},   {1, 1},   {2, 1},  {3, 1},  {4, 1},  {10, 1}, {6, 1},  {7, 0},
-    {5, 0},   {13, 1},  {14, 1}, {15, 1}, {16, 1}, {17, 0}, {22, 1}, {preference::DialsTurn, 0},
-    {512, 0}, {513, 0}, {514, 1}};
-constexpr int texts[] = {11, preference::InputPort, 12, preference::OutputPort};
+    {DeviceNumber, 0},
+    {SendSelection, 1},
+    {TakeSelection, 1},
+    {3, 1},
+    {4, 1},
+    {ConsoleOpensWindows, 1},
+    {ConfirmStore, 1},
+    {ConfirmRecall, 0},
+    {ConfirmEveryPatch, 0},
+    {ConfirmPatchLoss, 1},
+    {14, 1},
+    {FastSync, 1},
+    {SyncLibraries, 1},
+    {SyncToConsole, 0},
+    {Meters, 1},
+    {DialsTurn, 0},
+    {Password1, 0},
+    {Password2, 0},
+    {With48Inputs, 1},
+};
+constexpr int texts[] = {11, InputPort, 12, OutputPort};
 
 QVariant defaultOf(int id) {
     for (const Number& number : numbers)
         if (number.id == id) return number.value;
-    if (id == preference::InputPort || id == preference::OutputPort) return QUuid().toString();
+    if (id == InputPort || id == OutputPort) return QUuid().toString();
     return {};
 }
 
 std::vector<int> streamed(int mode) {
-    if (mode == 1) return {preference::InputPort, preference::OutputPort, 11, 12, preference::With48Inputs};
-    return {preference::With48Inputs};
+    if (mode == 1) return {InputPort, OutputPort, 11, 12, With48Inputs};
+    return {With48Inputs};
 }
 
 } // namespace
@@ -43,7 +62,7 @@ QVariant EditorIPrefsQuery::PQ_get(int id) {
 }
 
 QUuid EditorIPrefsQuery::PQ_getUuid(bool output) {
-    return QUuid(PQ_get(output ? preference::OutputPort : preference::InputPort).toString());
+    return QUuid(PQ_get(output ? OutputPort : InputPort).toString());
 }
 
 void EditorIPrefsQuery::store(int id, const QVariant& value) {

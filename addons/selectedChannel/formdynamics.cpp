@@ -66,9 +66,9 @@ std::vector<Row> gateRows() {
         },
         value("gateThreshold", {223, 31}, valuetable::Threshold, one + "kDynaThreshold"),
         value("gateRange", {263, 31}, valuetable::GateRange, one + "kDynaRange"),
-        value("gateDecay", {303, 31}, 5, {}),
+        value("gateDecay", {303, 31}, valuetable::DecayTime, {}),
         value("gateAttack", {223, 84}, valuetable::AttackTime, one + "kDynaAttack"),
-        value("gateHold", {263, 84}, 4, {}),
+        value("gateHold", {263, 84}, valuetable::HoldTime, {}),
         {
             words("gateTresholdLabel", gate, {214, 69, 42, 9}, "talvo_slch_txt_treshold"),
             words("gateAttackLabel", gate, {219, 122, 34, 9}, "talvo_slch_txt_attack"),

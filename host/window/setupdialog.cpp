@@ -20,6 +20,8 @@
 
 #include <algorithm>
 
+using namespace preference;
+
 namespace {
 
 constexpr int Devices = 8;
@@ -31,15 +33,15 @@ constexpr struct {
     bool initially;
     const char* text;
 } Preferences[] = {
-    {1, true, "The console follows the channel selected here"},
-    {2, true, "The editor follows the channel selected on the console"},
-    {10, true, "Keys on the console open editor windows"},
-    {22, true, "Show level meters"},
-    {6, true, "Storing a library entry"},
-    {7, false, "Recalling a library entry"},
-    {13, true, "A patch change that replaces another patch"},
-    {5, false, "Every patch change"},
-    {preference::DialsTurn, false, "Dials turn around their centre instead of following straight movements"},
+    {SendSelection, true, "The console follows the channel selected here"},
+    {TakeSelection, true, "The editor follows the channel selected on the console"},
+    {ConsoleOpensWindows, true, "Keys on the console open editor windows"},
+    {Meters, true, "Show level meters"},
+    {ConfirmStore, true, "Storing a library entry"},
+    {ConfirmRecall, false, "Recalling a library entry"},
+    {ConfirmPatchLoss, true, "A patch change that replaces another patch"},
+    {ConfirmEveryPatch, false, "Every patch change"},
+    {DialsTurn, false, "Dials turn around their centre instead of following straight movements"},
 };
 
 const char* portKey(bool output) { return output ? "host/midiOutput" : "host/midiInput"; }
@@ -64,10 +66,12 @@ SetupDialog::SetupDialog(const HostObject& host, QWidget* parent)
     layout->addWidget(portsBox());
     auto* boxes = new QHBoxLayout; // low enough for a small screen
     boxes->setSpacing(10);
-    boxes->addWidget(preferencesBox("Working together", {1, 2, 10, 22}));
-    boxes->addWidget(preferencesBox("Ask before", {6, 7, 13, 5}));
+    boxes->addWidget(
+        preferencesBox("Working together", {SendSelection, TakeSelection, ConsoleOpensWindows, Meters}));
+    boxes->addWidget(
+        preferencesBox("Ask before", {ConfirmStore, ConfirmRecall, ConfirmPatchLoss, ConfirmEveryPatch}));
     layout->addLayout(boxes);
-    layout->addWidget(preferencesBox("Mouse", {preference::DialsTurn}));
+    layout->addWidget(preferencesBox("Mouse", {DialsTurn}));
     layout->addWidget(buttons);
     layout->setSizeConstraint(QLayout::SetFixedSize);
 
@@ -96,20 +100,19 @@ QWidget* SetupDialog::portsBox() {
     device = new QComboBox(box);
     device->setObjectName("device");
     for (int number = 1; number <= Devices; ++number) device->addItem(QString::number(number));
-    device->setCurrentIndex(
-        std::clamp(settings.value(preferenceKey(preference::DeviceNumber)).toInt(), 0, Devices - 1));
+    device->setCurrentIndex(std::clamp(settings.value(preferenceKey(DeviceNumber)).toInt(), 0, Devices - 1));
     form->addRow("&Device number", device);
     model = new QComboBox(box);
     model->setObjectName("model");
     model->addItems({"32 input channels", "48 input channels"});
-    model->setCurrentIndex(settings.value(preferenceKey(preference::With48Inputs), 1).toInt() != 0);
+    model->setCurrentIndex(settings.value(preferenceKey(With48Inputs), 1).toInt() != 0);
     model->setToolTip("For work without the console. One that is connected says by itself which it is.");
     form->addRow("&Model", model);
     administrator = new QLineEdit(box);
     administrator->setObjectName("password");
     administrator->setEchoMode(QLineEdit::Password);
     administrator->setMaxLength(PasswordLength);
-    const bool known = settings.value(preferenceKey(preference::Password1)).toInt() != 0;
+    const bool known = settings.value(preferenceKey(Password1)).toInt() != 0;
     administrator->setPlaceholderText(known ? "Kept; type to change it" : "None");
     administrator->setToolTip("A console with this password takes no other editor's memory.");
     form->addRow("Administrator's &password", administrator);
@@ -160,8 +163,8 @@ void SetupDialog::accept() {
     QSettings settings = userSettings();
     for (const bool output : {false, true})
         if (!host.isOneConsole()) settings.setValue(portKey(output), port[output]->currentData());
-    settings.setValue(preferenceKey(preference::DeviceNumber), device->currentIndex());
-    settings.setValue(preferenceKey(preference::With48Inputs), model->currentIndex());
+    settings.setValue(preferenceKey(DeviceNumber), device->currentIndex());
+    settings.setValue(preferenceKey(With48Inputs), model->currentIndex());
     for (const auto& [id, check] : preferences) settings.setValue(preferenceKey(id), int(check->isChecked()));
     settings.sync();
     if (settings.status() != QSettings::NoError)

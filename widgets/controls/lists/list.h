@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/preferences.h"
 #include "widgets/controls/lists/listcolumns.h"
 #include "widgets/controls/lists/listitem.h"
 
@@ -221,8 +222,7 @@ private:
 
     RowRef ref(const CListWidgeItem* row) const;
     RowRefs selectedRefs() const;
-    enum Preference { AskBeforeStore = 6, AskBeforeRecall = 7 };
-    bool getPreference(Preference id, const CListWidgeItem& row) const;
+    bool getPreference(preference::Id id, const CListWidgeItem& row) const;
     bool confirm(const QString& question);
     bool confirmStore(const CListWidgeItem& row);
     void editTitle(int row);

@@ -17,7 +17,7 @@ QString numbered(const QString& text, int number) { return text.arg(number, 3, 1
 
 } // namespace
 
-bool CListWidge::getPreference(Preference id, const CListWidgeItem& row) const {
+bool CListWidge::getPreference(preference::Id id, const CListWidgeItem& row) const {
     IMemAPI* const memory = row.getMemAPI();
     IPrefsQuery* const preferences = memory ? memory->MAPI_prefs() : nullptr;
     return preferences && preferences->PQ_get(id).toBool();
@@ -65,7 +65,7 @@ void CListWidge::forEach(const RowRefs& rows, const QString& progress, const Row
 void CListWidge::Store() {
     const RowRefs rows = selectedRefs();
     if (rows.empty()) return;
-    const bool asks = getPreference(AskBeforeStore, *rows.front().lock());
+    const bool asks = getPreference(preference::ConfirmStore, *rows.front().lock());
     bool first = true, stored = false;
     const QPointer<CListWidge> alive(this);
     forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
@@ -87,7 +87,7 @@ void CListWidge::Recall() {
     const RowRefs rows = selectedRefs();
     const auto row = rows.empty() ? nullptr : rows.front().lock();
     if (!row) return;
-    if (getPreference(AskBeforeRecall, *row) &&
+    if (getPreference(preference::ConfirmRecall, *row) &&
         !confirm(numbered(tr("Recall from %1 #%2?").arg(row->kindName()), row->getLibIndex())))
         return;
     goClearAllUndo(true);

@@ -237,7 +237,7 @@ bool CListWidge::mayReplace(const ListDrag& drag, int target) {
     const int count = int(drag.records.size());
     if (!areWritable(target, target + count)) return false;
     const CListWidgeItem* const row = itemAt(target);
-    if (!row || !getPreference(AskBeforeStore, *row)) return row;
+    if (!row || !getPreference(preference::ConfirmStore, *row)) return row;
     const CListWidgeItem* const last = itemAt(target + count - 1);
     if (!last || last->getDummyItem()) return confirm(tr("Too many rows are selected. \nStore anyway?"));
     if (count == 1) return confirmStore(*row);
