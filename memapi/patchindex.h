@@ -1,6 +1,7 @@
 #pragma once
 
 #include "memapi/memproxy.h"
+#include "memapi/vocabulary.h"
 
 #include <map>
 #include <memory>
@@ -57,12 +58,12 @@ inline constexpr PatchRun channelEntries[] = {inputs, inputInserts, mixInserts, 
 inline constexpr PatchRun directPorts[] = {omniOutputs, slotOutputs};
 inline constexpr PatchRun insertPorts[] = {slotOutputs, rackInputs};
 
-// The channel, counted as in addons/common/channels.h, whose output or insert a port's source is, and the one
+// The channel, counted as in memapi/channels.h, whose output or insert a port's source is, and the one
 // that an entry of the racks' destinations belongs to; -1 for the others.
 constexpr int channelOfSource(int source) {
-    return source >= BusOuts && source < MonitorOuts             ? source + 55
+    return source >= BusOuts && source < MonitorOuts             ? source - BusOuts + kFirstMix
            : source >= InputInsertOuts && source < BusInsertOuts ? source - InputInsertOuts
-           : source >= BusInsertOuts && source < CascadeIns      ? source - 71
+           : source >= BusInsertOuts && source < CascadeIns      ? source - BusInsertOuts + kFirstMix
                                                                  : -1;
 }
 constexpr int channelOfEntry(int entry) {

@@ -1,7 +1,7 @@
 #include "addons/common/assignmentwindow.h"
 
 #include "addons/common/assignmentgrid.h"
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 #include "utilities/userdialogs.h"
 #include "widgets/artwork/surfaces.h"
 #include "widgets/controls/cursorlabel.h"

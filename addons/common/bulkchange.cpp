@@ -1,6 +1,6 @@
 #include "addons/common/bulkchange.h"
 
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 #include "memapi/parameternamed.h"
 #include "memapi/undostep.h"
 

@@ -1,6 +1,6 @@
 #include "addons/common/channelname.h"
 
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 #include "memapi/nameobserver.h"
 
 #include <QLineEdit>

@@ -1,6 +1,6 @@
 #include "addons/common/channelplate.h"
 
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 #include "memapi/nameobserver.h"
 #include "memapi/valuetables.h"
 #include "widgets/controls/nameeditor.h"
@@ -84,7 +84,8 @@ void ChannelPlate::show(IMemAPI& memory, int channel) {
     ui.get<QLabel>(label)->setText(name);
     auto* editor = ui.get<CNameEditor>("ch_name");
     QPalette colours = editor->palette();
-    colours.setColor(editor->backgroundRole(), channels::infoOf(channel).colour);
+    colours.setColor(editor->backgroundRole(),
+                     channels::kindOf(channel) & channels::Inputs ? theme::inputName : theme::outputName);
     editor->setPalette(colours);
     showIcon(channel);
 }

@@ -84,7 +84,7 @@ void showHeadAmp(forms::View& view, std::initializer_list<const char*> controls,
 }
 
 void showDynamics1(forms::View& view, const char* meter, const QString& pictures, int type) {
-    const bool gate = type == 0;
+    const bool gate = type == kGate;
     const QString name = meter;
     view.properties[name + ".nSubImages"] = gate ? 4 : 7;
     view.properties[name + ".meterThresholdTableId"] = gate ? 0 : 6;

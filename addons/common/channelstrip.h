@@ -2,6 +2,7 @@
 
 #include "addons/common/stripparts.h"
 #include "addons/common/stripwindow.h"
+#include "memapi/vocabulary.h"
 #include "widgets/controls/labeldisplay.h"
 
 // A strip of one of the overviews, with what they have in common.

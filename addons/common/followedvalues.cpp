@@ -1,6 +1,6 @@
 #include "addons/common/followedvalues.h"
 
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 
 int FollowedValues::value(const IMemAPI::TSingleBaseAddress& parameter, int channel) {
     const unsigned key = observerKey(parameter.element, parameter.parameter, channel);

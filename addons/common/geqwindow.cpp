@@ -3,9 +3,9 @@
 #include "addons/common/librarybutton.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/rackpatch.h"
-#include "addons/common/racks.h"
 #include "memapi/simplenotifier.h"
 #include "memapi/undostep.h"
+#include "memapi/vocabulary.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/popup.h"
 
@@ -69,7 +69,7 @@ View GeqWindow::look(FollowedValues& values) {
     mounted = {rack, values.value("kRackMount/kRackMountType", rack)};
     if (panel.single()) {
         mounted.push_back(values.value("kRackMount/kRackMountType", rack ^ 1));
-        view.shown["linkBtnFrame"] = mounted.back() == racks::Equalizer31;
+        view.shown["linkBtnFrame"] = mounted.back() == kGEQ31;
     }
     view.on["link_button"] = value(panel.single() ? "kGEQLink" : "kGEQLRLink") > 0;
 

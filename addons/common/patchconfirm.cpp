@@ -1,7 +1,7 @@
 #include "addons/common/patchconfirm.h"
 
-#include "addons/common/channels.h"
 #include "addons/common/searchablepopup.h"
+#include "memapi/channels.h"
 #include "memapi/parameternamed.h"
 #include "memapi/valuetables.h"
 #include "platform/preferences.h"
@@ -62,17 +62,11 @@ bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text, co
 
 // ---- Who loses what
 
-bool holdsEqualizer(IMemAPI& api, int rack) {
-    enum { GraphicEq = 1, TwoChannelEq = 2 };
-    const int type = valueAt(api, "kRackMount/kRackMountType", rack);
-    return type == GraphicEq || type == TwoChannelEq;
-}
-
 std::optional<int> equalizerFedBy(IMemAPI& api, int source) {
     const auto index = PatchIndex::of(api);
     index->refresh();
     for (const int input : index->fedBy(source, {&patches::rackInputs, 1}))
-        if (holdsEqualizer(api, input / 2)) return input;
+        if (holdsGEQ(valueAt(api, "kRackMount/kRackMountType", input / 2))) return input;
     return {};
 }
 

@@ -32,8 +32,6 @@ struct PatchChange {
 // withdraws it.
 bool mayPatch(IMemAPI& api, QWidget& window, const std::function<std::optional<PatchChange>()>& change);
 
-// Whether a rack holds a graphic equalizer of either kind.
-bool holdsEqualizer(IMemAPI& api, int rack);
 // The first rack input of a graphic equalizer that takes a source, counted through all racks.
 std::optional<int> equalizerFedBy(IMemAPI& api, int source);
 // "INS CH5" as "INS OUT CH5".

@@ -2,8 +2,8 @@
 
 #include "addons/common/assignmentgrid.h"
 #include "addons/common/channelname.h"
-#include "addons/common/channels.h"
 #include "addons/common/patchgrid.h"
+#include "memapi/channels.h"
 #include "memapi/valuetables.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/nameeditor.h"
@@ -251,7 +251,7 @@ std::optional<NSPatchCommon::PatchChange> PatchPage::change(const PatchGridSpec&
     // An insert can go through one equalizer only.
     const bool intoEqualizer = source >= InputInsertOuts &&
                                at.element == parameterNamed(api, rackInputs.first).element &&
-                               holdsEqualizer(api, at.channel);
+                               holdsGEQ(valueAt(api, "kRackMount/kRackMountType", at.channel));
     if (const auto taken = intoEqualizer ? equalizerFedBy(api, source) : std::nullopt) {
         change.loses = true;
         change.displaced = textOf(api, valuetable::InputPorts, RackOuts + *taken);

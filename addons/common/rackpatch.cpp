@@ -1,8 +1,8 @@
 #include "addons/common/rackpatch.h"
 
 #include "addons/common/channelname.h"
-#include "addons/common/channels.h"
 #include "addons/common/patchconfirm.h"
+#include "memapi/channels.h"
 #include "memapi/valuetables.h"
 #include "widgets/controls/popup.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "memapi/vocabulary.h"
+
 #include <QString>
 
 #include <span>
@@ -8,7 +10,7 @@ class IMemAPI;
 class QWidget;
 
 struct NamedLibrary {
-    int kind; // the console's number
+    LibraryNumber kind;
     const char* name;
 };
 

@@ -10,7 +10,7 @@ class IMemAPI;
 
 namespace effects {
 
-inline constexpr int unitCount = 4, firstRack = 4; // the racks before hold equalizers only
+inline constexpr int unitCount = 4;
 
 // What an effect unit is loaded with, as far as it decides what the editor offers.
 struct EffectState {

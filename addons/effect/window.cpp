@@ -2,8 +2,8 @@
 
 #include "addons/common/librarybutton.h"
 #include "memapi/imemapixtnd.h"
-#include "memapi/librarynumbers.h"
 #include "memapi/nameobserver.h"
+#include "memapi/vocabulary.h"
 #include "platform/pages.h"
 #include "platform/services.h"
 #include "widgets/controls/dial.h"
@@ -124,7 +124,7 @@ void EffectEditor::setChannel(int unit) {
 void EffectEditor::entryChosen(int entry) {
     if (!locked) return;
     kind = entry;
-    if (!hasUnit()) setChannel(entry - 1 - firstRack);
+    if (!hasUnit()) setChannel(entry - 1 - kFirstEffectRack);
     if (hasUnit()) arrange();
 }
 
@@ -141,7 +141,7 @@ Result EffectEditor::setPrivateData(const QVariant& data) {
 
 // Patches and the levels at them belong to the rack that holds the unit.
 void EffectEditor::bindRack() {
-    const int rack = channel() + firstRack;
+    const int rack = channel() + kFirstEffectRack;
     for (const char* frame : {"input_Meter", "output_Meter"})
         boundMemory()->MAPI_bindChannel(ui.get(frame), rack);
     for (CPixmapMeter* meter : findChildren<CPixmapMeter*>()) boundMemory()->MAPI_bindChannel(meter, rack);
@@ -154,7 +154,7 @@ forms::View EffectEditor::look(FollowedValues& values) {
     IMemAPI& api = *boundMemory();
     state = readState(api, values, channel());
     const std::vector<int> patchedNow{
-        channel(), values.value("kRackMount/kRackMountType", channel() + firstRack),
+        channel(), values.value("kRackMount/kRackMountType", channel() + kFirstEffectRack),
         locked ? 0 : values.value("kBackupKeySelect/kKeySelectGEQ", 0)}; // the user has gone elsewhere
     if (std::exchange(patchState, patchedNow) != patchedNow) Q_EMIT closePatchConfirmDialog();
 

@@ -17,8 +17,10 @@ constexpr TabPage pages[] = {
 };
 constexpr Tabs libraryTabs{"Library Window", "Library", {900, 648}, pages, 76, QMetaType::UInt};
 
-constexpr NamedLibrary libraries[] = {{7, "Dynamics"}, {5, "Input EQ"}, {6, "Output EQ"}, {9, "Effect"},
-                                      {8, "GEQ"},      {3, "Input CH"}, {4, "Output CH"}};
+constexpr NamedLibrary libraries[] = {
+    {kDynamicsLibrary, "Dynamics"},      {kInputEQLibrary, "Input EQ"}, {kOutputEQLibrary, "Output EQ"},
+    {kEffectLibrary, "Effect"},          {kGEQLibrary, "GEQ"},          {kInputChannelLibrary, "Input CH"},
+    {kOutputChannelLibrary, "Output CH"}};
 
 class CLibrary : public TabWindow {
 public:

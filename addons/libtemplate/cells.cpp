@@ -69,7 +69,7 @@ public:
         if (row.isReadOnly()) return "talvo_libr_btn_r_on";
         if (!row.isProtected()) return {};
         // Of the console's libraries, only the scenes can be unlocked here.
-        const bool lock = row.side().file || row.side().kind.number == Scenes;
+        const bool lock = row.side().file || row.side().kind.number == kSceneLibrary;
         return lock ? "talvo_scen_btn_rock" : "talvo_libr_btn_r_on";
     }
 };
@@ -175,14 +175,14 @@ protected:
 
 using Cells = std::vector<std::unique_ptr<const Cell>>;
 
-Cells makeCells(Number kind) {
+Cells makeCells(LibraryNumber kind) {
     Cells cells;
     const auto add = [&]<class T>(T cell) { cells.push_back(std::make_unique<T>(std::move(cell))); };
     add(NumberCell());
     add(TextCell("lib_title", 16));
     add(GuardCell());
     switch (kind) {
-    case Scenes:
+    case kSceneLibrary:
         add(TextCell("lib_comment", 32));
         add(FocusCell(All, "talvo_scen_btn_focus_all"));
         add(FocusCell(Racks, "talvo_scen_btn_focus_rack"));
@@ -195,10 +195,10 @@ Cells makeCells(Number kind) {
         add(DateCell());
         add(FadingCell());
         break;
-    case OutputChannels:
+    case kOutputChannelLibrary:
         add(TypeCell({"talvo_scen_txt_mix", "talvo_scen_txt_matrix", "talvo_scen_txt_stmono"}));
         break;
-    case Dynamics:
+    case kDynamicsLibrary:
         add(TypeCell({"talvo_libr_txt_dynatype_gate", "talvo_libr_txt_dynatype_ducking",
                       "talvo_libr_txt_dynatype_comp", "talvo_libr_txt_dynatype_expand",
                       "talvo_libr_txt_dynatype_compa_h", "talvo_libr_txt_dynatype_compa_s",
@@ -206,7 +206,7 @@ Cells makeCells(Number kind) {
         add(DynamicsFitCell(false));
         add(DynamicsFitCell(true));
         break;
-    case GraphicEqualizers:
+    case kGEQLibrary:
         add(TypeCell({"talvo_scen_txt_31band", "talvo_scen_txt_varo15"}));
         break;
     default:
@@ -233,10 +233,9 @@ QPixmap markPicture(const QString& name, bool selected) {
 }
 
 bool fitsDynamics(int type, bool second, int selectedChannel) {
-    enum { Gate, Ducking, Compressor, Expander, CompanderHard, CompanderSoft, DeEsser };
-    if (selectedChannel >= firstOutputChannel) return !second && type >= Compressor && type <= CompanderSoft;
-    return second ? type == Compressor || (type >= CompanderHard && type <= DeEsser)
-                  : type >= Gate && type <= Expander;
+    if (selectedChannel >= kFirstMix) return !second && type >= kCompressor && type <= kSoftCompander;
+    return second ? type == kCompressor || (type >= kHardCompander && type <= kDeEsser)
+                  : type >= kGate && type <= kExpander;
 }
 
 int selectedChannel(const CLibTemplateListItem& row) {

@@ -37,7 +37,6 @@ QPixmap markPicture(const QString& name, bool selected);
 
 // Whether the dynamics of an input or output channel can take a dynamics entry of this type.
 bool fitsDynamics(int type, bool second, int selectedChannel);
-inline constexpr int firstOutputChannel = 56;
 int selectedChannel(const CLibTemplateListItem& row);
 
 } // namespace library

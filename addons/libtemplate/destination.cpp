@@ -13,34 +13,34 @@ constexpr bool needsPlugIn(int entry) { return entry >= 49 && entry <= 57; }
 
 } // namespace
 
-bool Destination::isOutputChannel() const { return channel >= firstOutputChannel; }
+bool Destination::isOutputChannel() const { return channel >= kFirstMix; }
 
-bool Destination::offers(Number kind, int which) const {
+bool Destination::offers(LibraryNumber kind, int which) const {
     if (which < 0 || which >= int(racks.size())) return false;
     switch (kind) {
-    case Dynamics:
+    case kDynamicsLibrary:
         return which == 0 || (which == 1 && !isOutputChannel());
-    case GraphicEqualizers:
-        return racks[which] == GEQ31 || racks[which] == Varo15;
-    case Effects:
-        return racks[which] == Effect;
+    case kGEQLibrary:
+        return holdsGEQ(racks[which]);
+    case kEffectLibrary:
+        return racks[which] == kInternalEffect;
     default:
         return false;
     }
 }
 
-bool mayStore(Number kind, const Destination& from) {
-    return (kind != GraphicEqualizers && kind != Effects) || from.offers(kind, from.target);
+bool mayStore(LibraryNumber kind, const Destination& from) {
+    return (kind != kGEQLibrary && kind != kEffectLibrary) || from.offers(kind, from.target);
 }
 
-bool mayRecall(Number kind, const Destination& to, int entry, int type) {
+bool mayRecall(LibraryNumber kind, const Destination& to, int entry, int type) {
     switch (kind) {
-    case Dynamics:
+    case kDynamicsLibrary:
         return fitsDynamics(type, to.target != 0, to.channel);
-    case GraphicEqualizers:
+    case kGEQLibrary:
         if (!to.offers(kind, to.target)) return false;
-        return entry == 0 || to.racks[to.target] == (type == 0 ? Destination::GEQ31 : Destination::Varo15);
-    case Effects: {
+        return entry == 0 || to.racks[to.target] == (type == 0 ? kGEQ31 : kTwoGEQ15);
+    case kEffectLibrary: {
         const bool second = to.target == 5 || to.target == 7;
         const bool heavy = std::ranges::find(heavyEffects, entry) != std::end(heavyEffects);
         return to.offers(kind, to.target) && !(second && heavy) && !needsPlugIn(entry);
@@ -50,14 +50,13 @@ bool mayRecall(Number kind, const Destination& to, int entry, int type) {
     }
 }
 
-bool mayLeave(Number kind, int entry) {
-    return !(kind == GraphicEqualizers && entry == 0) && !(kind == Effects && needsPlugIn(entry));
+bool mayLeave(LibraryNumber kind, int entry) {
+    return !(kind == kGEQLibrary && entry == 0) && !(kind == kEffectLibrary && needsPlugIn(entry));
 }
 
 bool isOfOtherChannelType(const Destination& to, int entry, int type) {
-    constexpr int firstMatrix = 72, firstStereo = 80, end = 83;
-    if (entry == 0 || !to.isOutputChannel() || to.channel >= end) return false;
-    return type != (to.channel >= firstStereo ? 2 : to.channel >= firstMatrix ? 1 : 0);
+    if (entry == 0 || !to.isOutputChannel() || to.channel >= kChannelCount) return false;
+    return type != (to.channel >= kFirstStereo ? 2 : to.channel >= kFirstMatrix ? 1 : 0);
 }
 
 } // namespace library

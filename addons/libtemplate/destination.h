@@ -9,7 +9,6 @@ namespace library {
 // What a store takes from and a recall writes to, as far as the console's selection and the window's target
 // keys say.
 struct Destination {
-    enum Mount { Blank, GEQ31, Varo15, Effect };
 
     int channel = 0;            // the selected one
     int target = -1;            // of the two dynamics, or of the eight racks
@@ -17,15 +16,15 @@ struct Destination {
 
     bool isOutputChannel() const;
     // Whether a target key can be chosen for this kind of library.
-    bool offers(Number kind, int target) const;
+    bool offers(LibraryNumber kind, int target) const;
 };
 
 // Whether the entry may be recalled there.
-bool mayRecall(Number kind, const Destination& to, int entry, int type);
+bool mayRecall(LibraryNumber kind, const Destination& to, int entry, int type);
 // Whether a store is possible at all.
-bool mayStore(Number kind, const Destination& from);
+bool mayStore(LibraryNumber kind, const Destination& from);
 // Whether the entry may be dragged out of the console's list.
-bool mayLeave(Number kind, int entry);
+bool mayLeave(LibraryNumber kind, int entry);
 // A channel entry that was stored from another type of output channel.
 bool isOfOtherChannelType(const Destination& to, int entry, int type);
 

@@ -16,7 +16,7 @@ CLibTemplateListItem::CLibTemplateListItem(int number, CListWidge* list, const l
     , m_side(side)
     , m_entry(number) {
     // The console's initial data is no entry of its own.
-    if (side.kind.number == library::OutputChannels && number == 0) setDragEnabled(false);
+    if (side.kind.number == kOutputChannelLibrary && number == 0) setDragEnabled(false);
 }
 
 // ---- The entry

@@ -64,7 +64,7 @@ void coupleBars(QScrollBar* one, QScrollBar* other) {
 // ---- The widgets
 
 CLibTemplate::CLibTemplate(AddOn& addOn, const Kind& kind)
-    : EditorWindow(addOn, kind.number == Scenes ? "PatchEditorWindow" : "Library list window")
+    : EditorWindow(addOn, kind.number == kSceneLibrary ? "PatchEditorWindow" : "Library list window")
     , kind(kind)
     , changesSettle(new QTimer(this)) {
     addPictures();
@@ -125,8 +125,8 @@ QLayout* CLibTemplate::makeTop() {
 }
 
 QWidget* CLibTemplate::makeTargets() {
-    const bool dynamics = kind.number == Dynamics;
-    if (!dynamics && kind.number != GraphicEqualizers && kind.number != Effects) return nullptr;
+    const bool dynamics = kind.number == kDynamicsLibrary;
+    if (!dynamics && kind.number != kGEQLibrary && kind.number != kEffectLibrary) return nullptr;
     auto* frame = new QWidget(this);
     frame->setObjectName(dynamics ? "targetSelector_dynamics" : "targetSelector_geqEffect");
     auto* layout = new QVBoxLayout(frame);
@@ -185,7 +185,7 @@ QWidget* CLibTemplate::makeHalf(Half& half, bool fromFile) {
         head->addWidget(key("onoffFileSaveAs", "talvo_scen_btn_saveas", &CLibTemplate::FileSaveAsEvent));
     } else {
         head->addStretch(1);
-        if (kind.number == OutputChannels) {
+        if (kind.number == kOutputChannelLibrary) {
             conflict = new CPixmapSwitcher(frame, "conflictIndicator");
             conflict->setCombinedImage(art::pixmap("talvo_libr_ind_conflict"));
             conflict->setFixedSize(art::strip("talvo_libr_ind_conflict").cellSize());
@@ -334,21 +334,21 @@ forms::View CLibTemplate::look(FollowedValues& values) {
     for (int rack = 0; rack < int(destination.racks.size()); ++rack)
         destination.racks[rack] = values.value("kRackMount/kRackMountType", rack);
     switch (kind.number) {
-    case Scenes:
+    case kSceneLibrary:
         console.side->current.entry = values.value("kBackupLibrary/kLibLast", 0);
         console.side->current.edited =
             std::ranges::any_of(sceneParts, [&](int part) { return values.value(editFlags, part) != 0; });
         break;
-    case Dynamics:
+    case kDynamicsLibrary:
         if (destination.isOutputChannel()) m_dynamics = 0; // they have one
         destination.target = m_dynamics;
         break;
-    case GraphicEqualizers: {
+    case kGEQLibrary: {
         const int selected = values.value("kBackupKeySelect/kKeySelectGEQ", 0);
         destination.target = selected > 0 ? (selected - 1) / 2 : -1;
         break;
     }
-    case Effects:
+    case kEffectLibrary:
         destination.target = values.value("kBackupKeySelect/kKeySelectEff", 0) + 4;
         break;
     default:
@@ -365,7 +365,7 @@ void CLibTemplate::refresh() {
     if (now != before && !list.isEditing() && list.itemAt(now))
         console.list->scrollTo(list.model()->index(now, 0));
     repaintRows(console);
-    if (kind.number == Dynamics) repaintRows(beside); // their marks tell what fits the channel
+    if (kind.number == kDynamicsLibrary) repaintRows(beside); // their marks tell what fits the channel
     showTargets();
     updateButtons();
 }
@@ -384,21 +384,22 @@ void CLibTemplate::chooseTarget(int target) {
     if (!api) return;
     refresh(); // the console may have gone on
     if (!destination.offers(kind.number, target)) return;
-    if (kind.number == Dynamics) m_dynamics = target;
-    if (kind.number == Effects && target >= 4) setValueAt(*api, "kBackupKeySelect/kKeySelectEff", 0, target - 4);
+    if (kind.number == kDynamicsLibrary) m_dynamics = target;
+    if (kind.number == kEffectLibrary && target >= kFirstEffectRack)
+        setValueAt(*api, "kBackupKeySelect/kKeySelectEff", 0, target - kFirstEffectRack);
     // The two sides of a rack have numbers of their own; the selected one stays.
-    if (kind.number == GraphicEqualizers && destination.target != target)
+    if (kind.number == kGEQLibrary && destination.target != target)
         setValueAt(*api, "kBackupKeySelect/kKeySelectGEQ", 0, 2 * target + 1);
     refresh();
 }
 
 void CLibTemplate::setDynamicsId(int number) {
-    if (kind.number == Dynamics && (number == 0 || number == 1)) chooseTarget(number);
+    if (kind.number == kDynamicsLibrary && (number == 0 || number == 1)) chooseTarget(number);
 }
 
 // Edits of one entry show at once where they matter most. The rest waits until all has changed.
 void CLibTemplate::libAttrChanged(int changed, int, int) {
-    if (isScenes() && changed == Scenes) arrange();
+    if (isScenes() && changed == kSceneLibrary) arrange();
     if (!changesSettle->isActive()) changesSettle->start();
 }
 
@@ -461,7 +462,7 @@ CPairedListWidge* CLibTemplate::activeList() const {
 
 void CLibTemplate::command(void (CListWidge::*command)()) {
     const QPointer alive(this);
-    const int subId = kind.number == Dynamics ? destination.target : -1;
+    const int subId = kind.number == kDynamicsLibrary ? destination.target : -1;
     console.list->setSubId(subId);
     beside.list->setSubId(subId);
     if (CPairedListWidge* list = activeList()) (list->*command)();
@@ -473,7 +474,7 @@ void CLibTemplate::MainProtectEvent() { command(&CListWidge::Protect); }
 
 void CLibTemplate::MainRecallEvent() {
     bool linked = false;
-    if (memory() && kind.number == InputChannels && !destination.isOutputChannel()) {
+    if (memory() && kind.number == kInputChannelLibrary && !destination.isOutputChannel()) {
         const int group = valueAt(*memory(), "kGroupID_Input/kGroupID", destination.channel);
         linked = group >= 1 && group <= 26;
     }

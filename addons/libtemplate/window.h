@@ -62,7 +62,7 @@ private:
         std::optional<library::Side> side;
     };
 
-    bool isScenes() const { return kind.number == library::Scenes; }
+    bool isScenes() const { return kind.number == kSceneLibrary; }
     COnOffButton* key(const char* name, const char* picture, void (CLibTemplate::*command)());
     QLayout* makeTop();
     QWidget* makeTargets();

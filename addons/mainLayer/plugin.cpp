@@ -1,7 +1,7 @@
-#include "addons/common/channels.h"
 #include "addons/common/channelstrip.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/windowids.h"
+#include "memapi/channels.h"
 #include "memapi/valuetables.h"
 #include "platform/services.h"
 #include "widgets/controls/popup.h"

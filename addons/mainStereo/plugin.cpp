@@ -9,7 +9,6 @@ using namespace forms;
 namespace {
 
 constexpr char pictureSet[] = "talvo_st";
-constexpr int firstChannel = 80; // stereo L, among all channels of the console
 constexpr int width = 3 * strips::width;
 
 constexpr strips::SendBlock sendBlock(int left) {
@@ -29,9 +28,9 @@ constexpr StripLayer layers[] = {
 };
 
 std::vector<Row> rows() {
-    const strips::Column left{pictureSet, "Stereo", "FE", 0, firstChannel};
-    const strips::Column right{pictureSet, "Stereo", "FD", strips::width, firstChannel};
-    const strips::Column mono{pictureSet, "Stereo", "F8", 2 * strips::width, firstChannel};
+    const strips::Column left{pictureSet, "Stereo", "FE", 0, kFirstStereo};
+    const strips::Column right{pictureSet, "Stereo", "FD", strips::width, kFirstStereo};
+    const strips::Column mono{pictureSet, "Stereo", "F8", 2 * strips::width, kFirstStereo};
     const strips::Column stereo = left.at(strips::width / 2); // what both sides have in common
     return joined({
         strips::sections(layers, "talvo_st_bak_", width),
@@ -80,8 +79,8 @@ public:
         nameIn("nameEdNameR", "FDkNameStereoOutModule/kNameShort1");
         nameIn("nameEdNameC", "F8kNameStereoOutModule/kNameShort1");
         sendsShownIn("lblPanLR");
-        openChannelFrom("hotChannelLR", "fadMainFaderLR", firstChannel);
-        openChannelFrom("hotChannelC", "fadMainFaderC", firstChannel);
+        openChannelFrom("hotChannelLR", "fadMainFaderLR", kFirstStereo);
+        openChannelFrom("hotChannelC", "fadMainFaderC", kFirstStereo);
         // The window folds the left sends, and the others go with them.
         auto* sends = ui.get<CCompositeAux>("CompositeAuxL");
         for (const char* name : {"CompositeAuxR", "CompositeAuxC"}) {

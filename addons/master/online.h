@@ -1,12 +1,12 @@
 #pragma once
 
 #include "memapi/imemapi.h"
+#include "memapi/vocabulary.h"
 #include "platform/online.h"
 
 // The menu entries and the master window say alike when the editor is online: the user wants it, and the
 // console answers.
 constexpr int kReSynchronize = 3; // the plug-in's entry
-constexpr int sceneLibrary = 0;
 
 inline bool consoleAnswers(const IMemAPI& memory) { return memory.MAPI_online() & Online::Answers; }
 inline bool isLinked(const IMemAPI& memory) {

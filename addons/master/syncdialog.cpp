@@ -143,7 +143,7 @@ void AskUser2Sync::countConsoleScenes() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended) return;
     counting = std::jthread([this, extended](std::stop_token stop) {
-        const std::optional<int> count = extended->MAPI_countConsoleEntries(sceneLibrary, stop);
+        const std::optional<int> count = extended->MAPI_countConsoleEntries(kSceneLibrary, stop);
         postToGui(this, [this, count] {
             consoleScenes = count;
             showConsequence();
@@ -180,11 +180,11 @@ QString AskUser2Sync::sessionHere() const {
 
 int AskUser2Sync::scenesHere() const {
     TLibraryRange range;
-    memory()->MAPI_libraryInfo(sceneLibrary, 0, nullptr, &range, false, 0);
+    memory()->MAPI_libraryInfo(kSceneLibrary, 0, nullptr, &range, false, 0);
     int count = 0;
     for (int number = range.first; number <= range.highest; ++number) {
         QObject* scene = nullptr;
-        memory()->MAPI_libraryInfo(sceneLibrary, number, &scene, nullptr, false, 0);
+        memory()->MAPI_libraryInfo(kSceneLibrary, number, &scene, nullptr, false, 0);
         count += scene && scene->property("lib_valid").toBool() && !scene->property("lib_read_only").toBool();
     }
     return count;

@@ -1,9 +1,9 @@
 #include "addons/master/window.h"
 
-#include "addons/common/channels.h"
 #include "addons/common/windowids.h"
 #include "addons/master/form.h"
 #include "addons/master/online.h"
+#include "memapi/channels.h"
 #include "memapi/imemapixtnd.h"
 #include "platform/preferences.h"
 #include "platform/services.h"
@@ -176,7 +176,7 @@ void MasterEditor::handle_editFlag() {
 }
 
 void MasterEditor::handle_libAttrChanged(int kind, int, int) {
-    if (kind == sceneLibrary) arrange();
+    if (kind == kSceneLibrary) arrange();
 }
 
 void MasterEditor::browse(int by) {
@@ -198,7 +198,7 @@ bool MasterEditor::eventFilter(QObject* watched, QEvent* event) {
 
 QObject* MasterEditor::scene(int number) const {
     QObject* entry = nullptr;
-    memory()->MAPI_libraryInfo(sceneLibrary, number, &entry, nullptr, false, 0);
+    memory()->MAPI_libraryInfo(kSceneLibrary, number, &entry, nullptr, false, 0);
     return entry;
 }
 
@@ -221,7 +221,8 @@ QObject* MasterEditor::chosenScene(int preference, const QString& question) {
 void MasterEditor::doRecallScene() {
     QObject* const entry = chosenScene(preference::ConfirmRecall, "Recall from %1?");
     if (!entry) return;
-    if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr)) extended->MAPI_refreshLibraryInfo(sceneLibrary);
+    if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr))
+        extended->MAPI_refreshLibraryInfo(kSceneLibrary);
     entry->setProperty("lib_recall_lib", 1);
     arrange();
 }

@@ -8,7 +8,6 @@ using namespace forms;
 namespace {
 
 constexpr char pictureSet[] = "talvo_mtrx";
-constexpr int firstChannel = 72; // of the matrices, among all channels of the console
 
 constexpr char fromMixes[] = "%1kMixToMatrix/@kMatrix1Level";
 constexpr char fromInputs[] = "%1kInputToMatrix/@kMatrix1Level";
@@ -37,7 +36,7 @@ constexpr StripLayer layers[] = {
 };
 
 std::vector<Row> rows() {
-    const strips::Column channel{pictureSet, "Matrix", "FE", 0, firstChannel};
+    const strips::Column channel{pictureSet, "Matrix", "FE", 0, kFirstMatrix};
     return joined({
         strips::sections(layers, "talvo_mtrx_bak_ch1_"),
         {strips::sends("CompositeAux", "", sendBlock, sources[0]),
@@ -74,7 +73,7 @@ public:
         nameIn("nameEdName", "FEkNameMatrixModule/kNameShort1");
         sendsShownIn("labSend");
         ui.get<CLabelDisplay>("labSend")->setText("---");
-        openChannelFrom("chIndex_Display", "fader", firstChannel);
+        openChannelFrom("chIndex_Display", "fader", kFirstMatrix);
         connect(ui.get<CPopup>("sendStatePopup"), &CPopup::rawSelectionChanged, this, [this](int chosen) {
             if (!arranging()) chooseForAll(chosen);
         });

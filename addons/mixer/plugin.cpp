@@ -13,7 +13,6 @@ using namespace forms;
 namespace {
 
 constexpr char pictureSet[] = "talvo_mix";
-constexpr int firstChannel = 56; // of the mixes, among all channels of the console
 constexpr QColor surroundText{255, 128, 0};
 
 constexpr strips::SendBlock sendBlock{.at = {0, 123, 54, 95}, .layers = "40;41"};
@@ -29,7 +28,7 @@ constexpr StripLayer layers[] = {
 };
 
 std::vector<Row> rows() {
-    const strips::Column channel{pictureSet, "Mix", "FE", 0, firstChannel};
+    const strips::Column channel{pictureSet, "Mix", "FE", 0, kFirstMix};
     return joined({
         strips::sections(layers, "talvo_mix_bak_ch1_"),
         {popup("port_popup", "Port", {1, 1, 51, 12},
@@ -94,7 +93,7 @@ public:
         numberIn("hotChannel");
         nameIn("nameEdName", "FEkNameMixModule/kNameShort1");
         sendsShownIn("mix_status");
-        openChannelFrom("hotChannel", "fader", firstChannel);
+        openChannelFrom("hotChannel", "fader", kFirstMix);
     }
 
     void memoryAttached(IMemAPI& api) override {
@@ -102,9 +101,9 @@ public:
         auto* port = ui.get<CPopup>("port_popup");
         // Ports count the mixes among their sources from 1.
         auto* search = new CSearchablePopup(*port, {omniOutputs, slotOutputs, rackInputs, digitalOutputs},
-                                            1 - firstChannel);
+                                            1 - kFirstMix);
         search->setMemAPI(api);
-        search->showValue(firstChannel + channel());
+        search->showValue(kFirstMix + channel());
         new NSPatchCommon::PatchConfirm(api, *this, NSPatchCommon::outputPatch, *port, search);
     }
 

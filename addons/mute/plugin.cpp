@@ -1,7 +1,7 @@
 #include "addons/common/assignmentgrid.h"
 #include "addons/common/assignmentwindow.h"
-#include "addons/common/channels.h"
 #include "addons/common/windowids.h"
+#include "memapi/channels.h"
 
 using namespace forms;
 

@@ -1,6 +1,6 @@
-#include "addons/common/channels.h"
 #include "addons/common/patchpage.h"
 #include "addons/common/windowids.h"
+#include "memapi/channels.h"
 
 using namespace patches;
 

@@ -1,6 +1,6 @@
 #include "addons/patchlist/form.h"
 
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 #include "memapi/valuetables.h"
 #include "widgets/forms/panelart.h"
 #include "widgets/forms/rows.h"

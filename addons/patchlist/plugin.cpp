@@ -1,11 +1,11 @@
 #include "addons/common/channelname.h"
-#include "addons/common/channels.h"
 #include "addons/common/editorwindow.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/searchablepopup.h"
 #include "addons/common/windowids.h"
 #include "addons/patchlist/csvfiles.h"
 #include "addons/patchlist/form.h"
+#include "memapi/channels.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/popup.h"
 

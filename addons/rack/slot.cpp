@@ -1,11 +1,11 @@
 #include "addons/rack/slot.h"
 
-#include "addons/common/channels.h"
 #include "addons/common/effecticon.h"
 #include "addons/common/rackpatch.h"
 #include "addons/common/rackwindow.h"
 #include "addons/common/windowids.h"
 #include "addons/rack/page.h"
+#include "memapi/channels.h"
 #include "memapi/imemapixtnd.h"
 #include "memapi/nameobserver.h"
 #include "memapi/parameternamed.h"
@@ -38,7 +38,7 @@ struct ModulePage {
     RackPatchBinding::Module kind = RackPatchBinding::Equalizer;
 };
 
-// In the order of racks::Module.
+// In the order of RackType.
 const ModulePage pages[] = {
     {"moduleImageBlank", "Blank", "", {}},
     {"moduleImage31GEQ", "31GEQ", "31-BAND GEQ", {{""}}},
@@ -240,9 +240,9 @@ Slot::Slot(AddOn& addOn, int rack)
 }
 
 void Slot::memoryAttached(IMemAPI& api) {
-    if (channel() >= racks::firstEffect)
+    if (channel() >= kFirstEffectRack)
         title = TNameObserver::CreateAndConnect(
-            ui.get("labelEffectTitle"), channels::code(channel() - racks::firstEffect) + "kEffect/kTitle1",
+            ui.get("labelEffectTitle"), channels::code(channel() - kFirstEffectRack) + "kEffect/kTitle1",
             true, 4, true);
     EditorWindow::memoryAttached(api);
     for (RackPatchBinding* patch : patches) {
@@ -252,9 +252,9 @@ void Slot::memoryAttached(IMemAPI& api) {
 }
 
 View Slot::look(FollowedValues& values) {
-    const int rack = channel(), effect = rack - racks::firstEffect;
-    const racks::Module before =
-        std::exchange(module, racks::mounted(values.value("kRackMount/kRackMountType", rack), rack));
+    const int rack = channel(), effect = rack - kFirstEffectRack;
+    const RackType before =
+        std::exchange(module, mountedIn(rack, values.value("kRackMount/kRackMountType", rack)));
     if (before != module) Q_EMIT closePatchConfirmDialog();
     View view;
     view.words["pixmapSwitcherRack"] = rack;
@@ -267,8 +267,8 @@ View Slot::look(FollowedValues& values) {
         for (int band = 0; band < bandCount; ++band)
             side.gains[band] = values.value(QString("kGEQ/kGEQGain%1%2").arg(letter).arg(band + 1), rack);
     };
-    if (module == racks::Equalizer31) read(singleSide[0], "L");
-    if (module == racks::Varo15) {
+    if (module == kGEQ31) read(singleSide[0], "L");
+    if (module == kTwoGEQ15) {
         read(bothSides[0], "L");
         read(bothSides[1], "R");
     }
@@ -309,7 +309,7 @@ void Slot::openEditor(bool locked) {
     IClientServices* const services = addOn().services();
     if (!services || !memory()) return;
     constexpr int following = 9;
-    if (!locked && module == racks::Effect) leaveEffect();
+    if (!locked && module == kInternalEffect) leaveEffect();
     QWidget* window = nullptr;
     services->CS_openEditor(CLSID_RackModule, locked ? channel() + 1 : following, &window, nullptr, true);
     if (window && !locked) window->setProperty("channel", channel());
@@ -320,12 +320,13 @@ void Slot::openEditor(bool locked) {
 void Slot::leaveEffect() {
     IMemAPI& api = *memory();
     const MemLocker lock(api);
-    const int unit = channel() - racks::firstEffect;
-    if (valueAt(api, "kBackupKeySelect/kKeySelectGEQ") == 0 || valueAt(api, "kBackupKeySelect/kKeySelectEff") != unit)
+    const int unit = channel() - kFirstEffectRack;
+    if (valueAt(api, "kBackupKeySelect/kKeySelectGEQ") == 0 ||
+        valueAt(api, "kBackupKeySelect/kKeySelectEff") != unit)
         return;
     std::array<bool, 4> mounted{};
     for (int i = 0; i < int(mounted.size()); ++i)
-        mounted[i] = valueAt(api, "kRackMount/kRackMountType", racks::firstEffect + i) != 0;
+        mounted[i] = valueAt(api, "kRackMount/kRackMountType", kFirstEffectRack + i) != 0;
     setValueAt(api, "kBackupKeySelect/kKeySelectEff", 0, otherEffect(unit, mounted));
 }
 

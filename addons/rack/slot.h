@@ -1,8 +1,8 @@
 #pragma once
 
 #include "addons/common/editorwindow.h"
-#include "addons/common/racks.h"
 #include "addons/rack/miniature.h"
+#include "memapi/vocabulary.h"
 
 class CPopup;
 class RackPatchBinding;
@@ -32,7 +32,7 @@ private:
     void openEditor(bool locked);
     void leaveEffect();
 
-    racks::Module module = racks::Blank;
+    RackType module = kEmptyRack;
     std::vector<std::pair<QWidget*, std::vector<CPopup*>>> boxes; // with the popups from the top
     std::vector<QWidget*> modules;
     std::vector<RackPatchBinding*> patches;

@@ -1,8 +1,8 @@
-#include "addons/common/racks.h"
 #include "addons/common/windowids.h"
 #include "addons/rackmodule/window.h"
 #include "memapi/imemapixtnd.h"
 #include "memapi/parameternamed.h"
+#include "memapi/vocabulary.h"
 #include "platform/services.h"
 
 #include <QMenu>
@@ -53,10 +53,10 @@ private:
     QString mountedIn(int rack) const {
         if (!memory()) return {};
         const int type = valueAt(*memory(), "kRackMount/kRackMountType", rack);
-        if (type == racks::Effect && rack >= racks::firstEffect) {
+        if (type == kInternalEffect && rack >= kFirstEffectRack) {
             QString name;
             if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr))
-                extended->MAPI_rackEffectName(rack - racks::firstEffect, &name);
+                extended->MAPI_rackEffectName(rack - kFirstEffectRack, &name);
             return name.simplified();
         }
         static constexpr const char* names[] = {"BLANK", "31BandGEQ", "Varo15GEQ", "?? EFFECT ??",

@@ -1,9 +1,9 @@
 #include "addons/rackmodule/window.h"
 
-#include "addons/common/racks.h"
 #include "addons/common/windowids.h"
 #include "memapi/parameternamed.h"
 #include "memapi/simplenotifier.h"
+#include "memapi/vocabulary.h"
 #include "platform/pages.h"
 #include "platform/services.h"
 #include "widgets/forms/panelart.h"
@@ -78,7 +78,7 @@ void Window::memoryAttached(IMemAPI& api) {
 void Window::followConsole() {
     const int side = valueAt(*memory(), selectedEqualizer);
     follow(side > 0 ? std::min((side - 1) / 2, rackCount - 1)
-                    : std::clamp(valueAt(*memory(), selectedEffect) + racks::firstEffect, racks::firstEffect,
+                    : std::clamp(valueAt(*memory(), selectedEffect) + kFirstEffectRack, kFirstEffectRack,
                                  rackCount - 1));
 }
 
@@ -89,30 +89,29 @@ void Window::setChannel(int rack) {
 
 void Window::selectOnConsole(int rack) {
     const MemLocker lock(*memory());
-    const int module = racks::mounted(valueAt(*memory(), "kRackMount/kRackMountType", rack), rack);
-    if (racks::isEqualizer(module)) {
+    const int module = mountedIn(rack, valueAt(*memory(), "kRackMount/kRackMountType", rack));
+    if (holdsGEQ(module)) {
         if ((valueAt(*memory(), selectedEqualizer) + 1) / 2 != rack + 1)
             select(*memory(), selectedEqualizer, 2 * rack + 1);
-    } else if (module == racks::Effect) {
-        select(*memory(), selectedEffect, rack - racks::firstEffect);
+    } else if (module == kInternalEffect) {
+        select(*memory(), selectedEffect, rack - kFirstEffectRack);
         select(*memory(), selectedEqualizer, 0);
     }
 }
 
 View Window::look(FollowedValues& values) {
-    mounted = racks::mounted(values.value("kRackMount/kRackMountType", channel()), channel());
+    mounted = mountedIn(channel(), values.value("kRackMount/kRackMountType", channel()));
     showEditorSoon.request(); // not while the memory is locked
     View view;
-    view.shown["blank"] = mounted == racks::Blank;
+    view.shown["blank"] = mounted == kEmptyRack;
     for (int rack = 0; rack < rackCount; ++rack)
         view.on[QString("rack_no_%1").arg(rack + 1)] = rack == channel();
     return view;
 }
 
 void Window::showEditor() {
-    constexpr std::pair<racks::Module, const GUID*> windows[] = {{racks::Equalizer31, &CLSID_GEQ31},
-                                                                 {racks::Varo15, &CLSID_Varo15GEQ},
-                                                                 {racks::Effect, &CLSID_Effect}};
+    constexpr std::pair<RackType, const GUID*> windows[] = {
+        {kGEQ31, &CLSID_GEQ31}, {kTwoGEQ15, &CLSID_Varo15GEQ}, {kInternalEffect, &CLSID_Effect}};
     for (const auto& [module, classId] : windows) {
         QPointer<QWidget>& editor = editors[module];
         if (module != mounted) {
@@ -126,7 +125,7 @@ void Window::showEditor() {
             editor = made;
         }
         if (!editor) continue; // tried again with the next change
-        editor->setProperty("channel", module == racks::Effect ? channel() - racks::firstEffect : channel());
+        editor->setProperty("channel", module == kInternalEffect ? channel() - kFirstEffectRack : channel());
         editor->show();
     }
     ui.get("rack_no_frame")->raise();

@@ -1,7 +1,7 @@
 #include "addons/recallsafe/form.h"
 
 #include "addons/common/assignmentgrid.h"
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 #include "widgets/forms/panelart.h"
 #include "widgets/forms/rows.h"
 

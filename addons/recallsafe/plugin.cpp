@@ -1,10 +1,10 @@
 #include "addons/common/assignmentgrid.h"
 #include "addons/common/bulkchange.h"
 #include "addons/common/channelname.h"
-#include "addons/common/channels.h"
 #include "addons/common/editorwindow.h"
 #include "addons/common/windowids.h"
 #include "addons/recallsafe/form.h"
+#include "memapi/channels.h"
 #include "memapi/valuetables.h"
 #include "widgets/controls/grid/grid.h"
 

@@ -1,7 +1,7 @@
 #include "addons/scene/fadepage.h"
 
 #include "addons/common/bulkchange.h"
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 #include "widgets/forms/panelart.h"
 #include "widgets/forms/rows.h"
 

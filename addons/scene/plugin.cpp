@@ -27,7 +27,7 @@ protected:
     }
 
     void closeEvent(QCloseEvent* event) override {
-        constexpr NamedLibrary scenes[] = {{0, "Scene"}};
+        constexpr NamedLibrary scenes[] = {{kSceneLibrary, "Scene"}};
         if (!unsavedLibraries(memory(), scenes).isEmpty()) warnOfUnsaved(*this, "Scene is not saved yet !");
         event->accept();
     }

@@ -1,7 +1,7 @@
 #include "addons/selectedChannel/channelstate.h"
 
-#include "addons/common/channels.h"
 #include "addons/common/followedvalues.h"
+#include "memapi/channels.h"
 
 namespace selected {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 #include "widgets/artwork/art.h"
 #include "widgets/forms/formbuilder.h"
 #include "widgets/forms/panel.h"

@@ -1,5 +1,5 @@
-#include "addons/common/channels.h"
 #include "addons/selectedChannel/form.h"
+#include "memapi/channels.h"
 #include "memapi/valuetables.h"
 #include "widgets/forms/rows.h"
 

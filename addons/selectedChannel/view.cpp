@@ -1,7 +1,7 @@
 #include "addons/selectedChannel/view.h"
 
-#include "addons/common/channels.h"
 #include "addons/selectedChannel/form.h"
+#include "memapi/channels.h"
 #include "memapi/valuetables.h"
 
 namespace selected {

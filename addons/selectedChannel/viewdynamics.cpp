@@ -1,6 +1,6 @@
-#include "addons/common/channels.h"
 #include "addons/selectedChannel/form.h"
 #include "addons/selectedChannel/view.h"
+#include "memapi/channels.h"
 #include "memapi/valuetables.h"
 
 namespace selected {
@@ -9,11 +9,7 @@ using namespace channels;
 
 namespace {
 
-enum Type { Gate, Ducking, Compressor, Expander, CompanderH, CompanderS, DeEsser };
-
 const QString typeNames = "GATE;DUCKING;COMPRESSOR;EXPANDER;COMPANDER-H;COMPANDER-S;DE-ESSER";
-
-bool isCompander(int type) { return type == CompanderH || type == CompanderS; }
 
 struct Value {
     const char* dial;
@@ -30,7 +26,7 @@ void addValues(View& view, std::initializer_list<Value> values, const auto& addr
 
 void addInputDynamics1(View& view, int type) {
     const auto address = [](const char* parameter) { return QString("FEkInputDynamics1/") + parameter; };
-    if (type == Compressor || type == Expander) {
+    if (type == kCompressor || type == kExpander) {
         addValues(view,
                   {{"gateRangeDial", "kDynaRatio", valuetable::Ratio},
                    {"gateDecayDial", "kDynaKnee", valuetable::Knee},
@@ -40,7 +36,7 @@ void addInputDynamics1(View& view, int type) {
     } else {
         addValues(
             view,
-            {{"gateRangeDial", "kDynaRange", type == Ducking ? valuetable::Decibels : valuetable::GateRange},
+            {{"gateRangeDial", "kDynaRange", type == kDucking ? valuetable::Decibels : valuetable::GateRange},
              {"gateDecayDial", "kDynaDecay", valuetable::DecayTime},
              {"gateHoldDial", "kDynaHold", valuetable::HoldTime}},
             address);
@@ -64,7 +60,7 @@ void addOutputDynamics(View& view, int type) {
 void addDynamics1(View& view, const ChannelState& state) {
     const bool input = kindOf(state.channel) & Inputs;
     const int type = state.dynamics1.type;
-    const bool gates = input && type != Compressor && type != Expander;
+    const bool gates = input && type != kCompressor && type != kExpander;
     input ? addInputDynamics1(view, type) : addOutputDynamics(view, type);
     view.addresses["gateThresholdDial"] = ofDynamics1("kDynaThreshold");
     view.addresses["gateAttackDial"] = ofDynamics1("kDynaAttack");
@@ -86,7 +82,7 @@ void addDynamics1(View& view, const ChannelState& state) {
 // Inputs only; the section is hidden for other channels.
 void addDynamics2(View& view, const ChannelState& state) {
     const int type = state.dynamics2.type;
-    const bool deEsser = type == DeEsser;
+    const bool deEsser = type == kDeEsser;
     const bool compander = isCompander(type);
     addValues(view,
               {{"compThreshold", "kDynaThreshold", valuetable::Threshold},

@@ -1,5 +1,5 @@
-#include "addons/common/channels.h"
 #include "addons/selectedChannel/view.h"
+#include "memapi/channels.h"
 
 namespace selected {
 

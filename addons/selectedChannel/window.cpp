@@ -1,9 +1,9 @@
 #include "addons/selectedChannel/window.h"
 
-#include "addons/common/channels.h"
 #include "addons/common/librarybutton.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/searchablepopup.h"
+#include "memapi/channels.h"
 #include "memapi/imemapixtnd.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/dial.h"

@@ -24,8 +24,8 @@ constexpr auto layers = strips::inputSections("Source", "Balance");
 
 std::vector<Row> rows() {
     // Stereo inputs follow the 48 others in their modules, each half on a channel of its own.
-    const strips::Column left{pictureSet, "Input", "FC", 0, 48};
-    const strips::Column right{pictureSet, "Input", "FB", strips::width, 48};
+    const strips::Column left{pictureSet, "Input", "FC", 0, kFirstStereoInput};
+    const strips::Column right{pictureSet, "Input", "FB", strips::width, kFirstStereoInput};
     const strips::Column both = left.at(strips::width / 2);
     const auto source = [](const char* object, int at, const char* address) {
         return popup(object, "Source", {at, 1, 51, 12},
@@ -94,7 +94,7 @@ public:
 protected:
     View look(FollowedValues& values) override {
         View view;
-        const int left = 48 + channel(), right = left + 1;
+        const int left = kFirstStereoInput + channel(), right = left + 1;
         for (const char* source : {"popSourceL", "popSourceR"})
             strips::offerInputPorts(view, source, values.isModel48());
         strips::showHeadAmp(view, {"dialHaGainL", "onof48vL", "labHaGainL"},

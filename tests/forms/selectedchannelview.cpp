@@ -1,6 +1,6 @@
-#include "addons/common/channels.h"
 #include "addons/selectedChannel/form.h"
 #include "addons/selectedChannel/view.h"
+#include "memapi/channels.h"
 #include "tests/forms/formchecks.h"
 #include "widgets/forms/rows.h"
 

@@ -135,8 +135,7 @@ TEST_F(SceneRecall, TrackedFadersKeepTheirDistance) {
 
 // The entry that a recall is taken back from has nothing more to say.
 TEST_F(SceneRecall, AnUndoBringsBackWhatWasThere) {
-    constexpr int nominalFaders = 20;
-    put({{kSetupPreference, nominalFaders}, 1});
+    put({{kSetupPreference, kNominalFaders}, 1});
     store(5, 500);
     ASSERT_EQ(recall(0), Mem::Done);
     EXPECT_EQ(get({kInputFader}), 823);
@@ -185,9 +184,8 @@ TEST_F(SceneRecall, TheInitialChannelIsNobodysOwn) {
 TEST_F(SceneRecall, EntriesRespectTheRightsOfTheUser) {
     ASSERT_EQ(library(kGEQLibrary).Store(0, 1, 7, Change::All), Mem::Done);
     ASSERT_EQ(library(kInputChannelLibrary).Store(0, 3, 7, Change::All), Mem::Done);
-    const std::vector<Setting> own = {{{kRackMount, 2, kRackMountType}, 2},
-                                      {{kGEQ, 2, kGEQGainL1}, 20},
-                                      {{kInputFader, 8}, 300}};
+    const std::vector<Setting> own = {
+        {{kRackMount, 2, kRackMountType}, 2}, {{kGEQ, 2, kGEQGainL1}, 20}, {{kInputFader, 8}, 300}};
     for (const Setting& setting : own) put(setting);
     put({{kUK_LibraryList_Recall, 0, kCurrentKey}, 1});
     put({{kUK_Rack1_8, 2, kCurrentKey}, 0});

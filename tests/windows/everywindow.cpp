@@ -1,8 +1,8 @@
 #include "tests/forms/formchecks.h"
 #include "tests/windows/desk.h"
 
-#include "addons/common/channels.h"
 #include "addons/common/followedvalues.h"
+#include "memapi/channels.h"
 #include "utilities/numberformat.h"
 #include "widgets/artwork/art.h"
 #include "widgets/controls/labeldisplay.h"

@@ -1,9 +1,9 @@
 #include "addons/master/scenebrowser.h"
 #include "tests/windows/desk.h"
 
-#include "addons/common/channels.h"
 #include "addons/common/followedvalues.h"
 #include "addons/common/windowids.h"
+#include "memapi/channels.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/popup.h"

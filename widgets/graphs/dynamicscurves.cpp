@@ -1,5 +1,6 @@
 #include "widgets/graphs/dynamicscurves.h"
 
+#include "memapi/vocabulary.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 #include "widgets/graphs/dynamicslaws.h"
@@ -23,21 +24,20 @@ enum Parameter : short {
     kDynaGain = 14,
     kDynaKnee = 15
 };
-enum DynamicsType { Gate, Ducking, Compressor, Expander, CompanderH, CompanderS, DeEsser };
 
 // The second dynamics of inputs have companders in the place of the expander, and the de-esser.
 int kindOf(int element, int type) {
 
     switch (type) {
-    case Compressor:
+    case kCompressor:
         return CCompCurve::Compressor;
-    case Expander:
+    case kExpander:
         return element == kInputDynamics2 ? type : CCompCurve::Expander;
-    case CompanderH:
+    case kHardCompander:
         return CCompCurve::HardCompander;
-    case CompanderS:
+    case kSoftCompander:
         return CCompCurve::SoftCompander;
-    case DeEsser:
+    case kDeEsser:
         return CCompCurve::Compressor;
     default:
         return type;
@@ -164,7 +164,7 @@ std::vector<unsigned> CGateCurve::observedKeys() const {
 
 void CGateCurve::perform(int, const Q_UINT8*, bool) {
     const Reader memory{*this};
-    const Settings now{memory.value(kDynaType) != Gate, memory.limited(parameter) / 10,
+    const Settings now{memory.value(kDynaType) != kGate, memory.limited(parameter) / 10,
                        memory.limited(kDynaRange), memory.value(kDynaOn) != 0};
     if (m_settings == now) return;
     m_settings = now;

@@ -3,8 +3,8 @@
 #include "console/SourceFiles/effects/effectchange.h"
 #include "console/SourceFiles/effects/effectparameters.h"
 #include "console/SourceFiles/effects/effecttypes.h"
-#include "console/SourceFiles/rules/racktype.h"
 #include "console/SourceFiles/rules/values.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 

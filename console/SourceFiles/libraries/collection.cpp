@@ -4,7 +4,7 @@
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/mem_operation.h"
 #include "console/SourceFiles/rules/shorttext.h"
-#include "memapi/librarynumbers.h"
+#include "memapi/vocabulary.h"
 
 #include <algorithm>
 #include <cassert>

@@ -1,7 +1,7 @@
 #include "console/SourceFiles/libraries/initialscene.h"
 
 #include "console/SourceFiles/rules/channelkind.h"
-#include "console/SourceFiles/rules/racktype.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 constexpr int kFirstEffectMix = 12;   // the last four mixes feed the effects ...

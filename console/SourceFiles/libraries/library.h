@@ -1,7 +1,7 @@
 #pragma once
 
 #include "console/SourceFiles/libraries/collection.h"
-#include "memapi/librarynumbers.h"
+#include "memapi/vocabulary.h"
 
 #include <memory>
 #include <string>

@@ -102,9 +102,7 @@ void recall::releaseKeyInCue(const RecordOperation& recall, ChangeKinds kinds) {
     }
 }
 
-void recall::afterDynamics(RecordOperation& recall) {
-    releaseKeyInCue(recall, recallKinds(recall.kinds));
-}
+void recall::afterDynamics(RecordOperation& recall) { releaseKeyInCue(recall, recallKinds(recall.kinds)); }
 
 void recall::storeInputChannel(RecordOperation& store) {
     copyBeside(store, kSceneSurroundMode, kBackupSurroundMode);
@@ -151,8 +149,7 @@ void recall::afterInputChannel(RecordOperation& recall) {
         restoreLinks(recall, v, kInputs);
     }
     if (recall.entry == kInitialEntry) {
-        constexpr int nominalFaders = 20; // of kSetupPreference
-        if (v.isOn({kSetupPreference, nominalFaders}))
+        if (v.isOn({kSetupPreference, kNominalFaders}))
             v.setWithRules({kInputFader, input}, kNominalLevel, recall.origin);
         for (int mix = 0; mix < v.count(kMixBusType); ++mix)
             if (v.get({kMixBusType, mix}) == kFixedLevelBus)

@@ -5,7 +5,7 @@
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/recall/pastechoice.h"
 #include "console/SourceFiles/rules/headamps.h"
-#include "memapi/librarynumbers.h"
+#include "memapi/vocabulary.h"
 
 int CGlobalPaste::Copy(ChangeKinds kinds, Origin origin) {
     CLibraryBase& scenes = *memory.library(kSceneLibrary);

@@ -1,6 +1,6 @@
 #include "console/SourceFiles/recall/pastechoice.h"
 
-#include "console/SourceFiles/rules/racktype.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 constexpr Module kIn = kSetupGlobalPasteFilterIn, kOut = kSetupGlobalPasteFilterOut;
@@ -337,7 +337,7 @@ void PasteChoice::rackOrDCA(At at) {
         return;
     }
     case kGEQ: {
-        const bool graphic = typeOf(at.index) == kGEQ31 || typeOf(at.index) == kTwoGEQ15;
+        const bool graphic = holdsGEQ(typeOf(at.index));
         if (at.parameter == kGEQType || !isRackChosen(at.index) || !graphic) return;
         if (isRackChosen(at.index ^ 1)) return paste(at);
         // Linked to the other one it would change with it.
@@ -365,6 +365,6 @@ void PasteChoice::patchOrName(At at) {
         if (modulesOf(kind).insertPatch != at.module) continue;
         const int port = copied.get(at) - firstRackPort;
         const int type = port < 0 ? kEmptyRack : v.get({kRackMount, port / 2, kRackMountType});
-        if (type == kGEQ31 || type == kTwoGEQ15) write({modulesOf(kind).insert, at.index, kInsertOn}, 1);
+        if (holdsGEQ(type)) write({modulesOf(kind).insert, at.index, kInsertOn}, 1);
     }
 }

@@ -1,6 +1,5 @@
 #include "console/SourceFiles/recall/proceduretables.h"
-#include "console/SourceFiles/rules/racktype.h"
-#include "memapi/librarynumbers.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 

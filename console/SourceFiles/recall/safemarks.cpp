@@ -1,6 +1,6 @@
 #include "console/SourceFiles/recall/safemarks.h"
 
-#include "console/SourceFiles/rules/racktype.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 // The bits of a channel's mode name the groups of values that it protects or brings.

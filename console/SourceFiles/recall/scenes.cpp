@@ -5,7 +5,7 @@
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/rules/headamps.h"
-#include "console/SourceFiles/rules/racktype.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 constexpr ChannelKind kWithFaders[] = {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs};
@@ -127,8 +127,7 @@ void releaseCuesOfEmptyRacks(const Values& v) {
 // -- what the scene doesn't hold, but depends on it --
 
 void resetFadersOfInitialScene(const Values& v) {
-    constexpr int nominalFaders = 20; // of kSetupPreference
-    if (v.isOn({kSetupPreference, nominalFaders}))
+    if (v.isOn({kSetupPreference, kNominalFaders}))
         for (int i = 0; i < modulesOf(kInputs).count; ++i) v.setWithRules({kInputFader, i}, kNominalLevel);
 }
 

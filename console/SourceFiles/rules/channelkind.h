@@ -1,15 +1,15 @@
 #pragma once
 
 #include "console/SourceFiles/rules/values.h"
+#include "memapi/vocabulary.h"
 
 #include <optional>
 
 // Numbered as in the console's channel commands; DCA groups have faders and cues, but are no channels there.
 enum ChannelKind { kInputs, kMixes, kMatrices, kStereoOuts, kDCAs };
 
-inline constexpr int kFirstStereoInput = 48; // stereo inputs come in fixed pairs
-inline constexpr int kNominalLevel = 823;    // fader and send position of 0 dB
-inline constexpr int kFixedLevelBus = 2;     // the bus type whose sends are only on or off
+inline constexpr int kNominalLevel = 823; // fader and send position of 0 dB
+inline constexpr int kFixedLevelBus = 2;  // the bus type whose sends are only on or off
 inline constexpr Module kNoModule{294};
 
 // Which module holds what for a kind of channel.
@@ -70,7 +70,7 @@ inline constexpr ChannelModules kChannelModules[] = {
      .focus = kSceneFocusRecallIn,
      .recallSafe = kSetupRecallSafeIn},
     {.count = 16,
-     .firstSelection = 56,
+     .firstSelection = kFirstMix,
      .firstInsertPort = 127,
      .inserts = 16,
      .pair = kMixPair,
@@ -94,7 +94,7 @@ inline constexpr ChannelModules kChannelModules[] = {
      .focus = kSceneFocusRecallMix,
      .recallSafe = kSetupRecallSafeMix},
     {.count = 8,
-     .firstSelection = 72,
+     .firstSelection = kFirstMatrix,
      .firstInsertPort = 143,
      .inserts = 8,
      .pair = kMatrixPair,
@@ -118,7 +118,7 @@ inline constexpr ChannelModules kChannelModules[] = {
      .focus = kSceneFocusRecallMatrix,
      .recallSafe = kSetupRecallSafeMatrix},
     {.count = 3,
-     .firstSelection = 80,
+     .firstSelection = kFirstStereo,
      .firstInsertPort = 151,
      .inserts = 3,
      .pair = kStereoPair,

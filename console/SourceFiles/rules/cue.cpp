@@ -17,7 +17,6 @@ constexpr CueModule kModules[] = {
     {kSetupCueExternal, kNoModule, kExternalCue, 9, {}, 1},
 };
 constexpr int kFirstIndicator = 2, kLastIndicator = 9;
-constexpr int kSelectionFollowsCue = 46; // of kSetupPreference
 constexpr At kActive{kSetupCue, 0, kCueActive};
 
 const CueModule& cueModule(Module cue) {

@@ -4,8 +4,8 @@
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/dynamicspresets.h"
 #include "console/SourceFiles/rules/lookup.h"
-#include "console/SourceFiles/rules/racktype.h"
 #include "console/SourceFiles/rules/shorttext.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 

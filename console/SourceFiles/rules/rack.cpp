@@ -3,13 +3,11 @@
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/procedures.h"
-#include "console/SourceFiles/rules/racktype.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 constexpr int kRacks = 8;
 constexpr int kFirstRackPort = 105; // two for each rack
-
-constexpr bool holdsGEQ(int type) { return type == kGEQ31 || type == kTwoGEQ15; }
 
 struct RackPort {
     int rack, side;

@@ -92,17 +92,16 @@ std::int32_t channelOfUndo(const RuleContext& context, Bound which) {
 // -- channels and effects --
 
 std::int32_t dynamics(const RuleContext& context, Bound which) {
-    enum Type { Gate, Ducking, Compressor, Expander, HardCompander, SoftCompander, DeEsser };
     const std::int32_t type = sibling(context, kDynaType), limit = context.record.value;
     switch (context.record.parameter) {
     case kDynaRelease: // the de-esser has a frequency here
-        return type == DeEsser ? Range{72, 116}[which] : limit;
+        return type == kDeEsser ? Range{72, 116}[which] : limit;
     case kDynaRatio:
-        return type == HardCompander || type == SoftCompander ? upTo(14, context, which) : limit;
+        return isCompander(type) ? upTo(14, context, which) : limit;
     case kDynaKnee: // the others have a width here
-        return type == Compressor || type == Expander || type == DeEsser ? upTo(5, context, which) : limit;
+        return type == kCompressor || type == kExpander || type == kDeEsser ? upTo(5, context, which) : limit;
     case kDynaThreshold:
-        return which == Bound::Minimum && type != Gate ? -540 : limit;
+        return which == Bound::Minimum && type != kGate ? -540 : limit;
     default:
         return limit;
     }

@@ -1,8 +1,8 @@
 #include "console/schema/hooks.h"
 #include "console/SourceFiles/rules/lookup.h"
 #include "console/SourceFiles/rules/mirrors.h"
-#include "console/SourceFiles/rules/racktype.h"
 #include "console/SourceFiles/rules/timecode.h"
+#include "memapi/vocabulary.h"
 
 #include <cstdlib>
 

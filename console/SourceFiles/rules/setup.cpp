@@ -179,10 +179,9 @@ bool rules::userDefinedKey(Rule& rule) {
 // -- preferences --
 
 bool rules::preference(Rule& rule) {
-    constexpr int metersFollowMixLayer = 21, fastMeterFall = 22;
-    if (rule.change.instance == metersFollowMixLayer && rule.change.value == 1)
+    if (rule.change.instance == kMetersFollowMixLayer && rule.change.value == 1)
         rule.copy({kBackupKeySelect, 0, kKeySelectMixLayer}, {kBackupKeySelect, 0, kKeySelectMeterLayer});
-    if (rule.change.instance == fastMeterFall)
+    if (rule.change.instance == kFastMeterFall)
         rule.set({kSetupMeterSetup, 0, kMeterSetupFastFall}, rule.change.value);
     mirrorForUser(rule, kSwitches);
     return true;
@@ -295,11 +294,10 @@ bool rules::remoteFunction(Rule& rule) {
 }
 
 bool rules::meterSetup(Rule& rule) {
-    constexpr int fastMeterFall = 22;
     if (rule.change.parameter == kMeterSetupPeakHold)
         rule.set({kBackupKeySelect, 0, kKeySelectPeakHold}, rule.change.value);
     if (rule.change.parameter == kMeterSetupFastFall)
-        rule.set({kSetupPreference, fastMeterFall}, rule.change.value);
+        rule.set({kSetupPreference, kFastMeterFall}, rule.change.value);
     return true;
 }
 

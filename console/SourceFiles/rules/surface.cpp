@@ -8,9 +8,6 @@
 namespace {
 constexpr At key(int parameter) { return {kBackupKeySelect, 0, parameter}; }
 
-// Preferences that the surface asks for, instances of kSetupPreference.
-constexpr int kLayersSelectInputs = 41, kLayersSelectOutputs = 42, kNavigationFollowsSelection = 43;
-
 // -- navigation --
 
 constexpr int kOvalbarStripBaseTable[] = {0, 8, 16, 24, 32, 40, 48, 56, 64, 72, 80, 83};

@@ -2,7 +2,7 @@
 
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/lookup.h"
-#include "console/SourceFiles/rules/racktype.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 

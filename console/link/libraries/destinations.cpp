@@ -1,7 +1,7 @@
 #include "console/link/libraries/destinations.h"
 
 #include "console/SourceFiles/mem_mixer.h"
-#include "memapi/librarynumbers.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 
@@ -13,16 +13,16 @@ struct Row {
 constexpr Row rows[] = {
     {kInputChannelLibrary, 0, 56, 0},
     {kInputEQLibrary, 0, 56, 0},
-    {kOutputChannelLibrary, 56, 16, 0},
-    {kOutputEQLibrary, 56, 16, 0},
-    {kOutputChannelLibrary, 72, 8, 1},
-    {kOutputEQLibrary, 72, 8, 1},
-    {kOutputChannelLibrary, 80, 3, 2},
-    {kOutputEQLibrary, 80, 3, 2},
+    {kOutputChannelLibrary, kFirstMix, 16, 0},
+    {kOutputEQLibrary, kFirstMix, 16, 0},
+    {kOutputChannelLibrary, kFirstMatrix, 8, 1},
+    {kOutputEQLibrary, kFirstMatrix, 8, 1},
+    {kOutputChannelLibrary, kFirstStereo, 3, 2},
+    {kOutputEQLibrary, kFirstStereo, 3, 2},
     {kDynamicsLibrary, 0, 56, 0},
-    {kDynamicsLibrary, 56, 16, 2},
-    {kDynamicsLibrary, 72, 8, 3},
-    {kDynamicsLibrary, 80, 3, 4},
+    {kDynamicsLibrary, kFirstMix, 16, 2},
+    {kDynamicsLibrary, kFirstMatrix, 8, 3},
+    {kDynamicsLibrary, kFirstStereo, 3, 4},
     {kGEQLibrary, 0, 8, 0},
     {kEffectLibrary, 0, 4, 0},
 };

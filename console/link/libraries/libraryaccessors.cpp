@@ -1,7 +1,7 @@
 #include "console/link/libraries/libraryaccessors.h"
 
 #include "console/link/corvanimemapi.h"
-#include "memapi/librarynumbers.h"
+#include "memapi/vocabulary.h"
 #include "platform/workspace.h"
 
 #include <QElapsedTimer>

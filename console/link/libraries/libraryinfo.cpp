@@ -1,7 +1,7 @@
 #include "console/link/libraries/libraryinfo.h"
 
 #include "console/link/corvanimemapi.h"
-#include "memapi/librarynumbers.h"
+#include "memapi/vocabulary.h"
 
 #include <QtEndian>
 

@@ -2,7 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/libraries/libraryinfo.h"
-#include "memapi/librarynumbers.h"
+#include "memapi/vocabulary.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"

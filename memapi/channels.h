@@ -1,13 +1,12 @@
 #pragma once
 
-#include "widgets/artwork/theme.h"
+#include "memapi/vocabulary.h"
 
 #include <QString>
 
 class IMemAPI;
 
-// The console's channels in one row: inputs, the halves of the stereo inputs, mixes, matrices, stereo L and
-// R, and mono. Whatever a window must know of a kind of channel stands in the table here.
+// Whatever a window must know of a kind of channel stands in the table here.
 namespace channels {
 
 enum Kind : unsigned {
@@ -29,18 +28,17 @@ inline constexpr struct KindInfo {
     int first;
     int count;
     int moduleFirst; // stereo inputs stand behind the inputs in the same modules, mono behind stereo
-    QColor colour;   // behind the channel's name
 } kinds[] = {
-    {Input, "CH", "Input", 0, 48, 0, theme::inputName},
-    {StereoInput, "STIN", "Input", 48, 8, 48, theme::inputName},
-    {Mix, "MIX", "Mix", 56, 16, 0, theme::outputName},
-    {Matrix, "MTRX", "Matrix", 72, 8, 0, theme::outputName},
-    {Stereo, "STEREO", "Stereo", 80, 2, 0, theme::outputName},
-    {Mono, "MONO(C)", "Stereo", 82, 1, 2, theme::outputName},
+    {Input, "CH", "Input", 0, kFirstStereoInput, 0},
+    {StereoInput, "STIN", "Input", kFirstStereoInput, 8, kFirstStereoInput},
+    {Mix, "MIX", "Mix", kFirstMix, 16, 0},
+    {Matrix, "MTRX", "Matrix", kFirstMatrix, 8, 0},
+    {Stereo, "STEREO", "Stereo", kFirstStereo, 2, 0},
+    {Mono, "MONO(C)", "Stereo", kFirstMono, 1, 2},
 };
 
-inline constexpr int count = 83;
-inline constexpr int inputCount = 56; // channels of the input modules
+inline constexpr int count = kChannelCount;
+inline constexpr int inputCount = kFirstMix; // channels of the input modules
 
 constexpr bool valid(int channel) { return channel >= 0 && channel < count; }
 

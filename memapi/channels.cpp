@@ -1,4 +1,4 @@
-#include "addons/common/channels.h"
+#include "memapi/channels.h"
 
 #include "memapi/imemapixtnd.h"
 

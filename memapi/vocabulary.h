@@ -1,0 +1,49 @@
+#pragma once
+
+// What the console numbers, as the memory, the controls and the windows all call it. Channels with more to
+// know of them are in channels.h, the tables of values in valuetables.h.
+
+// All channels in one row: inputs, the halves of the stereo inputs, mixes, matrices, stereo L and R, mono.
+inline constexpr int kFirstStereoInput = 48, kFirstMix = 56, kFirstMatrix = 72, kFirstStereo = 80,
+                     kFirstMono = 82, kChannelCount = 83;
+
+// The libraries, and collections that rules ask for.
+enum LibraryNumber {
+    kSceneLibrary,
+    kInputPatchLibrary,
+    kOutputPatchLibrary,
+    kInputChannelLibrary,
+    kOutputChannelLibrary,
+    kInputEQLibrary,
+    kOutputEQLibrary,
+    kDynamicsLibrary,
+    kGEQLibrary,
+    kEffectLibrary,
+    kHeadAmpLibrary
+};
+enum CollectionNumber { kGEQCollection = 16, kEffectCollection = 19 };
+
+// What a rack holds. Only those from the first effect rack on have effects.
+enum RackType { kEmptyRack, kGEQ31, kTwoGEQ15, kInternalEffect, kParametricEQ };
+inline constexpr int kFirstEffectRack = 4;
+constexpr bool holdsGEQ(int rackType) { return rackType == kGEQ31 || rackType == kTwoGEQ15; }
+// The same, but empty where such a thing can't be or has no editor.
+constexpr RackType mountedIn(int rack, int rackType) {
+    return holdsGEQ(rackType) || (rackType == kInternalEffect && rack >= kFirstEffectRack)
+               ? RackType(rackType)
+               : kEmptyRack;
+}
+
+enum DynamicsType { kGate, kDucking, kCompressor, kExpander, kHardCompander, kSoftCompander, kDeEsser };
+constexpr bool isCompander(int dynamics) { return dynamics == kHardCompander || dynamics == kSoftCompander; }
+
+// Instances of kSetupPreference.
+enum ConsolePreference {
+    kNominalFaders = 20,
+    kMetersFollowMixLayer = 21,
+    kFastMeterFall = 22,
+    kLayersSelectInputs = 41,
+    kLayersSelectOutputs = 42,
+    kNavigationFollowsSelection = 43,
+    kSelectionFollowsCue = 46
+};
