@@ -282,7 +282,10 @@ TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
     for (const bool edited : {false, true}) {
         Link link, other;
         link.set(kInputEQ, kEQ4G, 5, 70);
-        link.api->image().library(0)->Store(0, 0, 7, Change::All);
+        {
+            const MemLocker lock(*link.api);
+            link.api->image().library(0)->Store(0, 0, 7, Change::All);
+        }
         if (edited) link.set(kInputEQ, kEQ4G, 5, 80);
         QByteArray bytes;
         PersistentStream writing(&bytes, QIODevice::WriteOnly);
