@@ -114,7 +114,11 @@ TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
         };
         desk.store.memory().library(5)->Store(0, 0, 42, Change::None);
         synchronisesWell();
-        const QList<QByteArray> messages = desk.console.messages();
+        QList<QByteArray> messages = desk.console.messages();
+        // After an upload the editor only asks, and may have begun to compare.
+        const auto isChange = [](const QByteArray& message) { return message[2] < '\x20'; };
+        const auto last = std::find_if(messages.rbegin(), messages.rend(), isChange).base();
+        if (upload) messages.erase(std::min(last + 1, messages.end()), messages.end());
         EXPECT_EQ(desk.difference(), "");
 
         QSet<QByteArray> seen;
