@@ -23,17 +23,17 @@ function(talvo_library name)
   set_property(GLOBAL APPEND PROPERTY TALVO_PARTS ${name})
 endfunction()
 
-# talvo_addon(name LINKS ...): a plug-in that the editor server finds in its Plugins folder. It has addons/common
+# talvo_addon(name): a plug-in that the editor server finds in its Plugins folder. It has addons/common
 # and the libraries that this needs.
 # Only talvo2_factory leaves the library, so that plug-ins may share class names. WINDOWS lists the entries that
 # open windows: each of them is tested.
 function(talvo_addon name)
-  cmake_parse_arguments(arg "" "" "LINKS;WINDOWS" ${ARGN})
+  cmake_parse_arguments(arg "" "" "WINDOWS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
   add_library(${name} MODULE ${sources})
   talvo_notice_new_files(${name})
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
-  target_link_libraries(${name} PRIVATE Qt6::Widgets talvo2_addoncommon ${arg_LINKS})
+  target_link_libraries(${name} PRIVATE Qt6::Widgets talvo2_addoncommon)
   set_target_properties(${name} PROPERTIES
     CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON
     LIBRARY_OUTPUT_DIRECTORY ${TALVO_PLUGINS} BUILD_RPATH ${TALVO_BIN})

@@ -44,6 +44,9 @@ public:
                                             short* parameter, int rack, bool* flagged) = 0;
     virtual int MAPI_selectedEffectRack(Result* err) = 0;
     virtual Result MAPI_setSelectedEffectRack(int rack) = 0;
+    // The keys of an effect that records and plays.
+    enum class Freeze { Record, Play, Stop };
+    virtual Result MAPI_freeze(int rack, Freeze action) = 0;
 
     // Libraries
     virtual Result MAPI_recallEffectLibrary(int entry, int rack) = 0;

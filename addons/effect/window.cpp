@@ -1,9 +1,8 @@
 #include "addons/effect/window.h"
 
 #include "addons/common/librarybutton.h"
-#include "console/link/protocol/framing.h"
-#include "console/SourceFiles/libraries/librarynumbers.h"
 #include "memapi/imemapixtnd.h"
+#include "memapi/librarynumbers.h"
 #include "memapi/nameobserver.h"
 #include "platform/pages.h"
 #include "platform/services.h"
@@ -66,12 +65,15 @@ void EffectEditor::joinControls() {
     connect(ui.get<CPopup>("effect_type"), &CPopup::rawSelectionChanged, this, &EffectEditor::chooseType);
     connect(ui.get<COnOffButton>("page_button"), &QAbstractButton::toggled, this, &EffectEditor::choosePage);
     connect(ui.get<COnOffButton>("tap_tempo"), &QAbstractButton::pressed, this, &EffectEditor::tap);
-    const auto trigger = [this](const char* button, auto signal, Trigger trigger) {
-        connect(ui.get<COnOffButton>(button), signal, this, [=, this] { send(trigger); });
+    using Freeze = IMemAPIxtnd::Freeze;
+    const auto freeze = [this](const char* button, auto signal, Freeze action) {
+        connect(ui.get<COnOffButton>(button), signal, this, [=, this] {
+            if (hasUnit()) boundMemory()->MAPI_xtnd(nullptr)->MAPI_freeze(channel(), action);
+        });
     };
-    trigger("recButton", &QAbstractButton::pressed, Trigger::Record);
-    trigger("playButton", &QAbstractButton::pressed, Trigger::Play);
-    trigger("playButton", &QAbstractButton::released, Trigger::Stop);
+    freeze("recButton", &QAbstractButton::pressed, Freeze::Record);
+    freeze("playButton", &QAbstractButton::pressed, Freeze::Play);
+    freeze("playButton", &QAbstractButton::released, Freeze::Stop);
 
     auto* library = ui.get<COnOffButton>("library_button");
     new NSLibraryCommon::libHelper(*library, addOn().services(), [] { return NSLibraryCommon::Effects; });
@@ -231,18 +233,6 @@ void EffectEditor::tap() {
     const qint64 pause = sinceTap.isValid() ? sinceTap.restart() : (sinceTap.start(), 0);
     const std::optional<int> beats = tempo.tap(pause);
     if (beats) ui.get<CDial>("tempo_dial")->acceptNum(*beats);
-}
-
-void EffectEditor::send(Trigger trigger) {
-    if (!hasUnit()) return;
-    IMemAPIxtnd& api = *boundMemory()->MAPI_xtnd(nullptr);
-    SysExMessage message;
-    putCommandHeader(message, "ModFxTrg", trigger == Trigger::Record ? "FRZREC__" : "FRZPLAY_",
-                     api.midiCommunicationChannel());
-    message.append(std::uint8_t(channel()));
-    message.append(trigger != Trigger::Stop);
-    message.append(kSysExEnd);
-    api.MAPI_sendMIDI(message.data(), int(message.size()));
 }
 
 void EffectEditor::showProgress(int position) {

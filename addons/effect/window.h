@@ -36,15 +36,12 @@ protected:
     void refresh() override;
 
 private:
-    enum class Trigger { Record, Play, Stop };
-
     void joinControls();
     bool hasUnit() const { return boundMemory() != nullptr; }
     void bindRack();
     void chooseType(int program);
     void choosePage(bool second);
     void tap();
-    void send(Trigger trigger);
     void showProgress(int position);
 
     // The editor that the loaded type has of its own.

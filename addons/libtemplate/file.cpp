@@ -1,8 +1,8 @@
 #include "addons/libtemplate/file.h"
 
 #include "addons/libtemplate/row.h"
-#include "console/link/files/container.h"
 #include "memapi/imemapixtnd.h"
+#include "utilities/container.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/lists/list.h"

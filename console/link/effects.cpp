@@ -149,3 +149,13 @@ Result CorvanIMemAPI::MAPI_effectParameterInfo(int* part, int* number, QString* 
     }
     return where ? S_OK : E_FAIL;
 }
+
+Result CorvanIMemAPI::MAPI_freeze(int rack, Freeze action) {
+    SysExMessage message;
+    putCommandHeader(message, "ModFxTrg", action == Freeze::Record ? "FRZREC__" : "FRZPLAY_",
+                     midiCommunicationChannel());
+    message.append(std::uint8_t(rack));
+    message.append(action != Freeze::Stop);
+    message.append(kSysExEnd);
+    return MAPI_sendMIDI(message.data(), int(message.size()));
+}

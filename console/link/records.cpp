@@ -4,7 +4,7 @@
 #include "console/link/document.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/libraries/librarynumbers.h"
+#include "memapi/librarynumbers.h"
 
 #include <algorithm>
 

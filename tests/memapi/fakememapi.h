@@ -160,6 +160,7 @@ public:
         return E_NOTIMPL;
     }
     Result MAPI_parameterText(QString*, short, short, short, short, Result*) override { return E_NOTIMPL; }
+    Result MAPI_freeze(int, Freeze) override { return E_NOTIMPL; }
     Result MAPI_enableMeters(bool) override { return E_NOTIMPL; }
 
     bool readOnly = false;

@@ -1,10 +1,10 @@
 #include "console/SourceFiles/libraries/collection.h"
 
 #include "console/SourceFiles/effects/effectrules.h"
-#include "console/SourceFiles/libraries/librarynumbers.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/mem_operation.h"
 #include "console/SourceFiles/rules/shorttext.h"
+#include "memapi/librarynumbers.h"
 
 #include <algorithm>
 #include <cassert>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "console/SourceFiles/libraries/collection.h"
-#include "console/SourceFiles/libraries/librarynumbers.h"
+#include "memapi/librarynumbers.h"
 
 #include <memory>
 #include <string>

@@ -1,11 +1,11 @@
 #include "console/SourceFiles/recall/globalpaste.h"
 
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/libraries/librarynumbers.h"
 #include "console/SourceFiles/libraries/rights.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/recall/pastechoice.h"
 #include "console/SourceFiles/rules/headamps.h"
+#include "memapi/librarynumbers.h"
 
 int CGlobalPaste::Copy(ChangeKinds kinds, Origin origin) {
     CLibraryBase& scenes = *memory.library(kSceneLibrary);

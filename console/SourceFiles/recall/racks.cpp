@@ -1,6 +1,6 @@
-#include "console/SourceFiles/libraries/librarynumbers.h"
 #include "console/SourceFiles/recall/proceduretables.h"
 #include "console/SourceFiles/rules/racktype.h"
+#include "memapi/librarynumbers.h"
 
 namespace {
 

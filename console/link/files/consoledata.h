@@ -1,9 +1,9 @@
 #pragma once
 
-#include "console/link/files/container.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/SourceFiles/rules/password.h"
 #include "platform/result.h"
+#include "utilities/container.h"
 
 #include <QStringList>
 

@@ -3,7 +3,7 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/files/consoledata.h"
 #include "console/link/sync/agreement.h"
-#include "console/SourceFiles/libraries/librarynumbers.h"
+#include "memapi/librarynumbers.h"
 #include "platform/appserver.h"
 #include "platform/preferences.h"
 #include "platform/services.h"

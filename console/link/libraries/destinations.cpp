@@ -1,7 +1,7 @@
 #include "console/link/libraries/destinations.h"
 
-#include "console/SourceFiles/libraries/librarynumbers.h"
 #include "console/SourceFiles/mem_mixer.h"
+#include "memapi/librarynumbers.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "console/link/libraries/libraryaccessors.h"
 
 #include "console/link/corvanimemapi.h"
-#include "console/SourceFiles/libraries/librarynumbers.h"
+#include "memapi/librarynumbers.h"
 #include "platform/workspace.h"
 
 #include <QElapsedTimer>

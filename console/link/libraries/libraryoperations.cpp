@@ -2,7 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/libraries/libraryinfo.h"
-#include "console/SourceFiles/libraries/librarynumbers.h"
+#include "memapi/librarynumbers.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"

@@ -1,4 +1,4 @@
-#include "console/link/files/container.h"
+#include "utilities/container.h"
 
 #include <QtEndian>
 
