@@ -7,6 +7,7 @@
 #include "platform/persistentstream.h"
 #include "tests/link/fixture.h"
 #include "tests/utilities/scripteddialogs.h"
+#include "utilities/container.h"
 
 #include <QFile>
 #include <QTemporaryDir>
