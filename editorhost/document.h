@@ -5,7 +5,7 @@
 
 #include <QObject>
 
-// The document that the memory's contents are to the user.
-inline NS_Utilities::TDocuSaveLoad* documentOf(const IMemAPI& memory) {
-    return dynamic_cast<NS_Utilities::TDocuSaveLoad*>(memory.MAPI_qself());
+// The document that the memory's contents are to the user. Null without a memory.
+inline NS_Utilities::TDocuSaveLoad* documentOf(const IMemAPI* memory) {
+    return memory ? dynamic_cast<NS_Utilities::TDocuSaveLoad*>(memory->MAPI_qself()) : nullptr;
 }

@@ -11,7 +11,6 @@
 #include "memapi/imemapi.h"
 #include "memapi/imemapixtnd.h"
 #include "platform/appserver.h"
-#include "platform/online.h"
 #include "platform/preferences.h"
 #include "platform/settings.h"
 #include "utilities/input.h"
@@ -94,7 +93,7 @@ Result CompIMPInitialise::Initialise(IUnknown* newHost, IHostMidi* newMidi, void
         if (const Result result = createMemory(); failed(result)) return result;
     startSession(first);
     if (first) {
-        if (auto* document = documentOf(*memAPI)) document->DSL_setDocumentDirty(false);
+        if (auto* document = documentOf(memAPI.get())) document->DSL_setDocumentDirty(false);
         addOns.attach(memAPI.get(), server.get());
     }
     advise();
@@ -174,9 +173,6 @@ Result CompIMPInitialise::refreshPorts() {
         port->refresh();
         port->reopen();
     }
-    // Rather than when the console has been silent for a while.
-    if (memAPI && !ports.empty() && !ports.front()->isOpen())
-        memAPI->MAPI_setOnline(memAPI->MAPI_online() & ~Online::Answers);
     return ports.empty() ? S_FALSE : S_OK;
 }
 

@@ -9,8 +9,6 @@ namespace {
 
 constexpr Result kRegistrationFailed = static_cast<Result>(0x80040201u);
 
-constexpr int kEditorPlugin = 6146;
-
 QString classKey(const GUID& classId) { return "CLSID\\" + classId.toString(); }
 QString pluginKey() { return QString(registry::kHostPlugins) + '\\' + CLSID_EditorHost.toString(); }
 
@@ -66,10 +64,11 @@ private:
 extern "C" {
 
 Q_DECL_EXPORT Result DllRegisterServer() {
-    const bool done = registerClass(CLSID_EditorHost, "TALVO V2 Editor", "Both") &&
-                      registerClass(CLSID_EditorPropertyPage, "Property Page for TALVO V2", "Apartment") &&
-                      registry::setValue(registry::kMachine, pluginKey(), "MW2_KEY_TYPE", kEditorPlugin) &&
-                      registry::setValue(registry::kMachine, pluginKey(), "MW2_KEY_PLUGIN_NAME", "TALVO V2");
+    const bool done =
+        registerClass(CLSID_EditorHost, "TALVO V2 Editor", "Both") &&
+        registerClass(CLSID_EditorPropertyPage, "Property Page for TALVO V2", "Apartment") &&
+        registry::setValue(registry::kMachine, pluginKey(), registry::kPluginType, registry::kEditorPlugin) &&
+        registry::setValue(registry::kMachine, pluginKey(), "MW2_KEY_PLUGIN_NAME", "TALVO V2");
     return done ? S_OK : kRegistrationFailed;
 }
 

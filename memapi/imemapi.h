@@ -92,9 +92,7 @@ public:
     virtual Result MAPI_setIgnoreIntermediateChanges(bool ignore) const = 0;
     virtual Result MAPI_closingDown(bool set) const = 0; // true marks it, for good
     virtual QObject* MAPI_qself() const = 0;             // the document, with the signals of the memory
-    // Bit 0: the user's switch; bit 1: the console answers; bit 2: it holds the same; bit 3: its answers
-    // ended at some time since it last did.
-    virtual unsigned MAPI_online() const = 0;
+    virtual unsigned MAPI_online() const = 0;            // the bits of Online
     virtual Result MAPI_setOnline(unsigned bits) = 0;
 
     // Channels and sizes

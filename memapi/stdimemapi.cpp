@@ -2,6 +2,7 @@
 
 #include "memapi/memproxy.h"
 #include "memapi/responsehandler.h"
+#include "platform/online.h"
 #include "platform/preferences.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
@@ -17,21 +18,6 @@ StdIMemAPI::~StdIMemAPI() {
     // The threads call what the implementation supplied, so it had to end them.
     Q_ASSERT(!task);
     observers->close();
-}
-
-Result StdIMemAPI::initialize() {
-    companion = nullptr;
-    port = nullptr;
-    prefs = nullptr;
-    services = nullptr;
-    workspace = nullptr;
-    midiChannel = 0;
-    closing = false;
-    ignoreIntermediate = false;
-    blinkPhase = false;
-    suspended = 0;
-    online = 1;
-    return S_OK;
 }
 
 Result StdIMemAPI::terminate() {
@@ -72,7 +58,7 @@ unsigned StdIMemAPI::changeOnline(unsigned set, unsigned clear) {
     while (!online.compare_exchange_weak(before, (before & ~clear) | set)) {
     }
     const unsigned now = (before & ~clear) | set;
-    if ((before ^ now) & 1) messages.allowRetries(now & 1);
+    if ((before ^ now) & Online::Wanted) messages.allowRetries(now & Online::Wanted);
     return now;
 }
 
@@ -154,7 +140,7 @@ void StdIMemAPI::distributeSoon() {
 // ---- The console
 
 Result StdIMemAPI::MAPI_sendMIDI(const void* data, int length) {
-    if (!data || length < 1 || !(online & 1)) return E_FAIL;
+    if (!data || length < 1 || !(online & Online::Wanted)) return E_FAIL;
     const Outbox::Bytes message(static_cast<const std::uint8_t*>(data), std::size_t(length));
     return messages.post(message) ? S_OK : E_FAIL;
 }

@@ -41,7 +41,8 @@ public:
     Result MAPI_flushUndoBuffers() override { return E_NOTIMPL; }
     QBuffer* MAPI_createUndoObject() override;
 
-    Result MAPI_totalRecall(const SyncSelection*, bool, unsigned, IMPClientProgressHandler*, Result*) override {
+    Result MAPI_totalRecall(const SyncSelection*, bool, unsigned, IMPClientProgressHandler*,
+                            Result*) override {
         return E_FAIL;
     }
     Result MAPI_recallFeatureSet(quint32*, quint16**, quint32*, bool*, quint32*) override {
@@ -110,7 +111,7 @@ public:
     virtual ~StdIMemAPI();
     // Whether notifications are suspended; those of the meantime come when they are resumed.
     virtual Result MAPI_suspended() const { return MAPI_blocked(); }
-    virtual Result initialize();
+    virtual Result initialize() { return S_OK; }
     // Ends the threads and deletes the companion.
     virtual Result terminate();
 

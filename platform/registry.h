@@ -14,6 +14,9 @@ QString fileName();
 inline constexpr char kClasses[] = "HKEY_CLASSES_ROOT";
 inline constexpr char kMachine[] = "HKEY_LOCAL_MACHINE";
 inline constexpr char kHostPlugins[] = "Software\\Quellon\\MW2\\Plugins";
+// What each plug-in's key says of its kind, and how it names an editor.
+inline constexpr char kPluginType[] = "MW2_KEY_TYPE";
+inline constexpr int kEditorPlugin = 6146;
 
 // An empty name is the key's default value. False when the file can't be written.
 bool setValue(const QString& root, const QString& key, const QString& name, const QVariant& value);

@@ -118,14 +118,18 @@ Result TDocuSaveLoad::DSL_save(QWidget* parent, int) {
     if (!DSL_documentSaved() || own != name)
         if (const Result chosen = chooseFile(parent, name, format); chosen != S_OK) return chosen;
 
-    const Result written = write(parent, name, format);
-    if (written != S_OK) {
+    return ended(write(parent, name, format), name, format);
+}
+
+// Whether the document is now what the file of that name holds.
+Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
+    if (result != S_OK) {
         saved = false;
         DSL_setDocumentDirty(true);
     } else if (format == 0) {
         DSL_setDocumentName(name);
     }
-    return written;
+    return result;
 }
 
 Result TDocuSaveLoad::DSL_saveAs(QWidget* parent, int arg) {
@@ -235,13 +239,7 @@ Result TDocuSaveLoad::load(QWidget* parent, int arg, QString name) {
     PersistentStream stream(&file);
     Result result = DSL_loadFromStream(stream, format);
     if (result == S_OK && stream.status() != QDataStream::Ok) result = E_FAIL;
-    if (result != S_OK) {
-        saved = false;
-        DSL_setDocumentDirty(true);
-    } else if (format == 0) {
-        DSL_setDocumentName(name);
-    }
-    return result;
+    return ended(result, name, format);
 }
 
 } // namespace NS_Utilities

@@ -80,6 +80,7 @@ private:
     Result chooseFile(QWidget* parent, QString& name, int& format);
     Result write(QWidget* parent, const QString& name, int format);
     Result load(QWidget* parent, int arg, QString name);
+    Result ended(Result result, const QString& name, int format);
 
     bool dirty = false;
     bool saved = false; // has a file of format 0

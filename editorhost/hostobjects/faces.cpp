@@ -5,6 +5,7 @@
 #include "memapi/imemapixtnd.h"
 #include "memapi/parameternamed.h"
 #include "platform/appserver.h"
+#include "platform/online.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
 
@@ -57,7 +58,7 @@ Result CompIMPServices::RecallFeatureSet(quint32* first, QString* options, quint
     give(options, QString("All;Current"));
     give(third, 0u);
     give(first, 1u);
-    give(offline, memory && !(memory->MAPI_online() & 1));
+    give(offline, memory && !(memory->MAPI_online() & Online::Wanted));
     give(fifth, 0u);
     return S_OK;
 }
@@ -100,13 +101,13 @@ Result EditorState::openWindow(const GUID& addOn, int entry) {
 }
 
 QString EditorState::sessionName() {
-    auto* session = editor.memory() ? documentOf(*editor.memory()) : nullptr;
+    auto* session = documentOf(editor.memory());
     return session ? session->DSL_documentName() : QString();
 }
 
 Result EditorState::openSession(const QString& path, QString* problem) {
     IMemAPI* const memory = editor.memory();
-    auto* session = memory ? documentOf(*memory) : nullptr;
+    auto* session = documentOf(memory);
     if (!session) return E_UNEXPECTED;
     const Result result = session->DSL_loadFile(editor.userInterface().windows.workspace(), path);
     // Also after a failure: the windows may have been closed before.
@@ -116,7 +117,7 @@ Result EditorState::openSession(const QString& path, QString* problem) {
 }
 
 Result EditorState::mayEnd() {
-    auto* session = editor.memory() ? documentOf(*editor.memory()) : nullptr;
+    auto* session = documentOf(editor.memory());
     return session ? session->DSL_discardCurrentDocument(editor.userInterface().windows.workspace(), 0)
                    : S_OK;
 }

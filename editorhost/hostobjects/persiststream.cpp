@@ -44,7 +44,7 @@ Result CompIPersistStream::GetClassID(GUID* id) {
 }
 
 Result CompIPersistStream::IsDirty() {
-    const auto* document = editor.memory() ? documentOf(*editor.memory()) : nullptr;
+    const auto* document = documentOf(editor.memory());
     return document && document->DSL_documentDirty() ? S_OK : E_FAIL;
 }
 
@@ -90,7 +90,7 @@ Result CompIPersistStream::Save(IStream* stream, bool clearDirty) {
     qToBigEndian(quint32(content.size()), head.data());
     if (const Result result = writeAll(*stream, head); failed(result)) return result;
     if (const Result result = writeAll(*stream, content); failed(result)) return result;
-    if (auto* document = documentOf(*memory); document && clearDirty) document->DSL_setDocumentDirty(false);
+    if (auto* document = documentOf(memory); document && clearDirty) document->DSL_setDocumentDirty(false);
     return S_OK;
 }
 

@@ -75,11 +75,6 @@ void TInputOutput::reopen() {
     setPorts(current, index);
 }
 
-bool TInputOutput::isOpen() const {
-    const std::lock_guard lock(guard);
-    return open[Input].open && open[Output].open;
-}
-
 int TInputOutput::read(int length, const void* data, bool a, bool b) {
     return succeeded(memory.MAPI_readMIDIFromPort(index, data, length, a, b)) ? length : 0;
 }

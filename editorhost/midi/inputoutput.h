@@ -23,7 +23,6 @@ public:
     void refresh();
     // Opens or closes what the last refresh brought or took.
     void reopen();
-    bool isOpen() const;
     bool receivesFrom(quint32 port) const { return port != 0 && port == inputHandle; }
 
     int read(int length, const void* data, bool a, bool b) override;

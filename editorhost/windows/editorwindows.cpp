@@ -212,11 +212,7 @@ bool EditorWindows::isHidden(const QWidget* window) const {
     return frame && frame->isHidden();
 }
 
-bool EditorWindows::anyVisible() const {
-    return std::any_of(windows.begin(), windows.end(), [this](const OpenWindow& each) {
-        return frameOf(each.window) && !isHidden(each.window);
-    });
-}
+bool EditorWindows::anyVisible() const { return area && !frames().isEmpty(); }
 
 bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
     // Also when scroll bars appear.

@@ -8,13 +8,13 @@
 
 namespace {
 
-constexpr int kEditorPlugin = 6146; // what the registry calls a plug-in of this kind
-
 // The path that the registry gives for the first editor among the host's plug-ins.
 QString registeredLibrary() {
     for (const QString& id : registry::subkeys(registry::kMachine, registry::kHostPlugins)) {
         const QString plugin = QString(registry::kHostPlugins) + '\\' + id;
-        if (registry::value(registry::kMachine, plugin, "MW2_KEY_TYPE").toInt() != kEditorPlugin) continue;
+        if (registry::value(registry::kMachine, plugin, registry::kPluginType).toInt() !=
+            registry::kEditorPlugin)
+            continue;
         return registry::value(registry::kClasses, "CLSID\\" + id + "\\InprocServer32", {}).toString();
     }
     return {};
