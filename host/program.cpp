@@ -183,6 +183,7 @@ void Program::setUp() {
 }
 
 void Program::refreshStatus() {
+    if (!editor) return; // it tells of its ports even as it ends
     window.status()->showDropped((*editor)->droppedMessages());
     window.status()->showTrouble(host.trouble());
     const auto chosen = [this](HostObject::Direction d) {

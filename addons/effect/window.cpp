@@ -2,7 +2,6 @@
 
 #include "addons/common/librarybutton.h"
 #include "memapi/imemapixtnd.h"
-#include "memapi/librarynumbers.h"
 #include "memapi/nameobserver.h"
 #include "memapi/vocabulary.h"
 #include "platform/pages.h"
