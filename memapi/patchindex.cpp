@@ -61,8 +61,7 @@ void PatchIndex::process(const Q_UINT8*, int, Q_UINT32) {
 void PatchIndex::refresh() {
     destinations.clear();
     forEachDestination(api, [&](const IMemAPI::TSingleBaseAddress& at, int number) {
-        if (const int source = valueAt(api, at))
-            destinations[{at.element, source}].push_back(number);
+        if (const int source = valueAt(api, at)) destinations[{at.element, source}].push_back(number);
     });
 }
 

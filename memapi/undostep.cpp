@@ -1,7 +1,7 @@
 #include "memapi/undostep.h"
 
-#include "memapi/paraminfo.h"
 #include "memapi/parameternamed.h"
+#include "memapi/paraminfo.h"
 
 #include <QBuffer>
 

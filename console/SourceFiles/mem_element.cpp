@@ -195,7 +195,8 @@ int CElement::SetValue(int index, int parameter, std::int32_t value, ChangeKinds
     CElement* target = memory.element(record.module);
     if (!target || !target->has(record.instance, record.parameter)) return Mem::OutOfRange;
     // A filter that steps a value may have stepped past the limit.
-    if (!uncheckedAccess || record.value != value) record.value = target->limited(record.value, record.instance, record.parameter);
+    if (!uncheckedAccess || record.value != value)
+        record.value = target->limited(record.value, record.instance, record.parameter);
     if (applyRules && !target->runProcedure(record, memory.state.relatedKindMask & kinds))
         return Mem::Unchanged;
     if (record.module != target->number) target = memory.element(record.module);

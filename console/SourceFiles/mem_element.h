@@ -180,6 +180,6 @@ private:
     std::vector<std::uint16_t> marks;
     std::vector<bool> groupMarks; // kind 0: instance x change bits + change bit
     std::vector<bool> safeMarks;
-    std::size_t safeMarked = 0; // how many of them are set
+    std::size_t safeMarked = 0;     // how many of them are set
     int marked[Change::Count] = {}; // how many marks of each kind are set
 };

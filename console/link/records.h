@@ -27,8 +27,8 @@ int clearEntry(CLibraryBase& library, int entry);
 
 // Whole records, as they travel to and from the console and into files.
 //
-// A kind from 0 on is a library, a negative one collection -kind - 1, which has live values only. Under the API
-// lock.
+// A kind from 0 on is a library, a negative one collection -kind - 1, which has live values only. Under the
+// API lock.
 class MemoryRecords {
 public:
     explicit MemoryRecords(CMixerMemory& memory)

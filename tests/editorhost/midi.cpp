@@ -84,7 +84,9 @@ TEST(MidiPorts, EndTheAnswersWhenTheyGoOrAreExchanged) {
     FakeHost& host = editor.host;
     const std::function<void()> changes[] = {
         [&] { editor.initialise(); },
-        [&] { host.listed[1] = {{20, {}, "Out"}}, host.sink->Notify({kPortsChanged}); },
+        [&] {
+            host.listed[1] = {{20, {}, "Out"}}, host.sink->Notify({kPortsChanged});
+        },
         [&] { host.listed[0].clear(), host.sink->Notify({kPortsChanged}); },
     };
     for (const auto& change : changes) {

@@ -71,9 +71,7 @@ protected:
     template <class Widget = QWidget> Widget& in(const QString& object) {
         return *window->findChild<Widget*>(object);
     }
-    int get(const char* parameter, int channel = 0) {
-        return valueAt(desk.memory(), parameter, channel);
-    }
+    int get(const char* parameter, int channel = 0) { return valueAt(desk.memory(), parameter, channel); }
     // As the console does.
     void set(const char* parameter, int channel, int value) {
         const auto at = parameterNamed(desk.memory(), parameter);

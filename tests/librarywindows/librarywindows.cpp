@@ -61,9 +61,7 @@ protected:
         setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }
-    int valueOf(const char* parameter, int channel) {
-        return valueAt(desk.memory(), parameter, channel);
-    }
+    int valueOf(const char* parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
     // Changes come from a thread of the memory's own.
     bool says(const char* plate, const char* text) {
         return QTest::qWaitFor([&] { return get(plate).accessibleName().contains(text); });

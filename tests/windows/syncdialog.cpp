@@ -1,7 +1,7 @@
 #include "addons/common/addon.h"
 #include "memapi/syncselection.h"
-#include "platform/online.h"
 #include "platform/host.h"
+#include "platform/online.h"
 #include "platform/plugin.h"
 #include "platform/preferences.h"
 #include "tests/memapi/fakememapi.h"

@@ -1,8 +1,8 @@
 #include "widgets/controls/memorycontrol.h"
 
 #include "memapi/imemapixtnd.h"
-#include "memapi/paraminfo.h"
 #include "memapi/parameternamed.h"
+#include "memapi/paraminfo.h"
 #include "platform/appserver.h"
 
 #include <QHash>
@@ -107,9 +107,7 @@ std::vector<unsigned> MemoryControl::observedKeys() const {
     return {observerKey(shown.element, shown.parameter, shown.channel)};
 }
 
-bool MemoryControl::storeValue(int value) {
-    return succeeded(setValueAt(*memAPI, shownAddress(), value));
-}
+bool MemoryControl::storeValue(int value) { return succeeded(setValueAt(*memAPI, shownAddress(), value)); }
 
 bool MemoryControl::writeValue(int value) {
     if (busy != 0 || !isBound() || !onGuiThread()) return false;
@@ -129,9 +127,7 @@ bool MemoryControl::writeRange(RangeControl& self) {
     return self.value() != wanted;
 }
 
-int MemoryControl::memoryValue() const {
-    return valueAt(*memAPI, shownAddress());
-}
+int MemoryControl::memoryValue() const { return valueAt(*memAPI, shownAddress()); }
 
 int MemoryControl::memoryMinimum() const {
     const Address shown = shownAddress();

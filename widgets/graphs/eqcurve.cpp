@@ -1,7 +1,7 @@
 #include "widgets/graphs/eqcurve.h"
 
-#include "memapi/paraminfo.h"
 #include "memapi/parameternamed.h"
+#include "memapi/paraminfo.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 #include "widgets/graphs/graphground.h"
@@ -87,15 +87,11 @@ std::vector<unsigned> CEqCurve::observedKeys() const {
     return keys;
 }
 
-int CEqCurve::value(const Address& address) const {
-    return valueAt(*memAPI, address);
-}
+int CEqCurve::value(const Address& address) const { return valueAt(*memAPI, address); }
 
 int CEqCurve::value(int parameter) const { return value(Address{element, channel, short(parameter)}); }
 
-void CEqCurve::write(const Address& address, int value) {
-    setValueAt(*memAPI, address, value);
-}
+void CEqCurve::write(const Address& address, int value) { setValueAt(*memAPI, address, value); }
 
 void CEqCurve::disconnectMemAPI() {
     MemoryControl::disconnectMemAPI();

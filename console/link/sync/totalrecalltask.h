@@ -42,8 +42,6 @@ public:
     void closeProgress() { progress.close(); }
 
 private:
-    using Texts = std::initializer_list<QString>;
-
     void run();
     void transfer();
     bool good() const { return result == S_OK && !stopped(); }

@@ -23,7 +23,9 @@ QString nameOf(int module, int parameter, int instance) {
 
 // Numbers that stand for a moment, not for a setting, and what each side can take back for itself.
 bool isFleeting(int module, int parameter) {
-    return (ownAffairsApart && isOwnAffair(module, parameter)) || module == kSetupDateTime || (module == kBackupLibrary && parameter >= kLibUndoStatus) || (module == kBackupEffect && parameter == kEffectRecTimer);
+    return (ownAffairsApart && isOwnAffair(module, parameter)) || module == kSetupDateTime ||
+           (module == kBackupLibrary && parameter >= kLibUndoStatus) ||
+           (module == kBackupEffect && parameter == kEffectRecTimer);
 }
 
 std::set<ParamAddress> exchanged() {
@@ -52,7 +54,8 @@ void compareRecords(const QString& name, int kind, const QByteArray& ours, const
                     QStringList& differences) {
     if (ours == theirs) return;
     if (ours.size() != theirs.size()) {
-        differences += QStringLiteral("%1: %2 bytes, console %3").arg(name).arg(ours.size()).arg(theirs.size());
+        differences +=
+            QStringLiteral("%1: %2 bytes, console %3").arg(name).arg(ours.size()).arg(theirs.size());
         return;
     }
     const int part = kind < 0 ? 0 : ours[19];
@@ -76,7 +79,7 @@ QByteArray blockOf(CorvanIMemAPI& editor, int kind, int number) {
     editor.MAPI_readBulkBlock(0, kind, number, 0, nullptr, 0, &size);
     QByteArray record(qsizetype(size), '\0');
     return editor.MAPI_readBulkBlock(0, kind, number, 0, record.data(), size, nullptr) == S_OK ? record
-                                                                                            : QByteArray();
+                                                                                               : QByteArray();
 }
 
 } // namespace
@@ -102,8 +105,8 @@ Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withO
         for (int i = 0; i < run.count && kind <= 0; ++i) {
             ++result.records;
             const QString name = QStringLiteral("%1 %2").arg(run.name).arg(i);
-            compareRecords(name, kind, blockOf(editor, kind, 0x200 + i), console.block(run.type, run.first + i),
-                           differences);
+            compareRecords(name, kind, blockOf(editor, kind, 0x200 + i),
+                           console.block(run.type, run.first + i), differences);
         }
         if (!run.library || part != 0) continue;
         const int highest = editor.image().library(kind)->GetMaxNumber();
