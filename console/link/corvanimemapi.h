@@ -248,7 +248,8 @@ private:
 
     friend class CorvanCMixerMemory;
     void handlePairing(const MemEventRecord& event);
-    void tellPairing(int module, int channel1, int channel2, const char* mode);
+    void tellPairing(int module, int channel1, int channel2, std::string_view mode);
+    Result pair(short element, int channel1, int channel2, std::string_view mode);
 
     void receiveChange(const IncomingMessage& message);
     void receiveCommand(std::span<const std::uint8_t> body);

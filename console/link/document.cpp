@@ -125,10 +125,6 @@ void CorvanIMemAPIQObject::doUpdateModel() {
 
 // ---- The document
 
-const char* CorvanIMemAPIQObject::DSL_applicationName() { return "TALVO V2 Editor"; }
-
-QString CorvanIMemAPIQObject::DSL_caption() { return QLatin1String(DSL_applicationName()); }
-
 void CorvanIMemAPIQObject::DSL_newDocument() {
     api.MAPI_setIgnoreIntermediateChanges(true);
     if (DSL_discardCurrentDocument(api.MAPI_workspace(nullptr), 0) == S_OK && !DSL_documentDirty())
@@ -185,12 +181,6 @@ void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
     DSL_setDocumentSaved(false);
     documentName.clear();
     if (services && format == SessionFiles::ConsoleFile) services->CS_restoreEditorWindows(false);
-}
-
-void CorvanIMemAPIQObject::DSL_setDocumentName(const QString& path) {
-    documentName = path;
-    DSL_setDocumentSaved(true);
-    DSL_setDocumentDirty(false);
 }
 
 #include "moc_document.cpp"

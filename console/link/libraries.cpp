@@ -72,7 +72,7 @@ Result CorvanIMemAPI::MAPI_recallLibrary(int kind, int entry, short channel, sho
     const ApiLocker lock(mutex());
     CLibraryBase* const library = memory->library(kind);
     const auto to = recallDestination(kind, channel, variant);
-    if (!library || !to || library->Recall(to->kind, to->channel, entry, Change::All) != Mem::Done)
+    if (!library || !to || library->Recall(to->part, to->channel, entry, Change::All) != Mem::Done)
         return E_FAIL;
     distributeSoon();
     return S_OK;
