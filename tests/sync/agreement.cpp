@@ -71,6 +71,17 @@ TEST(InAgreement, NoticesScenesThatTheConsoleMoves) {
     EXPECT_TRUE(desk.scenes().IsEntryUsed(12));
 }
 
+// The record of the preferences, which know on and off only, brings a setting along that came before it.
+TEST(InAgreement, ComparesAgainWhatRulesHaveMadeOfADownload) {
+    Agreeing desk;
+    constexpr int newer = 130; // than this editor's choices
+    desk.console.setValue({kSetupMeterSetup, kMeterSetupFastFall, 0}, newer);
+    desk.console.setValue({kSetupPreference, kPreference, 3},
+                          !desk.console.value({kSetupPreference, kPreference, 3}));
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.settle();
+}
+
 // Another console may have taken the place of the first while nobody listened.
 TEST(InAgreement, ComparesWhatIsInNoRecordAsWell) {
     for (const wire::Address address : {wire::Address{kBackupCurrentFs, kCurrentFs, 0},

@@ -544,7 +544,7 @@ Agreement::Transfer::~Transfer() {
         if (agreement.apart || !success)
             agreement.part(agreement.differs);
         else if (!partial)
-            agreement.finish();
+            agreement.finish(proven);
         agreement.show();
     }
     {
@@ -567,8 +567,8 @@ void Agreement::startAnew(bool withLibraries) {
 }
 
 // What was changed meanwhile met two different memories, so more may have followed from it on one side.
-void Agreement::finish() {
+void Agreement::finish(bool proven) {
     identified = true;
-    if (value || mixIsOpen()) openMix();
+    if (!proven || value || mixIsOpen()) openMix();
     if (suspicion) openEverything();
 }

@@ -64,12 +64,16 @@ public:
     public:
         Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries);
         ~Transfer();
-        void succeeded() { success = true; }
+        // What can't be proven by what came is compared once more.
+        void succeeded(bool proven) {
+            success = true;
+            this->proven = proven;
+        }
 
     private:
         Agreement& agreement;
         const bool partial;
-        bool success = false;
+        bool success = false, proven = false;
     };
 
 private:
@@ -112,7 +116,7 @@ private:
     void close(const Record& record);
     void show();
     void startAnew(bool withLibraries);
-    void finish();
+    void finish(bool proven);
 
     CorvanIMemAPI& api;
 

@@ -228,8 +228,16 @@ void TTotalRecallTask::transferLiveBlocks() {
 
 Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number) {
     return records.receive(row, number, [&](std::span<const std::byte> record) {
+        received.emplace_back(row.kind, number, std::vector(record.begin(), record.end()));
         return api.MAPI_writeBulkBlock(row.kind, number, 0, record.data(), unsigned(record.size()), true);
     });
+}
+
+bool TTotalRecallTask::holdsAll() const {
+    const ApiLocker lock(api.mutex());
+    const MemoryRecords memory(api.image());
+    return std::ranges::all_of(
+        received, [&](const Received& each) { return memory.holds(each.kind, each.index, each.record); });
 }
 
 std::vector<std::byte> TTotalRecallTask::readRecord(int kind, int index) {

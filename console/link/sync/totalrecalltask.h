@@ -38,6 +38,9 @@ public:
     Result error() const { return result; }
     // The last failure of a block that didn't end it.
     Result softError() const { return blockError; }
+    // Whether the memory still holds all that came: the rules of a later record may have changed an earlier
+    // one.
+    bool holdsAll() const;
     // The last state has been told; nothing is after this.
     void closeProgress() { progress.close(); }
 
@@ -71,6 +74,11 @@ private:
     bool plainAnswers = false;
     std::atomic<Result> result = S_OK;
     std::atomic<Result> blockError = S_OK;
+    struct Received {
+        int kind, index;
+        std::vector<std::byte> record;
+    };
+    std::vector<Received> received; // live ones
     std::atomic<bool> ended = false;
     std::mutex endMutex;
     std::condition_variable end;
