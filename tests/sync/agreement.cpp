@@ -96,3 +96,21 @@ TEST(InAgreement, BringsNothingBackThatWasClearedDuringABreak) {
     desk.settle();
     EXPECT_FALSE(desk.scenes().IsEntryUsed(desk.entry));
 }
+
+// It goes silent while the editor waits for a long block, and comes back before that would have been given
+// up.
+TEST(InAgreement, AwaitsNoBlockOfAConsoleThatIsGone) {
+    Desk desk([] {
+        linkTimes.consoleSilence = 400ms;
+        linkTimes.handsRest = 5ms;
+        linkTimes.pulse = 100ms;
+        linkTimes.question = 50ms;
+    });
+    desk.console.setAliveEvery(50ms);
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.setSilent(true);
+    EXPECT_TRUE(eventually([&] { return !desk.api->fullyOnline(); }));
+    desk.console.setSilent(false);
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
+}

@@ -459,6 +459,11 @@ void Agreement::linkChanged(bool up) {
     const ApiLocker lock(api.mutex());
     identified = false;
     notBefore = {};
+    {
+        // The answer that is awaited won't come any more.
+        const std::lock_guard asking(mutex);
+        question.request_stop();
+    }
     if (!up && !apart && !transferring) {
         doubtful = true;
         openEverything();
