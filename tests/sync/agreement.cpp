@@ -114,3 +114,17 @@ TEST(InAgreement, AwaitsNoBlockOfAConsoleThatIsGone) {
     desk.console.setSilent(false);
     EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
 }
+
+// The user has moved on while the console's answer was under way.
+TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
+    Agreeing desk;
+    desk.fromConsole.become({0, 50ms, 0});
+    desk.console.forget();
+    desk.set(kInputFader, kFader, 3, 500);
+    const auto asked = [&] { return desk.console.messages().last()[2] == '\x30'; };
+    ASSERT_TRUE(desk.console.waitForMessages(1) && eventually(asked));
+    desk.set(kInputFader, kFader, 3, 600);
+    EXPECT_FALSE(eventually([&] { return desk.value(kInputFader, kFader, 3) != 600; }, 100));
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+}

@@ -213,6 +213,7 @@ Agreement::Answer Agreement::ask(const ParamAddress& address, std::stop_token st
     {
         const ApiLocker lock(api.mutex());
         asked = address;
+        touchesAsked = before;
         answerDiffers = false;
     }
     const Result answer = api.requestParameter(address, linkTimes.question, stop);
@@ -224,6 +225,7 @@ Agreement::Answer Agreement::ask(const ParamAddress& address, std::stop_token st
 
 bool Agreement::takesAnswer(const ParamAddress& address, int answer) {
     if (asked != address || !identified) return true;
+    if (touchesSoFar() != touchesAsked) return false; // or it would undo what a hand has done since
     const bool same = api.image()[address.module].GetValue(address.instance, address.parameter) == answer;
     answerDiffers |= !same;
     return same || (!apart && !(doubtful && movedHere));
