@@ -128,3 +128,13 @@ TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
     desk.settle();
     EXPECT_TRUE(desk.inStep());
 }
+
+// Also where there is only one: a question names a single channel.
+TEST(InAgreement, AsksForNoValueOfEveryChannel) {
+    Agreeing desk;
+    desk.console.forget();
+    desk.console.editAllChannels(kSetupPairMode, 0, {1});
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+    for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.endsWith("\x7E\xF7"));
+}

@@ -366,8 +366,8 @@ void Agreement::touched(const IncomingMessage& message, Hand by) {
     const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
                                std::uint16_t(change->channel)};
     // Of several it matters in which order they got there, as others may follow from each.
-    const bool single = !mixIsOpen() && value.value_or(address) == address && change->valueCount() == 1 &&
-                        !isTrigger(change->element, change->parameter);
+    const bool single = !mixIsOpen() && value.value_or(address) == address &&
+                        change->channel != kEveryChannel && !isTrigger(change->element, change->parameter);
     if (single)
         value = address;
     else
