@@ -459,13 +459,13 @@ bool Agreement::isClosed() const {
 
 void Agreement::linkChanged(bool up) {
     const ApiLocker lock(api.mutex());
-    identified = false;
-    notBefore = {};
     {
         // The answer that is awaited won't come any more.
         const std::lock_guard asking(mutex);
         question.request_stop();
     }
+    identified = false;
+    notBefore = {};
     if (!up && !apart && !transferring) {
         doubtful = true;
         openEverything();
@@ -485,7 +485,7 @@ void Agreement::messageLost() {
     if (apart || transferring) return;
     doubtful = true;
     openEverything();
-    show();
+    reconsider();
 }
 
 void Agreement::part(const QString& difference) {
