@@ -107,3 +107,45 @@ TEST(InAgreement, BringsNothingBackThatWasClearedDuringABreak) {
     desk.settle();
     EXPECT_FALSE(desk.scenes().IsEntryUsed(desk.entry));
 }
+
+// It goes silent while the editor waits for a long block, and comes back before that would have been given
+// up.
+TEST(InAgreement, AwaitsNoBlockOfAConsoleThatIsGone) {
+    Desk desk([] {
+        linkTimes.consoleSilence = 400ms;
+        linkTimes.handsRest = 5ms;
+        linkTimes.pulse = 100ms;
+        linkTimes.question = 50ms;
+    });
+    desk.console.setAliveEvery(50ms);
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.setSilent(true);
+    EXPECT_TRUE(eventually([&] { return !desk.api->fullyOnline(); }));
+    desk.console.setSilent(false);
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
+}
+
+// The user has moved on while the console's answer was under way.
+TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
+    Agreeing desk;
+    desk.fromConsole.become({0, 50ms, 0});
+    desk.console.forget();
+    desk.set(kInputFader, kFader, 3, 500);
+    const auto asked = [&] { return desk.console.messages().last()[2] == '\x30'; };
+    ASSERT_TRUE(desk.console.waitForMessages(1) && eventually(asked));
+    desk.set(kInputFader, kFader, 3, 600);
+    EXPECT_FALSE(eventually([&] { return desk.value(kInputFader, kFader, 3) != 600; }, 100));
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+}
+
+// Also where there is only one: a question names a single channel.
+TEST(InAgreement, AsksForNoValueOfEveryChannel) {
+    Agreeing desk;
+    desk.console.forget();
+    desk.console.editAllChannels(kSetupPairMode, 0, {1});
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+    for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.endsWith("\x7E\xF7"));
+}

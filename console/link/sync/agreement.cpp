@@ -213,6 +213,7 @@ Agreement::Answer Agreement::ask(const ParamAddress& address, std::stop_token st
     {
         const ApiLocker lock(api.mutex());
         asked = address;
+        touchesAsked = before;
         answerDiffers = false;
     }
     const Result answer = api.requestParameter(address, linkTimes.question, stop);
@@ -224,6 +225,7 @@ Agreement::Answer Agreement::ask(const ParamAddress& address, std::stop_token st
 
 bool Agreement::takesAnswer(const ParamAddress& address, int answer) {
     if (asked != address || !identified) return true;
+    if (touchesSoFar() != touchesAsked) return false; // or it would undo what a hand has done since
     const bool same = api.image()[address.module].GetValue(address.instance, address.parameter) == answer;
     answerDiffers |= !same;
     return same || (!apart && !(doubtful && movedHere));
@@ -364,8 +366,8 @@ void Agreement::touched(const IncomingMessage& message, Hand by) {
     const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
                                std::uint16_t(change->channel)};
     // Of several it matters in which order they got there, as others may follow from each.
-    const bool single = !mixIsOpen() && value.value_or(address) == address && change->valueCount() == 1 &&
-                        !isTrigger(change->element, change->parameter);
+    const bool single = !mixIsOpen() && value.value_or(address) == address &&
+                        change->channel != kEveryChannel && !isTrigger(change->element, change->parameter);
     if (single)
         value = address;
     else
@@ -457,6 +459,11 @@ bool Agreement::isClosed() const {
 
 void Agreement::linkChanged(bool up) {
     const ApiLocker lock(api.mutex());
+    {
+        // The answer that is awaited won't come any more.
+        const std::lock_guard asking(mutex);
+        question.request_stop();
+    }
     identified = false;
     notBefore = {};
     if (!up && !apart && !transferring) {
@@ -478,7 +485,7 @@ void Agreement::messageLost() {
     if (apart || transferring) return;
     doubtful = true;
     openEverything();
-    show();
+    reconsider();
 }
 
 void Agreement::part(const QString& difference) {

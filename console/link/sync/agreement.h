@@ -138,6 +138,7 @@ private:
     unsigned touches = 0;
     Clock::time_point touchedAt, answeredAt, notBefore;
     std::optional<ParamAddress> asked;
+    unsigned touchesAsked = 0; // before it was
     bool answerDiffers = false;
     int unanswered = 0; // questions in a row
     int suspicion = 0;  // answers until the cable counts as reliable again

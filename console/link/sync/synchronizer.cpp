@@ -37,9 +37,9 @@ bool Synchronizer::running() const {
     return busy;
 }
 
-bool Synchronizer::awaitsBlock() const {
+bool Synchronizer::blockArrives() const {
     const ApiLocker lock(api.mutex());
-    return awaitedBlock;
+    return awaitedBlock && std::exchange(awaitedBlock->arrives, false);
 }
 
 void Synchronizer::cancel(Result why) {

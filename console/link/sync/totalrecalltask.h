@@ -59,6 +59,8 @@ private:
     void transferLiveBlocks();
     void transferLibraries();
 
+    // Until one isn't answered; the last answer.
+    Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout);
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isSelected(int kind, int index) const;
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
