@@ -149,3 +149,20 @@ TEST(InAgreement, AsksForNoValueOfEveryChannel) {
     EXPECT_TRUE(desk.inStep());
     for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.endsWith("\x7E\xF7"));
 }
+
+// A long record waits for hands to rest. Meanwhile the cable is out, and the console's user stores a scene.
+TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
+    Desk desk([] {
+        linkTimes.handsRest = 1000ms;
+        linkTimes.pulse = 20ms;
+        linkTimes.question = 50ms;
+    });
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.edit({kInputFader, kFader, 3}, 700);
+    ASSERT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
+    desk.fromConsole.cut(200ms);
+    desk.console.command("LibStr__", "INCHNNL_", {4, 2});
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
+    EXPECT_TRUE(desk.library(3).IsEntryUsed(4));
+}
