@@ -23,8 +23,8 @@ constexpr char kRecent[] = "host/recentSessions", kGeometry[] = "host/window";
 // The plug-in whose third entry asks how to re-synchronise.
 constexpr GUID kSynchronization = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);
 constexpr int MostRecent = 8;
-// The windows of the first start stand beside each other in this.
-constexpr QSize kFirstPage{1024, 0};
+// As wide as a laptop shows it, so that further windows stand beside the first.
+constexpr QSize kFirstPage{1340, 0};
 // Whoever ends the program doesn't wait longer, whatever a plug-in or a driver may do.
 constexpr auto EndAtMost = 3800ms;
 
