@@ -15,7 +15,7 @@ std::optional<Processor> processorOf(int channel, int variant) {
     const int modules[] = {variant == 1 ? kInputDynamics2 : kInputDynamics1, kMixDynamics, kMatrixDynamics,
                            kStereoDynamics};
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts}) {
-        const ChannelModules& channels = modulesOf(kind);
+        const ChannelNumbers channels = channelsOf(kind);
         const int instance = channel - channels.firstSelection;
         if (instance >= 0 && instance < channels.count)
             return Processor{short(modules[kind]), short(instance)};

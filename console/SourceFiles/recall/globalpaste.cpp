@@ -15,7 +15,7 @@ int CGlobalPaste::Copy(ChangeKinds kinds, Origin origin) {
     copied = std::move(record);
 
     const Values v(memory, Change::None);
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         if (const auto headAmp = inpatchToVESKA(memory, v.get({kPatchInInput, input})))
             headAmps[input] = {v.get(headAmp->phantom), v.get(headAmp->gain)};
     memory.post(kGlobalCopied, kinds, {0, 0, 1, 0});
@@ -45,7 +45,7 @@ int CGlobalPaste::Paste(int kind, int entry, ChangeKinds kinds, Origin origin) {
         const auto isOn = [&v](int item) { return PasteChoice::isOn(v, kSetupGlobalPasteFilterIn, item); };
         if (kind != Inputs || !(isOn(PasteChoice::kAll) || isOn(PasteChoice::kHeadAmpItem))) return Mem::Done;
         // An input may be patched to another head amp in this scene: the settings go there.
-        for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+        for (int input = 0; input < channelsOf(kInputs).count; ++input) {
             const auto headAmp = inpatchToVESKA(memory, v.get({kPatchInInput, input}));
             if (!headAmp || !PasteChoice::isChosen(v, kInputs, input)) continue;
             v.set(headAmp->phantom, headAmps[input].phantom);

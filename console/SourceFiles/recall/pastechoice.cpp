@@ -11,76 +11,35 @@ template <class... Modules> constexpr bool isOneOf(Module module, Modules... mod
 
 // Pairs and links stay those of the scene.
 constexpr bool isNeverPasted(Module module) {
-    return isOneOf(module, kMixPair, kMatrixPair, kInputPair, kStereoPair, kInputDyna2Link, kInputEQLink,
-                   kMixDynaLink, kMixEQLink, kMatrixDynaLink, kMatrixEQLink, kStereoDynaLink, kStereoEQLink);
+    return modules::pair.kindOf(module) || modules::dynamicsLink.kindOf(module) ||
+           modules::eqLink.kindOf(module);
 }
 
 constexpr int itemOf(Module module) {
-    switch (module) {
-    case kInputInsert:
-    case kMixInsert:
-    case kMatrixInsert:
-    case kStereoInsert:
-        return PasteChoice::kInsertItem;
-    case kInputOn:
-    case kMixOn:
-    case kMatrixOn:
-    case kStereoOn:
-        return PasteChoice::kOnItem;
-    case kInputPan:
-    case kMixBalance:
-    case kMatrixBalance:
-    case kStereoBalance:
-        return PasteChoice::kPanItem;
-    case kInputFader:
-    case kMixFader:
-    case kMatrixFader:
-    case kStereoFader:
-        return PasteChoice::kFaderItem;
-    case kInputAttenuator:
-    case kMixAttenuator:
-    case kMatrixAttenuator:
-    case kStereoAttenuator:
-        return PasteChoice::kAttenuatorItem;
-    case kInputDyna1Pair:
-    case kInputDynamics1:
-        return PasteChoice::kDynamics1Item;
-    case kInputDyna2Pair:
-    case kInputDynamics2:
-    case kMixDynaPair:
-    case kMixDynamics:
-    case kMatrixDynaPair:
-    case kMatrixDynamics:
-    case kStereoDynaPair:
-    case kStereoDynamics:
-        return PasteChoice::kDynamics2Item;
-    case kInputHPF:
-    case kInputEQ:
-    case kMixEQ:
-    case kMatrixEQ:
-    case kStereoEQ:
-        return PasteChoice::kEQItem;
-    default:
-        return PasteChoice::kAll;
-    }
+    constexpr std::pair<ByKind, PasteChoice::Item> items[] = {
+        {modules::insert, PasteChoice::kInsertItem},
+        {modules::on, PasteChoice::kOnItem},
+        {kInputPan, PasteChoice::kPanItem},
+        {modules::balance, PasteChoice::kPanItem},
+        {modules::fader, PasteChoice::kFaderItem},
+        {modules::attenuator, PasteChoice::kAttenuatorItem},
+        {kInputDyna1Pair, PasteChoice::kDynamics1Item},
+        {kInputDynamics1, PasteChoice::kDynamics1Item},
+        {modules::dynamicsPair, PasteChoice::kDynamics2Item},
+        {modules::dynamics, PasteChoice::kDynamics2Item},
+        {kInputHPF, PasteChoice::kEQItem},
+        {modules::eq, PasteChoice::kEQItem},
+    };
+    for (const auto& [modules, item] : items)
+        if (modules.kindOf(module)) return item;
+    return PasteChoice::kAll;
 }
 
 // The flag that makes the dynamics of two channels work as one.
 constexpr Module pairOfDynamics(Module dynamics) {
-    switch (dynamics) {
-    case kInputDynamics1:
-        return kInputDyna1Pair;
-    case kInputDynamics2:
-        return kInputDyna2Pair;
-    case kMixDynamics:
-        return kMixDynaPair;
-    case kMatrixDynamics:
-        return kMatrixDynaPair;
-    case kStereoDynamics:
-        return kStereoDynaPair;
-    default:
-        return kNoModule;
-    }
+    if (dynamics == kInputDynamics1) return kInputDyna1Pair;
+    const auto kind = modules::dynamics.kindOf(dynamics);
+    return kind ? modules::dynamicsPair[*kind] : kNoModule;
 }
 
 std::optional<ChannelKind> outputOf(Module module) {
@@ -115,7 +74,7 @@ const PasteChoice::Sends* PasteChoice::sendsOf(Module module) {
 bool PasteChoice::isChosen(const Values& v, ChannelKind kind, int index) {
     if (kind == kInputs) return v.isOn({kSetupGlobalPasteChSelIn, index});
     if (kind == kDCAs) return v.isOn({kSetupGlobalPasteChSelOthers, index});
-    const int first = modulesOf(kind).firstSelection - modulesOf(kMixes).firstSelection;
+    const int first = channelsOf(kind).firstSelection - channelsOf(kMixes).firstSelection;
     return v.isOn({kSetupGlobalPasteChSelOut, first + index});
 }
 
@@ -151,7 +110,7 @@ bool PasteChoice::passes(At at, Module filter) const {
 // -- sends --
 
 bool PasteChoice::isFixedBus(ChannelKind buses, int bus) const {
-    return v.get({modulesOf(buses).busType, bus}) == kFixedLevelBus;
+    return v.get({modules::busType[buses], bus}) == kFixedLevelBus;
 }
 
 // Paired buses are chosen together.
@@ -283,25 +242,24 @@ void PasteChoice::output(At at) {
 }
 
 void PasteChoice::outputSetting(At at, ChannelKind kind) {
-    const ChannelModules& modules = modulesOf(kind);
     const auto partner = partnerOf(kind, at.index);
     const bool both = partner && isChosen(kind, *partner);
-    const bool ofPair =
-        at.module == modules.balance || isOneOf(at.module, kMixDynaPair, kMatrixDynaPair, kStereoDynaPair);
+    const bool ofPair = at.module == modules::balance[kind] ||
+                        isOneOf(at.module, kMixDynaPair, kMatrixDynaPair, kStereoDynaPair);
     if (!passes(at, kOut) || (ofPair && !both)) return;
     if (at.module == kMixFadeTime && at.parameter != kFadeLevelOn) return;
 
     const bool paired = isPaired(v, kind, at.index);
     const std::int32_t value = copied.get(at);
-    if (paired && at.module == modules.attenuator && at.parameter == kAttGang && value != 1) return;
+    if (paired && at.module == modules::attenuator[kind] && at.parameter == kAttGang && value != 1) return;
     if (partner && !both && pairOfDynamics(at.module) != kNoModule) releaseDynamics(at.module, at.index);
     // Two that were single become a pair with the settings of the first.
-    const bool fromFirst = paired && both && !ofPair && !copied.isOn({modules.pair, at.index});
+    const bool fromFirst = paired && both && !ofPair && !copied.isOn({modules::pair[kind], at.index});
     if (fromFirst && at.index & 1) return;
     write(at, value);
     if (fromFirst || (paired && !both)) write({at.module, *partner, at.parameter}, value);
 
-    if (at.module == modules.busType && value == kFixedLevelBus && both) {
+    if (at.module == modules::busType[kind] && value == kFixedLevelBus && both) {
         const Module sends = kind == kMixes ? kInputToMix : kInputToMatrix;
         for (int i = 0; i < v.count(sends); ++i)
             for (const int bus : {at.index, *partner}) write({sends, i, sendParameter(bus, kSendPos)}, 0);
@@ -312,7 +270,7 @@ void PasteChoice::outputSetting(At at, ChannelKind kind) {
 
 void PasteChoice::rackOrDCA(At at) {
     const auto isRackChosen = [this](int rack) {
-        return v.isOn({kSetupGlobalPasteChSelOthers, modulesOf(kDCAs).count + rack});
+        return v.isOn({kSetupGlobalPasteChSelOthers, channelsOf(kDCAs).count + rack});
     };
     const auto typeOf = [this](int rack) { return copied.get({kRackMount, rack, kRackMountType}); };
     switch (at.module) {
@@ -360,11 +318,9 @@ void PasteChoice::patchOrName(At at) {
     paste(at);
 
     // An equalizer is there to be heard.
-    for (const ChannelKind kind : kChannelKinds) {
-        constexpr int firstRackPort = 105;
-        if (modulesOf(kind).insertPatch != at.module) continue;
-        const int port = copied.get(at) - firstRackPort;
-        const int type = port < 0 ? kEmptyRack : v.get({kRackMount, port / 2, kRackMountType});
-        if (holdsGEQ(type)) write({modulesOf(kind).insert, at.index, kInsertOn}, 1);
-    }
+    constexpr int firstRackPort = 105;
+    const auto kind = modules::insertPatch.kindOf(at.module);
+    const int port = copied.get(at) - firstRackPort;
+    if (kind && port >= 0 && holdsGEQ(v.get({kRackMount, port / 2, kRackMountType})))
+        write({modules::insert[*kind], at.index, kInsertOn}, 1);
 }

@@ -90,7 +90,7 @@ void alignOutputPatch(const Values& v, const IncomingScene& scene) {
 
 void alignHeadAmps(const Values& v, const IncomingScene& scene, int entry) {
     if (entry != 0) protectMovedUnits(v, scene, entry);
-    for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+    for (int input = 0; input < channelsOf(kInputs).count; ++input) {
         constexpr int all = 0x001, headAmp = 0x800; // of the mode
         const bool held = v.isOn({kBackupSelPressIn, input, kSelPress});
         const bool safe = v.isOn({kSetupRecallSafeIn, input, kRecallSafeOn}) &&

@@ -79,7 +79,7 @@ void adaptResumedCues(const Values& v, CueGroup group) {
     if (v.isOn({kSetupCue, 0, kFaderCueRelease}))
         forEachCue(v, group, [&v](const CueModule& row, int i) {
             if (!row.kind || i >= row.channels || !v.isOn({row.cue, i}) ||
-                !v.isOn({modulesOf(*row.kind).fader, i}))
+                !v.isOn({modules::fader[*row.kind], i}))
                 return;
             v.runRules({row.cue, i}, 0);
             v.mark({row.cue, i}, Change::Cue);
@@ -142,7 +142,7 @@ void selectCuedChannel(const Rule& rule, const CueModule& row) {
     if (!rule.change.value || channel >= row.channels ||
         rule.get({kSetupPreference, kSelectionFollowsCue}) != 1)
         return;
-    rule.setWithRules({kBackupKeySelect, 0, kKeySelectSelCh}, modulesOf(*row.kind).firstSelection + channel);
+    rule.setWithRules({kBackupKeySelect, 0, kKeySelectSelCh}, channelsOf(*row.kind).firstSelection + channel);
     if (*row.kind == kInputs) rule.set({kSetupCueKeyIn, channel}, 0);
 }
 
@@ -199,7 +199,7 @@ bool rules::cue(Rule& rule) {
 // Of the cues without channels one alone is heard, and switching it off silences them all.
 bool rules::soleCue(Rule& rule) {
     const int first = rule.module() == kSetupCueExternal && rule.change.value ? 1 : 0;
-    const int end = rule.module() == kSetupCueKeyIn ? modulesOf(kInputs).count : rule.count(rule.module());
+    const int end = rule.module() == kSetupCueKeyIn ? channelsOf(kInputs).count : rule.count(rule.module());
     clearOthers(rule, rule.module(), first, end);
     if (rule.change.value) {
         if (rule.module() != kSetupCueEffect) clearOthers(rule, kSetupCueEffect);

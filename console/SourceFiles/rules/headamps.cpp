@@ -36,7 +36,7 @@ void mirrorVESKAToInputHA(const Values& v, int unit, int channel, int parameter,
     const int slot = v.get({kSetupVESKA, unit, kVESKAPort});
     if (!slot) return;
     const int patch = (kFirstSlotInput + kChannels * (slot - 1) + channel) & 0xFF;
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         if (v.get({kPatchInInput, input}) == patch) v.set({kBackupInputHA, input, parameter}, value);
 }
 
@@ -110,7 +110,7 @@ void updateVESKAFromPatch(const Values& v, int input, int patch) {
 }
 
 void updateVESKAFromPatch(const Values& v) {
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         updateVESKAFromPatch(v, input, v.get({kPatchInInput, input}));
 }
 
@@ -122,7 +122,7 @@ bool rules::inputPatch(Rule& rule) {
 }
 
 bool rules::ownHeadAmp(Rule& rule) {
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         if (rule.get({kPatchInInput, input}) == rule.change.instance + 1)
             rule.set({kBackupInputHA, input, rule.change.parameter}, rule.change.value);
     return true;

@@ -14,7 +14,7 @@ Followers propagate(Rule& rule) { return rule.memory.channelCopyPaste().Propagat
 void stopKeyInCues(const Rule& rule) {
     const Values v(rule.memory, rule.kinds | Change::Observers | Change::Cue);
     const int group = v.get({kGroupID_Input, rule.change.instance});
-    for (int i = 0; i < modulesOf(kInputs).count; ++i)
+    for (int i = 0; i < channelsOf(kInputs).count; ++i)
         if (i == rule.change.instance || (group && v.get({kGroupID_Input, i}) == group))
             v.setWithRules({kSetupCueKeyIn, i}, 0);
 }
@@ -28,7 +28,7 @@ void rules::countDCAMembers(const Values& v, int group, std::initializer_list<Ch
                             int counter) {
     int members = 0;
     for (const ChannelKind kind : kinds)
-        for (int i = 0; i < modulesOf(kind).count; ++i) members += v.isOn({modulesOf(kind).dca, i, group});
+        for (int i = 0; i < channelsOf(kind).count; ++i) members += v.isOn({modules::dca[kind], i, group});
     v.set({kDCAAssignNum, group, counter}, members);
 }
 

@@ -17,7 +17,7 @@ constexpr Buses kMatrixBuses = {kMatrices, kInputToMatrix, kInputToMatrixPan};
 constexpr const Buses& busesOf(ChannelKind kind) { return kind == kMixes ? kMixBuses : kMatrixBuses; }
 
 bool panFollowsInput(const Values& v, const Buses& buses, int pair) {
-    return isPaired(v, buses.kind, 2 * pair) && v.isOn({modulesOf(buses.kind).panLink, 2 * pair});
+    return isPaired(v, buses.kind, 2 * pair) && v.isOn({modules::panLink[buses.kind], 2 * pair});
 }
 
 // Sets a dependent value of an input, which its link group then takes over; false when it was so already.
@@ -31,7 +31,7 @@ bool setLinked(const Values& v, At at, std::int32_t value) {
 // Pans an input alike to every pair of buses that follows its pan; true when one changed.
 bool panToLinkedPairs(const Rule& rule, const Buses& buses, int except = -1) {
     bool changed = false;
-    for (int pair = 0; pair < modulesOf(buses.kind).count / 2; ++pair)
+    for (int pair = 0; pair < channelsOf(buses.kind).count / 2; ++pair)
         if (pair != except && panFollowsInput(rule, buses, pair))
             changed |= setLinked(rule, {buses.pans, rule.change.instance, pair}, rule.change.value);
     return changed;
@@ -62,7 +62,7 @@ bool rules::inputSend(Rule& rule, ChannelKind kind) {
     const int parameter = rule.change.parameter;
     if (parameter < kFirstSend) return true;
     const int bus = busOfSend(parameter);
-    if (rule.get({modulesOf(kind).busType, bus}) == kFixedLevelBus) {
+    if (rule.get({modules::busType[kind], bus}) == kFixedLevelBus) {
         if (partOfSend(parameter) == kSendPos) rule.change.value = 0;
         if (partOfSend(parameter) == kSendLevel) rule.change.value = kNominalLevel;
     }
@@ -80,7 +80,7 @@ bool rules::busType(Rule& rule, ChannelKind kind) {
     const bool fixed = rule.change.value == kFixedLevelBus, wasFixed = rule.old() == kFixedLevelBus;
     rule.set(rule.sibling(bus ^ 1), rule.change.value);
     if (!fixed && !wasFixed) return true;
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         for (const int b : {bus & ~1, bus | 1}) {
             rule.set({busesOf(kind).sends, input, sendParameter(b, kSendOn)}, !fixed);
             rule.set({busesOf(kind).sends, input, sendParameter(b, kSendPos)}, 0);
@@ -93,7 +93,7 @@ bool rules::panLink(Rule& rule, ChannelKind kind) {
     const int bus = rule.change.instance;
     rule.set(rule.sibling(bus ^ 1), rule.change.value);
     if (rule.change.value == 1)
-        for (int input = 0; input < modulesOf(kInputs).count; ++input)
+        for (int input = 0; input < channelsOf(kInputs).count; ++input)
             rule.copy({kInputPan, input, kChannelPan}, {busesOf(kind).pans, input, bus / 2});
     return true;
 }
@@ -103,7 +103,7 @@ bool rules::mixMinus(Rule& rule) {
     if (rule.change.parameter != kDoMixMinus || rule.change.value != 1) return true;
     const int mix = rule.get({kBackupMixMinus, 0, kMixChannel});
     const int left = rule.get({kBackupMixMinus, 0, kInputChannel});
-    if (mix >= modulesOf(kMixes).count || left >= modulesOf(kInputs).count) return false;
+    if (mix >= channelsOf(kMixes).count || left >= channelsOf(kInputs).count) return false;
     const int otherMix = pairedWith(rule, kMixes, mix).value_or(mix);
     const int right = pairedWith(rule, kInputs, left).value_or(left);
     for (const int m : {mix, otherMix}) rule.set({kMixPostToStereo, m}, 1);
@@ -112,7 +112,7 @@ bool rules::mixMinus(Rule& rule) {
         ClientScope client(rule.memory);
         client->suppressNotify = true;
         const bool fixed = rule.get({kMixBusType, mix}) == kFixedLevelBus;
-        for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+        for (int input = 0; input < channelsOf(kInputs).count; ++input) {
             const bool silent = input == left || input == right;
             for (const int m : {mix, otherMix}) {
                 rule.set({kInputToMix, input, sendParameter(m, kSendLevel)},

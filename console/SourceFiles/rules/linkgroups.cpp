@@ -113,7 +113,7 @@ void measureDistancesFrom(const Values& v, const ParamRecord& change, const Link
         v.set({linked.baselines, source ^ 1}, change.value);
         v.set({linked.module, source ^ 1, change.parameter}, change.value);
     }
-    for (int i = 0; i < modulesOf(kInputs).count; ++i)
+    for (int i = 0; i < channelsOf(kInputs).count; ++i)
         if (i != source && v.get({kGroupID_Input, i}) == group)
             v.copy({linked.module, i, change.parameter}, {linked.baselines, i});
 }
@@ -223,7 +223,7 @@ void CChannelCopyPaste::joinLinkGroup(const Values& v, ParamRecord& change) {
 }
 
 void CChannelCopyPaste::resetRelativeBaselines(const Values& v, int group, int alsoChannel) {
-    for (int i = 0; i < modulesOf(kInputs).count; ++i) {
+    for (int i = 0; i < channelsOf(kInputs).count; ++i) {
         const int own = v.get({kGroupID_Input, i});
         if (i == alsoChannel || (own && (own == group || !group)))
             v.copy({kInputFader, i}, {kRP_Input_Fader, i});
@@ -233,7 +233,7 @@ void CChannelCopyPaste::resetRelativeBaselines(const Values& v, int group, int a
 void CChannelCopyPaste::copyNewlyLinkedFromLeaders(const Values& v, const LinkMasks& masks) {
     std::array<int, kGroupCount + 1> leaders;
     leaders.fill(-1);
-    for (int i = 0; i < modulesOf(kInputs).count; ++i) {
+    for (int i = 0; i < channelsOf(kInputs).count; ++i) {
         const int group = v.get({kGroupID_Input, i});
         if (group <= 0 || group > kGroupCount) continue;
         if (leaders[group] < 0)
@@ -281,7 +281,7 @@ bool rules::linkSelectorChanges(Rule& rule) {
     if (rule.change.parameter == kMixMatrixSelectorMask) {
         // Paired buses are linked together.
         const auto alignPairs = [&](ChannelKind kind, std::uint32_t (*bit)(int)) {
-            for (int bus = 0; bus < modulesOf(kind).count; ++bus)
+            for (int bus = 0; bus < channelsOf(kind).count; ++bus)
                 if ((rule.change.value ^ stored) & bit(bus) && isPaired(rule, kind, bus))
                     wanted = wanted & bit(bus) ? wanted | bit(bus ^ 1) : wanted & ~bit(bus ^ 1);
         };

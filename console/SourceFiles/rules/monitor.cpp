@@ -151,7 +151,7 @@ bool rules::surroundBusAssign(Rule& rule) {
         if (other == bus || rule.get(rule.sibling(other)) != rule.change.value) continue;
         rule.set(rule.sibling(other), rule.old());
         const int group = 8 * rule.get({kSetupSurrBusGroup});
-        for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+        for (int input = 0; input < channelsOf(kInputs).count; ++input) {
             const At first{kInputToMix, input, sendParameter(group + bus, kSendOn)};
             const At second{kInputToMix, input, sendParameter(group + other, kSendOn)};
             const int on = rule.get(first);

@@ -79,23 +79,22 @@ bool rules::outputEQ(Rule& rule, ChannelKind kind) {
 }
 
 bool rules::fader(Rule& rule, ChannelKind kind) {
-    const ChannelModules& channel = modulesOf(kind);
     const int index = rule.change.instance, value = rule.change.value;
     const auto partner = partnerOfChanged(rule, kind);
-    rule.set({channel.backupFader, index}, value);
+    rule.set({modules::backupFader[kind], index}, value);
     if (partner) {
-        rule.set({channel.fader, *partner}, value);
-        rule.set({channel.backupFader, *partner}, value);
+        rule.set({modules::fader[kind], *partner}, value);
+        rule.set({modules::backupFader[kind], *partner}, value);
     }
 
-    if (rule.isOn({kSetupCue, 0, kFaderCueRelease}) && value && rule.isOn({channel.cue, index}))
-        rule.runRules({channel.cue, index}, 0);
+    if (rule.isOn({kSetupCue, 0, kFaderCueRelease}) && value && rule.isOn({modules::cue[kind], index}))
+        rule.runRules({modules::cue[kind], index}, 0);
 
     if (!rule.isOn({kSetupTrackingRecallMaster, 0, kTrackingOffsetLock}) &&
-        rule.isOn({channel.tracking, index, kTrackingOn})) {
-        const int offset = trackingOffset(rule, rule.get({channel.trackingFader, index}));
+        rule.isOn({modules::tracking[kind], index, kTrackingOn})) {
+        const int offset = trackingOffset(rule, rule.get({modules::trackingFader[kind], index}));
         for (const int i : {index, partner.value_or(index)})
-            rule.set({channel.tracking, i, kTrackingOffset}, offset);
+            rule.set({modules::tracking[kind], i, kTrackingOffset}, offset);
     }
     return true;
 }

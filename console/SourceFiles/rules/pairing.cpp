@@ -118,7 +118,7 @@ void Pairing::copySettings() const {
 void Pairing::copy(Module module, int parameter) const {
     const At from{module, first, parameter}, to{module, second, parameter};
     // While only the last cue counts, a second one would switch the first off.
-    if (module == modulesOf(kind).cue && v.isOn({kSetupCue, 0, kCueLast}) && v.isOn(from))
+    if (module == modules::cue[kind] && v.isOn({kSetupCue, 0, kCueLast}) && v.isOn(from))
         v.set(to, 1);
     else
         set(second, module, parameter, v.get(from));
@@ -196,7 +196,7 @@ std::int32_t Pairing::panToMixes(int input) const {
 }
 
 void Pairing::shareLevelsToMatrices() const {
-    for (int matrix = 0; matrix < modulesOf(kMatrices).count; ++matrix)
+    for (int matrix = 0; matrix < channelsOf(kMatrices).count; ++matrix)
         if (isPaired(v, kMatrices, matrix & ~1)) {
             const int level = sendParameter(matrix, kSendLevel);
             v.copy({kMixToMatrix, first, level}, {kMixToMatrix, second, level});
@@ -226,7 +226,7 @@ void Pairing::alignPairedSources(Module sends, ChannelKind sources) const {
 }
 
 void Pairing::selectForPaste(bool reset) const {
-    const int matrices = modulesOf(kMixes).count; // behind the mixes
+    const int matrices = channelsOf(kMixes).count; // behind the mixes
     const At from{kSetupGlobalPasteChSelOut, matrices + first};
     if (reset) v.set(from, 0);
     v.copy(from, {kSetupGlobalPasteChSelOut, matrices + second});
@@ -242,17 +242,11 @@ void Pairing::switchOffFixedSends() const {
                 request(v, {kInputToMix, input, sendParameter(mix, kSendOn)}, 0);
 }
 
-std::optional<ChannelKind> pairedBy(int module) {
-    for (const ChannelKind kind : kChannelKinds)
-        if (modulesOf(kind).pair == module) return kind;
-    return {};
-}
-
 } // namespace
 
 int CElement::SetPairOn(int channel1, int channel2, PairMode mode, ChangeKinds kinds) {
     if (channel1 == channel2) return Mem::Done;
-    const auto kind = pairedBy(number);
+    const auto kind = modules::pair.kindOf(number);
     if (!kind || !has(channel1, kPair) || partnerOf(*kind, channel1) != channel2) return Mem::OutOfRange;
     for (const int channel : {channel1, channel2})
         if (IsLockedForUserLevel(kFromApi, channel, kPair, 1)) return Mem::Locked;
@@ -272,7 +266,7 @@ int CElement::SetPairOn(int channel1, int channel2, PairMode mode, ChangeKinds k
 
 int CElement::SetPairOff(int channel1, int channel2, ChangeKinds kinds) {
     if (channel1 == channel2) return Mem::Done;
-    const auto kind = pairedBy(number);
+    const auto kind = modules::pair.kindOf(number);
     if (!kind || !has(channel1, kPair) || partnerOf(*kind, channel1) != channel2) return Mem::OutOfRange;
     if (*kind == kInputs && isStereoInput(channel1)) return Mem::OutOfRange;
     for (const int channel : {channel1, channel2})

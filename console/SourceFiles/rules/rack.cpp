@@ -27,29 +27,28 @@ struct Insert {
 };
 std::optional<Insert> insertOfPort(int patch) {
     for (const ChannelKind kind : kChannelKinds) {
-        const int channel = patch - modulesOf(kind).firstInsertPort;
-        if (channel >= 0 && channel < modulesOf(kind).inserts) return Insert{kind, channel};
+        const int channel = patch - channelsOf(kind).firstInsertPort;
+        if (channel >= 0 && channel < channelsOf(kind).inserts) return Insert{kind, channel};
     }
     return {};
 }
 std::optional<Insert> insertOfPatch(const Rule& rule) {
-    for (const ChannelKind kind : kChannelKinds)
-        if (modulesOf(kind).insertPatch == rule.module() && rule.change.instance < modulesOf(kind).inserts)
-            return Insert{kind, rule.change.instance};
-    return {};
+    const auto kind = modules::insertPatch.kindOf(rule.module());
+    if (!kind || rule.change.instance >= channelsOf(*kind).inserts) return {};
+    return Insert{*kind, rule.change.instance};
 }
 
 void patchInsert(const Values& v, Insert insert, int patch) {
-    v.set({modulesOf(insert.kind).insertPatch, insert.channel}, patch);
-    v.set({modulesOf(insert.kind).insert, insert.channel, kInsertOn}, patch != 0);
+    v.set({modules::insertPatch[insert.kind], insert.channel}, patch);
+    v.set({modules::insert[insert.kind], insert.channel, kInsertOn}, patch != 0);
 }
 
 void clearPatchesFrom(const Values& v, int port) {
     for (int i = 0; i < v.count(kPatchInInput); ++i)
         if (v.get({kPatchInInput, i}) == port) v.set({kPatchInInput, i}, 0);
     for (const ChannelKind kind : kChannelKinds)
-        for (int i = 0; i < modulesOf(kind).count; ++i)
-            if (v.get({modulesOf(kind).insertPatch, i}) == port) patchInsert(v, {kind, i}, 0);
+        for (int i = 0; i < channelsOf(kind).count; ++i)
+            if (v.get({modules::insertPatch[kind], i}) == port) patchInsert(v, {kind, i}, 0);
 }
 
 void resetEffect(const Values& v, int unit) {
@@ -93,11 +92,11 @@ bool rules::rackMount(Rule& rule) {
 bool rules::insertPatch(Rule& rule) {
     const auto insert = insertOfPatch(rule);
     if (!insert) return true;
-    const At insertOn{modulesOf(insert->kind).insert, insert->channel, kInsertOn};
+    const At insertOn{modules::insert[insert->kind], insert->channel, kInsertOn};
     if (const auto port = geqPort(rule, rule.change.value)) {
         clearPatchesFrom(rule, rule.change.value);
         rule.set({kPatchOutRackSrc, port->rack, port->side},
-                 modulesOf(insert->kind).firstInsertPort + insert->channel);
+                 channelsOf(insert->kind).firstInsertPort + insert->channel);
         rule.set(insertOn, 1);
     } else if (const auto left = geqPort(rule, rule.old())) {
         rule.set({kPatchOutRackSrc, left->rack, left->side}, 0);
@@ -114,7 +113,7 @@ bool rules::rackSource(Rule& rule) {
         clearPatchesFrom(rule, portOf(port));
         patchInsert(rule, *insert, portOf(port));
     } else if (const auto left = insertOfPort(rule.old())) {
-        if (rule.get({modulesOf(left->kind).insertPatch, left->channel}) == portOf(port))
+        if (rule.get({modules::insertPatch[left->kind], left->channel}) == portOf(port))
             patchInsert(rule, *left, 0);
     }
     return true;

@@ -10,8 +10,9 @@ template <auto rule, auto... details> bool run(RuleContext& context) {
     if constexpr (std::is_invocable_v<decltype(rule), Rule&, decltype(details)...>) {
         return rule(change, details...);
     } else {
-        for (const ChannelKind kind : kChannelKinds)
-            if (modulesOf(kind).has(change.module())) return rule(change, kind);
+        for (const ByKind& part : {modules::pair, modules::attenuator, modules::balance, modules::busType,
+                                   modules::panLink, modules::focus, modules::recallSafe})
+            if (const auto kind = part.kindOf(change.module())) return rule(change, *kind);
         return true;
     }
 }

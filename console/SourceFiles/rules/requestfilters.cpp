@@ -50,12 +50,9 @@ int panOfSingleMix(Rule& rule) {
 }
 
 int balanceOfPair(Rule& rule) {
-    if (rule.change.value == 0) return Mem::Done;
-    for (const ChannelKind kind : kChannelKinds)
-        if (modulesOf(kind).balance == rule.module() &&
-            rule.isOn({modulesOf(kind).pair, rule.change.instance}))
-            return Mem::Done;
-    return Mem::OutOfRange;
+    const auto kind = modules::balance.kindOf(rule.module());
+    const bool paired = kind && rule.isOn({modules::pair[*kind], rule.change.instance});
+    return paired || rule.change.value == 0 ? Mem::Done : Mem::OutOfRange;
 }
 
 int stereoInputsStayPaired(Rule& rule) {
@@ -84,7 +81,7 @@ int sendToMix(Rule& rule) {
 
 // With cues that the fader releases, a channel has a cue only while its fader is closed.
 template <ChannelKind kind> int cueOfClosedFader(Rule& rule) {
-    const CElement& fader = rule.element(modulesOf(kind).fader);
+    const CElement& fader = rule.element(modules::fader[kind]);
     const int channel = rule.change.instance;
     if (!rule.isOn({kSetupCue, 0, kFaderCueRelease}) || channel >= fader.instances()) return Mem::Done;
     return fader.GetValue(channel, kFader) == 0 ? Mem::Done : Mem::NotAvailable;

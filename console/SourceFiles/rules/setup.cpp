@@ -225,9 +225,9 @@ bool rules::pasteFilter(Rule& rule) {
 
     const int mix = item - mixSends, matrix = item - matrixSends;
     const bool toPairedMix =
-        forInputs && mix >= 0 && mix < modulesOf(kMixes).count && isPaired(rule, kMixes, mix);
+        forInputs && mix >= 0 && mix < channelsOf(kMixes).count && isPaired(rule, kMixes, mix);
     const bool toPairedMatrix =
-        matrix >= 0 && matrix < modulesOf(kMatrices).count && isPaired(rule, kMatrices, matrix);
+        matrix >= 0 && matrix < channelsOf(kMatrices).count && isPaired(rule, kMatrices, matrix);
     if (toPairedMix || toPairedMatrix) rule.set(rule.sibling(item ^ 1), rule.change.value);
     return true;
 }
@@ -235,9 +235,9 @@ bool rules::pasteFilter(Rule& rule) {
 bool rules::pasteOutputs(Rule& rule) {
     int channel = rule.change.instance; // mixes, matrices and stereo outputs in a row
     for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts}) {
-        if (channel >= 0 && channel < modulesOf(kind).count && isPaired(rule, kind, channel))
+        if (channel >= 0 && channel < channelsOf(kind).count && isPaired(rule, kind, channel))
             rule.set(rule.sibling(rule.change.instance ^ 1), rule.change.value);
-        channel -= modulesOf(kind).count;
+        channel -= channelsOf(kind).count;
     }
     return true;
 }

@@ -44,13 +44,13 @@ void cueFollowsSelection(const Rule& rule, int before, ChannelKind kind, int bus
     for (const CueModule& row : kCueModules) anyCue |= rule.anyOn(row.cue);
     if (!anyCue) return;
 
-    bool follows = rule.isOn({modulesOf(kind).cue, bus});
+    bool follows = rule.isOn({modules::cue[kind], bus});
     for (const ChannelKind from : {kMixes, kMatrices}) {
-        const int index = before - modulesOf(from).firstSelection;
-        follows |= index >= 0 && index < modulesOf(from).count && rule.isOn({modulesOf(from).cue, index});
+        const int index = before - channelsOf(from).firstSelection;
+        follows |= index >= 0 && index < channelsOf(from).count && rule.isOn({modules::cue[from], index});
     }
     clearAllCues(rule);
-    if (follows) rule.setWithRules({modulesOf(kind).cue, bus}, 1);
+    if (follows) rule.setWithRules({modules::cue[kind], bus}, 1);
 }
 
 struct SelectedKind {
@@ -63,7 +63,7 @@ constexpr SelectedKind kSelectedMatrix = {kMatrices, kKeySelectMatrix, kKeySelec
 
 void selectBus(const Rule& rule, const SelectedKind& row, int bus) {
     const int before = rule.get(key(kKeySelectSelCh));
-    rule.set(key(kKeySelectSelCh), modulesOf(row.kind).firstSelection + bus);
+    rule.set(key(kKeySelectSelCh), channelsOf(row.kind).firstSelection + bus);
     rule.set(key(row.selected), bus);
     if (!rule.isOn(key(kKeySelectFaderFlip))) return;
     rule.set(key(kKeySelectFaderFlipSel), row.kind == kMatrices);
@@ -72,7 +72,7 @@ void selectBus(const Rule& rule, const SelectedKind& row, int bus) {
 }
 
 void selectChannel(const Rule& rule, int channel) {
-    const int output = channel - modulesOf(kMixes).firstSelection;
+    const int output = channel - channelsOf(kMixes).firstSelection;
     if (output < 0) {
         rule.set(key(kKeySelectSelCh), channel);
         rule.set(key(kKeySelectIn), channel);
@@ -81,11 +81,11 @@ void selectChannel(const Rule& rule, int channel) {
         return;
     }
     rule.set(key(kKeySelectOut), output);
-    const int stereo = channel - modulesOf(kStereoOuts).firstSelection;
-    const int matrix = channel - modulesOf(kMatrices).firstSelection;
+    const int stereo = channel - channelsOf(kStereoOuts).firstSelection;
+    const int matrix = channel - channelsOf(kMatrices).firstSelection;
     if (stereo >= 0) {
         rule.set(key(kKeySelectSelCh), channel);
-        if (stereo < modulesOf(kStereoOuts).count) rule.set(key(kKeySelectStereo), stereo);
+        if (stereo < channelsOf(kStereoOuts).count) rule.set(key(kKeySelectStereo), stereo);
         if (stereo < 2) rule.set(key(kKeySelectStereoA), stereo);
     } else if (matrix >= 0) {
         selectBus(rule, kSelectedMatrix, matrix);
@@ -175,11 +175,11 @@ bool rules::screenPage(Rule& rule) {
 
 bool rules::surfaceKey(Rule& rule) {
     const int value = rule.change.value;
-    const auto selectMix = [&] { selectAndNavigate(rule, modulesOf(kMixes).firstSelection + value); };
-    const auto selectMatrix = [&] { selectAndNavigate(rule, modulesOf(kMatrices).firstSelection + value); };
+    const auto selectMix = [&] { selectAndNavigate(rule, channelsOf(kMixes).firstSelection + value); };
+    const auto selectMatrix = [&] { selectAndNavigate(rule, channelsOf(kMatrices).firstSelection + value); };
     const auto selectEncoder = [&](bool matrix) {
         const SelectedKind& row = matrix ? kSelectedMatrix : kSelectedMix;
-        selectAndNavigate(rule, modulesOf(row.kind).firstSelection + rule.get(key(row.encoder)));
+        selectAndNavigate(rule, channelsOf(row.kind).firstSelection + rule.get(key(row.encoder)));
     };
     const bool flipped = rule.isOn(key(kKeySelectFaderFlip)),
                flipShowsMatrix = rule.isOn(key(kKeySelectFaderFlipSel));
