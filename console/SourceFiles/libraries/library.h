@@ -8,6 +8,7 @@
 #include <string_view>
 
 class FactoryPresets;
+class MemoryOperation;
 
 // One of the console's eleven libraries: numbered entries that each hold a record.
 //
@@ -157,6 +158,8 @@ private:
     StoredRecord take(int entry) const;
     void put(int entry, std::span<const std::byte> record, bool isUsed = true) noexcept;
 
+    void empty(int entry) noexcept;
+
     // What the memory keeps about the library.
     std::int32_t noted(int parameter) const;
     void note(int parameter, std::int32_t value, ChangeKinds);
@@ -172,6 +175,7 @@ private:
 
     int checkEdit(int entry, bool force, Origin);
     void noteEdit(int status, int entry, ChangeKinds);
+    int finishEdit(MemoryOperation&);
     void moveEntry(int from, int to) noexcept;
     void forgetUndo() noexcept;
     const std::vector<std::byte>* undoRecord(int which) const;

@@ -10,10 +10,6 @@ bool isSceneValue(const CLibraryBase& library, const CMixerMemory& memory, int m
     return library.number() == kSceneLibrary && module >= 0 && module < kModuleCount &&
            memory[module].area() == StorageArea::Scene;
 }
-ParamAddress addressOf(int module, int parameter, int instance) {
-    return {static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(parameter),
-            static_cast<std::uint16_t>(instance)};
-}
 } // namespace
 
 std::optional<std::int32_t> CLibraryBase::GetEntryField(int entry, const ParamAddress& address) const {
@@ -92,7 +88,7 @@ int CLibraryBase::GetEntryParam(int entry, const ParamAddress& at, std::int32_t&
 // The bytes of one parameter as the record has them.
 std::span<const std::byte> CLibraryBase::storedArray(int entry, int module, int parameter) const {
     const std::span<const std::byte> record = GetEntryRecord(entry);
-    const RecordValues* const values = find(addressOf(module, parameter, 0), record);
+    const RecordValues* const values = find(paramAddress(module, parameter, 0), record);
     return values ? record.subspan(values->offset, storedSize(values->kind, values->count))
                   : std::span<const std::byte>();
 }
@@ -136,7 +132,7 @@ int CLibraryBase::SetEntryBlock(int entry, int module, int instance, int first, 
             return Mem::BufferTooSmall;
         int result = Mem::Done;
         for (int p = first; p <= last; ++p)
-            result = SetEntryParam(entry, addressOf(module, p, instance),
+            result = SetEntryParam(entry, paramAddress(module, p, instance),
                                    loadBigEndian<std::int32_t>(values.data() + 4 * (p - first)), kinds, force,
                                    origin);
         return result;
@@ -145,7 +141,7 @@ int CLibraryBase::SetEntryBlock(int entry, int module, int instance, int first, 
         return memory[module].WriteParamBlock(instance, first, last, values, kinds, origin);
     });
     for (int p = first; result == Mem::Done && p <= last; ++p) {
-        const ParamAddress at = addressOf(module, p, instance);
+        const ParamAddress at = paramAddress(module, p, instance);
         memory.post(kEntryParameterWritten, kinds,
                     {number(), entry, GetEntryField(entry, at).value_or(0), module, p, instance});
     }
@@ -162,7 +158,7 @@ int CLibraryBase::GetEntryBlock(int entry, int module, int instance, int first, 
         int result = Mem::Done;
         for (int p = first; p <= last; ++p) {
             std::int32_t value;
-            result = GetEntryParam(entry, addressOf(module, p, instance), value);
+            result = GetEntryParam(entry, paramAddress(module, p, instance), value);
             if (result == Mem::Done) storeBigEndian(values.data() + 4 * (p - first), value);
         }
         values[4 * (last - first + 1)] = std::byte{0};

@@ -135,7 +135,7 @@ void recall::afterInputChannel(RecordOperation& recall) {
     updateVESKAFromPatch(v);
     if (recall.entry != kInitialEntry)
         for (const int p : {kHAPhantom, kHAGain})
-            if (const auto stored = recall.incoming({kInputHA, static_cast<std::uint16_t>(p), 0}))
+            if (const auto stored = recall.incoming(paramAddress(kInputHA, p, 0)))
                 v.setWithRules({kBackupInputHA, input, p}, *stored, recall.origin);
     releaseKeyInCue(recall, v.kinds);
 }

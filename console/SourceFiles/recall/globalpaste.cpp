@@ -1,7 +1,6 @@
 #include "console/SourceFiles/recall/globalpaste.h"
 
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/libraries/rights.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/recall/pastechoice.h"
 #include "console/SourceFiles/rules/headamps.h"
@@ -9,7 +8,7 @@
 
 int CGlobalPaste::Copy(ChangeKinds kinds, Origin origin) {
     CLibraryBase& scenes = *memory.library(kSceneLibrary);
-    if (scenes.IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (scenes.IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     std::vector<std::byte> record(scenes.GetRecordSize());
     if (const int result = scenes.ReadRecord(0, 0, record)) return result;
     copied = std::move(record);
@@ -30,7 +29,7 @@ int CGlobalPaste::Paste(int kind, int entry, ChangeKinds kinds, Origin origin) {
     if (scenes.IsPresetEntry(entry)) return Mem::ReadOnlyPreset;
     if (scenes.IsProtected(entry)) return Mem::ProtectedEntry;
     if (!scenes.IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (scenes.IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (scenes.IsLockedForUser(origin, kStore)) return Mem::UserRefused;
 
     const auto pasteAll = [&] {
         const Values v(memory, kinds);

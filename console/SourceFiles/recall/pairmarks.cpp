@@ -109,7 +109,6 @@ private:
 
     // True when both keep the pan that they have as a balance.
     bool alignPanMode(int left) const {
-        constexpr int balance = 3;
         const auto mode = [](int input) { return At{kInputPan, input, kPanMode}; };
         const auto protect = [this](int input) {
             for (const int p : {kPanMode, kChannelPan}) setSafe(v, {kInputPan, input, p});
@@ -117,11 +116,11 @@ private:
         if (isSafe(v, mode(left)) == isSafe(v, mode(left + 1))) return false;
         const int open = isSafe(v, mode(left)) ? left + 1 : left, safe = open ^ 1;
         const std::int32_t live = v.get(mode(open)), incoming = scene.get(mode(open));
-        if (live != incoming && (live == balance || incoming == balance)) {
+        if (live != incoming && (live == kBalanceMode || incoming == kBalanceMode)) {
             protect(open);
         } else if (live != incoming) {
             setSafe(v, mode(safe), false);
-        } else if (live == balance) {
+        } else if (live == kBalanceMode) {
             protect(open);
             protect(safe);
             return true;

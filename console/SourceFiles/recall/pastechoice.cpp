@@ -204,10 +204,9 @@ void PasteChoice::input(At at) {
 
 // The pan of one half of a pair. As a balance it is that of both.
 void PasteChoice::loneInputPan(At at) {
-    constexpr int balance = 3;
     const At mode{kInputPan, at.index, kPanMode};
-    const bool isBalance = copied.get(mode) == balance;
-    if (isBalance != (v.get(mode) == balance)) return;
+    const bool isBalance = copied.get(mode) == kBalanceMode;
+    if (isBalance != (v.get(mode) == kBalanceMode)) return;
     const std::size_t before = writes.size();
     if (const Sends* const sends = sendsOf(at.module))
         pastePan(at, *sends, kIn);
@@ -318,9 +317,8 @@ void PasteChoice::patchOrName(At at) {
     paste(at);
 
     // An equalizer is there to be heard.
-    constexpr int firstRackPort = 105;
     const auto kind = modules::insertPatch.kindOf(at.module);
-    const int port = copied.get(at) - firstRackPort;
+    const int port = copied.get(at) - kFirstRackPort;
     if (kind && port >= 0 && holdsGEQ(v.get({kRackMount, port / 2, kRackMountType})))
         write({modules::insert[*kind], at.index, kInsertOn}, 1);
 }

@@ -208,12 +208,11 @@ void makeRoom(const Values& v, int kind, CChannelCopyPaste::Slot slot, const Mov
 
 // Outputs that carry a channel's direct out or insert out keep carrying it.
 void renumberPatches(const Values& v, const MovedRange& range) {
-    constexpr int firstDirectOut = 31;
     for (const Module module : {kPatchOutOmniOutSrc, kPatchOutSlotOutSrc, kPatchOutRackSrc})
         for (int i = 0; i < v.count(module); ++i)
             for (int p = 0; p < v.parameters(module); ++p) {
                 const int source = v.get({module, i, p});
-                for (const int firstPort : {firstDirectOut, channelsOf(kInputs).firstInsertPort}) {
+                for (const int firstPort : {kFirstDirectOut, channelsOf(kInputs).firstInsertPort}) {
                     const int channel = source - firstPort;
                     if (channel >= kFirstStereoInput || !range.contains(channel)) continue;
                     v.setWithRules({module, i, p}, firstPort + range.placeOf(channel));

@@ -8,9 +8,16 @@
 // Numbered as in the console's channel commands; DCA groups have faders and cues, but are no channels there.
 enum ChannelKind { kInputs, kMixes, kMatrices, kStereoOuts, kDCAs };
 
-inline constexpr int kNominalLevel = 823; // fader and send position of 0 dB
-inline constexpr int kFixedLevelBus = 2;  // the bus type whose sends are only on or off
+inline constexpr int kNominalLevel = 823;             // fader and send position of 0 dB
+inline constexpr int kFixedLevelBus = 2;              // the bus type whose sends are only on or off
+inline constexpr int kBalanceMode = 3;                // the pan mode in which two inputs share a balance
+inline constexpr int kSurroundChannels[] = {4, 6, 7}; // of 3-1, 5.1 and 6.1
+inline constexpr int kFirstRackPort = 105;            // as a patch value; two for each rack
 inline constexpr Module kNoModule{294};
+
+// The direct and insert outs of inputs, among the sources of outputs.
+inline constexpr int kFirstDirectOut = 31;
+constexpr bool isOutOfInput(int source) { return source >= kFirstDirectOut && source <= 126; }
 
 struct ChannelNumbers {
     int count;

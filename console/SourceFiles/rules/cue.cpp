@@ -171,13 +171,8 @@ void releaseCues(const Values& v, Module cue) {
     }
 }
 
-bool rules::cue(Rule& rule) {
-    struct Updating {
-        bool& flag;
-        const bool before = std::exchange(flag, true);
-        ~Updating() { flag = before; }
-    } updating{rule.memory.cueUpdateInProgress};
-
+void rules::cue(Rule& rule) {
+    const QScopedValueRollback updating(rule.memory.cueUpdateInProgress, true);
     const CueModule& row = cueModule(rule.module());
     if (rule.isOn({kSetupCue, 0, kCueLast})) {
         const auto partner = pairedCue(rule, row, rule.change.instance);
@@ -193,11 +188,10 @@ bool rules::cue(Rule& rule) {
     rule.store();
     updateAllActiveOnMirrors(rule);
     showIndicators(rule);
-    return true;
 }
 
 // Of the cues without channels one alone is heard, and switching it off silences them all.
-bool rules::soleCue(Rule& rule) {
+void rules::soleCue(Rule& rule) {
     const int first = rule.module() == kSetupCueExternal && rule.change.value ? 1 : 0;
     const int end = rule.module() == kSetupCueKeyIn ? channelsOf(kInputs).count : rule.count(rule.module());
     clearOthers(rule, rule.module(), first, end);
@@ -206,29 +200,27 @@ bool rules::soleCue(Rule& rule) {
         if (rule.module() != kSetupCueKeyIn) clearOthers(rule, kSetupCueKeyIn);
         if (rule.module() == kSetupCueEffect) clearOthers(rule, kSetupCueExternal);
     }
-    return cue(rule);
+    cue(rule);
 }
 
-bool rules::cueSetup(Rule& rule) {
+void rules::cueSetup(Rule& rule) {
     const int parameter = rule.change.parameter;
     if (parameter != kSoloOn && parameter != kCueLast && parameter != kFaderCueRelease &&
         parameter != kClearCue)
-        return true;
+        return;
     clearAllCues(rule);
     if (parameter == kClearCue) {
-        rule.sendCommand();
+        rule.markCommand();
         rule.change.value = 0;
     }
-    return true;
 }
 
 // One of these uses of the cue keys at a time.
-bool rules::useCue(Rule& rule) {
+void rules::useCue(Rule& rule) {
     const int parameter = rule.change.parameter;
     const int shown = !rule.change.value ? 0 : parameter == kUseCueDCA ? 2 : parameter == kUseCueMute ? 1 : 0;
     rule.set({kBackupKeySelect, 0, kKeySelectMuteDCAGroup}, shown);
     if (rule.change.value)
         for (int p = 0; p < rule.parameters(rule.module()); ++p)
             if (p != parameter) rule.set({rule.module(), 0, p}, 0);
-    return true;
 }

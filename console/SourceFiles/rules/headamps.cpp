@@ -40,18 +40,12 @@ void mirrorVESKAToInputHA(const Values& v, int unit, int channel, int parameter,
         if (v.get({kPatchInInput, input}) == patch) v.set({kBackupInputHA, input, parameter}, value);
 }
 
-// Units of type 2 have gains in steps of 6 dB.
-constexpr int kSteppedType = 2, kGainStep = 6;
-
 void roundVESKAGains(const Values& v, int unit) {
-    CElement& units = v.element(kVESKA);
     for (int channel = 0; channel < kChannels; ++channel) {
         const At gain{kVESKA, unit, gainOf(channel)};
         const int stored = v.get(gain);
-        if (stored % kGainStep == 0) continue;
-        const int rounded =
-            std::clamp((stored + kGainStep / 2) / kGainStep * kGainStep,
-                       units.GetMinValue(gain.parameter, unit), units.GetMaxValue(gain.parameter, unit));
+        if (stored % kHeadAmpStep == 0) continue;
+        const int rounded = v.limited(gain, (stored + kHeadAmpStep / 2) / kHeadAmpStep * kHeadAmpStep);
         v.set(gain, rounded);
         mirrorVESKAToInputHA(v, unit, channel, kHAGain, rounded);
     }
@@ -116,47 +110,42 @@ void updateVESKAFromPatch(const Values& v) {
 
 // -- the related procedures --
 
-bool rules::inputPatch(Rule& rule) {
-    updateVESKAFromPatch(rule, rule.change.instance, rule.change.value);
-    return true;
-}
+void rules::inputPatch(Rule& rule) { updateVESKAFromPatch(rule, rule.change.instance, rule.change.value); }
 
-bool rules::ownHeadAmp(Rule& rule) {
+void rules::ownHeadAmp(Rule& rule) {
     for (int input = 0; input < channelsOf(kInputs).count; ++input)
         if (rule.get({kPatchInInput, input}) == rule.change.instance + 1)
             rule.set({kBackupInputHA, input, rule.change.parameter}, rule.change.value);
-    return true;
 }
 
 // A change made at the input goes on to the head amp that feeds it.
-bool rules::headAmpOfInput(Rule& rule) {
-    if (rule.change.parameter == kHAConnected) return true;
+void rules::headAmpOfInput(Rule& rule) {
+    if (rule.change.parameter == kHAConnected) return;
     const auto addressOf = [&rule](int input) -> std::optional<At> {
         const auto found = inpatchToVESKA(rule.memory, rule.get({kPatchInInput, input}));
         if (!found) return {};
         return rule.change.parameter == kHAGain ? found->gain : found->phantom;
     };
     const auto headAmp = addressOf(rule.change.instance);
-    if (!headAmp) return false;
+    if (!headAmp) return rule.decline();
 
     const Followers followers = rule.memory.channelCopyPaste().PropagateToGroup(rule, rule.change);
-    if (followers.refused()) return false;
+    if (followers.refused()) return rule.decline();
     for (const int input : followers)
         if (const auto address = addressOf(input)) rule.setWithRules(*address, rule.get(rule.sibling(input)));
     rule.setWithRules(*headAmp, rule.change.value);
     rule.change.value = rule.get(*headAmp); // which may have gone by its own steps
-    return true;
 }
 
-bool rules::externalHeadAmp(Rule& rule) {
+void rules::externalHeadAmp(Rule& rule) {
     const CLibraryBase* library = rule.memory.library(kHeadAmpLibrary);
-    if (library && library->GetLastOperation()) return true;
+    if (library && library->GetLastOperation()) return;
 
     const int unit = rule.change.instance, parameter = rule.change.parameter;
-    if (parameter == kVESKAType && rule.change.value == kSteppedType) roundVESKAGains(rule, unit);
+    if (parameter == kVESKAType && rule.change.value == kSteppedHeadAmp) roundVESKAGains(rule, unit);
     if (parameter >= kVESKAPhantom1 && parameter <= kVESKAPhantom8)
         mirrorVESKAToInputHA(rule, unit, parameter - kVESKAPhantom1, kHAPhantom, rule.change.value);
-    if (parameter < kVESKAGain1 || parameter > kVESKAGain8) return true;
+    if (parameter < kVESKAGain1 || parameter > kVESKAGain8) return;
 
     const int channel = parameter - kVESKAGain1;
     if (rule.isOn({kVESKA, unit, kVESKAGainGang12 + channel / 2})) {
@@ -165,26 +154,22 @@ bool rules::externalHeadAmp(Rule& rule) {
         mirrorVESKAToInputHA(rule, unit, twin, kHAGain, rule.get({kVESKA, unit, gainOf(twin)}));
     }
     mirrorVESKAToInputHA(rule, unit, channel, kHAGain, rule.change.value);
-    return true;
 }
 
-bool rules::externalHeadAmpPort(Rule& rule) {
-    if (rule.change.parameter != kVESKAPort) return true;
+void rules::externalHeadAmpPort(Rule& rule) {
+    if (rule.change.parameter != kVESKAPort) return;
     for (int unit = 0; unit < rule.count(kVESKASetup); ++unit)
         if (rule.get({kVESKASetup, unit, kVESKAPort}) == rule.change.value)
             rule.set({kVESKASetup, unit, kVESKAPort}, 0);
-    return true;
 }
 
-bool rules::externalHeadAmpSetup(Rule& rule) {
+void rules::externalHeadAmpSetup(Rule& rule) {
     rule.set({kVESKASetup, rule.change.instance, rule.change.parameter}, rule.change.value);
     rule.store();
     updateVESKAFromPatch(rule);
-    return true;
 }
 
-bool rules::externalHeadAmpType(Rule& rule) {
+void rules::externalHeadAmpType(Rule& rule) {
     rule.set({kVESKA, rule.change.instance, kVESKAType}, rule.change.value);
-    if (rule.change.value == kSteppedType) roundVESKAGains(rule, rule.change.instance);
-    return true;
+    if (rule.change.value == kSteppedHeadAmp) roundVESKAGains(rule, rule.change.instance);
 }

@@ -5,8 +5,6 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 namespace {
-constexpr int kPanOfStereoInput = 3;
-
 // The buses that inputs send to; one pan for each pair of them.
 struct Buses {
     ChannelKind kind;
@@ -38,29 +36,27 @@ bool panToLinkedPairs(const Rule& rule, const Buses& buses, int except = -1) {
 }
 } // namespace
 
-bool rules::inputPan(Rule& rule) {
+void rules::inputPan(Rule& rule) {
     linkedInput(rule);
     if (rule.change.parameter == kChannelPan) {
         panToLinkedPairs(rule, kMixBuses);
         panToLinkedPairs(rule, kMatrixBuses);
     }
     rule.set({kBackupInputPan, rule.change.instance, rule.change.parameter}, rule.change.value);
-    return true;
 }
 
-bool rules::inputSendPan(Rule& rule, ChannelKind kind) {
+void rules::inputSendPan(Rule& rule, ChannelKind kind) {
     linkedInput(rule);
     const int pair = rule.change.parameter;
     if (panFollowsInput(rule, busesOf(kind), pair) && panToLinkedPairs(rule, busesOf(kind), pair)) {
         setLinked(rule, {kInputPan, rule.change.instance, kChannelPan}, rule.change.value);
         panToLinkedPairs(rule, busesOf(kind == kMixes ? kMatrices : kMixes));
     }
-    return true;
 }
 
-bool rules::inputSend(Rule& rule, ChannelKind kind) {
+void rules::inputSend(Rule& rule, ChannelKind kind) {
     const int parameter = rule.change.parameter;
-    if (parameter < kFirstSend) return true;
+    if (parameter < kFirstSend) return;
     const int bus = busOfSend(parameter);
     if (rule.get({modules::busType[kind], bus}) == kFixedLevelBus) {
         if (partOfSend(parameter) == kSendPos) rule.change.value = 0;
@@ -72,38 +68,35 @@ bool rules::inputSend(Rule& rule, ChannelKind kind) {
         for (const int input : followers)
             rule.set({rule.module(), input, twinSend(parameter)}, rule.change.value);
     }
-    return true;
 }
 
-bool rules::busType(Rule& rule, ChannelKind kind) {
+void rules::busType(Rule& rule, ChannelKind kind) {
     const int bus = rule.change.instance;
     const bool fixed = rule.change.value == kFixedLevelBus, wasFixed = rule.old() == kFixedLevelBus;
     rule.set(rule.sibling(bus ^ 1), rule.change.value);
-    if (!fixed && !wasFixed) return true;
+    if (!fixed && !wasFixed) return;
     for (int input = 0; input < channelsOf(kInputs).count; ++input)
         for (const int b : {bus & ~1, bus | 1}) {
             rule.set({busesOf(kind).sends, input, sendParameter(b, kSendOn)}, !fixed);
             rule.set({busesOf(kind).sends, input, sendParameter(b, kSendPos)}, 0);
             rule.set({busesOf(kind).sends, input, sendParameter(b, kSendLevel)}, fixed ? kNominalLevel : 0);
         }
-    return true;
 }
 
-bool rules::panLink(Rule& rule, ChannelKind kind) {
+void rules::panLink(Rule& rule, ChannelKind kind) {
     const int bus = rule.change.instance;
     rule.set(rule.sibling(bus ^ 1), rule.change.value);
     if (rule.change.value == 1)
         for (int input = 0; input < channelsOf(kInputs).count; ++input)
             rule.copy({kInputPan, input, kChannelPan}, {busesOf(kind).pans, input, bus / 2});
-    return true;
 }
 
 // A mix of everything but one input, for whoever is heard on that input.
-bool rules::mixMinus(Rule& rule) {
-    if (rule.change.parameter != kDoMixMinus || rule.change.value != 1) return true;
+void rules::mixMinus(Rule& rule) {
+    if (rule.change.parameter != kDoMixMinus || rule.change.value != 1) return;
     const int mix = rule.get({kBackupMixMinus, 0, kMixChannel});
     const int left = rule.get({kBackupMixMinus, 0, kInputChannel});
-    if (mix >= channelsOf(kMixes).count || left >= channelsOf(kInputs).count) return false;
+    if (mix >= channelsOf(kMixes).count || left >= channelsOf(kInputs).count) return rule.decline();
     const int otherMix = pairedWith(rule, kMixes, mix).value_or(mix);
     const int right = pairedWith(rule, kInputs, left).value_or(left);
     for (const int m : {mix, otherMix}) rule.set({kMixPostToStereo, m}, 1);
@@ -120,10 +113,10 @@ bool rules::mixMinus(Rule& rule) {
                 rule.set({kInputToMix, input, sendParameter(m, kSendOn)}, !(silent && fixed));
             }
             const bool followsPan = rule.isOn({kInputToMix, input, kFollowPan}) ||
-                                    (rule.get({kInputPan, input, kPanMode}) == kPanOfStereoInput &&
+                                    (rule.get({kInputPan, input, kPanMode}) == kBalanceMode &&
                                      rule.isOn({kInputToMix, input ^ 1, kFollowPan}));
             if (mix != otherMix && !followsPan) rule.set({kInputToMixPan, input, mix / 2}, 0);
         }
     }
-    return rule.sendCommand();
+    rule.sendCommand();
 }

@@ -211,12 +211,8 @@ void CChannelCopyPaste::joinLinkGroup(const Values& v, ParamRecord& change) {
     if (leader < 0) return;
 
     // What the newcomers take over must not go back to the group.
-    struct Joining {
-        std::array<int, 2>& entries;
-        ~Joining() { entries = {-1, -1}; }
-    } joining{m_excludeFromPresentGroup};
-    assert(m_excludeFromPresentGroup[0] == -1);
-    m_excludeFromPresentGroup = {channel, partner};
+    assert(!isJoining(channel));
+    const QScopedValueRollback joining(m_excludeFromPresentGroup, {channel, partner});
     const LinkMasks masks = readSelectorMasks();
     copyLinkedParameters(v, masks, channel, leader);
     if (partner >= 0) copyLinkedParameters(v, masks, partner, leader);
@@ -263,18 +259,14 @@ void CChannelCopyPaste::copyLinkedParameters(const Values& v, const LinkMasks& m
 
 // -- the related procedures --
 
-bool rules::joinLinkGroup(Rule& rule) {
-    rule.memory.channelCopyPaste().joinLinkGroup(rule, rule.change);
-    return true;
-}
+void rules::joinLinkGroup(Rule& rule) { rule.memory.channelCopyPaste().joinLinkGroup(rule, rule.change); }
 
-bool rules::groupBecomesRelative(Rule& rule) {
+void rules::groupBecomesRelative(Rule& rule) {
     if (rule.change.value)
         rule.memory.channelCopyPaste().resetRelativeBaselines(rule, rule.change.instance + 1);
-    return true;
 }
 
-bool rules::linkSelectorChanges(Rule& rule) {
+void rules::linkSelectorChanges(Rule& rule) {
     std::uint32_t wanted = rule.change.value;
     const std::uint32_t stored = rule.old();
     LinkMasks added;
@@ -301,11 +293,10 @@ bool rules::linkSelectorChanges(Rule& rule) {
     } else {
         added.selector = wanted & ~stored;
     }
-    if (!added.selector && !added.sends) return true;
+    if (!added.selector && !added.sends) return;
 
     CChannelCopyPaste& groups = rule.memory.channelCopyPaste();
     if (added.selector & LinkMasks::Fader) groups.resetRelativeBaselines(rule, 0);
     rule.store();
     groups.copyNewlyLinkedFromLeaders(rule, added);
-    return true;
 }

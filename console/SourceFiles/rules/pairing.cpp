@@ -185,11 +185,10 @@ void Pairing::shareSendsFromInputs(bool reset) const {
 }
 
 std::int32_t Pairing::panToMixes(int input) const {
-    constexpr int balance = 3;
     const auto followsPan = [this](int i) { return v.isOn({kInputToMix, i, kFollowPan}); };
     const std::int32_t own = v.get({kInputPan, input, kChannelPan});
     if (followsPan(input)) return own;
-    if (v.get({kInputPan, input, kPanMode}) == balance) return followsPan(input ^ 1) ? own : 0;
+    if (v.get({kInputPan, input, kPanMode}) == kBalanceMode) return followsPan(input ^ 1) ? own : 0;
     if (!isPaired(v, kInputs, input)) return 0;
     const CElement& pan = v.element(kInputToMixPan);
     return input & 1 ? pan.GetMaxValue(first / 2, input) : pan.GetMinValue(first / 2, input);

@@ -7,7 +7,6 @@
 
 namespace {
 constexpr int kRacks = 8;
-constexpr int kFirstRackPort = 105; // two for each rack
 
 struct RackPort {
     int rack, side;
@@ -58,7 +57,7 @@ void resetEffect(const Values& v, int unit) {
 }
 } // namespace
 
-bool rules::rackMount(Rule& rule) {
+void rules::rackMount(Rule& rule) {
     const int rack = rule.change.instance, before = rule.old(), after = rule.change.value;
     if (holdsGEQ(before) || holdsGEQ(after)) {
         rule.setToTypeDefaults(kGEQ, rack);
@@ -85,13 +84,12 @@ bool rules::rackMount(Rule& rule) {
         rule.store();
         updateEffectUnitAvailability(rule.memory, rule.kinds);
     }
-    return true;
 }
 
 // Patching a rack's output into an insert also patches the insert's output into the rack.
-bool rules::insertPatch(Rule& rule) {
+void rules::insertPatch(Rule& rule) {
     const auto insert = insertOfPatch(rule);
-    if (!insert) return true;
+    if (!insert) return;
     const At insertOn{modules::insert[insert->kind], insert->channel, kInsertOn};
     if (const auto port = geqPort(rule, rule.change.value)) {
         clearPatchesFrom(rule, rule.change.value);
@@ -102,13 +100,12 @@ bool rules::insertPatch(Rule& rule) {
         rule.set({kPatchOutRackSrc, left->rack, left->side}, 0);
         rule.set(insertOn, 0);
     }
-    return true;
 }
 
 // And the other way round.
-bool rules::rackSource(Rule& rule) {
+void rules::rackSource(Rule& rule) {
     const RackPort port{rule.change.instance, rule.change.parameter};
-    if (!geqPort(rule, portOf(port))) return true;
+    if (!geqPort(rule, portOf(port))) return;
     if (const auto insert = insertOfPort(rule.change.value)) {
         clearPatchesFrom(rule, portOf(port));
         patchInsert(rule, *insert, portOf(port));
@@ -116,7 +113,6 @@ bool rules::rackSource(Rule& rule) {
         if (rule.get({modules::insertPatch[left->kind], left->channel}) == portOf(port))
             patchInsert(rule, *left, 0);
     }
-    return true;
 }
 
 // -- graphic EQs, one for each rack --
@@ -165,19 +161,18 @@ void copySide(const Rule& rule, const Side& from, const Side& to) {
     copyFaderAssign(rule, 2 * rack + (&from == &kRight), 2 * rack + (&to == &kRight));
 }
 
-bool changeType(Rule& rule) {
+void changeType(Rule& rule) {
     const int rack = rule.change.instance, type = rule.get({kRackMount, rack});
-    if (!holdsGEQ(type)) return true;
+    if (!holdsGEQ(type)) return;
     const CLibraryBase* library = rule.memory.library(kGEQLibrary);
     const CCollectionBase* factory = rule.memory.collection(kGEQCollection);
     if (type == kTwoGEQ15 &&
         ((library && library->GetLastOperation() == 0) || (factory && factory->DeliveringFactoryData()))) {
         rule.change.value = 1;
-        return true;
+        return;
     }
     const At mount{kRackMount, rack};
     rule.set(mount, rule.runRules(mount, rule.change.value + 1));
-    return true;
 }
 
 void linkRacks(const Rule& rule) {
@@ -208,17 +203,17 @@ void changeGain(const Rule& rule) {
 }
 } // namespace
 
-bool rules::graphicEQ(Rule& rule) {
+void rules::graphicEQ(Rule& rule) {
     switch (rule.change.parameter) {
     case kGEQType:
         return changeType(rule);
     case kGEQLink:
         linkRacks(rule);
-        return true;
+        return;
     case kGEQLRLink:
         if (rule.change.value == 1) copySide(rule, kLeft, kRight);
         if (rule.change.value == 2) copySide(rule, kRight, kLeft);
-        return true;
+        return;
     case kGEQOnL:
         setLinkedRacks(rule, kGEQOnL, rule.change.value);
         [[fallthrough]];
@@ -226,7 +221,7 @@ bool rules::graphicEQ(Rule& rule) {
         if (halvesAreLinked(rule))
             rule.set({kGEQ, rule.change.instance, rule.change.parameter == kGEQOnL ? kGEQOnR : kGEQOnL},
                      rule.change.value);
-        return true;
+        return;
     case kGEQFlatL:
     case kGEQFlatR: {
         ClientScope client(rule.memory);
@@ -237,8 +232,7 @@ bool rules::graphicEQ(Rule& rule) {
     }
     case kAvailableBandsL:
     case kAvailableBandsR:
-        return false; // counted here, not set
+        return rule.decline(); // counted here, not set
     }
     changeGain(rule);
-    return true;
 }

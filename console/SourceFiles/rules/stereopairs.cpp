@@ -135,10 +135,10 @@ void separate(const Rule& rule, const PairOfBuses& pair) {
 }
 } // namespace
 
-bool rules::channelPair(Rule& rule, ChannelKind kind) {
+void rules::channelPair(Rule& rule, ChannelKind kind) {
     const int changed = rule.change.instance;
     const auto partner = partnerOf(kind, changed);
-    if (!partner) return false;
+    if (!partner) return rule.decline();
     const bool buses = kind == kMixes || kind == kMatrices;
     if (buses && rule.change.parameter == kPair) {
         const PairOfBuses pair{kind, changed, *partner};
@@ -153,5 +153,4 @@ bool rules::channelPair(Rule& rule, ChannelKind kind) {
         for (const int i : pair.both()) rule.set({modules::panLink[kind], i}, 0);
     }
     rule.set(rule.sibling(*partner), rule.change.value);
-    return true;
 }

@@ -121,37 +121,23 @@ constexpr bool isEffectPage(std::int32_t code) {
     return code == page("EFFA") || code == page("EFFL") || code == page("EFFP");
 }
 
+// What is switched off when its page is left.
+constexpr std::pair<std::int32_t, At> kSwitchesOfPages[] = {
+    {page("OGRC"), {kBackupUseCue, 0, kUseCueOutComp}},     {page("OGRE"), {kBackupUseCue, 0, kUseCueOutEQ}},
+    {page("IGRC"), {kBackupUseCue, 0, kUseCueInComp}},      {page("IGRE"), {kBackupUseCue, 0, kUseCueInEQ}},
+    {page("MDGP"), {kSetupGPICalibration, 0, kGPICalibOn}},
+};
+
 void leavePage(const Rule& rule, std::int32_t left) {
-    switch (left) {
-    case page("OGRC"):
-        rule.set({kBackupUseCue, 0, kUseCueOutComp}, 0);
-        break;
-    case page("OGRE"):
-        rule.set({kBackupUseCue, 0, kUseCueOutEQ}, 0);
-        break;
-    case page("IGRC"):
-        rule.set({kBackupUseCue, 0, kUseCueInComp}, 0);
-        break;
-    case page("IGRE"):
-        rule.set({kBackupUseCue, 0, kUseCueInEQ}, 0);
-        break;
-    case page("MDRM"):
+    for (const auto& [page, at] : kSwitchesOfPages)
+        if (page == left) rule.set(at, 0);
+    if (left == page("MDRM"))
         for (int i = 0; i < rule.count(kSetupRemote); ++i) stopLearning(rule, i);
-        break;
-    case page("MDGP"):
-        rule.set({kSetupGPICalibration, 0, kGPICalibOn}, 0);
-        break;
-    case page("MDME"):
-        releaseCues(rule, kSetupCueExternal);
-        break;
-    case page("IGTP"):
-        releaseCues(rule, kSetupCueKeyIn);
-        break;
-    case kGEQPage:
-        if (rule.isOn(key(kKeySelectGEQAutoRestore))) break;
+    if (left == page("MDME")) releaseCues(rule, kSetupCueExternal);
+    if (left == page("IGTP")) releaseCues(rule, kSetupCueKeyIn);
+    if (left == kGEQPage && !rule.isOn(key(kKeySelectGEQAutoRestore))) {
         rule.set(key(kKeySelectEncMode), 0);
         rule.mark(key(kKeySelectEncMode));
-        break;
     }
 }
 } // namespace
@@ -164,16 +150,15 @@ void assignOvalbarStrips(const Values& v, int navigationKey) {
     if (lock < 0 || lock == navigationKey) assignOvalbarPanelStrips(v, navigationKey);
 }
 
-bool rules::screenPage(Rule& rule) {
-    if (rule.change.parameter != kLCDCurrentPage) return true;
+void rules::screenPage(Rule& rule) {
+    if (rule.change.parameter != kLCDCurrentPage) return;
     const std::int32_t left = rule.old(), entered = rule.change.value;
     leavePage(rule, left);
     if (entered == kGEQPage) rule.mark(key(kKeySelectEncMode));
     if (isEffectPage(left) && !isEffectPage(entered)) releaseCues(rule, kSetupCueEffect);
-    return true;
 }
 
-bool rules::surfaceKey(Rule& rule) {
+void rules::surfaceKey(Rule& rule) {
     const int value = rule.change.value;
     const auto selectMix = [&] { selectAndNavigate(rule, channelsOf(kMixes).firstSelection + value); };
     const auto selectMatrix = [&] { selectAndNavigate(rule, channelsOf(kMatrices).firstSelection + value); };
@@ -231,34 +216,29 @@ bool rules::surfaceKey(Rule& rule) {
         assignOvalbarPanelStrips(rule, value < 0 ? rule.get(key(kKeySelectNavigationKey)) : value);
         break;
     }
-    return true;
 }
 
 // The matrix sends need the mix layer that shows them; leaving them brings the former one back.
-bool rules::matrixShortCut(Rule& rule) {
-    if (rule.change.parameter != kToMatrixShortCut) return true;
+void rules::matrixShortCut(Rule& rule) {
+    if (rule.change.parameter != kToMatrixShortCut) return;
     const At layer = key(kKeySelectMixLayer), changed{kBackupToMatrix, 0, kToMatrixLayerChanged};
     const bool enter = rule.change.value == 1;
-    if (enter ? rule.get(key(kKeySelectSelCh)) > 95 || rule.get(layer) != 0 : rule.get(changed) != 1)
-        return true;
+    if (enter ? rule.get(key(kKeySelectSelCh)) > 95 || rule.get(layer) != 0 : rule.get(changed) != 1) return;
     rule.set(layer, rule.runRules(layer, enter));
     rule.set(changed, enter);
-    return true;
 }
 
-bool rules::mixShortCut(Rule& rule) {
-    if (rule.change.parameter != kToMixShortCut) return true;
+void rules::mixShortCut(Rule& rule) {
+    if (rule.change.parameter != kToMixShortCut) return;
     const At layer = key(kKeySelectMixLayer), changed{kBackupToMix, 0, kToMixLayerChanged};
     const bool enter = rule.change.value == 1;
-    if (rule.get(enter ? layer : changed) != 1) return true;
+    if (rule.get(enter ? layer : changed) != 1) return;
     rule.set(layer, !enter);
     rule.set(changed, enter);
-    return true;
 }
 
-bool rules::remoteLearn(Rule& rule) {
+void rules::remoteLearn(Rule& rule) {
     const int parameter = rule.change.parameter;
     if (parameter >= kSetupRemoteOnLearn && parameter <= kSetupRemoteEncLearn && rule.change.value == 1)
         for (int i = 0; i < rule.count(kSetupRemote); ++i) stopLearning(rule, i);
-    return true;
 }
