@@ -42,6 +42,7 @@ public:
         : modules{inputs, mixes, matrices, stereoOuts, dcas} {}
 
     constexpr Module operator[](ChannelKind kind) const { return modules[kind]; }
+    // The kind whose module it is, if it is one of these.
     constexpr std::optional<ChannelKind> kindOf(int module) const {
         for (int kind = kInputs; kind <= kDCAs; ++kind)
             if (modules[kind] == module && module != kNoModule) return ChannelKind(kind);
@@ -63,8 +64,8 @@ inline constexpr ByKind muteSafe{kMuteSafeInput, kMuteSafeMix, kMuteSafeMatrix, 
 inline constexpr ByKind soloSafe{kSetupSoloSafeInput, kSetupSoloSafeMix, kSetupSoloSafeMatrix,
                                  kSetupSoloSafeStereo};
 inline constexpr ByKind dca{kInputDCA, kMixDCA, kMatrixDCA, kStereoDCA};
-inline constexpr ByKind cue{kSetupCueInput, kSetupCueMix, kSetupCueMatrix, kSetupCueStereo,
-                            kSetupCueDCA}; // goes on after the channels
+// The modules of cues go on after their channels.
+inline constexpr ByKind cue{kSetupCueInput, kSetupCueMix, kSetupCueMatrix, kSetupCueStereo, kSetupCueDCA};
 inline constexpr ByKind fader{kInputFader, kMixFader, kMatrixFader, kStereoFader, kDCAFader};
 inline constexpr ByKind backupFader{kBackupInputFader, kBackupMixFader, kBackupMatrixFader,
                                     kBackupStereoFader, kBackupDCAFader};
@@ -82,7 +83,7 @@ inline constexpr ByKind insertPatch{kPatchInInsertInput, kPatchInInsertMix, kPat
                                     kPatchInInsertStereo};
 inline constexpr ByKind eq{kInputEQ, kMixEQ, kMatrixEQ, kStereoEQ};
 inline constexpr ByKind eqLink{kInputEQLink, kMixEQLink, kMatrixEQLink, kStereoEQLink};
-// of inputs, the second ones
+// Of inputs, these are the second dynamics.
 inline constexpr ByKind dynamics{kInputDynamics2, kMixDynamics, kMatrixDynamics, kStereoDynamics};
 inline constexpr ByKind dynamicsPair{kInputDyna2Pair, kMixDynaPair, kMatrixDynaPair, kStereoDynaPair};
 inline constexpr ByKind dynamicsLink{kInputDyna2Link, kMixDynaLink, kMatrixDynaLink, kStereoDynaLink};

@@ -3,7 +3,6 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 #include <climits>
-#include <utility>
 
 namespace {
 constexpr CueModule kModules[] = {

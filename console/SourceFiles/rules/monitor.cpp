@@ -41,7 +41,8 @@ void setBassPattern(const Values& v, std::size_t number) {
     v.set(monitor(kBassManageAMP), pattern.amplification);
 }
 
-// The reference level of 85 dB SPL: a stored monitor level to which the monitors snap. False when it stays.
+// The reference level of 85 dB SPL: a stored monitor level to which the monitors snap. False
+// where the value must stay.
 bool snapLevel(Rule& rule) {
     const int value = rule.change.value;
     const int level = rule.get({kSetupMonitor, 0, kMonitorSurrLevel});

@@ -4,8 +4,8 @@
 
 class CMixerMemory;
 
-// What needs a right of the user. The scenes have rights of their own; those of the other libraries follow
-// after them.
+// What needs a right of the user. Loading, recalling and storing are those of scenes; the other libraries
+// have the same three again, from kLoadOfLibrary on.
 enum UserOperation {
     kNoOperation = 0,
     kChangeOfOneParameter = 2,

@@ -88,6 +88,7 @@ public:
     bool declined() const { return isDeclined; }
     // A command rather than a value: it goes out to the console.
     void markCommand() const { mark(changed(), Change::Observers | Change::Console); }
+    // The same, and nothing is stored.
     void sendCommand() {
         markCommand();
         decline();
