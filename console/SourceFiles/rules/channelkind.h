@@ -105,6 +105,19 @@ inline constexpr ByKind recallSafe{kSetupRecallSafeIn, kSetupRecallSafeMix, kSet
 
 inline constexpr ChannelKind kChannelKinds[] = {kInputs, kMixes, kMatrices, kStereoOuts};
 
+// What stands under a number among all channels that can be selected.
+struct SelectedChannel {
+    ChannelKind kind;
+    int index;
+};
+constexpr std::optional<SelectedChannel> selectedChannel(int number) {
+    for (const ChannelKind kind : kChannelKinds) {
+        const int index = number - channelsOf(kind).firstSelection;
+        if (index >= 0 && index < channelsOf(kind).count) return SelectedChannel{kind, index};
+    }
+    return {};
+}
+
 // The channel beside it that it could be paired with: the mono output and DCA groups have none.
 constexpr std::optional<int> partnerOf(ChannelKind kind, int index) {
     const int partner = index ^ 1;
