@@ -198,7 +198,7 @@ int CElement::PutValue(int index, int parameter, std::int32_t value, ChangeKinds
     if (area() == StorageArea::None) return Mem::NotAvailable;
     storeValue(storage(parameter), typeOf(parameter).kind, index, value);
     if (!memory.rawAccess) SetEditFlag(parameter);
-    announceStored(index, parameter, value, kinds);
+    memory.postChange(kValueStored, kinds, {value, number, parameter, index});
     return Mem::Done;
 }
 
@@ -207,10 +207,6 @@ int CElement::ChangeValue(int index, int parameter, std::int32_t value, ChangeKi
         GetRawValue(index, parameter) == asStored(typeOf(parameter).kind, value))
         return Mem::Unchanged;
     return PutValue(index, parameter, value, kinds);
-}
-
-void CElement::announceStored(int index, int parameter, std::int32_t value, ChangeKinds kinds) {
-    memory.postChange(kValueStored, kinds, {value, number, parameter, index});
 }
 
 int CElement::SetValueList(int parameter, std::span<const IndexedValue> values, ChangeKinds kinds) {

@@ -149,7 +149,6 @@ private:
     bool inRange(std::int32_t value, int index, int parameter) const;
     void fill(int parameter, std::int32_t value);
     void fillWithDefaults();
-    void announceStored(int index, int parameter, std::int32_t value, ChangeKinds kinds);
     void SetEditFlag(int parameter);
     bool runProcedure(ParamRecord& record, ChangeKinds kinds); // false when it declines the change
     int blockSize(int index, int first, int last) const;       // 0 for a bad address

@@ -118,6 +118,10 @@ int CLibraryBase::refusal(int entry, bool force) const {
     return IsProtected(entry) && !force ? Mem::ProtectedEntry : Mem::Done;
 }
 
+int CLibraryBase::refusalToChange(int entry, bool force) const {
+    return isEntry(entry) && !IsEntryUsed(entry) ? Mem::NotAvailable : refusal(entry, force);
+}
+
 int CLibraryBase::LoadEntry(int entry, std::span<const std::byte> data, ChangeKinds kinds, bool force,
                             Origin origin) {
     if (const int refused = refusal(entry, force)) return refused;
@@ -207,8 +211,7 @@ int CLibraryBase::SetEntryTitle(int entry, std::string_view title, ChangeKinds k
         setCurrentTitle(text, kinds);
         return Mem::Done;
     }
-    if (isEntry(entry) && !IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (const int refused = refusal(entry, false)) return refused;
+    if (const int refused = refusalToChange(entry, false)) return refused;
     std::ranges::copy(std::as_bytes(std::span(text)), slot(entry).begin());
     UpdateEntryChecksum(entry);
     memory.post(kEntryTitleSet, kinds, {number(), entry});
@@ -222,8 +225,7 @@ bool CLibraryBase::IsProtected(int entry) const {
 }
 
 int CLibraryBase::SetAttribute(int entry, bool protect, ChangeKinds kinds, Origin origin) {
-    if (isEntry(entry) && !IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (const int refused = refusal(entry, true)) return refused;
+    if (const int refused = refusalToChange(entry, true)) return refused;
     if (IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     std::byte& attribute = slot(entry)[kRecordAttributeOffset];
     attribute = (attribute & ~std::byte{1}) | std::byte{protect};

@@ -153,7 +153,8 @@ private:
     std::span<std::byte> slot(int entry); // of a user entry, in the size of the largest kind
     std::span<const std::byte> slot(int entry) const;
     std::span<const std::byte> preset(int kind, int entry) const;
-    int refusal(int entry, bool force) const; // why an entry can't be replaced, or Mem::Done
+    int refusal(int entry, bool force) const;         // why an entry can't be replaced, or Mem::Done
+    int refusalToChange(int entry, bool force) const; // or what it holds can't be changed
     std::span<const std::byte> storedArray(int entry, int module, int parameter) const;
     StoredRecord take(int entry) const;
     void put(int entry, std::span<const std::byte> record, bool isUsed = true) noexcept;

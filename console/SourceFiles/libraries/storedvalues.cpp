@@ -25,13 +25,6 @@ int CLibraryBase::SetEntryField(int entry, const ParamAddress& address, std::int
     return result;
 }
 
-static int whyUnchangeable(const CLibraryBase& library, int entry, bool force) {
-    if (entry < 0 || entry > library.GetMaxNumber()) return Mem::OutOfRange;
-    if (!library.IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (library.IsPresetEntry(entry)) return Mem::ReadOnlyPreset;
-    return library.IsProtected(entry) && !force ? Mem::ProtectedEntry : Mem::Done;
-}
-
 int CLibraryBase::ChangeImage(std::span<std::byte> record, const std::function<int()>& change) {
     std::vector<std::byte> scene(record.begin(), record.end());
     {
@@ -47,7 +40,7 @@ int CLibraryBase::ChangeImage(std::span<std::byte> record, const std::function<i
 }
 
 int CLibraryBase::ChangeScene(int entry, bool force, Origin origin, const std::function<int()>& change) {
-    if (const int refused = whyUnchangeable(*this, entry, force)) return refused;
+    if (const int refused = refusalToChange(entry, force)) return refused;
     const int result = ChangeImage(slot(entry), change);
     if (result == Mem::Locked) memory.post(kChangeRefused, Change::All, {origin});
     return result;
@@ -56,7 +49,7 @@ int CLibraryBase::ChangeScene(int entry, bool force, Origin origin, const std::f
 int CLibraryBase::SetEntryParam(int entry, const ParamAddress& at, std::int32_t value, ChangeKinds kinds,
                                 bool force, Origin origin) {
     force |= at.module == kBackupLibraryAttribute; // or else no protection could be taken away
-    if (const int refused = whyUnchangeable(*this, entry, force)) return refused;
+    if (const int refused = refusalToChange(entry, force)) return refused;
     if (at.module >= kModuleCount || !memory[at.module].has(at.instance, at.parameter))
         return Mem::OutOfRange;
     const int result = isSceneValue(*this, memory, at.module)
@@ -99,7 +92,7 @@ int CLibraryBase::SetEntryParamArray(int entry, int module, int parameter, std::
         return ChangeScene(entry, force, kFromRule,
                            [&] { return memory[module].SetParamArray(parameter, values, kinds); });
     force |= module == kBackupLibraryAttribute;
-    if (const int refused = whyUnchangeable(*this, entry, force)) return refused;
+    if (const int refused = refusalToChange(entry, force)) return refused;
     const std::span<const std::byte> stored = storedArray(entry, module, parameter);
     if (stored.empty()) return Mem::OutOfRange;
     if (values.size() < stored.size()) return Mem::BufferTooSmall;
