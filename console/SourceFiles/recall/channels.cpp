@@ -43,13 +43,12 @@ void restoreLinks(const RecordOperation& recall, const Values& v, ChannelKind ki
 
 // The second bus of a pair has its sends from the first, and pans that are linked have theirs from the input.
 bool followsOtherSend(const Values& v, const ParamAddress& at) {
-    for (const auto& [kind, sends, pans] :
-         {std::tuple(kMixes, kInputToMix, kInputToMixPan), {kMatrices, kInputToMatrix, kInputToMatrixPan}}) {
-        if (at.module == sends && at.parameter >= kFirstSend) {
+    for (const ChannelKind kind : {kMixes, kMatrices}) {
+        if (at.module == modules::inputSends[kind] && at.parameter >= kFirstSend) {
             const int bus = busOfSend(at.parameter);
             return bus & 1 && isPaired(v, kind, bus);
         }
-        if (at.module == pans)
+        if (at.module == modules::inputSendPans[kind])
             return isPaired(v, kind, 2 * at.parameter) && v.isOn({modules::panLink[kind], 2 * at.parameter});
     }
     return false;

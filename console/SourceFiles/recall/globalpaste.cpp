@@ -34,19 +34,12 @@ int CGlobalPaste::Paste(int kind, int entry, ChangeKinds kinds, Origin origin) {
     const auto pasteAll = [&] {
         const Values v(memory, kinds);
         const IncomingScene source(memory, copied);
-        PasteChoice choice(v, source);
-        std::vector<PasteChoice::Write> writes = kind == Inputs         ? choice.ofInputs()
-                                                 : kind == Outputs      ? choice.ofOutputs()
-                                                 : kind == RacksAndDCAs ? choice.ofRacksAndDCAs()
-                                                                        : choice.ofPatchesAndNames();
-        for (const auto& [at, value] : writes) v.set(at, value);
-
-        const auto isOn = [&v](int item) { return PasteChoice::isOn(v, kSetupGlobalPasteFilterIn, item); };
-        if (kind != Inputs || !(isOn(PasteChoice::kAll) || isOn(PasteChoice::kHeadAmpItem))) return Mem::Done;
+        for (const auto& [at, value] : choosePastedValues(v, source, Kind(kind))) v.set(at, value);
+        if (kind != Inputs || !pastesHeadAmps(v)) return Mem::Done;
         // An input may be patched to another head amp in this scene: the settings go there.
         for (int input = 0; input < channelsOf(kInputs).count; ++input) {
             const auto headAmp = inpatchToVESKA(memory, v.get({kPatchInInput, input}));
-            if (!headAmp || !PasteChoice::isChosen(v, kInputs, input)) continue;
+            if (!headAmp || !v.isOn(pasteSwitch(kInputs, input))) continue;
             v.set(headAmp->phantom, headAmps[input].phantom);
             v.set(headAmp->gain, headAmps[input].gain);
         }

@@ -119,8 +119,7 @@ enum class Chosen {
     ByMode,     // each channel has a switch and names its groups
     BySends,    // each bus has a switch and protects what is sent to it
     ByInstance, // each has a switch for all of its values
-    ByOneSwitch,
-    ByPatch // alignOutputPatch decides source by source
+    ByOneSwitch
 };
 
 struct Step {
@@ -149,7 +148,7 @@ constexpr Step kSteps[] = {
     {kOutputNameParts, Chosen::ByOneSwitch, kSetupRecallSafeOutputName, kSceneFocusRecallOutputName},
     {kInputPatchParts, Chosen::ByOneSwitch, kSetupRecallSafeInputPatch, kSceneFocusRecallInputPatch},
     {kOutputPatchParts, Chosen::ByOneSwitch, kSetupRecallSafeOutputPatch, kSceneFocusRecallOutputPatch},
-    {kOutputSourceParts, Chosen::ByPatch, kNoModule, kNoModule},
+    {kOutputSourceParts, Chosen::ByOneSwitch, kNoModule, kNoModule}, // alignOutputPatch goes source by source
     {kHeadAmpParts, Chosen::ByOneSwitch, kNoModule, kSceneFocusRecallHA},
 };
 
@@ -175,8 +174,6 @@ public:
         case Chosen::ByOneSwitch:
             if (v.isOn({switches, 0, kRecallSafeOn}))
                 for (const GroupPart& part : step.parts) markAll(v, part, !focus);
-            return;
-        case Chosen::ByPatch:
             return;
         }
     }

@@ -11,32 +11,17 @@ namespace {
 constexpr ChannelKind kWithFaders[] = {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs};
 
 // A scene brings these itself, and they decide about all the rest.
-constexpr Module kTakenFirst[] = {kSceneFocusRecallMaster,
-                                  kSceneFocusRecallHA,
-                                  kSceneFocusRecallIn,
-                                  kSceneFocusRecallMix,
-                                  kSceneFocusRecallMatrix,
-                                  kSceneFocusRecallStereo,
-                                  kSceneFocusRecallRack,
-                                  kSceneFocusRecallDCA,
-                                  kSceneFocusRecallDCAAll,
-                                  kSceneFocusRecallMuteMaster,
-                                  kSceneFocusRecallInputName,
-                                  kSceneFocusRecallOutputName,
-                                  kSceneFocusRecallInputPatch,
-                                  kSceneFocusRecallOutputPatch,
-                                  kInputPair,
-                                  kMixPair,
-                                  kMatrixPair,
-                                  kStereoPair,
-                                  kSceneSurroundMode};
-
 void takeFocusAndPairs(const Values& v, const IncomingScene& scene) {
-    for (const Module module : kTakenFirst)
+    const auto take = [&](Module module) {
         for (int p = 0; p < v.parameters(module); ++p) {
             if (scene.hasLiveValues(module, p)) continue;
             for (int i = 0; i < v.count(module); ++i) v.set({module, i, p}, scene.get({module, i, p}));
         }
+    };
+    for (int focus = kSceneFocusRecallMaster; focus <= kSceneFocusRecallOutputPatch; ++focus)
+        take(Module(focus));
+    for (const ChannelKind kind : kChannelKinds) take(modules::pair[kind]);
+    take(kSceneSurroundMode);
 }
 
 // -- tracking: a fader keeps its distance from what the scenes hold --
@@ -125,14 +110,10 @@ void resetFadersOfInitialScene(const Values& v) {
 }
 
 void selectPairsForPaste(const Values& v) {
-    int first = 0;
-    for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts}) {
+    for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts})
         for (int left = 0; left + 1 < channelsOf(kind).count; left += 2)
             if (isPaired(v, kind, left))
-                v.setWithRules({kSetupGlobalPasteChSelOut, first + left + 1},
-                               v.get({kSetupGlobalPasteChSelOut, first + left}));
-        first += channelsOf(kind).count;
-    }
+                v.setWithRules(pasteSwitch(kind, left + 1), v.get(pasteSwitch(kind, left)));
 }
 
 } // namespace

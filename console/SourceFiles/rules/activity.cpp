@@ -1,12 +1,12 @@
 #include "console/SourceFiles/rules/activity.h"
+#include "console/SourceFiles/rules/cue.h"
 
 #include <bitset>
 
 namespace {
 constexpr int kGroups = 8; // of mutes and of DCAs
 
-// The values of kCueActive that matter here, and those of kSoloGlobal.
-enum { kInputCueActive = 4, kDCACueActive = 5, kOutputCueActive = 6 };
+// The values of kSoloGlobal.
 enum { kOutputsHeard = 1, kInputsHeard = 2, kNothingHeard = 3 };
 
 // One bit for each mute group that is on.
@@ -63,11 +63,11 @@ bool passesSolo(const Values& v, ChannelKind kind, int index) {
 
     const bool cued = v.isOn({modules::cue[kind], index});
     switch (v.get({kSetupCue, 0, kCueActive})) {
-    case kInputCueActive:
+    case kInputCue:
         return kind != kInputs || cued;
-    case kOutputCueActive:
+    case kOutputCue:
         return kind == kInputs || cued;
-    case kDCACueActive:
+    case kDCACue:
         return passesDCACue(v, kind, index);
     }
     return true;

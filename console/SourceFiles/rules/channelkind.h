@@ -93,6 +93,9 @@ inline constexpr ByKind toStereo{kInputToStereo, kMixToStereo};
 inline constexpr ByKind toMono{kInputToMono, kMixToMono};
 inline constexpr ByKind toMatrix{kInputToMatrix, kMixToMatrix, kNoModule, kStereoToMatrix};
 inline constexpr ByKind toMatrixPan{kInputToMatrixPan, kMixToMatrixPan, kNoModule, kStereoToMatrixPan};
+// From inputs to a kind of buses.
+inline constexpr ByKind inputSends{kNoModule, kInputToMix, kInputToMatrix};
+inline constexpr ByKind inputSendPans{kNoModule, kInputToMixPan, kInputToMatrixPan};
 inline constexpr ByKind busType{kNoModule, kMixBusType, kMatrixBusType};
 inline constexpr ByKind panLink{kNoModule, kMixFromInPanLink, kMatrixFromInPanLink};
 inline constexpr ByKind name{kNameInputChannel, kNameMixModule, kNameMatrixModule, kNameStereoOutModule};
@@ -116,6 +119,13 @@ constexpr std::optional<SelectedChannel> selectedChannel(int number) {
         if (index >= 0 && index < channelsOf(kind).count) return SelectedChannel{kind, index};
     }
     return {};
+}
+
+// The switch that chooses a channel for a global paste. Outputs stand in a row.
+constexpr At pasteSwitch(ChannelKind kind, int index) {
+    if (kind == kInputs) return {kSetupGlobalPasteChSelIn, index};
+    if (kind == kDCAs) return {kSetupGlobalPasteChSelOthers, index};
+    return {kSetupGlobalPasteChSelOut, channelsOf(kind).firstSelection - kFirstMix + index};
 }
 
 // The channel beside it that it could be paired with: the mono output and DCA groups have none.

@@ -15,7 +15,6 @@ constexpr CueModule kModules[] = {
     {kSetupCueEffect, kNoModule, kEffectCue, 8, {}, 4},
     {kSetupCueExternal, kNoModule, kExternalCue, 9, {}, 1},
 };
-constexpr int kFirstIndicator = 2, kLastIndicator = 9;
 constexpr At kActive{kSetupCue, 0, kCueActive};
 
 const CueModule& cueModule(Module cue) {
@@ -158,7 +157,7 @@ void clearAllCues(const Values& v) {
     v.setAll(kSetupCueStack, kCueStack, 0);
     v.set(kActive, kNoCue);
     updateAllActiveOnMirrors(v);
-    for (int i = kFirstIndicator; i <= kLastIndicator; ++i) v.set({kBackupIndicator, i}, 0);
+    for (int i = kFirstCueIndicator; i <= kLastCueIndicator; ++i) v.set({kBackupIndicator, i}, 0);
 }
 
 void releaseCues(const Values& v, Module cue) {

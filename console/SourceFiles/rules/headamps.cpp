@@ -13,24 +13,6 @@ constexpr int kSlots = 6;
 constexpr int gainOf(int channel) { return kVESKAGain1 + channel; }
 constexpr int phantomOf(int channel) { return kVESKAPhantom1 + channel; }
 
-constexpr bool isOwn(int patch) { return patch >= 1 && patch <= kOwnHeadAmps; }
-
-struct SlotInput {
-    int slot; // from 1
-    int channel;
-};
-constexpr std::optional<SlotInput> slotInput(int patch) {
-    const int input = patch - kFirstSlotInput;
-    if (input < 0 || input >= kSlots * kChannels) return {};
-    return SlotInput{input / kChannels + 1, input % kChannels};
-}
-
-std::optional<int> unitAt(const Values& v, int slot) {
-    for (int unit = 0; unit < v.count(kSetupVESKA); ++unit)
-        if (v.get({kSetupVESKA, unit, kVESKAPort}) == slot) return unit;
-    return {};
-}
-
 // Shows a channel's new gain or phantom at every input that it feeds.
 void mirrorVESKAToInputHA(const Values& v, int unit, int channel, int parameter, std::int32_t value) {
     const int slot = v.get({kSetupVESKA, unit, kVESKAPort});
@@ -53,32 +35,31 @@ void roundVESKAGains(const Values& v, int unit) {
 } // namespace
 
 std::optional<HeadAmpInput> headAmpInputAt(const Values& v, int patch) {
-    if (isOwn(patch)) return HeadAmpInput{HeadAmp::Console, patch - 1};
-    const auto input = slotInput(patch);
-    const auto unit = input ? unitAt(v, input->slot) : std::nullopt;
-    if (!unit) return {};
-    return HeadAmpInput{*unit, input->channel};
+    if (patch >= 1 && patch <= kOwnHeadAmps) return HeadAmpInput{HeadAmp::Console, patch - 1};
+    const int input = patch - kFirstSlotInput;
+    if (input < 0 || input >= kSlots * kChannels) return {};
+    for (int unit = 0; unit < v.count(kSetupVESKA); ++unit)
+        if (v.get({kSetupVESKA, unit, kVESKAPort}) == input / kChannels + 1)
+            return HeadAmpInput{unit, input % kChannels};
+    return {};
 }
 
 std::optional<HeadAmp> inpatchToHeadAmp(CMixerMemory& memory, int patch) {
     const Values v(memory, Change::None);
-    if (isOwn(patch)) {
-        const int input = patch - 1;
-        return HeadAmp{.unit = HeadAmp::Console,
-                       .channel = input,
-                       .gain = v.get({kInputHA, input, kHAGain}),
-                       .phantom = v.isOn({kInputHA, input, kHAPhantom})};
-    }
-    const auto input = slotInput(patch);
-    if (!input) return {};
+    const auto at = headAmpInputAt(v, patch);
+    if (!at) return {};
+    if (at->unit == HeadAmp::Console)
+        return HeadAmp{.unit = at->unit,
+                       .channel = at->channel,
+                       .gain = v.get({kInputHA, at->channel, kHAGain}),
+                       .phantom = v.isOn({kInputHA, at->channel, kHAPhantom})};
     const int cascade = v.get({kBackupSlotCascade, patch - kFirstSlotInput});
-    const auto unit = unitAt(v, input->slot);
-    if ((cascade >= 1 && cascade <= 32) || !unit) return {};
-    const auto value = [&](int first) { return v.get({kVESKA, *unit, first + input->channel}); };
-    return HeadAmp{.unit = *unit,
-                   .channel = input->channel,
+    if (cascade >= 1 && cascade <= 32) return {};
+    const auto value = [&](int first) { return v.get({kVESKA, at->unit, first + at->channel}); };
+    return HeadAmp{.unit = at->unit,
+                   .channel = at->channel,
                    .gain = value(kVESKAGain1),
-                   .type = v.get({kVESKA, *unit, kVESKAType}),
+                   .type = v.get({kVESKA, at->unit, kVESKAType}),
                    .frequency = value(kVESKAHPFFreq1),
                    .hpf = value(kVESKAHPF1) != 0,
                    .phantom = value(kVESKAPhantom1) != 0};
@@ -86,13 +67,13 @@ std::optional<HeadAmp> inpatchToHeadAmp(CMixerMemory& memory, int patch) {
 
 std::optional<HeadAmpAddresses> inpatchToVESKA(CMixerMemory& memory, int patch) {
     const Values v(memory, Change::None);
-    if (isOwn(patch))
-        return HeadAmpAddresses{{kInputHA, patch - 1, kHAGain}, {kInputHA, patch - 1, kHAPhantom}};
-    const auto input = slotInput(patch);
-    const auto unit = input ? unitAt(v, input->slot) : std::nullopt;
-    if (!unit || !v.isOn({kSetupVESKA, *unit, kVESKAPortValidity})) return {};
-    return HeadAmpAddresses{{kVESKA, *unit, gainOf(input->channel)},
-                            {kVESKA, *unit, phantomOf(input->channel)}};
+    const auto at = headAmpInputAt(v, patch);
+    if (!at) return {};
+    if (at->unit == HeadAmp::Console)
+        return HeadAmpAddresses{{kInputHA, at->channel, kHAGain}, {kInputHA, at->channel, kHAPhantom}};
+    if (!v.isOn({kSetupVESKA, at->unit, kVESKAPortValidity})) return {};
+    return HeadAmpAddresses{{kVESKA, at->unit, gainOf(at->channel)},
+                            {kVESKA, at->unit, phantomOf(at->channel)}};
 }
 
 void updateVESKAFromPatch(const Values& v, int input, int patch) {

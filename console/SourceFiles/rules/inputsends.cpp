@@ -5,17 +5,8 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 namespace {
-// The buses that inputs send to; one pan for each pair of them.
-struct Buses {
-    ChannelKind kind;
-    Module sends, pans;
-};
-constexpr Buses kMixBuses = {kMixes, kInputToMix, kInputToMixPan};
-constexpr Buses kMatrixBuses = {kMatrices, kInputToMatrix, kInputToMatrixPan};
-constexpr const Buses& busesOf(ChannelKind kind) { return kind == kMixes ? kMixBuses : kMatrixBuses; }
-
-bool panFollowsInput(const Values& v, const Buses& buses, int pair) {
-    return isPaired(v, buses.kind, 2 * pair) && v.isOn({modules::panLink[buses.kind], 2 * pair});
+bool panFollowsInput(const Values& v, ChannelKind buses, int pair) {
+    return isPaired(v, buses, 2 * pair) && v.isOn({modules::panLink[buses], 2 * pair});
 }
 
 // Sets a dependent value of an input, which its link group then takes over; false when it was so already.
@@ -27,11 +18,12 @@ bool setLinked(const Values& v, At at, std::int32_t value) {
 }
 
 // Pans an input alike to every pair of buses that follows its pan; true when one changed.
-bool panToLinkedPairs(const Rule& rule, const Buses& buses, int except = -1) {
+bool panToLinkedPairs(const Rule& rule, ChannelKind buses, int except = -1) {
     bool changed = false;
-    for (int pair = 0; pair < channelsOf(buses.kind).count / 2; ++pair)
+    for (int pair = 0; pair < channelsOf(buses).count / 2; ++pair)
         if (pair != except && panFollowsInput(rule, buses, pair))
-            changed |= setLinked(rule, {buses.pans, rule.change.instance, pair}, rule.change.value);
+            changed |= setLinked(rule, {modules::inputSendPans[buses], rule.change.instance, pair},
+                                 rule.change.value);
     return changed;
 }
 } // namespace
@@ -39,8 +31,8 @@ bool panToLinkedPairs(const Rule& rule, const Buses& buses, int except = -1) {
 void rules::inputPan(Rule& rule) {
     linkedInput(rule);
     if (rule.change.parameter == kChannelPan) {
-        panToLinkedPairs(rule, kMixBuses);
-        panToLinkedPairs(rule, kMatrixBuses);
+        panToLinkedPairs(rule, kMixes);
+        panToLinkedPairs(rule, kMatrices);
     }
     rule.set({kBackupInputPan, rule.change.instance, rule.change.parameter}, rule.change.value);
 }
@@ -48,9 +40,9 @@ void rules::inputPan(Rule& rule) {
 void rules::inputSendPan(Rule& rule, ChannelKind kind) {
     linkedInput(rule);
     const int pair = rule.change.parameter;
-    if (panFollowsInput(rule, busesOf(kind), pair) && panToLinkedPairs(rule, busesOf(kind), pair)) {
+    if (panFollowsInput(rule, kind, pair) && panToLinkedPairs(rule, kind, pair)) {
         setLinked(rule, {kInputPan, rule.change.instance, kChannelPan}, rule.change.value);
-        panToLinkedPairs(rule, busesOf(kind == kMixes ? kMatrices : kMixes));
+        panToLinkedPairs(rule, kind == kMixes ? kMatrices : kMixes);
     }
 }
 
@@ -77,9 +69,10 @@ void rules::busType(Rule& rule, ChannelKind kind) {
     if (!fixed && !wasFixed) return;
     for (int input = 0; input < channelsOf(kInputs).count; ++input)
         for (const int b : {bus & ~1, bus | 1}) {
-            rule.set({busesOf(kind).sends, input, sendParameter(b, kSendOn)}, !fixed);
-            rule.set({busesOf(kind).sends, input, sendParameter(b, kSendPos)}, 0);
-            rule.set({busesOf(kind).sends, input, sendParameter(b, kSendLevel)}, fixed ? kNominalLevel : 0);
+            rule.set({modules::inputSends[kind], input, sendParameter(b, kSendOn)}, !fixed);
+            rule.set({modules::inputSends[kind], input, sendParameter(b, kSendPos)}, 0);
+            rule.set({modules::inputSends[kind], input, sendParameter(b, kSendLevel)},
+                     fixed ? kNominalLevel : 0);
         }
 }
 
@@ -88,7 +81,7 @@ void rules::panLink(Rule& rule, ChannelKind kind) {
     rule.set(rule.sibling(bus ^ 1), rule.change.value);
     if (rule.change.value == 1)
         for (int input = 0; input < channelsOf(kInputs).count; ++input)
-            rule.copy({kInputPan, input, kChannelPan}, {busesOf(kind).pans, input, bus / 2});
+            rule.copy({kInputPan, input, kChannelPan}, {modules::inputSendPans[kind], input, bus / 2});
 }
 
 // A mix of everything but one input, for whoever is heard on that input.

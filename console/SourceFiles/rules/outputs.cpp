@@ -24,14 +24,14 @@ int trackingOffset(const Rule& rule, int tracked) {
     return std::clamp(faderLevel(rule.change.value) - faderLevel(tracked), -limit, limit) / 10;
 }
 
-enum AttenuatorGang { kNotGanged, kSameWay, kOppositeWays, kSameValue };
+enum AttenuatorGang { kNotGanged, kGangedSameWay, kGangedOppositeWays, kSameValue };
 } // namespace
 
-void rules::moveTogether(Rule& rule, At twin) {
+void rules::moveTogether(Rule& rule, At twin, Way way) {
     const int stored = rule.get(twin), old = rule.old();
-    const int moved = rule.limited(twin, stored + rule.change.value - old);
+    const int moved = rule.limited(twin, stored + way * (rule.change.value - old));
     rule.set(twin, moved);
-    rule.change.value = old + moved - stored;
+    rule.change.value = old + way * (moved - stored);
 }
 
 void rules::outputShared(Rule& rule, ChannelKind kind) {
@@ -106,15 +106,9 @@ void rules::mixLCR(Rule& rule) {
     updateLCRIndicator(rule, 1);
 }
 
-// The partner moves the other way, as far as it can.
 void rules::balance(Rule& rule, ChannelKind kind) {
-    const auto partner = partnerOf(kind, rule.change.instance);
-    if (!partner) return;
-    const At other = rule.sibling(*partner);
-    const int old = rule.old(), stored = rule.get(other);
-    const int moved = rule.limited(other, stored - (rule.change.value - old));
-    rule.set(other, moved);
-    rule.change.value = old + stored - moved;
+    if (const auto partner = partnerOf(kind, rule.change.instance))
+        moveTogether(rule, rule.sibling(*partner), kOtherWay);
 }
 
 void rules::attenuator(Rule& rule, ChannelKind kind) {
@@ -128,13 +122,13 @@ void rules::attenuator(Rule& rule, ChannelKind kind) {
         return;
     }
     switch (rule.get({rule.module(), rule.change.instance, kAttGang})) {
-    case kSameWay:
+    case kGangedSameWay:
         moveTogether(rule, other);
         break;
     case kSameValue:
         rule.set(other, rule.change.value);
         break;
-    case kOppositeWays: {
+    case kGangedOppositeWays: {
         const int moved = rule.get(other) - (rule.change.value - rule.old());
         if (moved != rule.limited(other, moved))
             rule.change.value = rule.old(); // neither moves

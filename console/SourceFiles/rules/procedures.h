@@ -131,6 +131,7 @@ void countDCAMembers(const Values&, int group, std::initializer_list<ChannelKind
 void countOutputsOfDCA(const Values&, int group);
 void updateLCRIndicator(const Rule&, int indicator);
 // The twin moves by the same step as the changed value; where it can't go on, both stop.
-void moveTogether(Rule&, At twin);
+enum Way { kSameWay = 1, kOtherWay = -1 };
+void moveTogether(Rule&, At twin, Way = kSameWay);
 
 } // namespace rules

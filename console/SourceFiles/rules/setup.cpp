@@ -3,7 +3,7 @@
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/calendar.h"
-#include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/rules/procedures.h"
 #include "console/SourceFiles/rules/timecode.h"
 
@@ -211,12 +211,9 @@ void rules::pasteFilter(Rule& rule) {
 }
 
 void rules::pasteOutputs(Rule& rule) {
-    int channel = rule.change.instance; // mixes, matrices and stereo outputs in a row
-    for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts}) {
-        if (channel >= 0 && channel < channelsOf(kind).count && isPaired(rule, kind, channel))
-            rule.set(rule.sibling(rule.change.instance ^ 1), rule.change.value);
-        channel -= channelsOf(kind).count;
-    }
+    const auto channel = selectedChannel(kFirstMix + rule.change.instance);
+    if (channel && isPaired(rule, channel->kind, channel->index))
+        rule.set(rule.sibling(rule.change.instance ^ 1), rule.change.value);
 }
 
 // -- ports --
@@ -293,9 +290,8 @@ void rules::geqFaderAssign(Rule& rule) {
 // -- while a scene is previewed, the memory itself keeps what the console reports --
 
 void rules::indicator(Rule& rule) {
-    constexpr int firstCue = 2, lastCue = 9;
     if (rule.get({kBackupKeySelect, 0, kKeySelectPreview}) != 1) return;
-    if (rule.change.instance < firstCue || rule.change.instance > lastCue) return;
+    if (rule.change.instance < kFirstCueIndicator || rule.change.instance > kLastCueIndicator) return;
     ClientScope client(rule.memory);
     client->libraryAccess = true;
     rule.store();

@@ -144,9 +144,7 @@ void rules::channelPair(Rule& rule, ChannelKind kind) {
         const PairOfBuses pair{kind, changed, *partner};
         if (rule.change.value) {
             join(rule, pair);
-            const int first = kind == kMixes ? 0 : channelsOf(kMixes).count;
-            rule.copy({kSetupGlobalPasteChSelOut, first + changed},
-                      {kSetupGlobalPasteChSelOut, first + *partner});
+            rule.copy(pasteSwitch(kind, changed), pasteSwitch(kind, *partner));
         } else {
             separate(rule, pair);
         }
