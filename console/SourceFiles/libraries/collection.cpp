@@ -191,13 +191,18 @@ int CCollectionBase::WriteRecord(int kind, int record, ChangeKinds kinds, std::s
     request.withProcedures = withProcedures;
     request.origin = origin;
     request.record = imported;
-    const RecordKind& description = kindAt(kind);
-    if (const RecordProcedure before = RecallProcTable[description.beforeRecall]) before(request);
-    RecordToMemory(kind, record, recallKinds(kinds), imported, origin, request.admits, withProcedures);
-    if (const RecordProcedure after = RecallProcTable2[description.afterRecall]) after(request);
+    writeToMemory(request, withProcedures);
     finishWriting(kind, record, kinds);
     operation.commit();
     return Mem::Done;
+}
+
+void CCollectionBase::writeToMemory(RecordOperation& request, bool usePredicate) {
+    const RecordKind& kind = kindAt(request.kind);
+    if (const RecordProcedure before = RecallProcTable[kind.beforeRecall]) before(request);
+    RecordToMemory(request.kind, request.channel, recallKinds(request.kinds), request.record, request.origin,
+                   request.admits, usePredicate);
+    if (const RecordProcedure after = RecallProcTable2[kind.afterRecall]) after(request);
 }
 
 void CCollectionBase::finishWriting(int, int record, ChangeKinds kinds) {

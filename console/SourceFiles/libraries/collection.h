@@ -83,6 +83,8 @@ protected:
     }
     // The live values as a complete record; the buffer has the size of the largest kind.
     void capture(RecordOperation&, std::span<std::byte> buffer) const;
+    // Writes the operation's record, with the procedures before and after it.
+    void writeToMemory(RecordOperation&, bool usePredicate = true);
     // What is left to do when a record has been written to the memory.
     virtual void finishWriting(int kind, int record, ChangeKinds);
     // Replaces values that are out of the limits of their types by the defaults; answers how many there were.

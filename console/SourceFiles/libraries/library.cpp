@@ -326,15 +326,6 @@ int CLibraryBase::recordToRecall(int kind, int entry, std::vector<std::byte>& re
     return Mem::Done;
 }
 
-void CLibraryBase::writeToMemory(RecordOperation& request) {
-    const RecordKind& kind = kindAt(request.kind);
-    if (const RecordProcedure before = RecallProcTable[kind.beforeRecall]) before(request);
-    RecordToMemory(request.kind, request.channel, recallKinds(request.kinds), request.record, request.origin,
-                   request.admits);
-    if (const RecordProcedure after = RecallProcTable2[kind.afterRecall]) after(request);
-    applyEffectRulesAfterRecall(memory, number(), request.channel);
-}
-
 int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bool libraryAccess,
                          Origin origin) {
     if (IsLockedForUser(origin, kRecall)) return Mem::UserRefused;
@@ -374,6 +365,7 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
         request.record = record;
         request.origin = origin;
         writeToMemory(request);
+        applyEffectRulesAfterRecall(memory, number(), channel);
     }
     setCurrentTitle(*GetTitle(entry), kinds);
     noteRecalled(channel, entry, kinds);
@@ -433,6 +425,7 @@ int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origi
         request.record = back;
         request.origin = origin;
         writeToMemory(request);
+        applyEffectRulesAfterRecall(memory, number(), channel);
     }
     noteUndo(OfRecall, last, kinds);
     noteRecalled(channel, entry, kinds);

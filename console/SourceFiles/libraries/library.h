@@ -172,7 +172,6 @@ private:
 
     int entryToRecall(int channel, int entry) const; // or a code
     int recordToRecall(int kind, int entry, std::vector<std::byte>& record) const;
-    void writeToMemory(RecordOperation&);
 
     int checkEdit(int entry, bool force, Origin);
     void noteEdit(int status, int entry, ChangeKinds);

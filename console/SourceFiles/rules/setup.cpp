@@ -13,27 +13,19 @@ void markOthers(const Rule& rule, int first, int last) {
         if (p != rule.change.parameter) rule.mark({rule.module(), rule.change.instance, p});
 }
 
-// The copies of preferences and user-defined keys that belong to a user level.
+// The rows of kPreferenceCopies.
 enum Preferences { kSwitches, kNumbers, kUserKeys };
-struct PreferenceCopies {
-    Module present, admin, guest;
-};
-constexpr PreferenceCopies kPreferenceCopies[] = {
-    {kSetupPreference, kBackupPreferenceAdmin, kBackupPreferenceGuest},
-    {kSetupPreferenceByte, kBackupPreferenceByteAdmin, kBackupPreferenceByteGuest},
-    {kSetupUserDefine, kBackupUserDefineAdmin, kBackupUserDefineGuest},
-};
 
 bool guestHasOwnSetup(const Values& v) { return v.isOn({kUK_UserSetup_Load, 0, kGuestKey}); }
 
-std::optional<Module> copyOfLevel(const Values& v, const PreferenceCopies& copies, int level) {
+std::optional<Module> copyOfLevel(const Values& v, const rules::PreferenceCopies& copies, int level) {
     if (level == 0) return copies.admin;
     if (level == 1 && guestHasOwnSetup(v)) return copies.guest;
     return {};
 }
 
 void mirrorForUser(const Rule& rule, Preferences which) {
-    if (const auto copy = copyOfLevel(rule, kPreferenceCopies[which], rule.get({kUK_UserLevel})))
+    if (const auto copy = copyOfLevel(rule, rules::kPreferenceCopies[which], rule.get({kUK_UserLevel})))
         rule.set({*copy, rule.change.instance, rule.change.parameter}, rule.change.value);
 }
 

@@ -160,8 +160,6 @@ void rules::screenPage(Rule& rule) {
 
 void rules::surfaceKey(Rule& rule) {
     const int value = rule.change.value;
-    const auto selectMix = [&] { selectAndNavigate(rule, channelsOf(kMixes).firstSelection + value); };
-    const auto selectMatrix = [&] { selectAndNavigate(rule, channelsOf(kMatrices).firstSelection + value); };
     const auto selectEncoder = [&](bool matrix) {
         const SelectedKind& row = matrix ? kSelectedMatrix : kSelectedMix;
         selectAndNavigate(rule, channelsOf(row.kind).firstSelection + rule.get(key(row.encoder)));
@@ -174,10 +172,10 @@ void rules::surfaceKey(Rule& rule) {
         selectAndNavigate(rule, value);
         break;
     case kKeySelectEncMix:
-        if (flipped && !flipShowsMatrix) selectMix();
+        if (flipped && !flipShowsMatrix) selectAndNavigate(rule, kFirstMix + value);
         break;
     case kKeySelectEncMatrix:
-        if (flipped && flipShowsMatrix) selectMatrix();
+        if (flipped && flipShowsMatrix) selectAndNavigate(rule, kFirstMatrix + value);
         break;
     case kKeySelectFaderFlip:
         if (value) selectEncoder(flipShowsMatrix);
