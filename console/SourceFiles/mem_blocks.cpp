@@ -6,23 +6,12 @@
 
 namespace {
 
-// The value at a position of an array in the machine's byte order.
-std::int32_t hostValue(std::span<const std::byte> array, StorageKind kind, int index) {
-    const auto read = [&]<class T>(T value) {
-        std::memcpy(&value, array.data() + index * sizeof(T), sizeof(T));
-        return static_cast<std::int32_t>(value);
-    };
-    switch (kind) {
-    case kUInt16:
-        return read(std::uint16_t{});
-    case kSInt16:
-        return read(std::int16_t{});
-    case kUInt32:
-    case kSInt32:
-        return read(std::int32_t{});
-    default:
-        return loadStored(array.data(), kind, index);
-    }
+// Turns values in the machine's byte order into stored ones, and back.
+void changeOrder(std::span<std::byte> values, StorageKind kind) {
+    const int width = widthOf(kind);
+    if constexpr (std::endian::native == std::endian::little)
+        for (std::size_t i = 0; width > 1 && i < values.size(); i += width)
+            std::reverse(values.data() + i, values.data() + i + width);
 }
 
 bool aligned(std::span<const std::byte> array, StorageKind kind) {
@@ -43,10 +32,7 @@ int CElement::GetParamArray(int parameter, std::span<std::byte> buffer) const {
     if (size > buffer.size()) return Mem::BufferTooSmall;
     if (!aligned(buffer, kind)) return Mem::NotAvailable;
     std::memcpy(buffer.data(), storage(parameter), size);
-    const int width = widthOf(kind);
-    if constexpr (std::endian::native == std::endian::little)
-        for (std::size_t i = 0; width > 1 && i < size; i += width)
-            std::reverse(buffer.data() + i, buffer.data() + i + width);
+    changeOrder(buffer.first(size), kind);
     return Mem::Done;
 }
 
@@ -56,8 +42,10 @@ int CElement::SetParamArray(int parameter, std::span<const std::byte> buffer, Ch
     if (size > buffer.size()) return Mem::BufferTooSmall;
     const StorageKind kind = typeOf(parameter).kind;
     if (!aligned(buffer, kind)) return Mem::NotAvailable;
+    std::vector<std::byte> values(buffer.begin(), buffer.begin() + size);
+    changeOrder(values, kind);
     for (int i = 0; i < instances(); ++i)
-        memory.SetValueOf(number, i, parameter, hostValue(buffer, kind, i), kinds);
+        memory.SetValueOf(number, i, parameter, loadStored(values.data(), kind, i), kinds);
     return Mem::Done;
 }
 

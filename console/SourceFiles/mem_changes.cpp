@@ -36,8 +36,7 @@ int CElement::MarkChangedUnchecked(int index, int parameter, ChangeKinds kinds) 
 void CElement::mark(int index, int parameter, ChangeKinds kinds) {
     std::uint16_t& mark = marks[position(index, parameter)];
     if ((kinds & distributed) && !(mark & listed)) {
-        memory.changed.push_back({static_cast<std::uint16_t>(number), static_cast<std::uint16_t>(parameter),
-                                  static_cast<std::uint16_t>(index)});
+        memory.changed.push_back(paramAddress(number, parameter, index));
         mark |= listed;
     }
     for (ChangeKinds fresh = kinds & ~mark; fresh; fresh &= fresh - 1) ++marked[std::countr_zero(fresh)];

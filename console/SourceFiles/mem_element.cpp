@@ -20,19 +20,7 @@ CElement::CElement(CMixerMemory& memory, int module)
             range.lowest = std::min(range.lowest, number);
             range.highest = std::max(range.highest, number);
         }
-        switch (type.fill) {
-        case InitialFill::Zero:
-            break;
-        case InitialFill::Minimum:
-            fill(p, type.minimum);
-            break;
-        case InitialFill::Maximum:
-            fill(p, type.maximum);
-            break;
-        case InitialFill::Default:
-            fill(p, type.defaultValue);
-            break;
-        }
+        if (type.filled) fill(p, type.defaultValue);
     }
     const std::size_t values = std::size_t{description.instances} * description.parameters.size();
     if (description.trackedKinds) marks.resize(values);
@@ -133,32 +121,11 @@ std::int32_t CElement::GetInstanceDefault(int index, int parameter) const {
     return limited(value, index, parameter);
 }
 
-std::int32_t CElement::GetTypeMin(int parameter) const {
-    return hasParameter(parameter) ? typeOf(parameter).minimum : 0;
-}
-std::int32_t CElement::GetTypeMax(int parameter) const {
-    return hasParameter(parameter) ? typeOf(parameter).maximum : 0;
-}
-std::int32_t CElement::GetDefaultValue(int parameter) const {
-    return hasParameter(parameter) ? typeOf(parameter).defaultValue : 0;
-}
-bool CElement::HasDefaultHook(int parameter) const {
-    return hasParameter(parameter) && DefaultHookTable[typeOf(parameter).defaultHook];
-}
-StorageKind CElement::GetIndParamKind(int parameter) const {
-    return hasParameter(parameter) ? typeOf(parameter).kind : kPackedBit;
-}
 int CElement::GetParamByteSize(int parameter) const {
     return hasParameter(parameter) ? std::max(1, GetIndParamSize(parameter)) : 0;
 }
 int CElement::GetParamChangeBit(int parameter) const {
     return hasParameter(parameter) ? description.parameters[parameter].changeBit : 0;
-}
-int CElement::GetParamPairGroup(int parameter) const {
-    return hasParameter(parameter) ? typeOf(parameter).pairGroup : 0;
-}
-int CElement::GetParamPairRule(int parameter) const {
-    return hasParameter(parameter) ? typeOf(parameter).pairRule : 0;
 }
 
 // -- writing --
@@ -166,12 +133,8 @@ int CElement::GetParamPairRule(int parameter) const {
 int CElement::SetValueInternal(int index, int parameter, std::int32_t value, ChangeKinds kinds,
                                Origin origin) {
     if (!has(index, parameter)) return Mem::OutOfRange;
-    bool& internalChange = memory.client().internalChange;
-    const bool before = internalChange;
-    internalChange = true;
-    const int result = SetValue(index, parameter, value, kinds, origin);
-    internalChange = before;
-    return result;
+    const QScopedValueRollback internal(memory.client().internalChange, true);
+    return SetValue(index, parameter, value, kinds, origin);
 }
 
 int CElement::SetValue(int index, int parameter, std::int32_t value, ChangeKinds kinds, Origin origin) {
@@ -235,7 +198,7 @@ int CElement::PutValue(int index, int parameter, std::int32_t value, ChangeKinds
     if (area() == StorageArea::None) return Mem::NotAvailable;
     storeValue(storage(parameter), typeOf(parameter).kind, index, value);
     if (!memory.rawAccess) SetEditFlag(parameter);
-    announceStored(index, parameter, value, kinds);
+    memory.postChange(kValueStored, kinds, {value, number, parameter, index});
     return Mem::Done;
 }
 
@@ -244,10 +207,6 @@ int CElement::ChangeValue(int index, int parameter, std::int32_t value, ChangeKi
         GetRawValue(index, parameter) == asStored(typeOf(parameter).kind, value))
         return Mem::Unchanged;
     return PutValue(index, parameter, value, kinds);
-}
-
-void CElement::announceStored(int index, int parameter, std::int32_t value, ChangeKinds kinds) {
-    memory.postChange(kValueStored, kinds, {value, number, parameter, index});
 }
 
 int CElement::SetValueList(int parameter, std::span<const IndexedValue> values, ChangeKinds kinds) {
@@ -299,17 +258,8 @@ void CElement::SetEditFlag(int parameter) {
 }
 
 bool CElement::IsLockedForUserLevel(Origin origin, int index, int parameter, std::int32_t value) {
-    const ClientRecord& client = memory.client();
-    if (origin == kFromRule || memory.rawAccess || (client.suppressNotify && !client.forcePatchCheck))
-        return false;
-    const int level = memory[kUK_UserLevel].GetRawValue(0, kUserLevel);
-    if (level == 0 || level > 3) return false;
-    constexpr int changeOfOneParameter = 2;
-    const ParamAddress address{static_cast<std::uint16_t>(number), static_cast<std::uint16_t>(parameter),
-                               static_cast<std::uint16_t>(index)};
-    if (memory.levelLock.IsChangeAllowed(level, changeOfOneParameter, address, value)) return false;
-    PostChangeRefused(changeOfOneParameter);
-    return true;
+    return memory.levelLock.Refuses(origin, kChangeOfOneParameter, paramAddress(number, parameter, index),
+                                    value);
 }
 
 void CElement::PostChangeRefused(int code) { memory.post(kChangeRefused, Change::All, {code}); }

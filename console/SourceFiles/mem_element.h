@@ -5,6 +5,7 @@
 #include "console/SourceFiles/memorytypes.h"
 #include "console/SourceFiles/rules/hooks.h"
 
+#include <QScopedValueRollback>
 #include <span>
 #include <vector>
 
@@ -46,16 +47,16 @@ public:
     std::int32_t GetValueRange(std::int32_t& minimum, int parameter, int index) const; // answers the maximum
     std::int32_t GetInstanceDefault(int index, int parameter) const;
     // Of the value type; 0 for a parameter out of range.
-    std::int32_t GetTypeMin(int parameter) const;
-    std::int32_t GetTypeMax(int parameter) const;
-    std::int32_t GetDefaultValue(int parameter) const;
-    bool HasDefaultHook(int parameter) const;
-    StorageKind GetIndParamKind(int parameter) const;
+    std::int32_t GetTypeMin(int parameter) const { return typeOrNone(parameter).minimum; }
+    std::int32_t GetTypeMax(int parameter) const { return typeOrNone(parameter).maximum; }
+    std::int32_t GetDefaultValue(int parameter) const { return typeOrNone(parameter).defaultValue; }
+    bool HasDefaultHook(int parameter) const { return typeOrNone(parameter).defaultHook != 0; }
+    StorageKind GetIndParamKind(int parameter) const { return typeOrNone(parameter).kind; }
     int GetIndParamSize(int parameter) const { return widthOf(GetIndParamKind(parameter)); }
     int GetParamByteSize(int parameter) const; // 1 for a bit
     int GetParamChangeBit(int parameter) const;
-    int GetParamPairGroup(int parameter) const;
-    int GetParamPairRule(int parameter) const;
+    int GetParamPairGroup(int parameter) const { return typeOrNone(parameter).pairGroup; }
+    int GetParamPairRule(int parameter) const { return typeOrNone(parameter).pairRule; }
     bool HasPairGroups() const { return hasPairGroups; }
 
     // -- writing --
@@ -70,22 +71,10 @@ public:
     };
     // One parameter of several instances; answers how many changed.
     int SetValueList(int parameter, std::span<const IndexedValue> values, ChangeKinds kinds);
-    // While one exists, values are stored without being limited to their range.
-    class UncheckedAccess {
-    public:
-        explicit UncheckedAccess(CElement& element)
-            : unchecked(element.uncheckedAccess)
-            , before(unchecked) {
-            unchecked = true;
-        }
-        ~UncheckedAccess() { unchecked = before; }
-        UncheckedAccess(const UncheckedAccess&) = delete;
-        UncheckedAccess& operator=(const UncheckedAccess&) = delete;
-
-    private:
-        bool& unchecked;
-        const bool before;
-    };
+    // While what it answers exists, values are stored without being limited to their range.
+    [[nodiscard]] QScopedValueRollback<bool> UncheckedAccess() {
+        return QScopedValueRollback(uncheckedAccess, true);
+    }
 
     // The value that the module's related procedure would store.
     std::int32_t RunRelatedProcedure(int index, int parameter, std::int32_t value, ChangeKinds kinds);
@@ -148,6 +137,10 @@ private:
     const ValueTypeRecord& typeOf(int parameter) const {
         return ValueTypeTable[description.parameters[parameter].valueType];
     }
+    const ValueTypeRecord& typeOrNone(int parameter) const {
+        static constexpr ValueTypeRecord none{};
+        return hasParameter(parameter) ? typeOf(parameter) : none;
+    }
     // All instances of a parameter, in the current client's image or in the live one.
     std::byte* storage(int parameter) const;
     std::byte* liveStorage(int parameter) const;
@@ -156,7 +149,6 @@ private:
     bool inRange(std::int32_t value, int index, int parameter) const;
     void fill(int parameter, std::int32_t value);
     void fillWithDefaults();
-    void announceStored(int index, int parameter, std::int32_t value, ChangeKinds kinds);
     void SetEditFlag(int parameter);
     bool runProcedure(ParamRecord& record, ChangeKinds kinds); // false when it declines the change
     int blockSize(int index, int first, int last) const;       // 0 for a bad address

@@ -29,8 +29,6 @@ constexpr bool lessThan(StorageKind kind, std::int32_t a, std::int32_t b) {
     return kind == kUInt32 ? static_cast<std::uint32_t>(a) < static_cast<std::uint32_t>(b) : a < b;
 }
 
-enum class InitialFill : std::uint8_t { Zero, Minimum, Maximum, Default };
-
 struct ValueTypeRecord {
     std::int32_t minimum;
     std::int32_t maximum;
@@ -43,7 +41,7 @@ struct ValueTypeRecord {
     std::uint8_t readRedirect;
     std::uint8_t pairGroup;
     std::uint8_t pairRule;
-    InitialFill fill;
+    bool filled; // holds its default before the first reset
     bool mirror; // reads and writes reach a value at another address; only that one counts
     // The modules of the user keys that grant a change, 0 for none.
     std::uint16_t userKey;

@@ -12,6 +12,10 @@ struct ParamAddress {
 
     auto operator<=>(const ParamAddress&) const = default;
 };
+constexpr ParamAddress paramAddress(int module, int parameter, int instance) {
+    return {static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(parameter),
+            static_cast<std::uint16_t>(instance)};
+}
 
 // A change on its way into the memory, or a value on its way out. Rules may rewrite any field.
 struct ParamRecord {

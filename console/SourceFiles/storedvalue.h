@@ -63,22 +63,9 @@ inline void storeValue(std::byte* values, StorageKind kind, int index, std::int3
 
 // The value that storing and reading back gives: the low bits that the kind has room for.
 inline std::int32_t asStored(StorageKind kind, std::int32_t value) {
-    switch (kind) {
-    case kPackedBit:
-        return value != 0;
-    case kUInt8:
-        return static_cast<std::uint8_t>(value);
-    case kSInt8:
-        return static_cast<std::int8_t>(value);
-    case kUInt16:
-        return static_cast<std::uint16_t>(value);
-    case kSInt16:
-        return static_cast<std::int16_t>(value);
-    case kUInt32:
-    case kSInt32:
-        return value;
-    }
-    return 0;
+    std::byte stored[4] = {};
+    storeValue(stored, kind, 0, value);
+    return loadStored(stored, kind, 0);
 }
 
 // Bytes of one parameter over a number of instances.

@@ -110,9 +110,9 @@ def read_attributes(words, line):
             found[word] = hook(word, words.pop(0))
         elif word in VALUE_NUMBERS:
             found[word] = int(words.pop(0))
-        elif word in ('fill', *USER_KEYS):
+        elif word in USER_KEYS:
             found[word] = words.pop(0)
-        elif word in ('mirror', 'together'):
+        elif word in ('filled', 'mirror', 'together'):
             found[word] = True
         else:
             sys.exit('%s: unknown word in "%s"' % (word, line))
@@ -223,10 +223,10 @@ def value_type(value):
     numbers = [signed(value[key]) for key in ('min', 'max', 'default')]
     limits = ('-2147483647 - 1' if n == -0x80000000 else str(n) for n in numbers)
     rules = (str(value.get(key, 0)) for key in VALUE_NUMBERS)
-    mirror = 'true' if 'mirror' in value else 'false'
+    filled, mirror = (str(key in value).lower() for key in ('filled', 'mirror'))
     keys = (str(value.get(key, 0)) for key in USER_KEYS)
-    return '{%s, %s, %s, InitialFill::%s, %s, %s}' % (
-        ', '.join(limits), KINDS[value['kind']][0], ', '.join(rules), value.get('fill', 'Zero'), mirror,
+    return '{%s, %s, %s, %s, %s, %s}' % (
+        ', '.join(limits), KINDS[value['kind']][0], ', '.join(rules), filled, mirror,
         ', '.join(keys))
 
 

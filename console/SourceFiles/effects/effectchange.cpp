@@ -113,15 +113,6 @@ std::int32_t settleFreezePoints(Values32& v, int parameter, std::int32_t value, 
 
 // -- single types, once the value is in place --
 
-enum Type : int {
-    kMultibandDynamics = 49,
-    kGalen = 54,
-    kMarlo = 56,
-    kReelo = 57,
-    kKestaHall = 58,
-    kKestaPlate = 60
-};
-
 void linkGalen(Values32& v, int parameter) {
     constexpr int second = 6, linked = 5, link = 12;
     if (v[link] != 1) return;

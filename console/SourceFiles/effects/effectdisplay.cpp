@@ -57,8 +57,7 @@ ParamAddress addressOf(const Special& special, int unit, int number) {
     const bool one = isState(number) || isTurn(number); // several buttons for one value
     const int parameter = special.parameter + (one ? 0 : number - special.first);
     const int instance = special.module == kBackupKeySelect ? 0 : unit;
-    return {static_cast<std::uint16_t>(special.module), static_cast<std::uint16_t>(parameter),
-            static_cast<std::uint16_t>(instance)};
+    return paramAddress(special.module, parameter, instance);
 }
 
 constexpr std::int32_t kLongestTime = 0x7FFFFFF;
@@ -101,12 +100,8 @@ std::optional<EffectParamInfo> CEffectDisp::GetParamInfo(int unit, int number) c
         const int p = effectParameterOfNumber(type, number);
         const EffectParameterKind* const kind = effectParameter(type, p);
         if (!kind) return {};
-        return EffectParamInfo{
-            kind->label,
-            parameter(unit, p),
-            0,
-            effectParameterMax(type, p, doubleRate),
-            {kEffect, static_cast<std::uint16_t>(kEffectParam1 + p), static_cast<std::uint16_t>(unit)}};
+        return EffectParamInfo{kind->label, parameter(unit, p), 0, effectParameterMax(type, p, doubleRate),
+                               paramAddress(kEffect, kEffectParam1 + p, unit)};
     }
     const Special* const special = specialEffectNumber(type, number);
     if (!special) return {};
@@ -233,9 +228,8 @@ int CEffectDisp::write(int unit, const EffectRecord& before, const EffectRecord&
     for (int p = 0; p < static_cast<int>(after.values.size()); ++p) {
         if (after.values[p] == before.values[p]) continue;
         const bool toConsole = p == sent || p >= parameters;
-        const int stored =
-            store({kEffect, static_cast<std::uint16_t>(kEffectParam1 + p), static_cast<std::uint16_t>(unit)},
-                  after.values[p], toConsole ? kinds : kinds & ~Change::Console, kFromRule);
+        const int stored = store(paramAddress(kEffect, kEffectParam1 + p, unit), after.values[p],
+                                 toConsole ? kinds : kinds & ~Change::Console, kFromRule);
         if (result == Mem::Done) result = stored;
     }
     return result;

@@ -6,7 +6,7 @@
 // them: 0 to 31 for the parameters of the type, from 64 on for what belongs to the unit, and for buttons,
 // pads and meters of single types.
 inline constexpr int kNoEffectNumber = 255;
-inline constexpr int kFirstSpecialNumber = 64, kLastSpecialNumber = 131;
+inline constexpr int kFirstSpecialNumber = 64;
 
 // A control beyond the numbered parameters.
 struct SpecialEffectNumber {

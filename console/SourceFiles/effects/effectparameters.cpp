@@ -10,8 +10,58 @@ namespace {
 
 using enum EffectFormat;
 
+// Lists: entry n reads n.
+constexpr const char* ReflectionType[] = {"S-Hall", "L-Hall", "Random", "Revers",
+                                          "Plate",  "Spring", "Type-A", "Type-B"};
+constexpr const char* OffOn[] = {"OFF", "ON"};
+constexpr const char* Wave[] = {"Sine", "Tri", "Square"};
+constexpr const char* Stages[] = {"2", "4", "6", "8", "10", "12", "14", "16"};
+constexpr const char* Direction[] = {"L<->R", "L-->R", "L<--R", "Turn L", "Turn R"};
+constexpr const char* UpDown[] = {"UP", "DOWN"};
+constexpr const char* StopStart[] = {"STOP", "START"};
+constexpr const char* SlowFast[] = {"SLOW", "FAST"};
+constexpr const char* OscillatorSelf[] = {"OSC", "SELF"};
+constexpr const char* InputMidi[] = {"INPUT", "MIDI"};
+constexpr const char* FilterType[] = {"LPF", "HPF", "BPF"};
+constexpr const char* DistortionType[] = {"DST1", "DST2", "OVD1", "OVD2", "CRUNCH"};
+constexpr const char* AmpType[] = {"STK-M1", "STK-M2", "THRASH", "MIDBST", "CMB-PG",
+                                   "CMB-VR", "CMB-DX", "CMB-TW", "MINI",   "FLAT"};
+constexpr const char* RecordMode[] = {"MANUAL", "INPUT"};
+constexpr const char* PlayMode[] = {"MOMENT", "CONTI.", "INPUT"};
+constexpr const char* ReverbType[] = {"Hall", "Room", "Stage", "Plate"};
+constexpr const char* StickControl[] = {"OFF", "NORMAL", "INVERT"};
+constexpr const char* PanTrigger[] = {"OFF",    "HOLD",   "INPUT1", "INPUT2", "INPUT3",
+                                      "INPUT4", "INPUT5", "INPUT6", "MIDI"};
+constexpr const char* Ratio[] = {"1:1",   "1.1:1", "1.3:1", "1.5:1", "1.7:1", "2:1",  "2.5:1", "3:1",
+                                 "3.5:1", "4:1",   "5:1",   "6:1",   "8:1",   "10:1", "20:1",  "\x10\x11:1"};
+constexpr const char* KeyLink[] = {"5.1", "5.0", "3+2", "2+2"};
+constexpr const char* Slope[] = {"-6dB", "-12dB"};
+constexpr const char* SoftHard[] = {"Soft", "Hard"};
+constexpr const char* FixedRatio[] = {"2:1", "4:1", "8:1", "12:1", "20:1"};
+constexpr const char* TapeDeck[] = {"Swss70", "Swss78", "Swss85", "Amer70"};
+constexpr const char* TapeSpeed[] = {"15i", "30i"};
+constexpr const char* TapeKind[] = {"Old", "New"};
+constexpr const char* LowBandType[] = {"HPF-2", "HPF-1", "LSH-1", "LSH-2"};
+constexpr const char* HighBandType[] = {"LPF-2", "LPF-1", "HSH-1", "HSH-2"};
+constexpr const char* Knee[] = {"SOFT", "MEDIUM", "HARD"};
+constexpr const char* SourceWidth[] = {"OMNI", "WIDE", "NARROW"};
+constexpr const char* SourceMode[] = {"MANUAL", "FORWRD", "LIS"};
+constexpr const char* ListenerMode[] = {"MANUAL", "FORWRD", "SRC"};
+constexpr const char* StickTarget[] = {"SRC", "OFF", "LIS"};
+constexpr const char* DegreeStep[] = {"1", "2", "3", "6", "10", "20", "30", "45", "60", "90", "120"};
+constexpr const char* RadiusRatio[] = {"0.10", "0.20", "0.30", "0.40", "0.50", "0.60", "0.70",
+                                       "0.80", "0.90", "1.00", "1.11", "1.25", "1.43", "1.67",
+                                       "2.00", "2.50", "3.33", "5.00", "10.0"};
+constexpr const char* Distance[] = {"OFF", "1", "2", "3", "4", "5", "6", "7", "8", "9", "10"};
+constexpr const char* Interpolation[] = {"LINEAR", "CIRCLE"};
+constexpr const char* Transport[] = {"STOP", "PLAY", "RTZ"};
+constexpr const char* PlaybackMode[] = {"ONCE", "GO&REV", "LOOP"};
+constexpr const char* Shape[] = {"Sine", "Square"};
+constexpr const char* Sweep[] = {"LFO1", "LFO2"};
+constexpr const char* SweepPhase[] = {"NORM", "REV"};
+
 constexpr EffectParameterKind kKinds[] = {
-    // label, unit, max, offset, format, decimals, initial
+    // label, unit, max, offset, reading, decimals, initial
     {"REV TIME", "s ", 83, 0, ReverbTime, 1, 23}, // 0
     {"INI.DLY", "ms", 5000, 0, Number, 1, 300},
     {"HI.RATIO", "  ", 9, 1, Number, 1, 6},
@@ -21,8 +71,8 @@ constexpr EffectParameterKind kKinds[] = {
     {"E/R DLY", "ms", 1000, 0, Number, 1, 100},
     {"E/R BAL.", "% ", 100, 0, Number, 0, 45},
     {"HPF", "Hz", 104, 0, HighPass, 0, 0},
-    {"LPF", "Hz", 101, 0, LowPass, 0, 101},
-    {"GATE LVL", "dB", 61, 0, GateLevel, 0, 0}, // 10
+    {"LPF", "Hz", 101, 16, LowPass, 0, 101},
+    {"GATE LVL", "dB", 61, -61, GateLevel, 0, 0}, // 10
     {"ATTACK", "ms", 120, 0, Number, 0, 30},
     {"HOLD", "s ", 215, 0, Hold, 0, 116},
     {"DECAY", "s ", 159, 0, Decay, 0, 71},
@@ -60,10 +110,10 @@ constexpr EffectParameterKind kKinds[] = {
     {"NOTE FB", "  ", 14, 0, Note, 0, 0},
     {"NOTE FBL", "  ", 13, 0, Note, 0, 0},
     {"NOTE FBR", "  ", 13, 0, Note, 0, 0},
-    {"FREQ.", "Hz", 799, 1, Rate, 2, 19},
-    {"SLOW", "Hz", 199, 1, Rate, 2, 15},
-    {"FAST", "Hz", 199, 1, Rate, 2, 132}, // 50
-    {"FM FREQ.", "Hz", 799, 1, Rate, 2, 19},
+    {"FREQ.", "Hz", 799, 1, Fivefold, 2, 19},
+    {"SLOW", "Hz", 199, 1, Fivefold, 2, 15},
+    {"FAST", "Hz", 199, 1, Fivefold, 2, 132}, // 50
+    {"FM FREQ.", "Hz", 799, 1, Fivefold, 2, 19},
     {"OSC FREQ", "Hz", 50000, 0, Number, 1, 4400},
     {"DEPTH", "% ", 100, 0, Number, 0, 50},
     {"WAVE", "  ", 1, 0, Wave, 0, 0},
@@ -72,13 +122,13 @@ constexpr EffectParameterKind kKinds[] = {
     {"LEVEL C", "% ", 200, -100, Signed, 0, 200},
     {"LEVEL R", "% ", 200, -100, Signed, 0, 200},
     {"MOD.DLY", "ms", 5000, 0, Number, 1, 100},
-    {"LSH F", "Hz", 103, 0, LowFrequency, 0, 27}, // 60
-    {"LSH G", "dB", 48, -24, HalfDecibels, 1, 24},
-    {"EQ F", "Hz", 76, 0, EqFrequency, 0, 40},
-    {"EQ G", "dB", 48, -24, HalfDecibels, 1, 24},
+    {"LSH F", "Hz", 103, 1, Frequency, 0, 27}, // 60
+    {"LSH G", "dB", 48, -24, SignedFivefold, 1, 24},
+    {"EQ F", "Hz", 76, 28, Frequency, 0, 40},
+    {"EQ G", "dB", 48, -24, SignedFivefold, 1, 24},
     {"EQ Q", "  ", 40, 0, EqQuality, 0, 20},
-    {"HSH F", "Hz", 100, 0, HighFrequency, 0, 88},
-    {"HSH G", "dB", 48, -24, HalfDecibels, 1, 24},
+    {"HSH F", "Hz", 100, 16, Frequency, 0, 88},
+    {"HSH G", "dB", 48, -24, SignedFivefold, 1, 24},
     {"AM DEPTH", "% ", 100, 0, Number, 0, 50},
     {"PM DEPTH", "% ", 100, 0, Number, 0, 50},
     {"OFFSET", "  ", 100, 0, Number, 0, 50},
@@ -137,9 +187,9 @@ constexpr EffectParameterKind kKinds[] = {
     {"TYPE 1", "  ", 2, 0, FilterType, 0, 0},
     {"TYPE 2", "  ", 2, 0, FilterType, 0, 2},
     {"TYPE 3", "  ", 2, 0, FilterType, 0, 1},
-    {"FREQ. 1", "Hz", 110, 0, FilterFrequency, 0, 34},
-    {"FREQ. 2", "Hz", 110, 0, FilterFrequency, 0, 62},
-    {"FREQ. 3", "Hz", 110, 0, FilterFrequency, 0, 90},
+    {"FREQ. 1", "Hz", 110, 6, Frequency, 0, 34},
+    {"FREQ. 2", "Hz", 110, 6, Frequency, 0, 62},
+    {"FREQ. 3", "Hz", 110, 6, Frequency, 0, 90},
     {"LEVEL 1", "  ", 100, 0, Number, 0, 70},
     {"LEVEL 2", "  ", 100, 0, Number, 0, 70},
     {"LEVEL 3", "  ", 100, 0, Number, 0, 70}, // 130
@@ -173,7 +223,7 @@ constexpr EffectParameterKind kKinds[] = {
     {"REV CTRL", "  ", 2, 0, StickControl, 0, 0},
     {"SOURCE", "  ", 8, 0, PanTrigger, 0, 0},
     {"TIME", "s ", 100, 0, Number, 1, 10}, // 160
-    {"SPEED", "Hz", 799, 1, Rate, 2, 19},
+    {"SPEED", "Hz", 799, 1, Fivefold, 2, 19},
     {"DIR.", "  ", 1, 3, Direction, 0, 0},
     {"OFFSET", "dg", 360, -180, Signed, 0, 180},
     {"LOW GAIN", "dB", 1080, -960, Signed, 1, 960},
@@ -197,8 +247,8 @@ constexpr EffectParameterKind kKinds[] = {
     {"LIM.BYP", "  ", 1, 0, OffOn, 0, 0},
     {"LOOKUP", "ms", 1000, 0, Number, 1, 0},
     {"KEY LINK", "  ", 3, 0, KeyLink, 0, 0},
-    {"L-M XOVR", "Hz", 103, 0, LowFrequency, 0, 39},
-    {"M-H XOVR", "Hz", 103, 0, LowFrequency, 0, 87},
+    {"L-M XOVR", "Hz", 103, 1, Frequency, 0, 39},
+    {"M-H XOVR", "Hz", 103, 1, Frequency, 0, 87},
     {"SLOPE", "  ", 1, 0, Slope, 0, 1},
     {"CEILING", "dB", 61, -60, Ceiling, 1, 61},
     {"THRE.", "dB", 240, -240, Signed, 1, 140},
@@ -250,7 +300,7 @@ constexpr EffectParameterKind kKinds[] = {
     {"REC DEC", "  ", 3, 0, TapeDeck, 0, 0},
     {"REC LVL", "dB", 1140, -960, Signed, 1, 960},
     {"REC HI", "dB", 120, -60, Signed, 1, 60},
-    {"REC BIAS", "  ", 40, -20, TapeBias, 2, 20},
+    {"REC BIAS", "  ", 40, -20, SignedFivefold, 2, 20},
     {"REPR DEC", "  ", 3, 0, TapeDeck, 0, 0},
     {"REPR LVL", "dB", 1140, -960, Signed, 1, 960}, // 240
     {"REPR HI", "dB", 120, -60, Signed, 1, 60},
@@ -258,50 +308,50 @@ constexpr EffectParameterKind kKinds[] = {
     {"TP SPEED", "ps", 1, 0, TapeSpeed, 0, 0},
     {"TP KIND ", "  ", 1, 0, TapeKind, 0, 0},
     {"LO  TYPE", "  ", 3, 0, LowBandType, 0, 2},
-    {"LO   F", "Hz", 136, 0, BandFrequency, 0, 32},
+    {"LO   F", "Hz", 136, -4, BandFrequency, 0, 32},
     {"LO   G", "dB", 360, -180, Signed, 1, 180},
     {"LO   SW", " ", 1, 0, OffOn, 0, 1},
-    {"MID1 Q", "  ", 60, 0, BandQuality, 0, 12},
-    {"MID1 F", "Hz", 136, 0, BandFrequency, 0, 48}, // 250
+    {"MID1 Q", "  ", 60, 0, BandQuality, 2, 12},
+    {"MID1 F", "Hz", 136, -4, BandFrequency, 0, 48}, // 250
     {"MID1 G", "dB", 360, -180, Signed, 1, 180},
     {"MID1 SW", " ", 1, 0, OffOn, 0, 1},
-    {"MID2 Q", "  ", 60, 0, BandQuality, 0, 12},
-    {"MID2 F", "Hz", 136, 0, BandFrequency, 0, 64},
+    {"MID2 Q", "  ", 60, 0, BandQuality, 2, 12},
+    {"MID2 F", "Hz", 136, -4, BandFrequency, 0, 64},
     {"MID2 G", "dB", 360, -180, Signed, 1, 180},
     {"MID2 SW", " ", 1, 0, OffOn, 0, 1},
-    {"MID3 Q", "  ", 60, 0, BandQuality, 0, 12},
-    {"MID3 F", "Hz", 136, 0, BandFrequency, 0, 80},
+    {"MID3 Q", "  ", 60, 0, BandQuality, 2, 12},
+    {"MID3 F", "Hz", 136, -4, BandFrequency, 0, 80},
     {"MID3 G", "dB", 360, -180, Signed, 1, 180},
     {"MID3 SW", " ", 1, 0, OffOn, 0, 1}, // 260
-    {"MID4 Q", "  ", 60, 0, BandQuality, 0, 12},
-    {"MID4 F", "Hz", 136, 0, BandFrequency, 0, 96},
+    {"MID4 Q", "  ", 60, 0, BandQuality, 2, 12},
+    {"MID4 F", "Hz", 136, -4, BandFrequency, 0, 96},
     {"MID4 G", "dB", 360, -180, Signed, 1, 180},
     {"MID4 SW", " ", 1, 0, OffOn, 0, 1},
     {"HI  TYPE", "  ", 3, 0, HighBandType, 0, 2},
-    {"HI   F", "Hz", 136, 0, BandFrequency, 0, 112},
+    {"HI   F", "Hz", 136, -4, BandFrequency, 0, 112},
     {"HI   G", "dB", 360, -180, Signed, 1, 180},
     {"HI   SW", " ", 1, 0, OffOn, 0, 1},
     {"INPUT", "dB", 360, -180, Signed, 1, 180},
     {"OUTPUT", "dB", 360, -180, Signed, 1, 180}, // 270
     {"ALGOTYPE", "  ", 1, 0, Number, 0, 0},
-    {"THRE.", "dB", 300, 0, Threshold, 1, 200},
+    {"THRE.", "dB", 300, -300, Twofold, 1, 200},
     {"KNEE", "  ", 2, 0, Knee, 0, 1},
     {"ATTACK", "ms", 283, 0, SmoothAttack, 2, 100},
     {"RELEASE", "ms", 300, 0, SmoothRelease, 1, 100},
     {"RATIO", "  ", 120, 0, FineRatio, 2, 40},
-    {"OUTPUT", "dB", 300, 0, OutputGain, 1, 100},
-    {"THRE. 1", "dB", 300, 0, Threshold, 1, 200},
+    {"OUTPUT", "dB", 300, -100, Twofold, 1, 100},
+    {"THRE. 1", "dB", 300, -300, Twofold, 1, 200},
     {"KNEE 1", "  ", 2, 0, Knee, 0, 1},
     {"ATTACK 1", "ms", 283, 0, SmoothAttack, 2, 100}, // 280
     {"RELEASE1", "ms", 300, 0, SmoothRelease, 1, 100},
     {"RATIO 1", "  ", 120, 0, FineRatio, 2, 40},
-    {"OUTPUT 1", "dB", 300, 0, OutputGain, 1, 100},
-    {"THRE. 2", "dB", 300, 0, Threshold, 1, 200},
+    {"OUTPUT 1", "dB", 300, -100, Twofold, 1, 100},
+    {"THRE. 2", "dB", 300, -300, Twofold, 1, 200},
     {"KNEE 2", "  ", 2, 0, Knee, 0, 1},
     {"ATTACK 2", "ms", 283, 0, SmoothAttack, 2, 100},
     {"RELEASE2", "ms", 300, 0, SmoothRelease, 1, 100},
     {"RATIO 2", "  ", 120, 0, FineRatio, 2, 40},
-    {"OUTPUT 2", "dB", 300, 0, OutputGain, 1, 100},
+    {"OUTPUT 2", "dB", 300, -100, Twofold, 1, 100},
     {"ST LINK", "  ", 1, 0, OffOn, 0, 0}, // 290
     {"LOW THRE", "dB", 540, -540, Signed, 1, 440},
     {"MID THRE", "dB", 540, -540, Signed, 1, 440},
@@ -322,7 +372,7 @@ constexpr EffectParameterKind kKinds[] = {
     {"SCALE", "m ", 260, 40, Number, 1, 60},
     {"ASPECT", "  ", 60, 0, Aspect, 0, 30},
     {"WALL REF", "% ", 100, 0, Number, 0, 50},
-    {"REF LPF", "Hz", 101, 0, LowPass, 0, 101}, // 310
+    {"REF LPF", "Hz", 101, 16, LowPass, 0, 101}, // 310
     {"SRC MODE", "  ", 2, 0, SourceMode, 0, 0},
     {"LIS MODE", "  ", 2, 0, ListenerMode, 0, 0},
     {"DELAY", "  ", 1, 0, OffOn, 0, 1},
@@ -342,7 +392,7 @@ constexpr EffectParameterKind kKinds[] = {
     {"CURVE", "  ", 128, -64, Signed, 0, 64},
     {"AUTOMUTE", "  ", 1, 0, OffOn, 0, 0},
     {"PB MODE", "  ", 1, 0, PlaybackMode, 0, 0},
-    {"FADETIME", "s ", 99, 1, Tenths, 1, 9}, // 330
+    {"FADETIME", "s ", 99, 1, Number, 1, 9}, // 330
     {"DEGREE", "dg", 359, 0, Number, 0, 0},
     {"DEG STEP", "dg", 10, 0, DegreeStep, 0, 0},
     {"DISTANCE", "  ", 10, 0, Distance, 0, 5},
@@ -376,21 +426,21 @@ constexpr EffectParameterKind kKinds[] = {
     {"MODE", "  ", 3, 1, Number, 0, 0},
     {"SPEED", "Hz", 251, 0, Speed, 0, 60},
     {"SPEED", "Hz", 251, 0, Speed, 0, 60},
-    {"MANUAL", "  ", 250, 0, Amount, 0, 125},
-    {"DEPTH", "  ", 250, 0, Amount, 0, 125},
-    {"FEEDBACK", "  ", 250, 0, Amount, 0, 125},
-    {"COLOR", "  ", 250, 0, Amount, 0, 125},
+    {"MANUAL", "  ", 250, 0, Fourfold, 2, 125},
+    {"DEPTH", "  ", 250, 0, Fourfold, 2, 125},
+    {"FEEDBACK", "  ", 250, 0, Fourfold, 2, 125},
+    {"COLOR", "  ", 250, 0, Fourfold, 2, 125},
     {"MODE", "  ", 1, 1, Number, 0, 0},
-    {"STAGE", "  ", 3, 0, PhaserStages, 0, 1},
+    {"STAGE", "  ", 3, 2, Twofold, 0, 1},
     {"RATE 1", "Hz", 251, 0, FirstRate, 0, 60}, // 370
     {"SHAPE 1", "  ", 1, 0, Shape, 0, 0},
     {"RATE 2", "Hz", 251, 0, SecondRate, 0, 60},
     {"SHAPE 2", "  ", 1, 0, Shape, 0, 0},
-    {"DEPTH A", "  ", 250, 0, PhaserDepth, 0, 125},
-    {"FB A", "  ", 250, 0, Amount, 0, 125},
+    {"DEPTH A", "  ", 250, 0, PhaserDepth, 2, 125},
+    {"FB A", "  ", 250, 0, Fourfold, 2, 125},
     {"SW A", "  ", 1, 0, OffOn, 0, 0},
-    {"DEPTH B", "  ", 250, 0, PhaserDepth, 0, 125},
-    {"FB B", "  ", 250, 0, Amount, 0, 125},
+    {"DEPTH B", "  ", 250, 0, PhaserDepth, 2, 125},
+    {"FB B", "  ", 250, 0, Fourfold, 2, 125},
     {"SW B", "  ", 1, 0, OffOn, 0, 0},
     {"SWEEP B", "  ", 1, 0, Sweep, 0, 0}, // 380
     {"SYNC B", "  ", 1, 0, SweepPhase, 0, 0},
@@ -506,8 +556,6 @@ std::int32_t ownDefault(int type, int parameter) {
     return kind == kNoKind ? 0 : effectParameter(kind).initial;
 }
 
-constexpr int kTape = 57;
-
 // What a type keeps behind its last parameter.
 std::int32_t hiddenMax(int type, int parameter) {
     const auto within = [&](int first, int last) { return parameter >= first && parameter <= last; };
@@ -518,13 +566,13 @@ std::int32_t hiddenMax(int type, int parameter) {
     case 51:
     case 61:
         return within(29, 31); // bands heard alone
-    case 57:
+    case kReelo:
         return parameter == 11 ? 1140 : parameter == 12 ? 2280 : 0;
-    case 62:
+    case kRoomReflections:
         return within(27, 31) ? half : 0;
-    case 63:
+    case kAutoDoppler:
         return within(16, 29) ? half : 0;
-    case 64:
+    case kFieldRotation:
         return parameter == 29;
     default:
         return 0;
@@ -553,14 +601,14 @@ const EffectParameterKind* effectParameter(int type, int parameter) {
 
 bool isFrequencyNote(int type, int parameter) {
     const EffectParameterKind* const kind = effectParameter(type, parameter);
-    return kind && kind->format == EffectFormat::Note && kind->max == 12;
+    return kind && kind->reading.format == EffectFormat::Note && kind->max == 12;
 }
 
 std::int32_t effectParameterMax(int type, int parameter, bool doubleRate) {
     const EffectKind kind = effectKind(type, parameter);
     if (kind == kNoKind) return hiddenMax(type, parameter);
     if (isFreezePoint(kind) || kind == kSamplesKind) return doubleRate ? 262000 : 131000;
-    if (kKinds[kind].format == EffectFormat::BandFrequency) return doubleRate ? 136 : 124;
+    if (kKinds[kind].reading.format == EffectFormat::BandFrequency) return doubleRate ? 136 : 124;
     return kKinds[kind].max;
 }
 
@@ -572,7 +620,7 @@ std::int32_t effectParameterDefault(int type, int parameter) {
             return isFrequencyNote(type, note) ? frequencyToNote(ownDefault(type, value), kInitialTempo)
                                                : timeToNote(ownDefault(type, value), kInitialTempo);
     if (effectKind(type, parameter) == kSamplesKind) return ownDefault(type, parameter - 7);
-    if (type == kTape && parameter == 11) return ownDefault(type, 1);
-    if (type == kTape && parameter == 12) return ownDefault(type, 1) + ownDefault(type, 5);
+    if (type == kReelo && parameter == 11) return ownDefault(type, 1);
+    if (type == kReelo && parameter == 12) return ownDefault(type, 1) + ownDefault(type, 5);
     return ownDefault(type, parameter);
 }

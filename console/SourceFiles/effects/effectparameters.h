@@ -1,103 +1,70 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 class CMixerMemory;
 
-// How a value reads. Most are lists or scales of the same name in effecttexts.cpp.
+// How a value reads. Most are scales of the same name in effecttexts.cpp.
 enum class EffectFormat : std::uint8_t {
+    List,
     Number,
     Signed, // shows a plus too
+    // the number times so much
+    Twofold,
+    Fourfold,
+    Fivefold,
+    SignedFivefold,
     ReverbTime,
+    Frequency,
     HighPass,
     LowPass,
     GateLevel,
     Hold,
     Decay,
-    ReflectionType,
     Note,
-    OffOn,
-    Rate,
-    Wave,
-    LowFrequency,
-    HalfDecibels,
-    EqFrequency,
     EqQuality,
-    HighFrequency,
     Phase,
-    Stages,
-    Direction,
-    UpDown,
     LeftRight,
-    StopStart,
-    SlowFast,
-    OscillatorSelf,
-    InputMidi,
-    FilterType,
-    DistortionType,
-    AmpType,
-    FilterFrequency,
-    RecordMode,
-    PlayMode,
     Samples,
     MidiTrigger,
-    ReverbType,
     FrontRear,
-    StickControl,
-    PanTrigger,
-    Ratio,
-    KeyLink,
-    Slope,
     Ceiling,
-    SoftHard,
     RoomReverbTime,
     RoomHighPass,
     RoomLowPass,
     RoomFrequency,
     Attenuation,
-    FixedRatio,
     FastAttack,
     FastRelease,
-    TapeDeck,
-    TapeBias,
-    TapeSpeed,
-    TapeKind,
-    LowBandType,
     BandFrequency,
     BandQuality,
-    HighBandType,
-    Threshold,
-    Knee,
     SmoothAttack,
     SmoothRelease,
     FineRatio,
-    OutputGain,
     RearFront,
-    SourceWidth,
-    StickTarget,
     Aspect,
-    SourceMode,
-    ListenerMode,
-    PlaybackMode,
     Frames,
     TravelSpeed,
     FieldLeftRight,
     FieldFrontRear,
-    Tenths,
-    DegreeStep,
-    Distance,
-    RadiusRatio,
-    Interpolation,
-    Transport,
-    Speed,
-    Amount,
-    PhaserStages,
+    Speed, // three scales in a row
     FirstRate,
-    Shape,
     SecondRate,
     PhaserDepth,
-    Sweep,
-    SweepPhase
+};
+
+// A rule for the number, or a list in which it is the place of the text.
+struct EffectReading {
+    constexpr EffectReading(EffectFormat format)
+        : format(format) {}
+    template <std::size_t N>
+    constexpr EffectReading(const char* const (&list)[N])
+        : format(EffectFormat::List)
+        , list(list) {}
+
+    EffectFormat format;
+    std::span<const char* const> list;
 };
 
 // What a parameter of an effect is, whichever types have it.
@@ -106,7 +73,7 @@ struct EffectParameterKind {
     char unit[3];
     std::int32_t max;    // values begin at 0
     std::int16_t offset; // what is shown is the value plus this
-    EffectFormat format;
+    EffectReading reading;
     std::uint8_t decimals;
     std::int32_t initial; // after the effect's type was chosen
 };
@@ -123,7 +90,6 @@ enum EffectKind : std::int16_t {
     kLimiterThresholdKind,
     kLowCrossoverKind = 185,
     kHighCrossoverKind,
-    kRoomReverbTimeKind = 206,
 };
 constexpr bool isFreezePoint(int kind) { return kind >= kStartKind && kind <= kLoopKind; }
 

@@ -8,64 +8,49 @@
 
 namespace {
 
-enum : int { kFreeze = 41, kMarlo = 56, kReelo = 57 };
-
-// One unit, its parameters counted from 0.
-class Unit {
-public:
-    Unit(CMixerMemory& memory, int unit, ChangeKinds kinds)
-        : memory(memory)
-        , unit(unit)
-        , kinds(kinds) {}
-
-    int type() const { return memory[kEffect].GetRawValue(unit, kEffectType); }
-    int get(int parameter) const { return memory[kEffect].GetRawValue(unit, kEffectParam1 + parameter); }
-    void set(int parameter, int value) const {
-        memory[kEffect].SetValueInternal(unit, kEffectParam1 + parameter, value, kinds, kFromRule);
-    }
-
-private:
-    CMixerMemory& memory;
-    const int unit;
-    const ChangeKinds kinds;
-};
+// Parameters counted from 0.
+constexpr At parameterOf(int unit, int parameter) { return {kEffect, unit, kEffectParam1 + parameter}; }
+bool holds(const Values& v, int unit, KnownEffect type) {
+    return v.get({kEffect, unit, kEffectType}) == type;
+}
 
 // The recorded sound has an end, and the loop lies within what is played.
-void limitFreezePoints(CMixerMemory& memory, int number, ChangeKinds kinds) {
-    const Unit unit(memory, number, kinds);
-    if (unit.type() != kFreeze) return;
+void limitFreezePoints(const Values& v, int unit) {
+    if (!holds(v, unit, kFreeze)) return;
     constexpr int firstPoint = 5, firstCopy = 12;
-    const int last = effectParameterMax(kFreeze, firstPoint, hasDoubleRate(memory));
+    const int last = effectParameterMax(kFreeze, firstPoint, hasDoubleRate(v.memory));
     int points[3]; // start, end, loop
-    for (int i = 0; i < 3; ++i) points[i] = std::clamp(unit.get(firstPoint + i), 0, last);
+    for (int i = 0; i < 3; ++i) points[i] = std::clamp(v.get(parameterOf(unit, firstPoint + i)), 0, last);
     points[2] = std::clamp(points[2], std::min(points[0], points[1]), std::max(points[0], points[1]));
     for (int i = 0; i < 3; ++i) {
-        unit.set(firstPoint + i, points[i]);
-        unit.set(firstCopy + i, points[i]);
+        v.setWithRules(parameterOf(unit, firstPoint + i), points[i]);
+        v.setWithRules(parameterOf(unit, firstCopy + i), points[i]);
     }
 }
 
 // The tape keeps the recording level, and the sum of both levels that its make-up gain holds on to.
-void applyReeloLevels(CMixerMemory& memory, int number, ChangeKinds kinds) {
-    const Unit unit(memory, number, kinds);
-    if (unit.type() != kReelo) return;
+void applyReeloLevels(const Values& v, int unit) {
+    if (!holds(v, unit, kReelo)) return;
     constexpr int record = 1, reproduce = 5, lastRecord = 11, sum = 12;
-    ClientScope client(memory);
+    ClientScope client(v.memory);
     client->suppressNotify = true;
     const int highest = effectParameterMax(kReelo, record, false);
-    const auto level = [&](int parameter) { return std::clamp(unit.get(parameter), 0, highest); };
-    unit.set(sum, level(record) + level(reproduce));
-    unit.set(lastRecord, level(record));
+    const auto level = [&](int parameter) {
+        return std::clamp(v.get(parameterOf(unit, parameter)), 0, highest);
+    };
+    v.setWithRules(parameterOf(unit, sum), level(record) + level(reproduce));
+    v.setWithRules(parameterOf(unit, lastRecord), level(record));
 }
 
-void limitMarloFrequencies(CMixerMemory& memory, int number, ChangeKinds kinds) {
-    const Unit unit(memory, number, kinds);
-    if (unit.type() != kMarlo) return;
-    ClientScope client(memory);
+void limitMarloFrequencies(const Values& v, int unit) {
+    if (!holds(v, unit, kMarlo)) return;
+    ClientScope client(v.memory);
     client->suppressNotify = true;
-    const int highest = effectParameterMax(kMarlo, 1, hasDoubleRate(memory));
-    for (int frequency = 1; frequency <= 21; frequency += 4)
-        unit.set(frequency, std::min(unit.get(frequency), highest));
+    const int highest = effectParameterMax(kMarlo, 1, hasDoubleRate(v.memory));
+    for (int p = 1; p <= 21; p += 4) {
+        const At frequency = parameterOf(unit, p);
+        v.setWithRules(frequency, std::min(v.get(frequency), highest));
+    }
 }
 
 // Which units still work beside the types in the first two.
@@ -122,7 +107,7 @@ void updateEffectUnitAvailability(CMixerMemory& memory, ChangeKinds kinds) {
 void startEffectRules(CMixerMemory& memory) {
     updateEffectUnitAvailability(memory);
     for (int unit = 0; unit < kEffectUnits; ++unit) copyTempoBase(memory, unit);
-    for (int unit = 0; unit < kEffectUnits; ++unit) applyReeloLevels(memory, unit, Change::All);
+    for (int unit = 0; unit < kEffectUnits; ++unit) applyReeloLevels({memory, Change::All}, unit);
 }
 
 void applyEffectRulesAfterRecall(CMixerMemory& memory, int library, int unit) {
@@ -140,7 +125,8 @@ void applyEffectRulesAfterRecall(CMixerMemory& memory, int library, int unit) {
 
 void applyEffectRulesAfterWrite(CMixerMemory& memory, int unit, ChangeKinds kinds) {
     copyTempoBase(memory, unit);
-    limitFreezePoints(memory, unit, kinds);
-    applyReeloLevels(memory, unit, kinds);
-    limitMarloFrequencies(memory, unit, kinds);
+    const Values v(memory, kinds);
+    limitFreezePoints(v, unit);
+    applyReeloLevels(v, unit);
+    limitMarloFrequencies(v, unit);
 }

@@ -46,69 +46,7 @@ void EffectText::putNumber(std::int64_t value, int decimals, bool withPlus) {
 
 namespace {
 
-// -- lists: entry n reads n --
-
-constexpr int kLongestList = 19;
-struct List {
-    EffectFormat format;
-    const char* texts[kLongestList]; // null behind the last
-};
 using enum EffectFormat;
-constexpr List kLists[] = {
-    {ReflectionType, {"S-Hall", "L-Hall", "Random", "Revers", "Plate", "Spring", "Type-A", "Type-B"}},
-    {OffOn, {"OFF", "ON"}},
-    {Wave, {"Sine", "Tri", "Square"}},
-    {Stages, {"2", "4", "6", "8", "10", "12", "14", "16"}},
-    {Direction, {"L<->R", "L-->R", "L<--R", "Turn L", "Turn R"}},
-    {UpDown, {"UP", "DOWN"}},
-    {StopStart, {"STOP", "START"}},
-    {SlowFast, {"SLOW", "FAST"}},
-    {OscillatorSelf, {"OSC", "SELF"}},
-    {InputMidi, {"INPUT", "MIDI"}},
-    {FilterType, {"LPF", "HPF", "BPF"}},
-    {DistortionType, {"DST1", "DST2", "OVD1", "OVD2", "CRUNCH"}},
-    {AmpType,
-     {"STK-M1", "STK-M2", "THRASH", "MIDBST", "CMB-PG", "CMB-VR", "CMB-DX", "CMB-TW", "MINI", "FLAT"}},
-    {RecordMode, {"MANUAL", "INPUT"}},
-    {PlayMode, {"MOMENT", "CONTI.", "INPUT"}},
-    {ReverbType, {"Hall", "Room", "Stage", "Plate"}},
-    {StickControl, {"OFF", "NORMAL", "INVERT"}},
-    {PanTrigger, {"OFF", "HOLD", "INPUT1", "INPUT2", "INPUT3", "INPUT4", "INPUT5", "INPUT6", "MIDI"}},
-    {Ratio,
-     {"1:1", "1.1:1", "1.3:1", "1.5:1", "1.7:1", "2:1", "2.5:1", "3:1", "3.5:1", "4:1", "5:1", "6:1", "8:1",
-      "10:1", "20:1", "\x10\x11:1"}},
-    {KeyLink, {"5.1", "5.0", "3+2", "2+2"}},
-    {Slope, {"-6dB", "-12dB"}},
-    {SoftHard, {"Soft", "Hard"}},
-    {FixedRatio, {"2:1", "4:1", "8:1", "12:1", "20:1"}},
-    {TapeDeck, {"Swss70", "Swss78", "Swss85", "Amer70"}},
-    {TapeSpeed, {"15i", "30i"}},
-    {TapeKind, {"Old", "New"}},
-    {LowBandType, {"HPF-2", "HPF-1", "LSH-1", "LSH-2"}},
-    {HighBandType, {"LPF-2", "LPF-1", "HSH-1", "HSH-2"}},
-    {Knee, {"SOFT", "MEDIUM", "HARD"}},
-    {SourceWidth, {"OMNI", "WIDE", "NARROW"}},
-    {SourceMode, {"MANUAL", "FORWRD", "LIS"}},
-    {ListenerMode, {"MANUAL", "FORWRD", "SRC"}},
-    {StickTarget, {"SRC", "OFF", "LIS"}},
-    {DegreeStep, {"1", "2", "3", "6", "10", "20", "30", "45", "60", "90", "120"}},
-    {RadiusRatio,
-     {"0.10", "0.20", "0.30", "0.40", "0.50", "0.60", "0.70", "0.80", "0.90", "1.00", "1.11", "1.25", "1.43",
-      "1.67", "2.00", "2.50", "3.33", "5.00", "10.0"}},
-    {Distance, {"OFF", "1", "2", "3", "4", "5", "6", "7", "8", "9", "10"}},
-    {Interpolation, {"LINEAR", "CIRCLE"}},
-    {Transport, {"STOP", "PLAY", "RTZ"}},
-    {PlaybackMode, {"ONCE", "GO&REV", "LOOP"}},
-    {Shape, {"Sine", "Square"}},
-    {Sweep, {"LFO1", "LFO2"}},
-    {SweepPhase, {"NORM", "REV"}},
-};
-
-constexpr auto kListOf = [] {
-    std::array<const List*, static_cast<std::size_t>(SweepPhase) + 1> lists = {};
-    for (const List& list : kLists) lists[static_cast<std::size_t>(list.format)] = &list;
-    return lists;
-}();
 
 // -- scales --
 
@@ -145,7 +83,7 @@ Scale steps(int first, int last, int step) {
     return scale((last - first) / step + 1, [=](int n) { return first + n * step; });
 }
 
-int at(const Scale& numbers, std::int64_t n) {
+int at(std::span<const int> numbers, std::int64_t n) {
     return numbers[static_cast<std::size_t>(std::clamp<std::int64_t>(n, 0, std::ssize(numbers) - 1))];
 }
 
@@ -154,64 +92,37 @@ std::string_view entryOf(std::span<const std::string> texts, std::int64_t n) {
 }
 constexpr int kQualityTexts = 9;
 
-int timeAt(std::span<const int> times, std::int64_t n) {
-    return times.empty()
-               ? 0
-               : times[static_cast<std::size_t>(std::clamp<std::int64_t>(n, 0, std::ssize(times) - 1))];
-}
-
 // In tenths of a second.
-const Scale& reverbTimes() {
-    static const Scale numbers =
-        join({steps(3, 50, 1), steps(55, 100, 5), steps(110, 200, 10), steps(250, 950, 50), {990}});
-    return numbers;
-}
+const Scale kReverbTimes =
+    join({steps(3, 50, 1), steps(55, 100, 5), steps(110, 200, 10), steps(250, 950, 50), {990}});
 
 // The speed of modulators in thousandths of a hertz; the first entry follows the other modulator.
 Scale speeds(int slowest, int fastest) { return join({{0}, geometric(251, slowest, fastest)}); }
 
 // In tenths of a decibel for the first five, then in hundredths.
-const Scale& attenuations() {
-    static const Scale numbers = scale(201, [](int n) {
-        if (n < 2) return n ? 1380.0 : 1800.0;
-        return std::log10(200.0 / n) * (n < 5 ? 600 : 6000);
-    });
-    return numbers;
-}
+const Scale kAttenuations = scale(201, [](int n) {
+    if (n < 2) return n ? 1380.0 : 1800.0;
+    return std::log10(200.0 / n) * (n < 5 ? 600 : 6000);
+});
 
 // Hundredths up to 10, tenths up to 100, then whole numbers.
 constexpr int kInfiniteRatio = 3000;
-const Scale& fineRatios() {
-    static const Scale numbers = join(
-        {geometric(86, 100, 975, 5), geometric(29, 100, 990), {100, 150, 200, 300, 500, kInfiniteRatio}});
-    return numbers;
-}
+const Scale kFineRatios =
+    join({geometric(86, 100, 975, 5), geometric(29, 100, 990), {100, 150, 200, 300, 500, kInfiniteRatio}});
 
 // Microseconds up to 10 ms, then hundredths of a millisecond.
-const Scale& fastAttacks() {
+const Scale kFastAttacks = [] {
     constexpr int microseconds = 105;
-    static const Scale numbers = [] {
-        const auto entry = [](int n) { return 22 + 50378 * std::pow(n / 200.0, 2.5); };
-        return join({apart(scale(microseconds, entry)),
-                     scale(201 - microseconds, [=](int n) { return entry(n + microseconds) / 10; })});
-    }();
-    return numbers;
-}
-const Scale& smoothAttacks() {
-    static const Scale numbers = join({geometric(214, 10, 9999), geometric(70, 1000, 8000)});
-    return numbers;
-}
+    const auto entry = [](int n) { return 22 + 50378 * std::pow(n / 200.0, 2.5); };
+    return join({apart(scale(microseconds, entry)),
+                 scale(201 - microseconds, [=](int n) { return entry(n + microseconds) / 10; })});
+}();
+const Scale kSmoothAttacks = join({geometric(214, 10, 9999), geometric(70, 1000, 8000)});
 
 // Hundredths of a millisecond
-const Scale& fastReleases() {
-    static const Scale numbers = geometric(201, 5000, 60000);
-    return numbers;
-}
+const Scale kFastReleases = geometric(201, 5000, 60000);
 // Tenths of a millisecond
-const Scale& smoothReleases() {
-    static const Scale numbers = geometric(301, 100, 20000);
-    return numbers;
-}
+const Scale kSmoothReleases = geometric(301, 100, 20000);
 
 constexpr int kLowestBandFrequency = -4; // 16 Hz, in steps from 20 Hz
 constexpr int kRoomFrequencies[] = {
@@ -221,20 +132,17 @@ constexpr int kRoomFrequencies[] = {
     5000, 5600, 6300, 7000, 8000, 9000, 10000, 11000, 12000, 14000, 16000, 18000, 20000};
 
 // Kilometres an hour
-const Scale& travelSpeeds() {
-    static const Scale numbers = [] {
-        Scale fast = join({steps(3, 30, 1), steps(32, 90, 2)});
-        for (int tens = 90; tens < 160; tens += 10)
-            for (const int more : {3, 5, 7, 10}) fast.push_back(tens + more);
-        return join(
-            {fast,
-             {163, 165, 167, 170, 175, 180},
-             steps(190, 300, 10),
-             {330, 350, 370, 400, 430, 450, 470, 500, 530, 550, 570, 600, 630, 650, 670, 700, 730, 750, 770},
-             steps(800, 1000, 50)});
-    }();
-    return numbers;
-}
+const Scale kTravelSpeeds = [] {
+    Scale fast = join({steps(3, 30, 1), steps(32, 90, 2)});
+    for (int tens = 90; tens < 160; tens += 10)
+        for (const int more : {3, 5, 7, 10}) fast.push_back(tens + more);
+    return join(
+        {fast,
+         {163, 165, 167, 170, 175, 180},
+         steps(190, 300, 10),
+         {330, 350, 370, 400, 430, 450, 470, 500, 530, 550, 570, 600, 630, 650, 670, 700, 730, 750, 770},
+         steps(800, 1000, 50)});
+}();
 
 // -- how they read --
 
@@ -294,16 +202,12 @@ void putPosition(EffectText& text, std::int64_t n, char before, char after) {
 }
 
 // In tenths of a metre
-bool putPlace(EffectText& text, std::int64_t n, char before, char after) {
+void putPlace(EffectText& text, std::int64_t n, char before, char after) {
     constexpr int centre = 3200;
     const std::int64_t distance = std::abs(n - centre);
-    if (!distance) {
-        text.putLeft("CENTER  ", 0);
-        return false;
-    }
+    if (!distance) return text.putWhole("CENTER  ");
     text.put((n < centre ? before : after) + std::to_string(distance / 10) + '.' +
              std::to_string(distance % 10));
-    return true;
 }
 
 void putMidiTrigger(EffectText& text, std::int64_t n) {
@@ -335,7 +239,7 @@ void putRoomReverb(EffectText& text, const EffectTextContext& context, std::int6
     const int smaller =
         static_cast<std::int8_t>(lookUp(usualSizes, context.type - firstRoomType, 30) - context.roomSize);
     const double factor = smaller > 0 ? std::pow(0.965, smaller) : std::pow(1.035, -smaller);
-    text.putNumber(static_cast<std::int64_t>(factor * at(reverbTimes(), n) * 10 + 0.5), 2);
+    text.putNumber(static_cast<std::int64_t>(factor * at(kReverbTimes, n) * 10 + 0.5), 2);
 }
 
 std::int64_t tenthMilliseconds(std::int64_t samples, int samplingRate) {
@@ -344,207 +248,116 @@ std::int64_t tenthMilliseconds(std::int64_t samples, int samplingRate) {
                                      0.5);
 }
 
-// Writes the value; false when that took the room of the unit too.
-bool putValue(EffectText& text, const EffectTextContext& context, const EffectParameterKind& kind,
+void putValue(EffectText& text, const EffectTextContext& context, const EffectParameterKind& kind,
               std::int32_t value) {
     const std::int64_t n = std::int64_t{value} + kind.offset;
-    const auto thru = [&](bool open) {
-        if (open) text.putLeft("  Thru  ", 0);
-        return open;
-    };
-    const auto off = [&](bool without) {
-        if (without) text.putLeft("   OFF  ", 0);
-        return without;
-    };
-    const auto speed = [&](const Scale& speeds) {
-        if (n)
-            text.putNumber(at(speeds, n), 3);
-        else
-            text.putLeft("  SYNC  ", 0);
-        return n != 0;
-    };
-
-    switch (kind.format) {
+    switch (kind.reading.format) {
     case Number:
-        text.putNumber(n, kind.decimals);
-        break;
+        return text.putNumber(n, kind.decimals);
     case Signed:
-        text.putNumber(n, kind.decimals, true);
-        break;
-    case HalfDecibels:
-    case TapeBias:
-        text.putNumber(n * 5, kind.decimals, true);
-        break;
-    case Rate:
-        text.putNumber(n * 5, kind.decimals);
-        break;
+        return text.putNumber(n, kind.decimals, true);
+    case Twofold:
+        return text.putNumber(2 * n, kind.decimals);
+    case Fourfold:
+        return text.putNumber(4 * n, kind.decimals);
+    case Fivefold:
+        return text.putNumber(5 * n, kind.decimals);
+    case SignedFivefold:
+        return text.putNumber(5 * n, kind.decimals, true);
+
+    // -- times --
     case ReverbTime:
-        text.putNumber(at(reverbTimes(), n), kind.decimals);
-        break;
+        return text.putNumber(at(kReverbTimes, n), kind.decimals);
     case RoomReverbTime:
-        putRoomReverb(text, context, n);
-        break;
+        return putRoomReverb(text, context, n);
     case Hold:
-        putHold(text, timeAt(holdTimes(context.samplingRate), n));
-        break;
+        return putHold(text, at(holdTimes(context.samplingRate), n));
     case Decay:
-        putDecay(text, timeAt(decayTimes(context.samplingRate), n));
-        break;
+        return putDecay(text, at(decayTimes(context.samplingRate), n));
+    case FastAttack:
+        return text.putNumber(at(kFastAttacks, n), n < 105 ? 3 : 2);
+    case FastRelease:
+        return text.putNumber(at(kFastReleases, n), kind.decimals);
+    case SmoothAttack:
+        return text.putNumber(at(kSmoothAttacks, n), n < 214 ? 3 : 2);
+    case SmoothRelease:
+        return text.putNumber(at(kSmoothReleases, n), kind.decimals);
     case Samples:
-        text.putNumber(tenthMilliseconds(n, context.samplingRate), 1);
-        break;
-    case Tenths:
-        text.putNumber(n, 1);
-        break;
+        return text.putNumber(tenthMilliseconds(n, context.samplingRate), kind.decimals);
     case Frames: {
         char frames[16];
         std::snprintf(frames, sizeof frames, "%03d.%02d", static_cast<int>(n / context.framesPerSecond),
                       static_cast<int>(n % context.framesPerSecond));
-        text.put(frames);
-        break;
+        return text.put(frames);
     }
     case Note:
         text.symbol = kind.offset ? EffectText::FrequencyNote : EffectText::TimeNote;
-        putNote(text, n);
-        break;
+        return putNote(text, n);
 
     // -- levels and ratios --
     case GateLevel:
-        if (off(n == 0)) return false;
-        text.putNumber(n - 61, 0);
-        break;
+        return value == 0 ? text.putWhole("   OFF  ") : text.putNumber(n, kind.decimals);
     case Ceiling:
-        if (off(n == 1)) return false;
-        text.putNumber(n, 1, true);
-        break;
-    case Threshold:
-        text.putNumber(2 * n - 600, 1);
-        break;
-    case OutputGain:
-        text.putNumber(2 * n - 200, 1);
-        break;
+        return value == kind.max ? text.putWhole("   OFF  ") : text.putNumber(n, kind.decimals, true);
     case Attenuation:
-        text.putNumber(-at(attenuations(), n), n < 5 ? 1 : n < 200 ? 2 : 0);
-        break;
+        return text.putNumber(-at(kAttenuations, n), n < 5 ? 1 : n < 200 ? 2 : 0);
     case FineRatio:
-        if (at(fineRatios(), n) == kInfiniteRatio)
-            text.put("\x10\x11");
-        else
-            text.putNumber(at(fineRatios(), n), n < 86 ? 2 : n < 115 ? 1 : 0);
-        break;
+        if (at(kFineRatios, n) == kInfiniteRatio) return text.put("\x10\x11");
+        return text.putNumber(at(kFineRatios, n), n < 86 ? 2 : n < 115 ? 1 : 0);
 
     // -- frequencies --
-    case HighPass:
-        if (thru(n == 0)) return false;
-        putPreferred(text, n);
-        break;
-    case LowPass:
-        if (thru(n == kind.max)) return false;
-        putPreferred(text, n + 16);
-        break;
-    case LowFrequency:
-        putPreferred(text, n + 1);
-        break;
-    case FilterFrequency:
-        putPreferred(text, n + 6);
-        break;
-    case HighFrequency:
-        putPreferred(text, n + 16);
-        break;
-    case EqFrequency:
-        putPreferred(text, n + 28);
-        break;
+    case Frequency:
     case BandFrequency:
-        putPreferred(text, n + kLowestBandFrequency);
-        break;
-    case RoomHighPass:
-        if (thru(n == 0)) return false;
-        putRoomFrequency(text, n);
-        break;
-    case RoomLowPass:
-        if (thru(n == 60)) return false;
-        putRoomFrequency(text, n);
-        break;
+        return putPreferred(text, n);
+    case HighPass:
+        return value == 0 ? text.putWhole("  Thru  ") : putPreferred(text, n);
+    case LowPass:
+        return value == kind.max ? text.putWhole("  Thru  ") : putPreferred(text, n);
     case RoomFrequency:
-        putRoomFrequency(text, n);
-        break;
+        return putRoomFrequency(text, n);
+    case RoomHighPass:
+        return value == 0 ? text.putWhole("  Thru  ") : putRoomFrequency(text, n);
+    case RoomLowPass:
+        return value == kind.max ? text.putWhole("  Thru  ") : putRoomFrequency(text, n);
     case EqQuality:
-        text.put(entryOf(findValueTextTable(kQualityTexts), n));
-        break;
+        return text.put(entryOf(findValueTextTable(kQualityTexts), n));
     case BandQuality:
-        text.putNumber(std::lround(50 * std::exp2(static_cast<double>(n) / 12)), 2);
-        break;
-
-    // -- times --
-    case FastAttack:
-        text.putNumber(at(fastAttacks(), n), n < 105 ? 3 : 2);
-        break;
-    case FastRelease:
-        text.putNumber(at(fastReleases(), n), kind.decimals);
-        break;
-    case SmoothAttack:
-        text.putNumber(at(smoothAttacks(), n), n < 214 ? 3 : 2);
-        break;
-    case SmoothRelease:
-        text.putNumber(at(smoothReleases(), n), kind.decimals);
-        break;
+        return text.putNumber(std::lround(50 * std::exp2(static_cast<double>(n) / 12)), kind.decimals);
 
     // -- phasers --
     case Phase:
-        text.putNumber((n * 5625 + 5) / 10, 2);
-        break;
-    case PhaserStages:
-        text.putNumber(2 * n + 4, 0);
-        break;
-    case Amount:
-        text.putNumber(4 * n, 2);
-        break;
+        return text.putNumber((n * 5625 + 5) / 10, kind.decimals);
     case PhaserDepth:
-        text.putNumber(100 + (n * 18 + 2) / 5, 2);
-        break;
-    case Speed: {
-        static const Scale numbers = speeds(100, 10000);
-        return speed(numbers);
-    }
-    case FirstRate: {
-        static const Scale numbers = speeds(67, 20000);
-        return speed(numbers);
-    }
+        return text.putNumber(100 + (n * 18 + 2) / 5, kind.decimals);
+    case Speed:
+    case FirstRate:
     case SecondRate: {
-        static const Scale numbers = speeds(111, 20000);
-        return speed(numbers);
+        static const Scale scales[] = {speeds(100, 10000), speeds(67, 20000), speeds(111, 20000)};
+        const Scale& scale = scales[static_cast<int>(kind.reading.format) - static_cast<int>(Speed)];
+        return n ? text.putNumber(at(scale, n), 3) : text.putWhole("  SYNC  ");
     }
 
     // -- places --
     case LeftRight:
-        putPosition(text, n, 'L', 'R');
-        break;
+        return putPosition(text, n, 'L', 'R');
     case FrontRear:
-        putPosition(text, n, 'F', 'R');
-        break;
+        return putPosition(text, n, 'F', 'R');
     case RearFront:
-        putPosition(text, n, 'R', 'F');
-        break;
+        return putPosition(text, n, 'R', 'F');
     case FieldLeftRight:
         return putPlace(text, n, 'L', 'R');
     case FieldFrontRear:
         return putPlace(text, n, 'R', 'F');
     case Aspect:
-        putAspect(text, n);
-        break;
+        return putAspect(text, n);
     case TravelSpeed:
-        text.put(std::to_string(at(travelSpeeds(), n)) + "km");
-        break;
+        return text.put(std::to_string(at(kTravelSpeeds, n)) + "km");
     case MidiTrigger:
-        putMidiTrigger(text, n);
-        break;
+        return putMidiTrigger(text, n);
 
-    default: {
-        const List* const list = kListOf[static_cast<std::size_t>(kind.format)];
-        if (const char* const entry = list ? lookUp(list->texts, n) : nullptr) text.put(entry);
+    case List:
+        if (n < std::ssize(kind.reading.list)) text.put(kind.reading.list[static_cast<std::size_t>(n)]);
     }
-    }
-    return true;
 }
 
 std::string shortened(const EffectText& text, const EffectParameterKind& kind) {
@@ -572,7 +385,8 @@ EffectText effectText(const EffectTextContext& context, EffectKind number, std::
     EffectText text;
     if (number == kNoKind) return text;
     const EffectParameterKind& kind = effectParameter(number);
-    if (putValue(text, context, kind, std::clamp(value, 0, kind.max))) text.putUnit(kind.unit);
+    text.putUnit(kind.unit); // some values take its room
+    putValue(text, context, kind, std::clamp(value, 0, kind.max));
     return text;
 }
 

@@ -23,6 +23,25 @@ struct EffectType {
     bool hasTempo() const { return tempoGroup != kNoTempo; }
 };
 
+// The types that have rules of their own.
+enum KnownEffect : int {
+    kHQPitch = 18,
+    kFreeze = 41,
+    kMultibandDynamics = 49,
+    kGalen = 54,
+    kMarlo = 56,
+    kReelo = 57,
+    kKestaHall = 58,
+    kKestaPlate = 60,
+    kRoomReflections = 62,
+    kAutoDoppler,
+    kFieldRotation
+};
+// Some effects need the memory of two units, and so can't go into every second one.
+constexpr bool fitsEffectUnit(int type, int unit) {
+    return unit % 2 == 0 || (type != kHQPitch && type != kFreeze);
+}
+
 // Null for a number without a type, which a stored scene may well hold.
 const EffectType* effectType(int type);
 // By its whole name, padded to 16 characters or not; -1 when there is none.

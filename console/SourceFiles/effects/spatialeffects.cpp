@@ -1,5 +1,6 @@
 #include "console/SourceFiles/effects/spatialeffects.h"
 
+#include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/rules/lookup.h"
 
 #include <algorithm>

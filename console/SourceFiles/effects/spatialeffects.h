@@ -4,7 +4,6 @@
 
 // The effects that move sources, a listener or the whole field. After the parameter has changed, the others
 // take up the place and the direction that follow from it.
-enum SpatialEffect : int { kRoomReflections = 62, kAutoDoppler = 63, kFieldRotation = 64 };
 void settleSpatialEffect(EffectRecord&, int parameter);
 
 // A time of the Doppler effect takes two parameters. The first also holds a flag, which stays.

@@ -152,12 +152,11 @@ int CCollectionBase::RecordToMemory(int kind, int record, ChangeKinds kinds, std
             std::memcmp(incoming, stored, storedSize(values.kind, values.count)) == 0)
             continue;
 
-        const CElement::UncheckedAccess unchecked(element);
+        const auto unchecked = element.UncheckedAccess();
         for (int i = 0; i < values.count; ++i) {
             const std::int32_t value = loadStored(incoming, values.kind, i);
             if (value == loadStored(stored, values.kind, first + i)) continue;
-            const ParamAddress address{field.module, static_cast<std::uint16_t>(values.parameter),
-                                       static_cast<std::uint16_t>(first + i)};
+            const ParamAddress address = paramAddress(field.module, values.parameter, first + i);
             if ((predicate && !predicate(memory, address)) || (admits && !admits(address))) continue;
             if (direct)
                 element.PutStoredValue(first + i, values.parameter, value, kinds);
@@ -187,18 +186,23 @@ int CCollectionBase::WriteRecord(int kind, int record, ChangeKinds kinds, std::s
 
     MemoryOperation operation(memory);
     operation->suppressNotify = operation->forcePatchCheck = true;
-    const Raised busy(writing);
+    const QScopedValueRollback busy(writing, true);
     RecordOperation request{memory, *this, kind, record, kNoEntry, kind, kinds};
     request.withProcedures = withProcedures;
     request.origin = origin;
     request.record = imported;
-    const RecordKind& description = kindAt(kind);
-    if (const RecordProcedure before = RecallProcTable[description.beforeRecall]) before(request);
-    RecordToMemory(kind, record, recallKinds(kinds), imported, origin, request.admits, withProcedures);
-    if (const RecordProcedure after = RecallProcTable2[description.afterRecall]) after(request);
+    writeToMemory(request, withProcedures);
     finishWriting(kind, record, kinds);
     operation.commit();
     return Mem::Done;
+}
+
+void CCollectionBase::writeToMemory(RecordOperation& request, bool usePredicate) {
+    const RecordKind& kind = kindAt(request.kind);
+    if (const RecordProcedure before = RecallProcTable[kind.beforeRecall]) before(request);
+    RecordToMemory(request.kind, request.channel, recallKinds(request.kinds), request.record, request.origin,
+                   request.admits, usePredicate);
+    if (const RecordProcedure after = RecallProcTable2[kind.afterRecall]) after(request);
 }
 
 void CCollectionBase::finishWriting(int, int record, ChangeKinds kinds) {
@@ -210,7 +214,7 @@ int CCollectionBase::DeliverFactoryData(int record, ChangeKinds kinds) {
     if (!kindAt(0).preset) return Mem::NotAvailable;
     if (record != AllRecords && !hasRecord(0, record)) return Mem::OutOfRange;
     assert(!deliveringFactoryData);
-    const Raised busy(deliveringFactoryData);
+    const QScopedValueRollback busy(deliveringFactoryData, true);
     for (const RecordValues& values : layouts[0].values) {
         const RecordField& field = values.field;
         if (!field.recalled || field.mode == InstanceMode::Context) continue;
@@ -328,14 +332,7 @@ bool CCollectionBase::CheckRecordChecksum(std::span<const std::byte> record) con
     return hasValidChecksum(ownSize(record));
 }
 
-bool CCollectionBase::IsLockedForUser(Origin origin, int sceneRight, int libraryRight) {
-    const int right = ownNumber == 0 ? sceneRight : libraryRight;
-    const ClientRecord& client = memory.client();
-    if (origin == kFromRule || !right || memory.rawAccess ||
-        (client.suppressNotify && !client.forcePatchCheck))
-        return false;
-    const int level = memory[kUK_UserLevel].GetRawValue(0, kUserLevel);
-    if (level < 1 || level > 3 || memory.userLevelLock().IsChangeAllowed(level, right, {}, 0)) return false;
-    memory.post(kChangeRefused, Change::All, {right});
-    return true;
+bool CCollectionBase::IsLockedForUser(Origin origin, UserOperation operation) {
+    const int ofLibrary = operation == kCurrentScene ? kNoOperation : operation + kLoadOfLibrary - kLoad;
+    return memory.userLevelLock().Refuses(origin, ownNumber == 0 ? operation : ofLibrary);
 }

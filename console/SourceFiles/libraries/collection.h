@@ -2,6 +2,7 @@
 
 #include "console/SourceFiles/libraries/recordoperation.h"
 #include "console/SourceFiles/recordlayout.h"
+#include "console/SourceFiles/rules/userlevellock.h"
 
 #include <vector>
 
@@ -61,25 +62,10 @@ public:
     void UpdateRecordChecksum(std::span<std::byte> record) const;
     bool CheckRecordChecksum(std::span<const std::byte> record) const;
 
-    // Whether the rights of the present user forbid an operation that was requested from outside: the right
-    // of the scene list or the one of the other libraries, as CUserLevelLock numbers them, 0 for none. Tells
-    // so.
-    bool IsLockedForUser(Origin, int sceneRight, int libraryRight);
+    // Whether the rights of the present user forbid an operation that was requested from outside. Tells so.
+    bool IsLockedForUser(Origin, UserOperation);
 
 protected:
-    class Raised { // a flag that is set while this lives
-    public:
-        explicit Raised(bool& flag)
-            : flag(flag) {
-            flag = true;
-        }
-        ~Raised() { flag = false; }
-        Raised(const Raised&) = delete;
-        Raised& operator=(const Raised&) = delete;
-
-    private:
-        bool& flag;
-    };
     // The fields of one kind of record with their places, in the order of the record.
     struct Layout {
         const RecordKind* kind;
@@ -97,6 +83,8 @@ protected:
     }
     // The live values as a complete record; the buffer has the size of the largest kind.
     void capture(RecordOperation&, std::span<std::byte> buffer) const;
+    // Writes the operation's record, with the procedures before and after it.
+    void writeToMemory(RecordOperation&, bool usePredicate = true);
     // What is left to do when a record has been written to the memory.
     virtual void finishWriting(int kind, int record, ChangeKinds);
     // Replaces values that are out of the limits of their types by the defaults; answers how many there were.

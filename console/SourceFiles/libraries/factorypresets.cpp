@@ -3,6 +3,7 @@
 #include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/libraries/initialscene.h"
 #include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/rules/dynamicspresets.h"
 
 FactoryPresets::FactoryPresets(CMixerMemory& memory)
     : memory(memory)
@@ -28,25 +29,20 @@ std::string FactoryPresets::show(int library, int kind, int entry) {
 
 // The first entries show each type; the defaults of dynamics are read from them.
 std::string FactoryPresets::showDynamics(int kind, int entry) {
-    struct Type {
-        int entry;
-        const char* title;
-    };
-    constexpr Type types[] = {{1, "Gate            "}, {2, "Ducking         "}, {6, "Compressor      "},
-                              {7, "Expander        "}, {8, "Compander-H     "}, {9, "Compander-S     "},
-                              {5, "De-Esser        "}};
-    constexpr int compressor = 2;
+    constexpr const char* titles[] = {"Gate            ", "Ducking         ", "Compressor      ",
+                                      "Expander        ", "Compander-H     ", "Compander-S     ",
+                                      "De-Esser        "};
     constexpr Module modules[] = {kInputDynamics1, kInputDynamics2, kMixDynamics, kMatrixDynamics,
                                   kStereoDynamics};
-    int type = compressor;
-    for (int i = 0; i < static_cast<int>(std::size(types)); ++i)
-        if (types[i].entry == entry) type = i;
+    const auto shown = std::ranges::find(kPresetsOfDynamics, entry);
+    const auto type =
+        shown == std::end(kPresetsOfDynamics) ? int{kCompressor} : int(shown - kPresetsOfDynamics);
 
     CElement& element = memory[modules[kind]];
     element.PutStoredValue(0, kDynaType, type, Change::None);
     for (int p = kDynaType + 1; p < element.parameters(); ++p)
         element.PutStoredValue(0, p, element.GetInstanceDefault(0, p), Change::None);
-    return types[type].title;
+    return titles[type];
 }
 
 std::string FactoryPresets::showEffect(int entry) {

@@ -20,7 +20,6 @@ int rackSource(int rack, int side) {
 
 // Where the scene differs from the defaults.
 std::optional<std::int32_t> ownValue(int module, int index, int parameter) {
-    constexpr int panModeOfStereoInputs = 3;
     const bool stereo = isStereoInput(index);
     switch (module) {
     case kInputPair:
@@ -31,7 +30,7 @@ std::optional<std::int32_t> ownValue(int module, int index, int parameter) {
         return stereo ? ownGroupOf(index) : 0;
     case kInputPan:
         if (parameter != kPanMode) return {};
-        return stereo ? panModeOfStereoInputs : 0;
+        return stereo ? kBalanceMode : 0;
     case kPatchInInput:
         return stereo ? kFirstEffectPort + index - kFirstStereoInput : index + 1;
     case kPatchOutOmniOutSrc:

@@ -1,9 +1,9 @@
 #include "console/SourceFiles/libraries/library.h"
 
 #include "console/SourceFiles/effects/effectrules.h"
+#include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/libraries/factorypresets.h"
 #include "console/SourceFiles/libraries/outputconversion.h"
-#include "console/SourceFiles/libraries/rights.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/mem_operation.h"
 #include "console/SourceFiles/rules/activity.h"
@@ -11,33 +11,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <numeric>
-
-namespace {
-
-// Some effects need the memory of two units, and so can't go into every second one.
-bool fitsUnit(std::int32_t effectType, int unit) {
-    constexpr int highQualityPitch = 18, freeze = 41;
-    return unit % 2 == 0 || (effectType != highQualityPitch && effectType != freeze);
-}
-
-// The entry that a recall is writing, for the rules that ask.
-class UnderWay {
-public:
-    UnderWay(std::optional<int>& entry, int now)
-        : entry(entry)
-        , before(entry) {
-        entry = now;
-    }
-    ~UnderWay() { entry = before; }
-    UnderWay(const UnderWay&) = delete;
-    UnderWay& operator=(const UnderWay&) = delete;
-
-private:
-    std::optional<int>& entry;
-    const std::optional<int> before;
-};
-
-} // namespace
 
 CLibraryBase::CLibraryBase(CMixerMemory& memory, int number)
     : CCollectionBase(memory, number, LibraryDesc[number].kinds)
@@ -103,6 +76,11 @@ void CLibraryBase::put(int entry, std::span<const std::byte> record, bool isUsed
     used[storageOf(entry)] = isUsed;
 }
 
+void CLibraryBase::empty(int entry) noexcept {
+    std::ranges::fill(slot(entry), std::byte{0});
+    used[storageOf(entry)] = false;
+}
+
 bool CLibraryBase::IsEntryUsed(int entry, bool verify) const {
     if (!isEntry(entry)) return false;
     if (IsPresetEntry(entry)) return true;
@@ -140,10 +118,14 @@ int CLibraryBase::refusal(int entry, bool force) const {
     return IsProtected(entry) && !force ? Mem::ProtectedEntry : Mem::Done;
 }
 
+int CLibraryBase::refusalToChange(int entry, bool force) const {
+    return isEntry(entry) && !IsEntryUsed(entry) ? Mem::NotAvailable : refusal(entry, force);
+}
+
 int CLibraryBase::LoadEntry(int entry, std::span<const std::byte> data, ChangeKinds kinds, bool force,
                             Origin origin) {
     if (const int refused = refusal(entry, force)) return refused;
-    if (IsLockedForUser(origin, kSceneLoad, kLibraryLoad)) return Mem::UserRefused;
+    if (IsLockedForUser(origin, kLoad)) return Mem::UserRefused;
     std::vector<std::byte> record(GetRecordSize());
     if (const int result = ImportRecord(data, record)) return result;
     limitValues(record);
@@ -166,9 +148,8 @@ int CLibraryBase::Clear(int entry, ChangeKinds kinds, Origin origin) {
     if (!isEntry(entry)) return Mem::OutOfRange;
     if (!IsEntryUsed(entry)) return Mem::BadChecksum;
     if (const int refused = refusal(entry, false)) return refused;
-    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
-    std::ranges::fill(slot(entry), std::byte{0});
-    used[storageOf(entry)] = false;
+    if (IsLockedForUser(origin, kStore)) return Mem::UserRefused;
+    empty(entry);
     memory.post(kEntryCleared, kinds, {number(), entry});
     return Mem::Done;
 }
@@ -224,14 +205,13 @@ std::optional<std::string> CLibraryBase::GetTitle(int entry) const {
 }
 
 int CLibraryBase::SetEntryTitle(int entry, std::string_view title, ChangeKinds kinds, Origin origin) {
-    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     const std::string text = padded(title);
     if (entry == kNoEntry) {
         setCurrentTitle(text, kinds);
         return Mem::Done;
     }
-    if (isEntry(entry) && !IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (const int refused = refusal(entry, false)) return refused;
+    if (const int refused = refusalToChange(entry, false)) return refused;
     std::ranges::copy(std::as_bytes(std::span(text)), slot(entry).begin());
     UpdateEntryChecksum(entry);
     memory.post(kEntryTitleSet, kinds, {number(), entry});
@@ -245,9 +225,8 @@ bool CLibraryBase::IsProtected(int entry) const {
 }
 
 int CLibraryBase::SetAttribute(int entry, bool protect, ChangeKinds kinds, Origin origin) {
-    if (isEntry(entry) && !IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (const int refused = refusal(entry, true)) return refused;
-    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (const int refused = refusalToChange(entry, true)) return refused;
+    if (IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     std::byte& attribute = slot(entry)[kRecordAttributeOffset];
     attribute = (attribute & ~std::byte{1}) | std::byte{protect};
     UpdateEntryChecksum(entry);
@@ -262,7 +241,7 @@ int CLibraryBase::Store(int kind, int channel, int entry, ChangeKinds kinds, Ori
     if (number() == kInputPatchLibrary || number() == kOutputPatchLibrary || number() == kHeadAmpLibrary)
         entry &= ~consoleFlag;
     if (const int refused = refusal(entry, false)) return refused;
-    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     if (!hasRecord(kind, channel)) return Mem::OutOfRange;
 
     const bool replaces = IsEntryUsed(entry);
@@ -347,25 +326,16 @@ int CLibraryBase::recordToRecall(int kind, int entry, std::vector<std::byte>& re
     return Mem::Done;
 }
 
-void CLibraryBase::writeToMemory(RecordOperation& request) {
-    const RecordKind& kind = kindAt(request.kind);
-    if (const RecordProcedure before = RecallProcTable[kind.beforeRecall]) before(request);
-    RecordToMemory(request.kind, request.channel, recallKinds(request.kinds), request.record, request.origin,
-                   request.admits);
-    if (const RecordProcedure after = RecallProcTable2[kind.afterRecall]) after(request);
-    applyEffectRulesAfterRecall(memory, number(), request.channel);
-}
-
 int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bool libraryAccess,
                          Origin origin) {
-    if (IsLockedForUser(origin, kSceneRecall, kLibraryRecall)) return Mem::UserRefused;
+    if (IsLockedForUser(origin, kRecall)) return Mem::UserRefused;
     if (!hasRecord(kind, channel)) return Mem::OutOfRange;
     entry = entryToRecall(channel, entry);
     if (entry < 0) return entry;
     std::vector<std::byte> record;
     if (const int result = recordToRecall(kind, entry, record)) return result;
     if (number() == kEffectLibrary &&
-        !fitsUnit(GetRecordField({kEffect, kEffectType}, record).value_or(0), channel)) {
+        !fitsEffectUnit(GetRecordField({kEffect, kEffectType}, record).value_or(0), channel)) {
         noteRecalled(channel, entry, kinds);
         return Mem::EffectNotAllowed;
     }
@@ -379,7 +349,7 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
     std::vector<std::byte> overwritten;
     const bool undoable = Has(RecordKind::RecallUndo) && !isPreviewing();
     {
-        const UnderWay underWay(recalling, entry);
+        const QScopedValueRollback<std::optional<int>> underWay(recalling, entry);
         const int before = noted(kLibLast);
         note(kLibNow, entry, kinds);
         if (undoable) {
@@ -395,6 +365,7 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
         request.record = record;
         request.origin = origin;
         writeToMemory(request);
+        applyEffectRulesAfterRecall(memory, number(), channel);
     }
     setCurrentTitle(*GetTitle(entry), kinds);
     noteRecalled(channel, entry, kinds);
@@ -434,7 +405,7 @@ void CLibraryBase::UpdateEditFlag(ChangeKinds kinds) {
 
 int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origin) {
     if (!(CanUndo() & OfRecall)) return Mem::NotAvailable;
-    if (IsLockedForUser(origin, kSceneRecall, kLibraryRecall)) return Mem::UserRefused;
+    if (IsLockedForUser(origin, kRecall)) return Mem::UserRefused;
     const int entry = noted(kLibRecallUndoNum), last = noted(kLibLast);
     const int kind = recallUndo.kind, channel = recallUndo.channel;
     memory.post(kLibraryUndoStarting, kinds, {number(), entry, 1, OfRecall});
@@ -445,7 +416,7 @@ int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origi
     operation->forcePatchCheck = origin != kFromRule;
     std::vector<std::byte> present(GetRecordSize()), back = recallUndo.record;
     {
-        const UnderWay underWay(recalling, entry);
+        const QScopedValueRollback<std::optional<int>> underWay(recalling, entry);
         RecordOperation redo{memory, *this, kind, channel, kNoEntry, kind, kinds};
         capture(redo, present);
         RecordOperation request{memory, *this, kind, channel, last, kind, kinds};
@@ -454,6 +425,7 @@ int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origi
         request.record = back;
         request.origin = origin;
         writeToMemory(request);
+        applyEffectRulesAfterRecall(memory, number(), channel);
     }
     noteUndo(OfRecall, last, kinds);
     noteRecalled(channel, entry, kinds);
@@ -471,7 +443,7 @@ int CLibraryBase::ReadRecord(int kind, int channel, std::span<std::byte> buffer)
 
 int CLibraryBase::WriteRecord(int kind, int channel, ChangeKinds kinds, std::span<const std::byte> data,
                               bool withProcedures, Origin origin) {
-    if (IsLockedForUser(origin, kCurrentScene, 0)) return Mem::UserRefused;
+    if (IsLockedForUser(origin, kCurrentScene)) return Mem::UserRefused;
     return CCollectionBase::WriteRecord(kind, channel, kinds, data, withProcedures, origin);
 }
 

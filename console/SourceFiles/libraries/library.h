@@ -8,6 +8,7 @@
 #include <string_view>
 
 class FactoryPresets;
+class MemoryOperation;
 
 // One of the console's eleven libraries: numbered entries that each hold a record.
 //
@@ -152,10 +153,13 @@ private:
     std::span<std::byte> slot(int entry); // of a user entry, in the size of the largest kind
     std::span<const std::byte> slot(int entry) const;
     std::span<const std::byte> preset(int kind, int entry) const;
-    int refusal(int entry, bool force) const; // why an entry can't be replaced, or Mem::Done
+    int refusal(int entry, bool force) const;         // why an entry can't be replaced, or Mem::Done
+    int refusalToChange(int entry, bool force) const; // or what it holds can't be changed
     std::span<const std::byte> storedArray(int entry, int module, int parameter) const;
     StoredRecord take(int entry) const;
     void put(int entry, std::span<const std::byte> record, bool isUsed = true) noexcept;
+
+    void empty(int entry) noexcept;
 
     // What the memory keeps about the library.
     std::int32_t noted(int parameter) const;
@@ -168,10 +172,10 @@ private:
 
     int entryToRecall(int channel, int entry) const; // or a code
     int recordToRecall(int kind, int entry, std::vector<std::byte>& record) const;
-    void writeToMemory(RecordOperation&);
 
     int checkEdit(int entry, bool force, Origin);
     void noteEdit(int status, int entry, ChangeKinds);
+    int finishEdit(MemoryOperation&);
     void moveEntry(int from, int to) noexcept;
     void forgetUndo() noexcept;
     const std::vector<std::byte>* undoRecord(int which) const;

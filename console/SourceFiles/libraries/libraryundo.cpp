@@ -1,6 +1,5 @@
 // What can be taken back, and the buffers for it.
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/libraries/rights.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/mem_operation.h"
 
@@ -46,7 +45,7 @@ int CLibraryBase::StoreUndo(ChangeKinds kinds, Origin origin) {
     if (!(CanUndo() & OfStore)) return Mem::NotAvailable;
     const int entry = *storeUndo.entry;
     if (const int refused = refusal(entry, false)) return refused;
-    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     memory.post(kLibraryUndoStarting, kinds, {number(), entry, 1, OfStore});
     swapBytes(storeUndo.record, slot(entry));
     memory.post(kStoreDone, kinds, {number(), entry, 1, OfStore});

@@ -1,6 +1,5 @@
 // The list of the scenes: entries change places without moving their records.
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/libraries/rights.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/mem_operation.h"
 
@@ -17,7 +16,7 @@ int CLibraryBase::checkEdit(int entry, bool force, Origin origin) {
     if (numberMap.empty()) return Mem::NotAvailable;
     if (IsPresetEntry(entry)) return Mem::OutOfRange; // the list begins behind it
     if (const int refused = refusal(entry, force)) return refused;
-    return IsLockedForUser(origin, kSceneStore, kLibraryStore) ? Mem::UserRefused : Mem::Done;
+    return IsLockedForUser(origin, kStore) ? Mem::UserRefused : Mem::Done;
 }
 
 // The last edit can be taken back, the last store no more. A console keeps its own notes of edits.
@@ -25,6 +24,12 @@ void CLibraryBase::noteEdit(int status, int entry, ChangeKinds kinds) {
     note(kLibEditUndoStatus, status, kinds & Change::Observers);
     note(kLibEditUndoNum, entry, kinds & Change::Observers);
     noteUndo(OfStore, {}, kinds);
+}
+
+int CLibraryBase::finishEdit(MemoryOperation& operation) {
+    storeUndo.entry.reset();
+    operation.commit();
+    return Mem::Done;
 }
 
 void CLibraryBase::moveEntry(int from, int to) noexcept {
@@ -39,7 +44,7 @@ int CLibraryBase::EditCopy(int entry, ChangeKinds kinds, Origin origin) {
     if (numberMap.empty()) return Mem::NotAvailable;
     if (!isEntry(entry)) return Mem::OutOfRange;
     if (!IsEntryUsed(entry)) return Mem::BadChecksum;
-    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     const std::span<const std::byte> record = GetEntryRecord(entry);
     StoredRecord copy{{record.begin(), record.end()}, true};
     copy.record[kRecordAttributeOffset] &= ~std::byte{1};
@@ -50,9 +55,7 @@ int CLibraryBase::EditCopy(int entry, ChangeKinds kinds, Origin origin) {
     noteUndo(OfStore, {}, kinds);
     memory.post(kEditCopied, kinds, {number(), entry});
     copied = std::move(copy);
-    storeUndo.entry.reset();
-    operation.commit();
-    return Mem::Done;
+    return finishEdit(operation);
 }
 
 int CLibraryBase::EditPaste(int entry, ChangeKinds kinds, Origin origin) {
@@ -65,9 +68,7 @@ int CLibraryBase::EditPaste(int entry, ChangeKinds kinds, Origin origin) {
     memory.post(kEditPasted, kinds, {number(), entry});
     put(entry, copied.record, copied.used);
     editUndo = {Pasted, entry, std::move(before), {}};
-    storeUndo.entry.reset();
-    operation.commit();
-    return Mem::Done;
+    return finishEdit(operation);
 }
 
 int CLibraryBase::EditClear(int entry, bool force, ChangeKinds kinds, Origin origin) {
@@ -77,12 +78,9 @@ int CLibraryBase::EditClear(int entry, bool force, ChangeKinds kinds, Origin ori
     MemoryOperation operation(memory);
     noteEdit(Cleared, entry, kinds);
     memory.post(kEditCleared, kinds, {number(), entry, force});
-    std::ranges::fill(slot(entry), std::byte{0});
-    used[storageOf(entry)] = false;
+    empty(entry);
     editUndo = {Cleared, entry, std::move(before), {}};
-    storeUndo.entry.reset();
-    operation.commit();
-    return Mem::Done;
+    return finishEdit(operation);
 }
 
 int CLibraryBase::EditCut(int entry, bool force, ChangeKinds kinds, Origin origin) {
@@ -94,14 +92,11 @@ int CLibraryBase::EditCut(int entry, bool force, ChangeKinds kinds, Origin origi
     note(kLibEditCopyStatus, copy.used ? CopyOfScene : CopyOfEmptyEntry, kinds & Change::Observers);
     noteEdit(Cut, entry, kinds);
     memory.post(kEditCutDone, kinds, {number(), entry, force});
-    std::ranges::fill(slot(entry), std::byte{0});
-    used[storageOf(entry)] = false;
+    empty(entry);
     moveEntry(entry, GetMaxNumber());
     copied = std::move(copy);
     editUndo = {Cut, entry, std::move(before), {}};
-    storeUndo.entry.reset();
-    operation.commit();
-    return Mem::Done;
+    return finishEdit(operation);
 }
 
 // The last entry drops out of the list. When it holds a scene, the undo brings that back too.
@@ -118,9 +113,7 @@ int CLibraryBase::EditInsert(int entry, ChangeKinds kinds, Origin origin) {
     moveEntry(GetMaxNumber(), entry);
     put(entry, copied.record, copied.used);
     editUndo = {Inserted, entry, {}, std::move(displaced)};
-    storeUndo.entry.reset();
-    operation.commit();
-    return Mem::Done;
+    return finishEdit(operation);
 }
 
 int CLibraryBase::EditUndo(ChangeKinds kinds, Origin origin) {
@@ -128,7 +121,7 @@ int CLibraryBase::EditUndo(ChangeKinds kinds, Origin origin) {
     const int status = editUndo.status, entry = editUndo.entry, last = GetMaxNumber();
     // The record of a cut scene went to the end, where another may have been protected since.
     if (IsProtected(entry) || (status == Cut && IsProtected(last))) return Mem::ProtectedEntry;
-    if (IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     memory.post(kEditUndoStarting, kinds, {number(), entry});
 
     MemoryOperation operation(memory);
@@ -142,9 +135,7 @@ int CLibraryBase::EditUndo(ChangeKinds kinds, Origin origin) {
         put(entry, editUndo.before.record, editUndo.before.used);
     }
     editUndo.status = NoEdit;
-    storeUndo.entry.reset();
-    operation.commit();
-    return Mem::Done;
+    return finishEdit(operation);
 }
 
 // -- the number map --
@@ -174,10 +165,8 @@ int CLibraryBase::SetNumberMap(std::span<const std::byte> buffer) {
     noteNoEdit(Change::All);
     memory.post(kNumberMapReplaced, Change::All, {number()});
     numberMap.swap(map);
-    storeUndo.entry.reset();
     editUndo.status = NoEdit;
-    operation.commit();
-    return Mem::Done;
+    return finishEdit(operation);
 }
 
 // The scenes stay in the order in which they are listed; only their records move.

@@ -10,10 +10,6 @@ bool isSceneValue(const CLibraryBase& library, const CMixerMemory& memory, int m
     return library.number() == kSceneLibrary && module >= 0 && module < kModuleCount &&
            memory[module].area() == StorageArea::Scene;
 }
-ParamAddress addressOf(int module, int parameter, int instance) {
-    return {static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(parameter),
-            static_cast<std::uint16_t>(instance)};
-}
 } // namespace
 
 std::optional<std::int32_t> CLibraryBase::GetEntryField(int entry, const ParamAddress& address) const {
@@ -27,13 +23,6 @@ int CLibraryBase::SetEntryField(int entry, const ParamAddress& address, std::int
     const int result = SetRecordField(address, value, slot(entry));
     if (result == Mem::Done) UpdateEntryChecksum(entry);
     return result;
-}
-
-static int whyUnchangeable(const CLibraryBase& library, int entry, bool force) {
-    if (entry < 0 || entry > library.GetMaxNumber()) return Mem::OutOfRange;
-    if (!library.IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (library.IsPresetEntry(entry)) return Mem::ReadOnlyPreset;
-    return library.IsProtected(entry) && !force ? Mem::ProtectedEntry : Mem::Done;
 }
 
 int CLibraryBase::ChangeImage(std::span<std::byte> record, const std::function<int()>& change) {
@@ -51,7 +40,7 @@ int CLibraryBase::ChangeImage(std::span<std::byte> record, const std::function<i
 }
 
 int CLibraryBase::ChangeScene(int entry, bool force, Origin origin, const std::function<int()>& change) {
-    if (const int refused = whyUnchangeable(*this, entry, force)) return refused;
+    if (const int refused = refusalToChange(entry, force)) return refused;
     const int result = ChangeImage(slot(entry), change);
     if (result == Mem::Locked) memory.post(kChangeRefused, Change::All, {origin});
     return result;
@@ -60,7 +49,7 @@ int CLibraryBase::ChangeScene(int entry, bool force, Origin origin, const std::f
 int CLibraryBase::SetEntryParam(int entry, const ParamAddress& at, std::int32_t value, ChangeKinds kinds,
                                 bool force, Origin origin) {
     force |= at.module == kBackupLibraryAttribute; // or else no protection could be taken away
-    if (const int refused = whyUnchangeable(*this, entry, force)) return refused;
+    if (const int refused = refusalToChange(entry, force)) return refused;
     if (at.module >= kModuleCount || !memory[at.module].has(at.instance, at.parameter))
         return Mem::OutOfRange;
     const int result = isSceneValue(*this, memory, at.module)
@@ -92,7 +81,7 @@ int CLibraryBase::GetEntryParam(int entry, const ParamAddress& at, std::int32_t&
 // The bytes of one parameter as the record has them.
 std::span<const std::byte> CLibraryBase::storedArray(int entry, int module, int parameter) const {
     const std::span<const std::byte> record = GetEntryRecord(entry);
-    const RecordValues* const values = find(addressOf(module, parameter, 0), record);
+    const RecordValues* const values = find(paramAddress(module, parameter, 0), record);
     return values ? record.subspan(values->offset, storedSize(values->kind, values->count))
                   : std::span<const std::byte>();
 }
@@ -103,7 +92,7 @@ int CLibraryBase::SetEntryParamArray(int entry, int module, int parameter, std::
         return ChangeScene(entry, force, kFromRule,
                            [&] { return memory[module].SetParamArray(parameter, values, kinds); });
     force |= module == kBackupLibraryAttribute;
-    if (const int refused = whyUnchangeable(*this, entry, force)) return refused;
+    if (const int refused = refusalToChange(entry, force)) return refused;
     const std::span<const std::byte> stored = storedArray(entry, module, parameter);
     if (stored.empty()) return Mem::OutOfRange;
     if (values.size() < stored.size()) return Mem::BufferTooSmall;
@@ -136,7 +125,7 @@ int CLibraryBase::SetEntryBlock(int entry, int module, int instance, int first, 
             return Mem::BufferTooSmall;
         int result = Mem::Done;
         for (int p = first; p <= last; ++p)
-            result = SetEntryParam(entry, addressOf(module, p, instance),
+            result = SetEntryParam(entry, paramAddress(module, p, instance),
                                    loadBigEndian<std::int32_t>(values.data() + 4 * (p - first)), kinds, force,
                                    origin);
         return result;
@@ -145,7 +134,7 @@ int CLibraryBase::SetEntryBlock(int entry, int module, int instance, int first, 
         return memory[module].WriteParamBlock(instance, first, last, values, kinds, origin);
     });
     for (int p = first; result == Mem::Done && p <= last; ++p) {
-        const ParamAddress at = addressOf(module, p, instance);
+        const ParamAddress at = paramAddress(module, p, instance);
         memory.post(kEntryParameterWritten, kinds,
                     {number(), entry, GetEntryField(entry, at).value_or(0), module, p, instance});
     }
@@ -162,7 +151,7 @@ int CLibraryBase::GetEntryBlock(int entry, int module, int instance, int first, 
         int result = Mem::Done;
         for (int p = first; p <= last; ++p) {
             std::int32_t value;
-            result = GetEntryParam(entry, addressOf(module, p, instance), value);
+            result = GetEntryParam(entry, paramAddress(module, p, instance), value);
             if (result == Mem::Done) storeBigEndian(values.data() + 4 * (p - first), value);
         }
         values[4 * (last - first + 1)] = std::byte{0};

@@ -8,73 +8,48 @@ constexpr int kInitialEntry = 0;
 // What the recall leaves here for the time after it.
 enum Scratch { kOwnPanMode, kOwnAttGang, kFirstLink };
 
-struct NameModules {
-    Module name, icon;
-};
-constexpr NameModules namesOf(ChannelKind kind) {
-    constexpr NameModules modules[] = {{kNameInputChannel, kIconInputChannel},
-                                       {kNameMixModule, kIconMixChannel},
-                                       {kNameMatrixModule, kIconMatrixChannel},
-                                       {kNameStereoOutModule, kIconStereoChannel}};
-    return modules[kind];
-}
-
-constexpr std::array<Module, 2> linksOf(ChannelKind kind) {
-    constexpr std::array<Module, 2> modules[] = {{kInputDyna2Link, kInputEQLink},
-                                                 {kMixDynaLink, kMixEQLink},
-                                                 {kMatrixDynaLink, kMatrixEQLink},
-                                                 {kStereoDynaLink, kStereoEQLink}};
-    return modules[kind];
-}
-
-bool isNameOrIcon(int module) {
-    for (const ChannelKind kind : kChannelKinds)
-        if (module == namesOf(kind).name || module == namesOf(kind).icon) return true;
-    return false;
-}
+// Of inputs, the links of the second dynamics.
+constexpr ByKind kLinks[] = {modules::dynamicsLink, modules::eqLink};
+bool isLink(int module) { return kLinks[0].kindOf(module) || kLinks[1].kindOf(module); }
+bool isNameOrIcon(int module) { return modules::name.kindOf(module) || modules::icon.kindOf(module); }
 
 void resetNames(const RecordOperation& recall, const Values& v, ChannelKind kind) {
     const auto reset = [&](Module module, int parameter) {
         v.setWithRules({module, recall.channel, parameter},
                        v.element(module).GetInstanceDefault(recall.channel, parameter), recall.origin);
     };
-    for (const int name : {kNameShort1, kNameShort2}) reset(namesOf(kind).name, name);
-    reset(namesOf(kind).icon, kIconID);
+    for (const int name : {kNameShort1, kNameShort2}) reset(modules::name[kind], name);
+    reset(modules::icon[kind], kIconID);
 }
 
 // Linked processors would pass the recalled settings on to other channels, so the links rest meanwhile.
 void suspendLinks(RecordOperation& recall, const Values& v, ChannelKind kind) {
     int place = kFirstLink;
-    for (const Module link : linksOf(kind)) {
-        const At at{link, recall.channel};
+    for (const ByKind& links : kLinks) {
+        const At at{links[kind], recall.channel};
         recall.scratch[place++] = v.get(at);
-        if (recall.incoming({link, kLink, 0}) != v.get(at)) v.set(at, 0);
+        if (recall.incoming({at.module, kLink, 0}) != v.get(at)) v.set(at, 0);
     }
 }
 void restoreLinks(const RecordOperation& recall, const Values& v, ChannelKind kind) {
     int place = kFirstLink;
-    for (const Module link : linksOf(kind)) {
-        const At at{link, recall.channel};
+    for (const ByKind& links : kLinks) {
+        const At at{links[kind], recall.channel};
         v.set(at, recall.scratch[place++]);
-        if (const auto incoming = recall.incoming({link, kLink, 0}))
+        if (const auto incoming = recall.incoming({at.module, kLink, 0}))
             v.setWithRules(at, *incoming, recall.origin);
     }
-}
-bool isLink(int module, ChannelKind kind) {
-    const auto links = linksOf(kind);
-    return module == links[0] || module == links[1];
 }
 
 // The second bus of a pair has its sends from the first, and pans that are linked have theirs from the input.
 bool followsOtherSend(const Values& v, const ParamAddress& at) {
-    for (const auto& [kind, sends, pans] :
-         {std::tuple(kMixes, kInputToMix, kInputToMixPan), {kMatrices, kInputToMatrix, kInputToMatrixPan}}) {
-        if (at.module == sends && at.parameter >= kFirstSend) {
+    for (const ChannelKind kind : {kMixes, kMatrices}) {
+        if (at.module == modules::inputSends[kind] && at.parameter >= kFirstSend) {
             const int bus = busOfSend(at.parameter);
             return bus & 1 && isPaired(v, kind, bus);
         }
-        if (at.module == pans)
-            return isPaired(v, kind, 2 * at.parameter) && v.isOn({modulesOf(kind).panLink, 2 * at.parameter});
+        if (at.module == modules::inputSendPans[kind])
+            return isPaired(v, kind, 2 * at.parameter) && v.isOn({modules::panLink[kind], 2 * at.parameter});
     }
     return false;
 }
@@ -94,7 +69,7 @@ void recall::releaseKeyInCue(const RecordOperation& recall, ChangeKinds kinds) {
     const Values v(recall.memory, kinds | Change::Observers | (recall.kinds & Change::Console));
     if (!v.element(kInputDynamics1).HasChangeKinds(Change::Recall)) return;
     constexpr int lastWithKeyIn = 1;
-    for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+    for (int input = 0; input < channelsOf(kInputs).count; ++input) {
         if (!v.isOn({kSetupCueKeyIn, input})) continue;
         if (v.get({kInputDynamics1, input, kDynaType}) > lastWithKeyIn)
             v.setWithRules({kSetupCueKeyIn, input}, 0);
@@ -135,7 +110,7 @@ void recall::beforeInputChannel(RecordOperation& recall) {
     recall.saved = true;
 
     recall.admits = [v, initial = recall.entry == kInitialEntry](const ParamAddress& at) {
-        if (at.module == kInputHA || isLink(at.module, kInputs)) return false;
+        if (at.module == kInputHA || isLink(at.module)) return false;
         return initial ? !isNameOrIcon(at.module) : !followsOtherSend(v, at);
     };
 }
@@ -159,7 +134,7 @@ void recall::afterInputChannel(RecordOperation& recall) {
     updateVESKAFromPatch(v);
     if (recall.entry != kInitialEntry)
         for (const int p : {kHAPhantom, kHAGain})
-            if (const auto stored = recall.incoming({kInputHA, static_cast<std::uint16_t>(p), 0}))
+            if (const auto stored = recall.incoming(paramAddress(kInputHA, p, 0)))
                 v.setWithRules({kBackupInputHA, input, p}, *stored, recall.origin);
     releaseKeyInCue(recall, v.kinds);
 }
@@ -180,8 +155,8 @@ void recall::beforeOutputChannel(RecordOperation& recall) {
     const ChannelKind kind = outputOf(recall);
     suspendLinks(recall, Values(recall.memory, recallKinds(recall.kinds)), kind);
     recall.saved = true;
-    recall.admits = [kind, initial = recall.entry == kInitialEntry](const ParamAddress& at) {
-        return !isLink(at.module, kind) && !(initial && isNameOrIcon(at.module));
+    recall.admits = [initial = recall.entry == kInitialEntry](const ParamAddress& at) {
+        return !isLink(at.module) && !(initial && isNameOrIcon(at.module));
     };
 }
 

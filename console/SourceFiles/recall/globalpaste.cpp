@@ -1,7 +1,6 @@
 #include "console/SourceFiles/recall/globalpaste.h"
 
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/libraries/rights.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/recall/pastechoice.h"
 #include "console/SourceFiles/rules/headamps.h"
@@ -9,13 +8,13 @@
 
 int CGlobalPaste::Copy(ChangeKinds kinds, Origin origin) {
     CLibraryBase& scenes = *memory.library(kSceneLibrary);
-    if (scenes.IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (scenes.IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     std::vector<std::byte> record(scenes.GetRecordSize());
     if (const int result = scenes.ReadRecord(0, 0, record)) return result;
     copied = std::move(record);
 
     const Values v(memory, Change::None);
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         if (const auto headAmp = inpatchToVESKA(memory, v.get({kPatchInInput, input})))
             headAmps[input] = {v.get(headAmp->phantom), v.get(headAmp->gain)};
     memory.post(kGlobalCopied, kinds, {0, 0, 1, 0});
@@ -30,24 +29,17 @@ int CGlobalPaste::Paste(int kind, int entry, ChangeKinds kinds, Origin origin) {
     if (scenes.IsPresetEntry(entry)) return Mem::ReadOnlyPreset;
     if (scenes.IsProtected(entry)) return Mem::ProtectedEntry;
     if (!scenes.IsEntryUsed(entry)) return Mem::NotAvailable;
-    if (scenes.IsLockedForUser(origin, kSceneStore, kLibraryStore)) return Mem::UserRefused;
+    if (scenes.IsLockedForUser(origin, kStore)) return Mem::UserRefused;
 
     const auto pasteAll = [&] {
         const Values v(memory, kinds);
         const IncomingScene source(memory, copied);
-        PasteChoice choice(v, source);
-        std::vector<PasteChoice::Write> writes = kind == Inputs         ? choice.ofInputs()
-                                                 : kind == Outputs      ? choice.ofOutputs()
-                                                 : kind == RacksAndDCAs ? choice.ofRacksAndDCAs()
-                                                                        : choice.ofPatchesAndNames();
-        for (const auto& [at, value] : writes) v.set(at, value);
-
-        const auto isOn = [&v](int item) { return PasteChoice::isOn(v, kSetupGlobalPasteFilterIn, item); };
-        if (kind != Inputs || !(isOn(PasteChoice::kAll) || isOn(PasteChoice::kHeadAmpItem))) return Mem::Done;
+        for (const auto& [at, value] : choosePastedValues(v, source, Kind(kind))) v.set(at, value);
+        if (kind != Inputs || !pastesHeadAmps(v)) return Mem::Done;
         // An input may be patched to another head amp in this scene: the settings go there.
-        for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+        for (int input = 0; input < channelsOf(kInputs).count; ++input) {
             const auto headAmp = inpatchToVESKA(memory, v.get({kPatchInInput, input}));
-            if (!headAmp || !PasteChoice::isChosen(v, kInputs, input)) continue;
+            if (!headAmp || !v.isOn(pasteSwitch(kInputs, input))) continue;
             v.set(headAmp->phantom, headAmps[input].phantom);
             v.set(headAmp->gain, headAmps[input].gain);
         }

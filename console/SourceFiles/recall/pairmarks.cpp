@@ -7,95 +7,43 @@
 namespace {
 // What only concerns channels that are paired, and what concerns both in any case.
 struct SharedValues {
-    ParameterRun values;
+    ByKind module;
+    ParameterRange parameters = {};
     bool always = false;
 };
 constexpr bool kAlways = true;
 
-constexpr SharedValues kSharedByInputs[] = {
-    {{kInputEQLink}},
-    {{kInputHPF}},
-    {{kInputEQ}},
-    {{kInputFadeTime}},
-    {{kInputFader}},
-    {{kInputToMix}},
-    {{kInputPair, kPair, kPair}, kAlways},
-    {{kInputMS}, kAlways},
-    {{kInputSurround, kSurroundLink, kSurroundPattLink}, kAlways},
-    {{kInputLCR}},
-    {{kInputInsert}},
-    {{kInputDirectOut, 0, 1}},
-    {{kInputOn}},
-    {{kInputMute}},
-    {{kInputDCA}},
-    {{kInputToStereo}},
-};
-constexpr SharedValues kSharedByMixes[] = {
-    {{kMixEQLink}},
-    {{kMixEQ}},
-    {{kMixFadeTime}},
-    {{kMixFader}},
-    {sends(kMixToMatrix, kSendOn, kMatrixBuses)},
-    {{kMixToMatrix, kToMatrixLoc, kToMatrixLoc}},
-    {sends(kMixToMatrix, kSendPos, kMatrixBuses)},
-    {{kMixPair}, kAlways},
-    {{kMixBusType}, kAlways},
-    {{kMixPostToStereo}},
-    {{kMixLCR}},
-    {{kMixInsert}},
-    {{kMixOn}},
-    {{kMixBalance}},
-    {{kMixToStereo}},
-    {{kMixGroup}},
-    {{kMixDCA}},
-};
-constexpr SharedValues kSharedByMatrices[] = {
-    {{kMatrixEQLink}},
-    {{kMatrixEQ}},
-    {{kMatrixFadeTime}},
-    {{kMatrixFader}},
-    {{kMatrixPair, kPair, kPair}, kAlways},
-    {{kMatrixInsert}},
-    {{kMatrixOn}},
-    {{kMatrixBalance}},
-    {{kMatrixGroup}},
-    {{kMatrixDCA}},
-};
-constexpr SharedValues kSharedByStereoOuts[] = {
-    {{kStereoEQLink}},
-    {{kStereoEQ}},
-    {{kStereoFadeTime}},
-    {{kStereoFader}},
-    {sends(kStereoToMatrix, kSendOn, kMatrixBuses)},
-    {{kStereoToMatrix, kToMatrixLoc, kToMatrixLoc}},
-    {sends(kStereoToMatrix, kSendPos, kMatrixBuses)},
-    {{kStereoPair, kPair, kPair}, kAlways},
-    {{kStereoInsert}},
-    {{kStereoOn}},
-    {{kStereoBalance}},
-    {{kStereoGroup}},
-    {{kStereoDCA}},
+constexpr SharedValues kSharedValues[] = {
+    {modules::eqLink},
+    {kInputHPF},
+    {modules::eq},
+    {modules::fadeTime},
+    {modules::fader},
+    {kInputToMix},
+    {modules::toMatrix.ofOutputs(), sends(kSendOn, kMatrices)},
+    {modules::toMatrix.ofOutputs(), single(kToMatrixLoc)},
+    {modules::toMatrix.ofOutputs(), sends(kSendPos, kMatrices)},
+    {modules::pair, {}, kAlways},
+    {{kNoModule, kMixBusType}, {}, kAlways},
+    {{kNoModule, kMixPostToStereo}},
+    {kInputMS, {}, kAlways},
+    {kInputSurround, {kSurroundLink, kSurroundPattLink}, kAlways},
+    {modules::lcr},
+    {modules::insert},
+    {kInputDirectOut, {kDirectOutOn, kDirectOutLocation}},
+    {modules::on},
+    {modules::balance},
+    {modules::mute},
+    {modules::dca},
+    {modules::toStereo},
 };
 
 // A pair of dynamics works as one, so it can't have the settings of two scenes.
 struct SharedDynamics {
-    Module pair, dynamics;
+    ByKind pair, dynamics;
 };
-constexpr SharedDynamics kInputDynamics[] = {{kInputDyna1Pair, kInputDynamics1},
-                                             {kInputDyna2Pair, kInputDynamics2}};
-constexpr SharedDynamics kMixDynamicsPairs[] = {{kMixDynaPair, kMixDynamics}};
-constexpr SharedDynamics kMatrixDynamicsPairs[] = {{kMatrixDynaPair, kMatrixDynamics}};
-constexpr SharedDynamics kStereoDynamicsPairs[] = {{kStereoDynaPair, kStereoDynamics}};
-
-struct PairKind {
-    ChannelKind kind;
-    std::span<const SharedValues> shared;
-    std::span<const SharedDynamics> dynamics;
-};
-constexpr PairKind kPairKinds[] = {{kInputs, kSharedByInputs, kInputDynamics},
-                                   {kMixes, kSharedByMixes, kMixDynamicsPairs},
-                                   {kMatrices, kSharedByMatrices, kMatrixDynamicsPairs},
-                                   {kStereoOuts, kSharedByStereoOuts, kStereoDynamicsPairs}};
+constexpr SharedDynamics kSharedDynamics[] = {{kInputDyna1Pair, kInputDynamics1},
+                                              {modules::dynamicsPair, modules::dynamics}};
 
 class PairMarks {
 public:
@@ -103,22 +51,23 @@ public:
         : v(v)
         , scene(scene) {}
 
-    void align(const PairKind& row, int left) const {
-        if (row.kind == kInputs) alignPans(left);
-        const bool paired = isPaired(v, row.kind, left);
-        for (const SharedValues& shared : row.shared)
-            if (paired || shared.always) protectBoth(shared.values, left);
-        if (row.kind == kInputs) alignAttenuators(left);
-        if (row.kind == kMixes && paired) protectSendsToBoth(left);
-        for (const SharedDynamics& each : row.dynamics)
-            if (differ({each.pair}, left) || differ({each.dynamics}, left)) release({each.pair, left});
+    void align(ChannelKind kind, int left) const {
+        if (kind == kInputs) alignPans(left);
+        const bool paired = isPaired(v, kind, left);
+        for (const SharedValues& shared : kSharedValues)
+            if (paired || shared.always) protectBoth(shared.module[kind], shared.parameters, left);
+        if (kind == kInputs) alignAttenuators(left);
+        if (kind == kMixes && paired) protectSendsToBoth(left);
+        for (const SharedDynamics& shared : kSharedDynamics)
+            if (differ(shared.pair[kind], {}, left) || differ(shared.dynamics[kind], {}, left))
+                release({shared.pair[kind], left});
     }
 
-    bool differ(const ParameterRun& values, int left) const {
-        if (!v.element(values.module).HasSafeMarks()) return false;
+    bool differ(Module module, const ParameterRange& parameters, int left) const {
+        if (!v.element(module).HasSafeMarks()) return false;
         bool found = false;
-        values.forEach(v, [&](int p) {
-            found |= isSafe(v, {values.module, left, p}) != isSafe(v, {values.module, left + 1, p});
+        parameters.forEach(v, module, [&](int p) {
+            found |= isSafe(v, {module, left, p}) != isSafe(v, {module, left + 1, p});
         });
         return found;
     }
@@ -131,26 +80,23 @@ public:
     }
 
 private:
-    void protectBoth(const ParameterRun& values, int left) const {
-        if (!v.element(values.module).HasSafeMarks()) return;
-        values.forEach(v, [&](int p) {
-            const At a{values.module, left, p}, b{values.module, left + 1, p};
-            if (isSafe(v, a) == isSafe(v, b)) return;
-            setSafe(v, a);
-            setSafe(v, b);
-        });
+    // When one of them is.
+    void protectBoth(At a, At b) const {
+        if (isSafe(v, a) == isSafe(v, b)) return;
+        setSafe(v, a);
+        setSafe(v, b);
+    }
+    void protectBoth(Module module, const ParameterRange& parameters, int left) const {
+        if (!v.element(module).HasSafeMarks()) return;
+        parameters.forEach(v, module, [&](int p) { protectBoth({module, left, p}, {module, left + 1, p}); });
     }
 
     void protectSendsToBoth(int mix) const {
         if (!v.element(kInputToMix).HasSafeMarks()) return;
         for (int input = 0; input < v.count(kInputToMix); ++input)
-            for (const SendPart part : kSendParts) {
-                const At a{kInputToMix, input, sendParameter(mix, part)};
-                const At b{kInputToMix, input, sendParameter(mix + 1, part)};
-                if (isSafe(v, a) == isSafe(v, b)) continue;
-                setSafe(v, a);
-                setSafe(v, b);
-            }
+            for (const SendPart part : kSendParts)
+                protectBoth({kInputToMix, input, sendParameter(mix, part)},
+                            {kInputToMix, input, sendParameter(mix + 1, part)});
     }
 
     void alignPans(int left) const {
@@ -163,7 +109,6 @@ private:
 
     // True when both keep the pan that they have as a balance.
     bool alignPanMode(int left) const {
-        constexpr int balance = 3;
         const auto mode = [](int input) { return At{kInputPan, input, kPanMode}; };
         const auto protect = [this](int input) {
             for (const int p : {kPanMode, kChannelPan}) setSafe(v, {kInputPan, input, p});
@@ -171,11 +116,11 @@ private:
         if (isSafe(v, mode(left)) == isSafe(v, mode(left + 1))) return false;
         const int open = isSafe(v, mode(left)) ? left + 1 : left, safe = open ^ 1;
         const std::int32_t live = v.get(mode(open)), incoming = scene.get(mode(open));
-        if (live != incoming && (live == balance || incoming == balance)) {
+        if (live != incoming && (live == kBalanceMode || incoming == kBalanceMode)) {
             protect(open);
         } else if (live != incoming) {
             setSafe(v, mode(safe), false);
-        } else if (live == balance) {
+        } else if (live == kBalanceMode) {
             protect(open);
             protect(safe);
             return true;
@@ -210,17 +155,17 @@ void openSurroundBuses(const Values& v, const IncomingScene& scene) {
     constexpr int buses[] = {0, 4, 6, 8};
     const int mode = scene.get({kSceneSurroundMode});
     if (mode < 0 || mode >= static_cast<int>(std::size(buses))) return;
-    const int first = v.isOn({kSetupSurrBusGroup}) ? kMixBuses / 2 : 0;
+    const int first = v.isOn({kSetupSurrBusGroup}) ? channelsOf(kMixes).count / 2 : 0;
     for (int mix = first; mix < first + buses[mode]; ++mix) setSafe(v, {kMixBusType, mix}, false);
 }
 } // namespace
 
 void alignPairs(const Values& v, const IncomingScene& scene) {
     const PairMarks marks(v, scene);
-    for (const PairKind& row : kPairKinds) {
-        for (int left = 0; left + 1 < modulesOf(row.kind).count; left += 2) marks.align(row, left);
-        if (row.kind == kMixes) openSurroundBuses(v, scene);
+    for (const ChannelKind kind : kChannelKinds) {
+        for (int left = 0; left + 1 < channelsOf(kind).count; left += 2) marks.align(kind, left);
+        if (kind == kMixes) openSurroundBuses(v, scene);
     }
     for (int rack = 0; rack + 1 < v.count(kGEQ); rack += 2)
-        if (marks.differ({kGEQ, kGEQLink, kGEQLink}, rack)) marks.release({kGEQ, rack, kGEQLink});
+        if (marks.differ(kGEQ, single(kGEQLink), rack)) marks.release({kGEQ, rack, kGEQLink});
 }

@@ -11,9 +11,8 @@ constexpr Module kOutputSources[] = {kPatchOutOmniOutSrc, kPatchOutSlotOutSrc, k
 // Direct and insert outs of inputs belong to the input patch, all else that an output carries to the other.
 enum class PatchSide { None, Input, Output };
 PatchSide sideOf(std::int32_t source) {
-    constexpr int firstOfInputs = 31, lastOfInputs = 126;
     if (source == 0) return PatchSide::None;
-    return source >= firstOfInputs && source <= lastOfInputs ? PatchSide::Input : PatchSide::Output;
+    return isOutOfInput(source) ? PatchSide::Input : PatchSide::Output;
 }
 
 // Either what the focus brings, or what recall safe keeps.
@@ -90,7 +89,7 @@ void alignOutputPatch(const Values& v, const IncomingScene& scene) {
 
 void alignHeadAmps(const Values& v, const IncomingScene& scene, int entry) {
     if (entry != 0) protectMovedUnits(v, scene, entry);
-    for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+    for (int input = 0; input < channelsOf(kInputs).count; ++input) {
         constexpr int all = 0x001, headAmp = 0x800; // of the mode
         const bool held = v.isOn({kBackupSelPressIn, input, kSelPress});
         const bool safe = v.isOn({kSetupRecallSafeIn, input, kRecallSafeOn}) &&

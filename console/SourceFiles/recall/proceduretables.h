@@ -44,10 +44,7 @@ void storeRemoteTitle(RecordOperation&);
 void beforeSetup(RecordOperation&);
 void afterTimeCode(RecordOperation&);
 void afterGuestKeys(RecordOperation&);
-void afterAdminPreferences(RecordOperation&);
-void afterGuestPreferences(RecordOperation&);
-void afterAdminUserKeys(RecordOperation&);
-void afterGuestUserKeys(RecordOperation&);
+void afterPreferences(RecordOperation&);
 
 // -- what several of them do --
 

@@ -1,4 +1,5 @@
 #include "console/SourceFiles/recall/proceduretables.h"
+#include "console/SourceFiles/rules/headamps.h"
 #include "memapi/vocabulary.h"
 
 namespace {
@@ -40,10 +41,9 @@ void copyTitle(const Values& v, At from, At to, Origin origin) {
 }
 
 void roundGainsUp(const Values& v, int unit) {
-    constexpr int step = 6; // decibels
     for (int gain = kVESKAGain1; gain <= kVESKAGain8; ++gain) {
         const At at{kVESKA, unit, gain};
-        v.set(at, std::clamp((v.get(at) + step - 1) / step * step, 0, 72));
+        v.set(at, std::clamp((v.get(at) + kHeadAmpStep - 1) / kHeadAmpStep * kHeadAmpStep, 0, 72));
     }
 }
 
@@ -108,9 +108,8 @@ void recall::afterHeadAmps(RecordOperation& recall) {
     const Values v(recall.memory, recallKinds(recall.kinds));
     if (recall.entry != 0) tellMovedUnits(v, recall);
     v.copyModule(kSetupVESKA, kVESKASetup);
-    constexpr int steppedType = 2;
     for (int unit = 0; unit < v.count(kVESKA); ++unit) {
-        if (v.get({kSetupVESKAType, unit, kVESKAType}) == steppedType) roundGainsUp(v, unit);
+        if (v.get({kSetupVESKAType, unit, kVESKAType}) == kSteppedHeadAmp) roundGainsUp(v, unit);
         if (recall.saved) v.set({kVESKA, unit, kVESKAType}, recall.scratch[unit]);
     }
     linkScene(recall);

@@ -23,127 +23,103 @@ constexpr int kAllGroups = 1 << kEverything;
 
 struct GroupPart {
     int group;
-    ParameterRun values;
+    Module module;
+    ParameterRange parameters = {};
 };
 
-constexpr GroupPart kInputParts[] = {
-    {kEverything, {kInputStMonoLCR}},
-    {kEverything, {kInputLCR}},
-    {kEverything, {kInputInsert}},
-    {kEverything, {kInputDirectOut}},
-    {kEverything, {kInputPan}},
-    {kEverything, {kInputSurround}},
-    {kEverything, {kInputMute}},
-    {kEverything, {kInputDCA}},
-    {kEverything, {kInputToStereo}},
-    {kEverything, {kInputToMono}},
-    {kEverything, sends(kInputToMix, kSendPos, kMixBuses)},
-    {kEverything, sends(kInputToMatrix, kSendPos, kMatrixBuses)},
-    {kEQGroup, {kInputHPF}},
-    {kEQGroup, {kInputEQ}},
-    {kDynamics1Group, {kInputDynamics1}},
-    {kDynamics2Group, {kInputDynamics2}},
-    {kFaderGroup, {kInputFader}},
-    {kOnGroup, {kInputOn}},
-    {kMixSendLevelGroup, sends(kInputToMix, kSendLevel, kMixBuses)},
-    {kMixSendLevelGroup, {kInputToMixPan}},
-    {kMixSendLevelGroup, sends(kInputToMix, kSendPos, kMixBuses)},
-    {kMixSendOnGroup, sends(kInputToMix, kSendOn, kMixBuses)},
-    {kMatrixSendLevelGroup, sends(kInputToMatrix, kSendLevel, kMatrixBuses)},
-    {kMatrixSendLevelGroup, {kInputToMatrixPan}},
-    {kMatrixSendLevelGroup, sends(kInputToMatrix, kSendPos, kMatrixBuses)},
-    {kMatrixSendOnGroup, sends(kInputToMatrix, kSendOn, kMatrixBuses)},
-    {kAttenuatorGroup, {kInputAttenuator}},
+struct ChannelPart {
+    int group;
+    ByKind module;
+    ParameterRange parameters = {};
 };
-constexpr GroupPart kMixParts[] = {
-    {kEverything, {kMixStMonoLCR}},
-    {kEverything, {kMixLCR}},
-    {kEverything, {kMixInsert}},
-    {kEverything, {kMixBalance}},
-    {kEverything, sends(kMixToMatrix, kSendPos, kMatrixBuses)},
-    {kEverything, {kMixToStereo}},
-    {kEverything, {kMixToMono}},
-    {kEverything, {kMixGroup}},
-    {kEverything, {kMixDCA}},
-    {kEQGroup, {kMixEQ}},
-    {kDynamics1Group, {kMixDynamics}},
-    {kFaderGroup, {kMixFader}},
-    {kOnGroup, {kMixOn}},
-    {kMatrixSendLevelGroup, sends(kMixToMatrix, kSendLevel, kMatrixBuses)},
-    {kMatrixSendLevelGroup, {kMixToMatrixPan}},
-    {kMatrixSendLevelGroup, sends(kMixToMatrix, kSendPos, kMatrixBuses)},
-    {kMatrixSendOnGroup, sends(kMixToMatrix, kSendOn, kMatrixBuses)},
-    {kAttenuatorGroup, {kMixAttenuator}},
+constexpr ChannelPart kChannelParts[] = {
+    {kEverything, modules::stMonoLCR},
+    {kEverything, modules::lcr},
+    {kEverything, modules::insert},
+    {kEverything, kInputDirectOut},
+    {kEverything, kInputPan},
+    {kEverything, modules::balance},
+    {kEverything, kInputSurround},
+    {kEverything, modules::mute},
+    {kEverything, modules::dca},
+    {kEverything, modules::toStereo},
+    {kEverything, modules::toMono},
+    {kEverything, kInputToMix, sends(kSendPos, kMixes)},
+    {kEverything, modules::toMatrix, sends(kSendPos, kMatrices)},
+    {kEQGroup, kInputHPF},
+    {kEQGroup, modules::eq},
+    {kDynamics1Group, kInputDynamics1},
+    {kDynamics1Group, modules::dynamics.ofOutputs()},
+    {kDynamics2Group, kInputDynamics2},
+    {kFaderGroup, modules::fader},
+    {kOnGroup, modules::on},
+    {kMixSendLevelGroup, kInputToMix, sends(kSendLevel, kMixes)},
+    {kMixSendLevelGroup, kInputToMixPan},
+    {kMixSendLevelGroup, kInputToMix, sends(kSendPos, kMixes)},
+    {kMixSendOnGroup, kInputToMix, sends(kSendOn, kMixes)},
+    {kMatrixSendLevelGroup, modules::toMatrix, sends(kSendLevel, kMatrices)},
+    {kMatrixSendLevelGroup, modules::toMatrixPan},
+    {kMatrixSendLevelGroup, modules::toMatrix, sends(kSendPos, kMatrices)},
+    {kMatrixSendOnGroup, modules::toMatrix, sends(kSendOn, kMatrices)},
+    {kAttenuatorGroup, modules::attenuator},
 };
-constexpr GroupPart kMatrixParts[] = {
-    {kEverything, {kMatrixInsert}}, {kEverything, {kMatrixBalance}}, {kEverything, {kMatrixGroup}},
-    {kEverything, {kMatrixDCA}},    {kEQGroup, {kMatrixEQ}},         {kDynamics1Group, {kMatrixDynamics}},
-    {kFaderGroup, {kMatrixFader}},  {kOnGroup, {kMatrixOn}},         {kAttenuatorGroup, {kMatrixAttenuator}},
-};
-constexpr GroupPart kStereoParts[] = {
-    {kEverything, {kStereoInsert}},
-    {kEverything, {kStereoBalance}},
-    {kEverything, sends(kStereoToMatrix, kSendPos, kMatrixBuses)},
-    {kEverything, {kStereoGroup}},
-    {kEverything, {kStereoDCA}},
-    {kEQGroup, {kStereoEQ}},
-    {kDynamics1Group, {kStereoDynamics}},
-    {kFaderGroup, {kStereoFader}},
-    {kOnGroup, {kStereoOn}},
-    {kMatrixSendLevelGroup, sends(kStereoToMatrix, kSendLevel, kMatrixBuses)},
-    {kMatrixSendLevelGroup, {kStereoToMatrixPan}},
-    {kMatrixSendLevelGroup, sends(kStereoToMatrix, kSendPos, kMatrixBuses)},
-    {kMatrixSendOnGroup, sends(kStereoToMatrix, kSendOn, kMatrixBuses)},
-    {kAttenuatorGroup, {kStereoAttenuator}},
-};
+// Those that a kind doesn't have are in kNoModule, which takes no marks.
+template <ChannelKind kind>
+constexpr auto kPartsOf = [] {
+    std::array<GroupPart, std::size(kChannelParts)> parts{};
+    std::ranges::transform(kChannelParts, parts.begin(), [](const ChannelPart& part) {
+        return GroupPart{part.group, part.module[kind], part.parameters};
+    });
+    return parts;
+}();
 
 // What all sources send to a bus; here the groups are the buses.
 constexpr auto kSendsToMixes = [] {
-    std::array<GroupPart, 2 * kMixBuses> parts{};
-    for (int mix = 0; mix < kMixBuses; ++mix) {
-        parts[2 * mix] = {mix, {kInputToMix, sendParameter(mix, kSendOn), sendParameter(mix, kSendLevel)}};
-        parts[2 * mix + 1] = {mix, {kInputToMixPan, mix / 2, mix / 2}};
+    std::array<GroupPart, 2 * channelsOf(kMixes).count> parts{};
+    for (int mix = 0; mix < channelsOf(kMixes).count; ++mix) {
+        parts[2 * mix] = {mix, kInputToMix, {sendParameter(mix, kSendOn), sendParameter(mix, kSendLevel)}};
+        parts[2 * mix + 1] = {mix, kInputToMixPan, single(mix / 2)};
     }
     return parts;
 }();
 constexpr auto kSendsToMatrices = [] {
-    std::array<GroupPart, 6 * kMatrixBuses> parts{};
+    std::array<GroupPart, 6 * channelsOf(kMatrices).count> parts{};
     auto* part = parts.data();
-    for (int matrix = 0; matrix < kMatrixBuses; ++matrix) {
-        *part++ = {matrix, // not the position, between the two
-                   {kInputToMatrix, sendParameter(matrix, kSendOn), sendParameter(matrix, kSendLevel), 2}};
+    for (int matrix = 0; matrix < channelsOf(kMatrices).count; ++matrix) {
+        *part++ = {matrix,
+                   kInputToMatrix, // not the position, between the two
+                   {sendParameter(matrix, kSendOn), sendParameter(matrix, kSendLevel), 2}};
         for (const Module module : {kMixToMatrix, kStereoToMatrix})
-            *part++ = {matrix, {module, sendParameter(matrix, kSendOn), sendParameter(matrix, kSendLevel)}};
+            *part++ = {matrix, module, {sendParameter(matrix, kSendOn), sendParameter(matrix, kSendLevel)}};
         for (const Module module : {kInputToMatrixPan, kMixToMatrixPan, kStereoToMatrixPan})
-            *part++ = {matrix, {module, matrix / 2, matrix / 2}};
+            *part++ = {matrix, module, single(matrix / 2)};
     }
     return parts;
 }();
 
-constexpr GroupPart kRackParts[] = {{0, {kRackMount}}, {0, {kGEQ}}, {0, {kPEQ}}};
-constexpr GroupPart kEffectParts[] = {{0, {kEffect}}};
-constexpr GroupPart kDCAParts[] = {{0, {kDCAMute}}, {0, {kDCAFader}}};
-constexpr GroupPart kWholeDCAParts[] = {{0, {kDCAMute}}, {0, {kDCAFader}}, {0, {kDCAName}}, {0, {kIconDCA}}};
-constexpr GroupPart kMuteMasterParts[] = {{0, {kSceneMuteMaster}}};
-constexpr GroupPart kInputNameParts[] = {{0, {kNameInputChannel}}, {0, {kIconInputChannel}}};
-constexpr GroupPart kOutputNameParts[] = {{0, {kNameMixModule}},       {0, {kNameMatrixModule}},
-                                          {0, {kNameStereoOutModule}}, {0, {kIconMixChannel}},
-                                          {0, {kIconMatrixChannel}},   {0, {kIconStereoChannel}}};
-constexpr GroupPart kInputPatchParts[] = {{0, {kPatchInInput}}, {0, {kPatchInInsertInput}}};
-constexpr GroupPart kOutputPatchParts[] = {{0, {kPatchInInsertMix}},     {0, {kPatchInInsertMatrix}},
-                                           {0, {kPatchInInsertStereo}},  {0, {kPatchInCascadeMix}},
-                                           {0, {kPatchInCascadeMatrix}}, {0, {kPatchInCascadeStereo}},
-                                           {0, {kPatchInCascadeCue}}};
+constexpr GroupPart kRackParts[] = {{0, kRackMount}, {0, kGEQ}, {0, kPEQ}};
+constexpr GroupPart kEffectParts[] = {{0, kEffect}};
+constexpr GroupPart kDCAParts[] = {{0, kDCAMute}, {0, kDCAFader}};
+constexpr GroupPart kWholeDCAParts[] = {{0, kDCAMute}, {0, kDCAFader}, {0, kDCAName}, {0, kIconDCA}};
+constexpr GroupPart kMuteMasterParts[] = {{0, kSceneMuteMaster}};
+constexpr GroupPart kInputNameParts[] = {{0, kNameInputChannel}, {0, kIconInputChannel}};
+constexpr GroupPart kOutputNameParts[] = {{0, kNameMixModule},       {0, kNameMatrixModule},
+                                          {0, kNameStereoOutModule}, {0, kIconMixChannel},
+                                          {0, kIconMatrixChannel},   {0, kIconStereoChannel}};
+constexpr GroupPart kInputPatchParts[] = {{0, kPatchInInput}, {0, kPatchInInsertInput}};
+constexpr GroupPart kOutputPatchParts[] = {{0, kPatchInInsertMix},     {0, kPatchInInsertMatrix},
+                                           {0, kPatchInInsertStereo},  {0, kPatchInCascadeMix},
+                                           {0, kPatchInCascadeMatrix}, {0, kPatchInCascadeStereo},
+                                           {0, kPatchInCascadeCue}};
 constexpr GroupPart kOutputSourceParts[] = {
-    {0, {kPatchOutOmniOutSrc}}, {0, {kPatchOutSlotOutSrc}}, {0, {kPatchOutRackSrc}}, {0, {kPatchOutD2trSrc}}};
-constexpr GroupPart kHeadAmpParts[] = {{0, {kInputHA}}, {0, {kInputPhase}}, {0, {kVESKA}}};
+    {0, kPatchOutOmniOutSrc}, {0, kPatchOutSlotOutSrc}, {0, kPatchOutRackSrc}, {0, kPatchOutD2trSrc}};
+constexpr GroupPart kHeadAmpParts[] = {{0, kInputHA}, {0, kInputPhase}, {0, kVESKA}};
 
 enum class Chosen {
     ByMode,     // each channel has a switch and names its groups
     BySends,    // each bus has a switch and protects what is sent to it
     ByInstance, // each has a switch for all of its values
-    ByOneSwitch,
-    ByPatch // alignOutputPatch decides source by source
+    ByOneSwitch
 };
 
 struct Step {
@@ -154,12 +130,14 @@ struct Step {
     int firstInstance = 0; // of the switches
 };
 constexpr Step kSteps[] = {
-    {kInputParts, Chosen::ByMode, kSetupRecallSafeIn, kSceneFocusRecallIn, kBackupSelPressIn},
+    {kPartsOf<kInputs>, Chosen::ByMode, kSetupRecallSafeIn, kSceneFocusRecallIn, kBackupSelPressIn},
     {kSendsToMixes, Chosen::BySends, kSetupRecallSafeMix, kSceneFocusRecallMix},
-    {kMixParts, Chosen::ByMode, kSetupRecallSafeMix, kSceneFocusRecallMix, kBackupSelPressMix},
-    {kMatrixParts, Chosen::ByMode, kSetupRecallSafeMatrix, kSceneFocusRecallMatrix, kBackupSelPressMatrix},
+    {kPartsOf<kMixes>, Chosen::ByMode, kSetupRecallSafeMix, kSceneFocusRecallMix, kBackupSelPressMix},
+    {kPartsOf<kMatrices>, Chosen::ByMode, kSetupRecallSafeMatrix, kSceneFocusRecallMatrix,
+     kBackupSelPressMatrix},
     {kSendsToMatrices, Chosen::BySends, kSetupRecallSafeMatrix, kSceneFocusRecallMatrix},
-    {kStereoParts, Chosen::ByMode, kSetupRecallSafeStereo, kSceneFocusRecallStereo, kBackupSelPressStereo},
+    {kPartsOf<kStereoOuts>, Chosen::ByMode, kSetupRecallSafeStereo, kSceneFocusRecallStereo,
+     kBackupSelPressStereo},
     {kRackParts, Chosen::ByInstance, kSetupRecallSafeRack, kSceneFocusRecallRack},
     {kEffectParts, Chosen::ByInstance, kSetupRecallSafeRack, kSceneFocusRecallRack, kNoModule,
      kFirstEffectRack},
@@ -170,7 +148,7 @@ constexpr Step kSteps[] = {
     {kOutputNameParts, Chosen::ByOneSwitch, kSetupRecallSafeOutputName, kSceneFocusRecallOutputName},
     {kInputPatchParts, Chosen::ByOneSwitch, kSetupRecallSafeInputPatch, kSceneFocusRecallInputPatch},
     {kOutputPatchParts, Chosen::ByOneSwitch, kSetupRecallSafeOutputPatch, kSceneFocusRecallOutputPatch},
-    {kOutputSourceParts, Chosen::ByPatch, kNoModule, kNoModule},
+    {kOutputSourceParts, Chosen::ByOneSwitch, kNoModule, kNoModule}, // alignOutputPatch goes source by source
     {kHeadAmpParts, Chosen::ByOneSwitch, kNoModule, kSceneFocusRecallHA},
 };
 
@@ -195,18 +173,16 @@ public:
             return byInstance(step, switches);
         case Chosen::ByOneSwitch:
             if (v.isOn({switches, 0, kRecallSafeOn}))
-                for (const GroupPart& part : step.parts) markAll(v, part.values, !focus);
-            return;
-        case Chosen::ByPatch:
+                for (const GroupPart& part : step.parts) markAll(v, part, !focus);
             return;
         }
     }
 
-    static void markAll(const Values& v, const ParameterRun& values, bool on) {
-        CElement& element = v.element(values.module);
-        if (values.last == ParameterRun::ToTheLast && values.first == 0) return element.SetAllSafeMarks(on);
+    static void markAll(const Values& v, const GroupPart& part, bool on) {
+        CElement& element = v.element(part.module);
+        if (part.parameters.isAll()) return element.SetAllSafeMarks(on);
         for (int i = 0; i < element.instances(); ++i)
-            values.forEach(v, [&](int p) { element.SetSafeMark(i, p, on); });
+            part.parameters.forEach(v, part.module, [&](int p) { element.SetSafeMark(i, p, on); });
     }
 
 private:
@@ -214,8 +190,8 @@ private:
     bool isHeld(const Step& step, int index) const {
         return !focus && step.selectKeys != kNoModule && v.isOn({step.selectKeys, index, kSelPress});
     }
-    void mark(const ParameterRun& values, int index) const {
-        values.forEach(v, [&](int p) { setSafe(v, {values.module, index, p}, !focus); });
+    void mark(const GroupPart& part, int index) const {
+        part.parameters.forEach(v, part.module, [&](int p) { setSafe(v, {part.module, index, p}, !focus); });
     }
 
     void byMode(const Step& step, Module switches) const {
@@ -224,19 +200,19 @@ private:
             if (!held && !v.isOn({switches, i, kRecallSafeOn})) continue;
             const int mode = held ? kAllGroups : v.get({switches, i, kRecallSafeMode});
             for (const GroupPart& part : step.parts)
-                if (mode & (kAllGroups | 1 << part.group)) mark(part.values, i);
+                if (mode & (kAllGroups | 1 << part.group)) mark(part, i);
         }
     }
     void bySends(const Step& step, Module switches) const {
         for (const GroupPart& part : step.parts)
             if (v.isOn({switches, part.group, kRecallSafeOn}) &&
                 v.get({switches, part.group, kRecallSafeMode}) & 1 << kSendsToBusGroup)
-                markAll(v, part.values, !focus);
+                markAll(v, part, !focus);
     }
     void byInstance(const Step& step, Module switches) const {
         for (int i = step.firstInstance; i < v.count(switches); ++i)
             if (isHeld(step, i) || v.isOn({switches, i, kRecallSafeOn}))
-                for (const GroupPart& part : step.parts) mark(part.values, i - step.firstInstance);
+                for (const GroupPart& part : step.parts) mark(part, i - step.firstInstance);
     }
 
     const Values& v;
@@ -253,7 +229,7 @@ void markSafeValues(const Values& v) {
     clearSafeMarks(v);
     if (recallsFocusOnly(v)) {
         for (const Step& step : kSteps)
-            for (const GroupPart& part : step.parts) Pass::markAll(v, part.values, true);
+            for (const GroupPart& part : step.parts) Pass::markAll(v, part, true);
         for (const Step& step : kSteps) Pass(v, true).run(step);
     }
     for (const Step& step : kSteps) Pass(v, false).run(step);

@@ -11,62 +11,46 @@ namespace {
 constexpr ChannelKind kWithFaders[] = {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs};
 
 // A scene brings these itself, and they decide about all the rest.
-constexpr Module kTakenFirst[] = {kSceneFocusRecallMaster,
-                                  kSceneFocusRecallHA,
-                                  kSceneFocusRecallIn,
-                                  kSceneFocusRecallMix,
-                                  kSceneFocusRecallMatrix,
-                                  kSceneFocusRecallStereo,
-                                  kSceneFocusRecallRack,
-                                  kSceneFocusRecallDCA,
-                                  kSceneFocusRecallDCAAll,
-                                  kSceneFocusRecallMuteMaster,
-                                  kSceneFocusRecallInputName,
-                                  kSceneFocusRecallOutputName,
-                                  kSceneFocusRecallInputPatch,
-                                  kSceneFocusRecallOutputPatch,
-                                  kInputPair,
-                                  kMixPair,
-                                  kMatrixPair,
-                                  kStereoPair,
-                                  kSceneSurroundMode};
-
 void takeFocusAndPairs(const Values& v, const IncomingScene& scene) {
-    for (const Module module : kTakenFirst)
+    const auto take = [&](Module module) {
         for (int p = 0; p < v.parameters(module); ++p) {
             if (scene.hasLiveValues(module, p)) continue;
             for (int i = 0; i < v.count(module); ++i) v.set({module, i, p}, scene.get({module, i, p}));
         }
+    };
+    for (int focus = kSceneFocusRecallMaster; focus <= kSceneFocusRecallOutputPatch; ++focus)
+        take(Module(focus));
+    for (const ChannelKind kind : kChannelKinds) take(modules::pair[kind]);
+    take(kSceneSurroundMode);
 }
 
 // -- tracking: a fader keeps its distance from what the scenes hold --
 
 template <class Work> void forEachTracked(const Values& v, Work work) {
     for (const ChannelKind kind : kWithFaders) {
-        const ChannelModules& modules = modulesOf(kind);
-        for (int i = 0; i < modules.count; ++i)
-            if (v.get({modules.tracking, i, kTrackingOn}) == 1) work(modules, i);
+        for (int i = 0; i < channelsOf(kind).count; ++i)
+            if (v.get({modules::tracking[kind], i, kTrackingOn}) == 1) work(kind, i);
     }
 }
 
 void keepTrackedFaders(const Values& v) {
     if (!v.isOn({kSetupTrackingRecallMaster, 0, kTrackingOn})) return;
     const Values unmarked(v.memory, Change::None);
-    forEachTracked(v, [&](const ChannelModules& modules, int i) {
-        unmarked.copy({modules.fader, i}, {modules.trackingFader, i});
+    forEachTracked(v, [&](ChannelKind kind, int i) {
+        unmarked.copy({modules::fader[kind], i}, {modules::trackingFader[kind], i});
     });
 }
 
 void moveTrackedFaders(const Values& v) {
     const bool on = v.isOn({kSetupTrackingRecallMaster, 0, kTrackingOn});
-    forEachTracked(v, [&](const ChannelModules& modules, int i) {
-        const At fader{modules.fader, i}, before{modules.trackingFader, i};
+    forEachTracked(v, [&](ChannelKind kind, int i) {
+        const At fader{modules::fader[kind], i}, before{modules::trackingFader[kind], i};
         const int recalled = v.get(fader);
-        const int offset = 10 * v.get({modules.tracking, i, kTrackingOffset}); // in hundredths
+        const int offset = 10 * v.get({modules::tracking[kind], i, kTrackingOffset}); // in hundredths
         if (on && recalled && offset && !isSafe(v, fader)) {
             const int moved = faderValueAtLevel(faderLevel(recalled) + offset);
             if (v.set(fader, moved) && moved == v.get(before))
-                v.element(modules.fader).ClearChanged(i, kFader, Change::Recall);
+                v.element(modules::fader[kind]).ClearChanged(i, kFader, Change::Recall);
         }
         v.set(before, recalled);
     });
@@ -75,16 +59,10 @@ void moveTrackedFaders(const Values& v) {
 void resetTrackingOffsets(const Values& v) {
     for (const int switched : {kTrackingOn, kTrackingOffsetLock})
         if (v.isOn({kSetupTrackingRecallMaster, 0, switched})) return;
-    for (const ChannelKind kind : kWithFaders) v.setAll(modulesOf(kind).tracking, kTrackingOffset, 0);
+    for (const ChannelKind kind : kWithFaders) v.setAll(modules::tracking[kind], kTrackingOffset, 0);
 }
 
 // -- cues, whose channels may have changed --
-
-constexpr Module fadeTimeOf(ChannelKind kind) {
-    constexpr Module modules[] = {kInputFadeTime, kMixFadeTime, kMatrixFadeTime, kStereoFadeTime,
-                                  kDCAFadeTime};
-    return modules[kind];
-}
 
 bool fadesIn(const Values& v, Module fade, int index) {
     return v.isOn({fade, index, kFadeLevelOn}) && v.isOn({fade, index, kFadeTime}) &&
@@ -95,10 +73,10 @@ bool fadesIn(const Values& v, Module fade, int index) {
 void releaseFaderCues(const Values& v) {
     if (!v.isOn({kSetupCue, 0, kFaderCueRelease})) return;
     for (const ChannelKind kind : kWithFaders) {
-        const ChannelModules& modules = modulesOf(kind);
-        for (int i = 0; i < modules.count; ++i)
-            if (v.isOn({modules.cue, i}) && v.isOn({modules.fader, i}) && !fadesIn(v, fadeTimeOf(kind), i))
-                v.runRules({modules.cue, i}, 0);
+        for (int i = 0; i < channelsOf(kind).count; ++i)
+            if (v.isOn({modules::cue[kind], i}) && v.isOn({modules::fader[kind], i}) &&
+                !fadesIn(v, modules::fadeTime[kind], i))
+                v.runRules({modules::cue[kind], i}, 0);
     }
 }
 
@@ -114,7 +92,7 @@ void alignCues(const Values& v) {
     if (active == kInputCue) cuePartners(v, kSetupCueInput, kInputPair);
     if (active == kOutputCue)
         for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts})
-            cuePartners(v, modulesOf(kind).cue, modulesOf(kind).pair);
+            cuePartners(v, modules::cue[kind], modules::pair[kind]);
 }
 
 void releaseCuesOfEmptyRacks(const Values& v) {
@@ -128,18 +106,14 @@ void releaseCuesOfEmptyRacks(const Values& v) {
 
 void resetFadersOfInitialScene(const Values& v) {
     if (v.isOn({kSetupPreference, kNominalFaders}))
-        for (int i = 0; i < modulesOf(kInputs).count; ++i) v.setWithRules({kInputFader, i}, kNominalLevel);
+        for (int i = 0; i < channelsOf(kInputs).count; ++i) v.setWithRules({kInputFader, i}, kNominalLevel);
 }
 
 void selectPairsForPaste(const Values& v) {
-    int first = 0;
-    for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts}) {
-        for (int left = 0; left + 1 < modulesOf(kind).count; left += 2)
+    for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts})
+        for (int left = 0; left + 1 < channelsOf(kind).count; left += 2)
             if (isPaired(v, kind, left))
-                v.setWithRules({kSetupGlobalPasteChSelOut, first + left + 1},
-                               v.get({kSetupGlobalPasteChSelOut, first + left}));
-        first += modulesOf(kind).count;
-    }
+                v.setWithRules(pasteSwitch(kind, left + 1), v.get(pasteSwitch(kind, left)));
 }
 
 } // namespace

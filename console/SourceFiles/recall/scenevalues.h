@@ -6,24 +6,6 @@
 
 #include <algorithm>
 
-// Parameters of a module, every one or every `step`th: sends lie three to a bus.
-struct ParameterRun {
-    static constexpr int ToTheLast = -1;
-
-    Module module;
-    int first = 0, last = ToTheLast, step = 1;
-
-    template <class Visit> void forEach(const Values& v, Visit visit) const {
-        const int end = last == ToTheLast ? v.parameters(module) : last + 1;
-        for (int p = first; p < end; p += step) visit(p);
-    }
-};
-
-inline constexpr int kMixBuses = modulesOf(kMixes).count, kMatrixBuses = modulesOf(kMatrices).count;
-constexpr ParameterRun sends(Module module, SendPart part, int buses) {
-    return {module, sendParameter(0, part), sendParameter(buses - 1, part), 3};
-}
-
 // A scene on its way into the memory, read beside the live one.
 class IncomingScene {
 public:

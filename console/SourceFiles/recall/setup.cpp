@@ -1,20 +1,10 @@
 #include "console/SourceFiles/recall/proceduretables.h"
-#include "console/SourceFiles/recall/scenevalues.h"
+#include "console/SourceFiles/rules/procedures.h"
 
 namespace {
 enum UserLevel { kAdministrator, kGuest };
 
-bool isLevel(const RecordOperation& recall, UserLevel level) {
-    return recall.memory[kUK_UserLevel].GetValue(0, kUserLevel) == level;
-}
-
-// The present settings are those of the user at work.
-void takeOver(const RecordOperation& recall, UserLevel owner,
-              std::initializer_list<std::pair<Module, Module>> modules) {
-    if (!isLevel(recall, owner)) return;
-    const Values v(recall.memory, recallKinds(recall.kinds));
-    for (const auto& [from, to] : modules) v.copyModule(from, to);
-}
+int userLevel(const RecordOperation& recall) { return recall.memory[kUK_UserLevel].GetValue(0, kUserLevel); }
 } // namespace
 
 void recall::storeRemoteTitle(RecordOperation& store) {
@@ -40,7 +30,7 @@ void recall::afterTimeCode(RecordOperation& recall) {
 }
 
 void recall::afterGuestKeys(RecordOperation& recall) {
-    if (!isLevel(recall, kGuest)) return;
+    if (userLevel(recall) != kGuest) return;
     const Values v(recall.memory, recallKinds(recall.kinds));
     for (int key = kUK_Admin_Power_Users; key <= kUK_UDEF_Keys; ++key)
         for (int i = 0; i < v.memory[key].instances(); ++i)
@@ -49,19 +39,12 @@ void recall::afterGuestKeys(RecordOperation& recall) {
     v.copyModule(kUK_Comment_Guest, kUK_Comment_Current);
 }
 
-void recall::afterAdminPreferences(RecordOperation& recall) {
-    takeOver(
-        recall, kAdministrator,
-        {{kBackupPreferenceAdmin, kSetupPreference}, {kBackupPreferenceByteAdmin, kSetupPreferenceByte}});
-}
-void recall::afterGuestPreferences(RecordOperation& recall) {
-    takeOver(
-        recall, kGuest,
-        {{kBackupPreferenceGuest, kSetupPreference}, {kBackupPreferenceByteGuest, kSetupPreferenceByte}});
-}
-void recall::afterAdminUserKeys(RecordOperation& recall) {
-    takeOver(recall, kAdministrator, {{kBackupUserDefineAdmin, kSetupUserDefine}});
-}
-void recall::afterGuestUserKeys(RecordOperation& recall) {
-    takeOver(recall, kGuest, {{kBackupUserDefineGuest, kSetupUserDefine}});
+// The present settings are those of the user at work.
+void recall::afterPreferences(RecordOperation& recall) {
+    const int level = userLevel(recall);
+    if (level != kAdministrator && level != kGuest) return;
+    for (const auto& [present, admin, guest] : rules::kPreferenceCopies) {
+        const Module own = level == kGuest ? guest : admin;
+        if (recall.incoming({own})) Values(recall.memory, recallKinds(recall.kinds)).copyModule(own, present);
+    }
 }

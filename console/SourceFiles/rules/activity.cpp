@@ -1,12 +1,12 @@
 #include "console/SourceFiles/rules/activity.h"
+#include "console/SourceFiles/rules/cue.h"
 
 #include <bitset>
 
 namespace {
 constexpr int kGroups = 8; // of mutes and of DCAs
 
-// The values of kCueActive that matter here, and those of kSoloGlobal.
-enum { kInputCueActive = 4, kDCACueActive = 5, kOutputCueActive = 6 };
+// The values of kSoloGlobal.
 enum { kOutputsHeard = 1, kInputsHeard = 2, kNothingHeard = 3 };
 
 // One bit for each mute group that is on.
@@ -18,10 +18,10 @@ MuteGroups activeMuteGroups(const Values& v) {
     return active;
 }
 
-bool isMuted(const Values& v, const ChannelModules& channel, int index, MuteGroups active) {
-    if (active.none() || v.isOn({channel.muteSafe, index})) return false;
+bool isMuted(const Values& v, ChannelKind kind, int index, MuteGroups active) {
+    if (active.none() || v.isOn({modules::muteSafe[kind], index})) return false;
     for (int group = 0; group < kGroups; ++group)
-        if (active[group] && v.isOn({channel.mute, index, group})) return true;
+        if (active[group] && v.isOn({modules::mute[kind], index, group})) return true;
     return false;
 }
 
@@ -29,7 +29,7 @@ bool passesDCACue(const Values& v, ChannelKind kind, int index) {
     bool inputsCued = false, outputsCued = false;
     for (int group = 0; group < kGroups; ++group) {
         if (!v.isOn({kSetupCueDCA, group})) continue;
-        if (v.isOn({modulesOf(kind).dca, index, group})) return true;
+        if (v.isOn({modules::dca[kind], index, group})) return true;
         const bool hasInputs = v.isOn({kDCAAssignNum, group, kDCAAssignIn});
         const bool hasOutputs = v.isOn({kDCAAssignNum, group, kDCAAssignOut});
         inputsCued |= hasInputs || !hasOutputs;
@@ -51,8 +51,7 @@ bool passesDCACue(const Values& v, ChannelKind kind, int index) {
 }
 
 bool passesSolo(const Values& v, ChannelKind kind, int index) {
-    const ChannelModules& channel = modulesOf(kind);
-    if (!v.isOn({kSetupCue, 0, kSoloOn}) || v.isOn({channel.soloSafe, index})) return true;
+    if (!v.isOn({kSetupCue, 0, kSoloOn}) || v.isOn({modules::soloSafe[kind], index})) return true;
 
     // The cue modules go on after their channels.
     const auto remoteDCACue = [&v] {
@@ -62,21 +61,21 @@ bool passesSolo(const Values& v, ChannelKind kind, int index) {
     };
     if (v.isOn({kBackupSolo, 0, kSoloGlobal}) && remoteDCACue()) return passesDCACue(v, kind, index);
 
-    const bool cued = v.isOn({channel.cue, index});
+    const bool cued = v.isOn({modules::cue[kind], index});
     switch (v.get({kSetupCue, 0, kCueActive})) {
-    case kInputCueActive:
+    case kInputCue:
         return kind != kInputs || cued;
-    case kOutputCueActive:
+    case kOutputCue:
         return kind == kInputs || cued;
-    case kDCACueActive:
+    case kDCACue:
         return passesDCACue(v, kind, index);
     }
     return true;
 }
 
 bool isAssigned(const Values& v, ChannelKind kind, int index, MuteGroups muted) {
-    const ChannelModules& channel = modulesOf(kind);
-    return v.isOn({channel.on, index}) && !isMuted(v, channel, index, muted) && passesSolo(v, kind, index);
+    return v.isOn({modules::on[kind], index}) && !isMuted(v, kind, index, muted) &&
+           passesSolo(v, kind, index);
 }
 } // namespace
 
@@ -88,15 +87,15 @@ bool isChannelAssigned(CMixerMemory& memory, ChannelKind kind, int index) {
 void updateActiveOnMirror(const Values& v, ChannelKind kind, int index) {
     ClientScope client(v.memory);
     client->libraryAccess = true;
-    v.set({modulesOf(kind).activeOn, index}, isChannelAssigned(v.memory, kind, index));
+    v.set({modules::activeOn[kind], index}, isChannelAssigned(v.memory, kind, index));
 }
 
 void updateActiveOnMirrors(const Values& v, ChannelKind kind) {
     ClientScope client(v.memory);
     client->libraryAccess = true;
     const MuteGroups muted = activeMuteGroups(v);
-    for (int i = 0; i < modulesOf(kind).count; ++i)
-        v.set({modulesOf(kind).activeOn, i}, isAssigned(v, kind, i, muted));
+    for (int i = 0; i < channelsOf(kind).count; ++i)
+        v.set({modules::activeOn[kind], i}, isAssigned(v, kind, i, muted));
 }
 
 void updateAllActiveOnMirrors(const Values& v) {

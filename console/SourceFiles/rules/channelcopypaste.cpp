@@ -3,123 +3,73 @@
 #include "console/SourceFiles/rules/channelkind.h"
 
 namespace {
-// Parameters first to last of a module are settings of a channel.
 struct Settings {
-    Module module;
-    int first, last;
+    ByKind module;
+    ParameterRange parameters = {};
     bool ownOnly = false; // the user's copying and clearing leave it alone
 };
 constexpr bool kOwnOnly = true;
+constexpr ParameterRange kDynamicsSwitches{kDynaOn, kAutoOn}, kDynamicsValues{kDynaFilterOn, kDynaThreshold};
 
-constexpr Settings kInputSettings[] = {
-    {kInputStMonoLCR, 0, 0},
-    {kInputLCR, 0, 1},
-    {kInputFadeTime, 0, 0},
-    {kInputInsert, 0, 1},
-    {kInputDirectOut, 0, 2},
-    {kInputPhase, 0, 0, kOwnOnly},
-    {kInputOn, 0, 0},
-    {kInputPan, kChannelPan, kChannelPan},
-    {kInputFader, 0, 0},
-    {kInputAttenuator, kAtt, kAtt},
-    {kInputDyna1Link, 0, 0},
-    {kInputDynamics1, kDynaOn, kAutoOn},
-    {kInputDynamics1, kDynaFilterOn, kDynaThreshold},
-    {kInputDyna2Link, 0, 0},
-    {kInputDynamics2, kDynaOn, kAutoOn},
-    {kInputDynamics2, kDynaFilterOn, kDynaThreshold},
-    {kInputHPF, 0, 1},
-    {kInputEQ, 0, kEQ4G},
-    {kInputSurround, 0, 0},
-    {kInputSurround, kSurroundLFE, kSurroundDivLink},
-    {kInputMute, 0, 7},
-    {kInputDCA, 0, 7},
-    {kInputToStereo, 0, 0},
-    {kInputToMono, 0, 0},
-    {kInputToMix, 0, kMix16Level},
-    {kInputToMixPan, 0, 7},
-    {kInputToMatrix, 0, kMatrix8Level},
-    {kInputToMatrixPan, 0, 3},
+// In the order in which they are pasted.
+constexpr Settings kSettings[] = {
+    {{kNoModule, kMixPostToStereo}},
+    {modules::stMonoLCR},
+    {modules::lcr},
+    {modules::fadeTime, single(kFadeLevelOn)},
+    {modules::insert},
+    {kInputDirectOut},
+    {kInputPhase, {}, kOwnOnly},
+    {modules::on},
+    {kInputPan, single(kChannelPan)},
+    {modules::balance},
+    {modules::fader},
+    {modules::attenuator, single(kAtt)},
+    {kInputDyna1Link},
+    {kInputDynamics1, kDynamicsSwitches},
+    {kInputDynamics1, kDynamicsValues},
+    {modules::dynamicsLink},
+    {modules::dynamics, kDynamicsSwitches},
+    {modules::dynamics, kDynamicsValues},
+    {modules::eqLink.ofOutputs()},
+    {kInputHPF},
+    {modules::eq},
+    {kInputSurround, single(kSurroundDirection)},
+    {kInputSurround, {kSurroundLFE, kSurroundDivLink}},
+    {kInputMute},
+    {kInputDCA},
+    {modules::toMatrix.ofOutputs()},
+    {modules::toMatrixPan.ofOutputs()},
+    {modules::toStereo},
+    {modules::toMono},
+    {modules::mute.ofOutputs()},
+    {modules::dca.ofOutputs()},
+    {kInputToMix},
+    {kInputToMixPan},
+    {kInputToMatrix},
+    {kInputToMatrixPan},
+    {modules::name.ofOutputs(), {}, kOwnOnly},
+    {modules::icon.ofOutputs(), {}, kOwnOnly},
 };
-// Only a moved channel takes these along.
-constexpr Settings kInputPositionSettings[] = {
-    {kGroupID_Input, 0, 0},
-    {kRP_Input_Fader, 0, 0},
-    {kPatchInInput, 0, 0},
-    {kPatchInInsertInput, 0, 0},
-    {kNameInputChannel, 0, 1},
-    {kIconInputChannel, 0, 0},
-    {kUK_Input_Processing, 0, 1},
-    {kUK_Input_On_Fad, 0, 1},
-    {kUK_HA, 0, 1},
-    {kSetupRecallSafeIn, 0, 1},
-    {kSceneFocusRecallIn, 0, 1},
-    {kSetupFaderStart, 0, 2},
-    {kMuteSafeInput, 0, 0},
-    {kBackupInputHA, 0, 2},
-    {kBackupActiveInputOn, 0, 0},
-    {kInputDynamics1, kDynaKeyIn, kDynaKeyIn},
-    {kInputDynamics2, kDynaKeyIn, kDynaKeyIn},
-};
-constexpr Settings kMixSettings[] = {
-    {kMixPostToStereo, 0, 0},
-    {kMixStMonoLCR, 0, 0},
-    {kMixLCR, 0, 1},
-    {kMixFadeTime, 0, 0},
-    {kMixInsert, 0, 1},
-    {kMixOn, 0, 0},
-    {kMixBalance, 0, 0},
-    {kMixFader, 0, 0},
-    {kMixAttenuator, kAtt, kAtt},
-    {kMixDynaLink, 0, 0},
-    {kMixDynamics, kDynaOn, kAutoOn},
-    {kMixDynamics, kDynaFilterOn, kDynaThreshold},
-    {kMixEQLink, 0, 0},
-    {kMixEQ, 0, kEQ4G},
-    {kMixToMatrix, 0, kMatrix8Level},
-    {kMixToMatrixPan, 0, 3},
-    {kMixToStereo, 0, 2},
-    {kMixToMono, 0, 0},
-    {kMixGroup, 0, 7},
-    {kMixDCA, 0, 7},
-    {kNameMixModule, 0, 1, kOwnOnly},
-    {kIconMixChannel, 0, 0, kOwnOnly},
-};
-constexpr Settings kMatrixSettings[] = {
-    {kMatrixFadeTime, 0, 0},
-    {kMatrixInsert, 0, 1},
-    {kMatrixOn, 0, 0},
-    {kMatrixBalance, 0, 0},
-    {kMatrixFader, 0, 0},
-    {kMatrixAttenuator, kAtt, kAtt},
-    {kMatrixDynaLink, 0, 0},
-    {kMatrixDynamics, kDynaOn, kAutoOn},
-    {kMatrixDynamics, kDynaFilterOn, kDynaThreshold},
-    {kMatrixEQLink, 0, 0},
-    {kMatrixEQ, 0, kEQ4G},
-    {kMatrixGroup, 0, 7},
-    {kMatrixDCA, 0, 7},
-    {kNameMatrixModule, 0, 1, kOwnOnly},
-    {kIconMatrixChannel, 0, 0, kOwnOnly},
-};
-constexpr Settings kStereoSettings[] = {
-    {kStereoFadeTime, 0, 0},
-    {kStereoInsert, 0, 1},
-    {kStereoOn, 0, 0},
-    {kStereoBalance, 0, 0},
-    {kStereoFader, 0, 0},
-    {kStereoAttenuator, kAtt, kAtt},
-    {kStereoDynaLink, 0, 0},
-    {kStereoDynamics, kDynaOn, kAutoOn},
-    {kStereoDynamics, kDynaFilterOn, kDynaThreshold},
-    {kStereoEQLink, 0, 0},
-    {kStereoEQ, 0, kEQ4G},
-    {kStereoToMatrix, 0, kMatrix8Level},
-    {kStereoToMatrixPan, 0, 3},
-    {kStereoGroup, 0, 7},
-    {kStereoDCA, 0, 7},
-    {kNameStereoOutModule, 0, 1, kOwnOnly},
-    {kIconStereoChannel, 0, 0, kOwnOnly},
+// Only a moved input takes these along.
+constexpr Settings kPositionSettings[] = {
+    {kGroupID_Input},
+    {kRP_Input_Fader},
+    {kPatchInInput},
+    {kPatchInInsertInput},
+    {kNameInputChannel},
+    {kIconInputChannel},
+    {kUK_Input_Processing, {kGuestKey, kCurrentKey}},
+    {kUK_Input_On_Fad, {kGuestKey, kCurrentKey}},
+    {kUK_HA, {kGuestKey, kCurrentKey}},
+    {kSetupRecallSafeIn},
+    {kSceneFocusRecallIn},
+    {kSetupFaderStart},
+    {kMuteSafeInput},
+    {kBackupInputHA},
+    {kBackupActiveInputOn},
+    {kInputDynamics1, single(kDynaKeyIn)},
+    {kInputDynamics2, single(kDynaKeyIn)},
 };
 
 // What every source sends to a bus belongs to the bus as well.
@@ -136,30 +86,27 @@ constexpr Sends kMatrixSends[] = {
     {kMixToMatrix, kSendOn},      {kMixToMatrix, kSendPos},    {kMixToMatrixPan, {}},
     {kStereoToMatrix, kSendOn},   {kStereoToMatrix, kSendPos}, {kStereoToMatrixPan, {}}};
 
-struct ChannelSettings {
-    std::span<const Settings> settings, position;
-    std::span<const Sends> sends;
-};
-constexpr ChannelSettings kChannelSettings[] = {
-    {kInputSettings, kInputPositionSettings, {}},
-    {kMixSettings, {}, kMixSends},
-    {kMatrixSettings, {}, kMatrixSends},
-    {kStereoSettings, {}, {}},
-};
+std::span<const Sends> sendsTo(int kind) {
+    if (kind == kMixes) return kMixSends;
+    return kind == kMatrices ? std::span<const Sends>(kMatrixSends) : std::span<const Sends>();
+}
 
 bool isKind(int kind) { return kind >= kInputs && kind <= kStereoOuts; }
-bool isChannel(int kind, int channel) { return channel >= 0 && channel < modulesOf(ChannelKind(kind)).count; }
+bool isChannel(int kind, int channel) {
+    return channel >= 0 && channel < channelsOf(ChannelKind(kind)).count;
+}
 
 // Every value of a channel that a slot keeps, always in the same order.
 template <class Work> void forEachSetting(const Values& v, int kind, int slot, int channel, Work work) {
-    const ChannelSettings& all = kChannelSettings[kind];
     const bool position =
         slot == CChannelCopyPaste::PositionSlot || slot == CChannelCopyPaste::PartnerPositionSlot;
-    for (const Settings& row : position ? all.position : all.settings)
-        if (!row.ownOnly || slot != CChannelCopyPaste::UserSlot)
-            for (int p = row.first; p <= row.last; ++p) work(At{row.module, channel, p}, false);
+    for (const Settings& row : position ? std::span<const Settings>(kPositionSettings) : kSettings) {
+        const Module module = row.module[ChannelKind(kind)];
+        if (module != kNoModule && (!row.ownOnly || slot != CChannelCopyPaste::UserSlot))
+            row.parameters.forEach(v, module, [&](int p) { work(At{module, channel, p}, false); });
+    }
     if (!position)
-        for (const Sends& row : all.sends)
+        for (const Sends& row : sendsTo(kind))
             for (int source = 0; source < v.count(row.module); ++source)
                 work(At{row.module, source, row.parameterFor(channel)}, true);
 }
@@ -188,7 +135,7 @@ int CChannelCopyPaste::Copy(int kind, int channel, Slot slot, bool quiet) {
 int CChannelCopyPaste::Paste(int kind, int first, int count, ChangeKinds kinds, Slot slot, bool noFilter,
                              bool quiet) {
     if (!isKind(kind)) return WrongKind;
-    if (count < 1 || !isChannel(kind, first) || count > modulesOf(ChannelKind(kind)).count - first)
+    if (count < 1 || !isChannel(kind, first) || count > channelsOf(ChannelKind(kind)).count - first)
         return WrongChannel;
     const CapturedChannel& captured = captures[slot];
     if (captured.kind != kind) return WrongKind;
@@ -219,7 +166,7 @@ int CChannelCopyPaste::Clear(int kind, int first, int count, ChangeKinds kinds, 
     if (!isChannel(kind, first)) return WrongChannel;
     if (!quiet) announce(Cleared, kind, first, count); // while the settings are still there
     const Values v(memory, kinds);
-    const int end = std::min<std::int64_t>(std::int64_t{first} + count, modulesOf(ChannelKind(kind)).count);
+    const int end = std::min<std::int64_t>(std::int64_t{first} + count, channelsOf(ChannelKind(kind)).count);
     for (int channel = first; channel < end; ++channel)
         forEachSetting(v, kind, UserSlot, channel, [&v](At at, bool send) {
             if (!send)
@@ -261,12 +208,11 @@ void makeRoom(const Values& v, int kind, CChannelCopyPaste::Slot slot, const Mov
 
 // Outputs that carry a channel's direct out or insert out keep carrying it.
 void renumberPatches(const Values& v, const MovedRange& range) {
-    constexpr int firstDirectOut = 31;
     for (const Module module : {kPatchOutOmniOutSrc, kPatchOutSlotOutSrc, kPatchOutRackSrc})
         for (int i = 0; i < v.count(module); ++i)
             for (int p = 0; p < v.parameters(module); ++p) {
                 const int source = v.get({module, i, p});
-                for (const int firstPort : {firstDirectOut, modulesOf(kInputs).firstInsertPort}) {
+                for (const int firstPort : {kFirstDirectOut, channelsOf(kInputs).firstInsertPort}) {
                     const int channel = source - firstPort;
                     if (channel >= kFirstStereoInput || !range.contains(channel)) continue;
                     v.setWithRules({module, i, p}, firstPort + range.placeOf(channel));
@@ -277,7 +223,7 @@ void renumberPatches(const Values& v, const MovedRange& range) {
 
 // A pair of stereo inputs without a group of its choice belongs to the group of its place.
 void returnStereoGroups(const Values& v) {
-    for (int input = kFirstStereoInput; input < modulesOf(kInputs).count; ++input)
+    for (int input = kFirstStereoInput; input < channelsOf(kInputs).count; ++input)
         if (v.get({kGroupID_Input, input & ~1}) >= kFirstStereoGroup)
             v.set({kGroupID_Input, input}, ownGroupOf(input));
 }

@@ -8,147 +8,105 @@
 // Numbered as in the console's channel commands; DCA groups have faders and cues, but are no channels there.
 enum ChannelKind { kInputs, kMixes, kMatrices, kStereoOuts, kDCAs };
 
-inline constexpr int kNominalLevel = 823; // fader and send position of 0 dB
-inline constexpr int kFixedLevelBus = 2;  // the bus type whose sends are only on or off
+inline constexpr int kNominalLevel = 823;             // fader and send position of 0 dB
+inline constexpr int kFixedLevelBus = 2;              // the bus type whose sends are only on or off
+inline constexpr int kBalanceMode = 3;                // the pan mode in which two inputs share a balance
+inline constexpr int kSurroundChannels[] = {4, 6, 7}; // of 3-1, 5.1 and 6.1
+inline constexpr int kFirstRackPort = 105;            // as a patch value; two for each rack
 inline constexpr Module kNoModule{294};
 
-// Which module holds what for a kind of channel.
-struct ChannelModules {
-    int count = 0;
-    int firstSelection = -1;  // the first channel's number among all that can be selected
-    int firstInsertPort = -1; // the patch value of the first channel's insert out
-    int inserts = 0;          // so many channels have an insert
-    Module pair = kNoModule;
-    Module on = kNoModule;
-    Module activeOn = kNoModule;
-    Module muteSafe = kNoModule;
-    Module mute = kNoModule;
-    Module soloSafe = kNoModule;
-    Module dca = kNoModule;
-    Module cue = kNoModule; // goes on after the channels
-    Module fader = kNoModule;
-    Module backupFader = kNoModule;
-    Module trackingFader = kNoModule;
-    Module tracking = kNoModule;
-    Module attenuator = kNoModule;
-    Module balance = kNoModule;
-    Module insert = kNoModule;
-    Module insertPatch = kNoModule;
-    Module busType = kNoModule;
-    Module panLink = kNoModule;
-    Module focus = kNoModule;
-    Module recallSafe = kNoModule;
+// The direct and insert outs of inputs, among the sources of outputs.
+inline constexpr int kFirstDirectOut = 31;
+constexpr bool isOutOfInput(int source) { return source >= kFirstDirectOut && source <= 126; }
 
-    // Whether the module belongs to this kind of channel.
-    constexpr bool has(Module module) const {
-        for (const Module own : {pair, attenuator, balance, busType, panLink, focus, recallSafe})
-            if (own == module) return true;
-        return false;
+struct ChannelNumbers {
+    int count;
+    int firstSelection;  // the first channel's number among all that can be selected
+    int firstInsertPort; // the patch value of the first channel's insert out
+    int inserts;         // so many channels have an insert
+};
+constexpr ChannelNumbers channelsOf(ChannelKind kind) {
+    constexpr ChannelNumbers numbers[] = {{56, 0, 79, kFirstStereoInput},
+                                          {16, kFirstMix, 127, 16},
+                                          {8, kFirstMatrix, 143, 8},
+                                          {3, kFirstStereo, 151, 3},
+                                          {8, -1, -1, 0}};
+    return numbers[kind];
+}
+
+// The module that holds something for each kind of channel; kNoModule where a kind has none.
+class ByKind {
+public:
+    constexpr ByKind(Module inputs, Module mixes = kNoModule, Module matrices = kNoModule,
+                     Module stereoOuts = kNoModule, Module dcas = kNoModule)
+        : modules{inputs, mixes, matrices, stereoOuts, dcas} {}
+
+    constexpr Module operator[](ChannelKind kind) const { return modules[kind]; }
+    // The kind whose module it is, if it is one of these.
+    constexpr std::optional<ChannelKind> kindOf(int module) const {
+        for (int kind = kInputs; kind <= kDCAs; ++kind)
+            if (modules[kind] == module && module != kNoModule) return ChannelKind(kind);
+        return {};
     }
+    constexpr ByKind ofOutputs() const { return {kNoModule, modules[1], modules[2], modules[3]}; }
+
+private:
+    std::array<Module, 5> modules;
 };
 
-inline constexpr ChannelModules kChannelModules[] = {
-    {.count = 56,
-     .firstSelection = 0,
-     .firstInsertPort = 79,
-     .inserts = kFirstStereoInput,
-     .pair = kInputPair,
-     .on = kInputOn,
-     .activeOn = kBackupActiveInputOn,
-     .muteSafe = kMuteSafeInput,
-     .mute = kInputMute,
-     .soloSafe = kSetupSoloSafeInput,
-     .dca = kInputDCA,
-     .cue = kSetupCueInput,
-     .fader = kInputFader,
-     .backupFader = kBackupInputFader,
-     .trackingFader = kBackupTrackingInputFader,
-     .tracking = kSetupTrackingRecallIn,
-     .attenuator = kInputAttenuator,
-     .insert = kInputInsert,
-     .insertPatch = kPatchInInsertInput,
-     .focus = kSceneFocusRecallIn,
-     .recallSafe = kSetupRecallSafeIn},
-    {.count = 16,
-     .firstSelection = kFirstMix,
-     .firstInsertPort = 127,
-     .inserts = 16,
-     .pair = kMixPair,
-     .on = kMixOn,
-     .activeOn = kBackupActiveMixOn,
-     .muteSafe = kMuteSafeMix,
-     .mute = kMixGroup,
-     .soloSafe = kSetupSoloSafeMix,
-     .dca = kMixDCA,
-     .cue = kSetupCueMix,
-     .fader = kMixFader,
-     .backupFader = kBackupMixFader,
-     .trackingFader = kBackupTrackingMixFader,
-     .tracking = kSetupTrackingRecallMix,
-     .attenuator = kMixAttenuator,
-     .balance = kMixBalance,
-     .insert = kMixInsert,
-     .insertPatch = kPatchInInsertMix,
-     .busType = kMixBusType,
-     .panLink = kMixFromInPanLink,
-     .focus = kSceneFocusRecallMix,
-     .recallSafe = kSetupRecallSafeMix},
-    {.count = 8,
-     .firstSelection = kFirstMatrix,
-     .firstInsertPort = 143,
-     .inserts = 8,
-     .pair = kMatrixPair,
-     .on = kMatrixOn,
-     .activeOn = kBackupActiveMatrixOn,
-     .muteSafe = kMuteSafeMatrix,
-     .mute = kMatrixGroup,
-     .soloSafe = kSetupSoloSafeMatrix,
-     .dca = kMatrixDCA,
-     .cue = kSetupCueMatrix,
-     .fader = kMatrixFader,
-     .backupFader = kBackupMatrixFader,
-     .trackingFader = kBackupTrackingMatrixFader,
-     .tracking = kSetupTrackingRecallMatrix,
-     .attenuator = kMatrixAttenuator,
-     .balance = kMatrixBalance,
-     .insert = kMatrixInsert,
-     .insertPatch = kPatchInInsertMatrix,
-     .busType = kMatrixBusType,
-     .panLink = kMatrixFromInPanLink,
-     .focus = kSceneFocusRecallMatrix,
-     .recallSafe = kSetupRecallSafeMatrix},
-    {.count = 3,
-     .firstSelection = kFirstStereo,
-     .firstInsertPort = 151,
-     .inserts = 3,
-     .pair = kStereoPair,
-     .on = kStereoOn,
-     .activeOn = kBackupActiveStereoOn,
-     .muteSafe = kMuteSafeStereo,
-     .mute = kStereoGroup,
-     .soloSafe = kSetupSoloSafeStereo,
-     .dca = kStereoDCA,
-     .cue = kSetupCueStereo,
-     .fader = kStereoFader,
-     .backupFader = kBackupStereoFader,
-     .trackingFader = kBackupTrackingStereoFader,
-     .tracking = kSetupTrackingRecallStereo,
-     .attenuator = kStereoAttenuator,
-     .balance = kStereoBalance,
-     .insert = kStereoInsert,
-     .insertPatch = kPatchInInsertStereo,
-     .focus = kSceneFocusRecallStereo,
-     .recallSafe = kSetupRecallSafeStereo},
-    {.count = 8,
-     .cue = kSetupCueDCA,
-     .fader = kDCAFader,
-     .backupFader = kBackupDCAFader,
-     .trackingFader = kBackupTrackingDCAFader,
-     .tracking = kSetupTrackingRecallDCA},
-};
+namespace modules {
+inline constexpr ByKind pair{kInputPair, kMixPair, kMatrixPair, kStereoPair};
+inline constexpr ByKind on{kInputOn, kMixOn, kMatrixOn, kStereoOn};
+inline constexpr ByKind activeOn{kBackupActiveInputOn, kBackupActiveMixOn, kBackupActiveMatrixOn,
+                                 kBackupActiveStereoOn};
+inline constexpr ByKind mute{kInputMute, kMixGroup, kMatrixGroup, kStereoGroup};
+inline constexpr ByKind muteSafe{kMuteSafeInput, kMuteSafeMix, kMuteSafeMatrix, kMuteSafeStereo};
+inline constexpr ByKind soloSafe{kSetupSoloSafeInput, kSetupSoloSafeMix, kSetupSoloSafeMatrix,
+                                 kSetupSoloSafeStereo};
+inline constexpr ByKind dca{kInputDCA, kMixDCA, kMatrixDCA, kStereoDCA};
+// The modules of cues go on after their channels.
+inline constexpr ByKind cue{kSetupCueInput, kSetupCueMix, kSetupCueMatrix, kSetupCueStereo, kSetupCueDCA};
+inline constexpr ByKind fader{kInputFader, kMixFader, kMatrixFader, kStereoFader, kDCAFader};
+inline constexpr ByKind backupFader{kBackupInputFader, kBackupMixFader, kBackupMatrixFader,
+                                    kBackupStereoFader, kBackupDCAFader};
+inline constexpr ByKind trackingFader{kBackupTrackingInputFader, kBackupTrackingMixFader,
+                                      kBackupTrackingMatrixFader, kBackupTrackingStereoFader,
+                                      kBackupTrackingDCAFader};
+inline constexpr ByKind tracking{kSetupTrackingRecallIn, kSetupTrackingRecallMix, kSetupTrackingRecallMatrix,
+                                 kSetupTrackingRecallStereo, kSetupTrackingRecallDCA};
+inline constexpr ByKind fadeTime{kInputFadeTime, kMixFadeTime, kMatrixFadeTime, kStereoFadeTime,
+                                 kDCAFadeTime};
+inline constexpr ByKind attenuator{kInputAttenuator, kMixAttenuator, kMatrixAttenuator, kStereoAttenuator};
+inline constexpr ByKind balance{kNoModule, kMixBalance, kMatrixBalance, kStereoBalance};
+inline constexpr ByKind insert{kInputInsert, kMixInsert, kMatrixInsert, kStereoInsert};
+inline constexpr ByKind insertPatch{kPatchInInsertInput, kPatchInInsertMix, kPatchInInsertMatrix,
+                                    kPatchInInsertStereo};
+inline constexpr ByKind eq{kInputEQ, kMixEQ, kMatrixEQ, kStereoEQ};
+inline constexpr ByKind eqLink{kInputEQLink, kMixEQLink, kMatrixEQLink, kStereoEQLink};
+// Of inputs, these are the second dynamics.
+inline constexpr ByKind dynamics{kInputDynamics2, kMixDynamics, kMatrixDynamics, kStereoDynamics};
+inline constexpr ByKind dynamicsPair{kInputDyna2Pair, kMixDynaPair, kMatrixDynaPair, kStereoDynaPair};
+inline constexpr ByKind dynamicsLink{kInputDyna2Link, kMixDynaLink, kMatrixDynaLink, kStereoDynaLink};
+inline constexpr ByKind stMonoLCR{kInputStMonoLCR, kMixStMonoLCR};
+inline constexpr ByKind lcr{kInputLCR, kMixLCR};
+inline constexpr ByKind toStereo{kInputToStereo, kMixToStereo};
+inline constexpr ByKind toMono{kInputToMono, kMixToMono};
+inline constexpr ByKind toMatrix{kInputToMatrix, kMixToMatrix, kNoModule, kStereoToMatrix};
+inline constexpr ByKind toMatrixPan{kInputToMatrixPan, kMixToMatrixPan, kNoModule, kStereoToMatrixPan};
+// From inputs to a kind of buses.
+inline constexpr ByKind inputSends{kNoModule, kInputToMix, kInputToMatrix};
+inline constexpr ByKind inputSendPans{kNoModule, kInputToMixPan, kInputToMatrixPan};
+inline constexpr ByKind busType{kNoModule, kMixBusType, kMatrixBusType};
+inline constexpr ByKind panLink{kNoModule, kMixFromInPanLink, kMatrixFromInPanLink};
+inline constexpr ByKind name{kNameInputChannel, kNameMixModule, kNameMatrixModule, kNameStereoOutModule};
+inline constexpr ByKind icon{kIconInputChannel, kIconMixChannel, kIconMatrixChannel, kIconStereoChannel};
+inline constexpr ByKind focus{kSceneFocusRecallIn, kSceneFocusRecallMix, kSceneFocusRecallMatrix,
+                              kSceneFocusRecallStereo};
+inline constexpr ByKind recallSafe{kSetupRecallSafeIn, kSetupRecallSafeMix, kSetupRecallSafeMatrix,
+                                   kSetupRecallSafeStereo};
+} // namespace modules
+
 inline constexpr ChannelKind kChannelKinds[] = {kInputs, kMixes, kMatrices, kStereoOuts};
-
-constexpr const ChannelModules& modulesOf(ChannelKind kind) { return kChannelModules[kind]; }
 
 // What stands under a number among all channels that can be selected.
 struct SelectedChannel {
@@ -157,16 +115,23 @@ struct SelectedChannel {
 };
 constexpr std::optional<SelectedChannel> selectedChannel(int number) {
     for (const ChannelKind kind : kChannelKinds) {
-        const int index = number - modulesOf(kind).firstSelection;
-        if (index >= 0 && index < modulesOf(kind).count) return SelectedChannel{kind, index};
+        const int index = number - channelsOf(kind).firstSelection;
+        if (index >= 0 && index < channelsOf(kind).count) return SelectedChannel{kind, index};
     }
     return {};
+}
+
+// The switch that chooses a channel for a global paste. Outputs stand in a row.
+constexpr At pasteSwitch(ChannelKind kind, int index) {
+    if (kind == kInputs) return {kSetupGlobalPasteChSelIn, index};
+    if (kind == kDCAs) return {kSetupGlobalPasteChSelOthers, index};
+    return {kSetupGlobalPasteChSelOut, channelsOf(kind).firstSelection - kFirstMix + index};
 }
 
 // The channel beside it that it could be paired with: the mono output and DCA groups have none.
 constexpr std::optional<int> partnerOf(ChannelKind kind, int index) {
     const int partner = index ^ 1;
-    if (modulesOf(kind).pair == kNoModule || partner < 0 || partner >= modulesOf(kind).count) return {};
+    if (modules::pair[kind] == kNoModule || partner < 0 || partner >= channelsOf(kind).count) return {};
     return partner;
 }
 constexpr bool isStereoInput(int input) { return input >= kFirstStereoInput; }
@@ -178,7 +143,7 @@ constexpr int ownGroupOf(int stereoInput) {
 }
 
 inline bool isPaired(const Values& v, ChannelKind kind, int index) {
-    return partnerOf(kind, index) && v.isOn({modulesOf(kind).pair, index});
+    return partnerOf(kind, index) && v.isOn({modules::pair[kind], index});
 }
 // The partner, while the two are paired.
 inline std::optional<int> pairedWith(const Values& v, ChannelKind kind, int index) {
@@ -197,4 +162,22 @@ constexpr SendPart partOfSend(int parameter) { return static_cast<SendPart>((par
 // The same part of the send to the bus beside it.
 constexpr int twinSend(int parameter) {
     return sendParameter(busOfSend(parameter) ^ 1, partOfSend(parameter));
+}
+
+// Parameters of a module, every one or every `step`th: sends lie three to a bus.
+struct ParameterRange {
+    static constexpr int ToTheLast = -1;
+
+    int first = 0, last = ToTheLast, step = 1;
+
+    constexpr bool isAll() const { return first == 0 && last == ToTheLast; }
+    template <class Visit> void forEach(const Values& v, Module module, Visit visit) const {
+        const int end = last == ToTheLast ? v.parameters(module) : last + 1;
+        for (int p = first; p < end; p += step) visit(p);
+    }
+};
+constexpr ParameterRange single(int parameter) { return {parameter, parameter}; }
+
+constexpr ParameterRange sends(SendPart part, ChannelKind buses) {
+    return {sendParameter(0, part), sendParameter(channelsOf(buses).count - 1, part), 3};
 }

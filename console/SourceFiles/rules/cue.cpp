@@ -3,7 +3,6 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 #include <climits>
-#include <utility>
 
 namespace {
 constexpr CueModule kModules[] = {
@@ -16,7 +15,6 @@ constexpr CueModule kModules[] = {
     {kSetupCueEffect, kNoModule, kEffectCue, 8, {}, 4},
     {kSetupCueExternal, kNoModule, kExternalCue, 9, {}, 1},
 };
-constexpr int kFirstIndicator = 2, kLastIndicator = 9;
 constexpr At kActive{kSetupCue, 0, kCueActive};
 
 const CueModule& cueModule(Module cue) {
@@ -79,7 +77,7 @@ void adaptResumedCues(const Values& v, CueGroup group) {
     if (v.isOn({kSetupCue, 0, kFaderCueRelease}))
         forEachCue(v, group, [&v](const CueModule& row, int i) {
             if (!row.kind || i >= row.channels || !v.isOn({row.cue, i}) ||
-                !v.isOn({modulesOf(*row.kind).fader, i}))
+                !v.isOn({modules::fader[*row.kind], i}))
                 return;
             v.runRules({row.cue, i}, 0);
             v.mark({row.cue, i}, Change::Cue);
@@ -142,7 +140,7 @@ void selectCuedChannel(const Rule& rule, const CueModule& row) {
     if (!rule.change.value || channel >= row.channels ||
         rule.get({kSetupPreference, kSelectionFollowsCue}) != 1)
         return;
-    rule.setWithRules({kBackupKeySelect, 0, kKeySelectSelCh}, modulesOf(*row.kind).firstSelection + channel);
+    rule.setWithRules({kBackupKeySelect, 0, kKeySelectSelCh}, channelsOf(*row.kind).firstSelection + channel);
     if (*row.kind == kInputs) rule.set({kSetupCueKeyIn, channel}, 0);
 }
 
@@ -159,7 +157,7 @@ void clearAllCues(const Values& v) {
     v.setAll(kSetupCueStack, kCueStack, 0);
     v.set(kActive, kNoCue);
     updateAllActiveOnMirrors(v);
-    for (int i = kFirstIndicator; i <= kLastIndicator; ++i) v.set({kBackupIndicator, i}, 0);
+    for (int i = kFirstCueIndicator; i <= kLastCueIndicator; ++i) v.set({kBackupIndicator, i}, 0);
 }
 
 void releaseCues(const Values& v, Module cue) {
@@ -171,13 +169,8 @@ void releaseCues(const Values& v, Module cue) {
     }
 }
 
-bool rules::cue(Rule& rule) {
-    struct Updating {
-        bool& flag;
-        const bool before = std::exchange(flag, true);
-        ~Updating() { flag = before; }
-    } updating{rule.memory.cueUpdateInProgress};
-
+void rules::cue(Rule& rule) {
+    const QScopedValueRollback updating(rule.memory.cueUpdateInProgress, true);
     const CueModule& row = cueModule(rule.module());
     if (rule.isOn({kSetupCue, 0, kCueLast})) {
         const auto partner = pairedCue(rule, row, rule.change.instance);
@@ -193,42 +186,39 @@ bool rules::cue(Rule& rule) {
     rule.store();
     updateAllActiveOnMirrors(rule);
     showIndicators(rule);
-    return true;
 }
 
 // Of the cues without channels one alone is heard, and switching it off silences them all.
-bool rules::soleCue(Rule& rule) {
+void rules::soleCue(Rule& rule) {
     const int first = rule.module() == kSetupCueExternal && rule.change.value ? 1 : 0;
-    const int end = rule.module() == kSetupCueKeyIn ? modulesOf(kInputs).count : rule.count(rule.module());
+    const int end = rule.module() == kSetupCueKeyIn ? channelsOf(kInputs).count : rule.count(rule.module());
     clearOthers(rule, rule.module(), first, end);
     if (rule.change.value) {
         if (rule.module() != kSetupCueEffect) clearOthers(rule, kSetupCueEffect);
         if (rule.module() != kSetupCueKeyIn) clearOthers(rule, kSetupCueKeyIn);
         if (rule.module() == kSetupCueEffect) clearOthers(rule, kSetupCueExternal);
     }
-    return cue(rule);
+    cue(rule);
 }
 
-bool rules::cueSetup(Rule& rule) {
+void rules::cueSetup(Rule& rule) {
     const int parameter = rule.change.parameter;
     if (parameter != kSoloOn && parameter != kCueLast && parameter != kFaderCueRelease &&
         parameter != kClearCue)
-        return true;
+        return;
     clearAllCues(rule);
     if (parameter == kClearCue) {
-        rule.sendCommand();
+        rule.markCommand();
         rule.change.value = 0;
     }
-    return true;
 }
 
 // One of these uses of the cue keys at a time.
-bool rules::useCue(Rule& rule) {
+void rules::useCue(Rule& rule) {
     const int parameter = rule.change.parameter;
     const int shown = !rule.change.value ? 0 : parameter == kUseCueDCA ? 2 : parameter == kUseCueMute ? 1 : 0;
     rule.set({kBackupKeySelect, 0, kKeySelectMuteDCAGroup}, shown);
     if (rule.change.value)
         for (int p = 0; p < rule.parameters(rule.module()); ++p)
             if (p != parameter) rule.set({rule.module(), 0, p}, 0);
-    return true;
 }

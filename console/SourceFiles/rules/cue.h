@@ -20,6 +20,9 @@ struct CueModule {
 };
 extern const std::span<const CueModule> kCueModules;
 
+// The instances of kBackupIndicator that show cues.
+inline constexpr int kFirstCueIndicator = 2, kLastCueIndicator = 9;
+
 void clearAllCues(const Values&);
 // Switches the cue off, after those who listen for it have been told.
 void releaseCues(const Values&, Module cue);

@@ -94,10 +94,10 @@ constexpr DefaultHook DefaultHookTable[] = {DEFAULTS_HOOKS};
 
 std::optional<std::int32_t> presetOfDynamics(const CMixerMemory& memory, int type, int module,
                                              int parameter) {
-    constexpr int presets[] = {1, 2, 6, 7, 8, 9, 5};
-    const ParamAddress address{static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(parameter)};
+    const ParamAddress address = paramAddress(module, parameter, 0);
     if (const CLibraryBase* library = memory.library(kDynamicsLibrary))
-        if (const auto preset = library->GetEntryField(lookUp(presets, type, 1), address)) return preset;
+        if (const auto preset = library->GetEntryField(lookUp(kPresetsOfDynamics, type, 1), address))
+            return preset;
     if (type < 0 || type >= static_cast<int>(std::size(kPlainDynamics)) || parameter < kDynaAttack ||
         parameter > kDynaThreshold)
         return {};

@@ -1,3 +1,4 @@
+#include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/shorttext.h"
 #include "console/SourceFiles/rules/surface.h"
 
@@ -108,10 +109,9 @@ void cascadeSources(CMixerMemory& memory) {
 }
 
 void surroundBuses(CMixerMemory& memory) {
-    constexpr int channels[] = {4, 6, 7};
     for (int i = 0; i < memory[kSetupSurrBusAssign].instances(); ++i)
         for (const int p : {kSurr31BusAssign, kSurr51BusAssign, kSurr61BusAssign})
-            set(memory, {kSetupSurrBusAssign, i, p}, i < channels[p] ? i : 0);
+            set(memory, {kSetupSurrBusAssign, i, p}, i < kSurroundChannels[p] ? i : 0);
 }
 
 void touchPanel(CMixerMemory& memory) {

@@ -36,27 +36,26 @@ void separateAllFromItems(Rule& rule) {
 }
 } // namespace
 
-bool rules::inputRecallMode(Rule& rule) {
+void rules::inputRecallMode(Rule& rule) {
     separateAllFromItems(rule);
-    return linkedInput(rule);
+    linkedInput(rule);
 }
 
-bool rules::outputRecallMode(Rule& rule, ChannelKind kind) {
+void rules::outputRecallMode(Rule& rule, ChannelKind kind) {
     separateAllFromItems(rule);
-    return outputShared(rule, kind);
+    outputShared(rule, kind);
 }
 
-bool rules::switchesOff(Rule& rule, Module rival) {
+void rules::switchesOff(Rule& rule, Module rival) {
     if (rule.change.value) rule.set({rival, rule.change.instance}, 0);
-    return true;
 }
 
-bool rules::focusMaster(Rule& rule) {
-    if (rule.change.parameter != kFocusRecallMode) return true;
+void rules::focusMaster(Rule& rule) {
+    if (rule.change.parameter != kFocusRecallMode) return;
     int& mode = rule.change.value;
     if (mode & kMixSendLevels && !(mode & kMixItems)) mode &= ~kMixSendLevels;
     const int stored = rule.old();
-    if (mode == stored) return true;
+    if (mode == stored) return;
 
     const Values unmarked(rule.memory, Change::None);
     const int changed = mode ? (stored ? stored : kEverything) ^ mode : 0;
@@ -74,13 +73,11 @@ bool rules::focusMaster(Rule& rule) {
         }
     }
     if (!mode) unmarked.setAll(kSceneFocusRecallDCA, kFocusRecallOn, 0);
-    return true;
 }
 
-bool rules::fadeTimeMaster(Rule& rule) {
-    if (rule.change.parameter != kFadeTimeMaster) return true;
+void rules::fadeTimeMaster(Rule& rule) {
+    if (rule.change.parameter != kFadeTimeMaster) return;
     const Values unmarked(rule.memory, Change::None);
     for (const Module module : {kInputFadeTime, kMixFadeTime, kMatrixFadeTime, kStereoFadeTime, kDCAFadeTime})
         unmarked.setAll(module, kFadeTime, rule.change.value);
-    return true;
 }

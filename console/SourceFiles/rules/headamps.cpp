@@ -13,45 +13,21 @@ constexpr int kSlots = 6;
 constexpr int gainOf(int channel) { return kVESKAGain1 + channel; }
 constexpr int phantomOf(int channel) { return kVESKAPhantom1 + channel; }
 
-constexpr bool isOwn(int patch) { return patch >= 1 && patch <= kOwnHeadAmps; }
-
-struct SlotInput {
-    int slot; // from 1
-    int channel;
-};
-constexpr std::optional<SlotInput> slotInput(int patch) {
-    const int input = patch - kFirstSlotInput;
-    if (input < 0 || input >= kSlots * kChannels) return {};
-    return SlotInput{input / kChannels + 1, input % kChannels};
-}
-
-std::optional<int> unitAt(const Values& v, int slot) {
-    for (int unit = 0; unit < v.count(kSetupVESKA); ++unit)
-        if (v.get({kSetupVESKA, unit, kVESKAPort}) == slot) return unit;
-    return {};
-}
-
 // Shows a channel's new gain or phantom at every input that it feeds.
 void mirrorVESKAToInputHA(const Values& v, int unit, int channel, int parameter, std::int32_t value) {
     const int slot = v.get({kSetupVESKA, unit, kVESKAPort});
     if (!slot) return;
     const int patch = (kFirstSlotInput + kChannels * (slot - 1) + channel) & 0xFF;
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         if (v.get({kPatchInInput, input}) == patch) v.set({kBackupInputHA, input, parameter}, value);
 }
 
-// Units of type 2 have gains in steps of 6 dB.
-constexpr int kSteppedType = 2, kGainStep = 6;
-
 void roundVESKAGains(const Values& v, int unit) {
-    CElement& units = v.element(kVESKA);
     for (int channel = 0; channel < kChannels; ++channel) {
         const At gain{kVESKA, unit, gainOf(channel)};
         const int stored = v.get(gain);
-        if (stored % kGainStep == 0) continue;
-        const int rounded =
-            std::clamp((stored + kGainStep / 2) / kGainStep * kGainStep,
-                       units.GetMinValue(gain.parameter, unit), units.GetMaxValue(gain.parameter, unit));
+        if (stored % kHeadAmpStep == 0) continue;
+        const int rounded = v.limited(gain, (stored + kHeadAmpStep / 2) / kHeadAmpStep * kHeadAmpStep);
         v.set(gain, rounded);
         mirrorVESKAToInputHA(v, unit, channel, kHAGain, rounded);
     }
@@ -59,32 +35,31 @@ void roundVESKAGains(const Values& v, int unit) {
 } // namespace
 
 std::optional<HeadAmpInput> headAmpInputAt(const Values& v, int patch) {
-    if (isOwn(patch)) return HeadAmpInput{HeadAmp::Console, patch - 1};
-    const auto input = slotInput(patch);
-    const auto unit = input ? unitAt(v, input->slot) : std::nullopt;
-    if (!unit) return {};
-    return HeadAmpInput{*unit, input->channel};
+    if (patch >= 1 && patch <= kOwnHeadAmps) return HeadAmpInput{HeadAmp::Console, patch - 1};
+    const int input = patch - kFirstSlotInput;
+    if (input < 0 || input >= kSlots * kChannels) return {};
+    for (int unit = 0; unit < v.count(kSetupVESKA); ++unit)
+        if (v.get({kSetupVESKA, unit, kVESKAPort}) == input / kChannels + 1)
+            return HeadAmpInput{unit, input % kChannels};
+    return {};
 }
 
 std::optional<HeadAmp> inpatchToHeadAmp(CMixerMemory& memory, int patch) {
     const Values v(memory, Change::None);
-    if (isOwn(patch)) {
-        const int input = patch - 1;
-        return HeadAmp{.unit = HeadAmp::Console,
-                       .channel = input,
-                       .gain = v.get({kInputHA, input, kHAGain}),
-                       .phantom = v.isOn({kInputHA, input, kHAPhantom})};
-    }
-    const auto input = slotInput(patch);
-    if (!input) return {};
+    const auto at = headAmpInputAt(v, patch);
+    if (!at) return {};
+    if (at->unit == HeadAmp::Console)
+        return HeadAmp{.unit = at->unit,
+                       .channel = at->channel,
+                       .gain = v.get({kInputHA, at->channel, kHAGain}),
+                       .phantom = v.isOn({kInputHA, at->channel, kHAPhantom})};
     const int cascade = v.get({kBackupSlotCascade, patch - kFirstSlotInput});
-    const auto unit = unitAt(v, input->slot);
-    if ((cascade >= 1 && cascade <= 32) || !unit) return {};
-    const auto value = [&](int first) { return v.get({kVESKA, *unit, first + input->channel}); };
-    return HeadAmp{.unit = *unit,
-                   .channel = input->channel,
+    if (cascade >= 1 && cascade <= 32) return {};
+    const auto value = [&](int first) { return v.get({kVESKA, at->unit, first + at->channel}); };
+    return HeadAmp{.unit = at->unit,
+                   .channel = at->channel,
                    .gain = value(kVESKAGain1),
-                   .type = v.get({kVESKA, *unit, kVESKAType}),
+                   .type = v.get({kVESKA, at->unit, kVESKAType}),
                    .frequency = value(kVESKAHPFFreq1),
                    .hpf = value(kVESKAHPF1) != 0,
                    .phantom = value(kVESKAPhantom1) != 0};
@@ -92,13 +67,13 @@ std::optional<HeadAmp> inpatchToHeadAmp(CMixerMemory& memory, int patch) {
 
 std::optional<HeadAmpAddresses> inpatchToVESKA(CMixerMemory& memory, int patch) {
     const Values v(memory, Change::None);
-    if (isOwn(patch))
-        return HeadAmpAddresses{{kInputHA, patch - 1, kHAGain}, {kInputHA, patch - 1, kHAPhantom}};
-    const auto input = slotInput(patch);
-    const auto unit = input ? unitAt(v, input->slot) : std::nullopt;
-    if (!unit || !v.isOn({kSetupVESKA, *unit, kVESKAPortValidity})) return {};
-    return HeadAmpAddresses{{kVESKA, *unit, gainOf(input->channel)},
-                            {kVESKA, *unit, phantomOf(input->channel)}};
+    const auto at = headAmpInputAt(v, patch);
+    if (!at) return {};
+    if (at->unit == HeadAmp::Console)
+        return HeadAmpAddresses{{kInputHA, at->channel, kHAGain}, {kInputHA, at->channel, kHAPhantom}};
+    if (!v.isOn({kSetupVESKA, at->unit, kVESKAPortValidity})) return {};
+    return HeadAmpAddresses{{kVESKA, at->unit, gainOf(at->channel)},
+                            {kVESKA, at->unit, phantomOf(at->channel)}};
 }
 
 void updateVESKAFromPatch(const Values& v, int input, int patch) {
@@ -110,53 +85,48 @@ void updateVESKAFromPatch(const Values& v, int input, int patch) {
 }
 
 void updateVESKAFromPatch(const Values& v) {
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         updateVESKAFromPatch(v, input, v.get({kPatchInInput, input}));
 }
 
 // -- the related procedures --
 
-bool rules::inputPatch(Rule& rule) {
-    updateVESKAFromPatch(rule, rule.change.instance, rule.change.value);
-    return true;
-}
+void rules::inputPatch(Rule& rule) { updateVESKAFromPatch(rule, rule.change.instance, rule.change.value); }
 
-bool rules::ownHeadAmp(Rule& rule) {
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+void rules::ownHeadAmp(Rule& rule) {
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         if (rule.get({kPatchInInput, input}) == rule.change.instance + 1)
             rule.set({kBackupInputHA, input, rule.change.parameter}, rule.change.value);
-    return true;
 }
 
 // A change made at the input goes on to the head amp that feeds it.
-bool rules::headAmpOfInput(Rule& rule) {
-    if (rule.change.parameter == kHAConnected) return true;
+void rules::headAmpOfInput(Rule& rule) {
+    if (rule.change.parameter == kHAConnected) return;
     const auto addressOf = [&rule](int input) -> std::optional<At> {
         const auto found = inpatchToVESKA(rule.memory, rule.get({kPatchInInput, input}));
         if (!found) return {};
         return rule.change.parameter == kHAGain ? found->gain : found->phantom;
     };
     const auto headAmp = addressOf(rule.change.instance);
-    if (!headAmp) return false;
+    if (!headAmp) return rule.decline();
 
     const Followers followers = rule.memory.channelCopyPaste().PropagateToGroup(rule, rule.change);
-    if (followers.refused()) return false;
+    if (followers.refused()) return rule.decline();
     for (const int input : followers)
         if (const auto address = addressOf(input)) rule.setWithRules(*address, rule.get(rule.sibling(input)));
     rule.setWithRules(*headAmp, rule.change.value);
     rule.change.value = rule.get(*headAmp); // which may have gone by its own steps
-    return true;
 }
 
-bool rules::externalHeadAmp(Rule& rule) {
+void rules::externalHeadAmp(Rule& rule) {
     const CLibraryBase* library = rule.memory.library(kHeadAmpLibrary);
-    if (library && library->GetLastOperation()) return true;
+    if (library && library->GetLastOperation()) return;
 
     const int unit = rule.change.instance, parameter = rule.change.parameter;
-    if (parameter == kVESKAType && rule.change.value == kSteppedType) roundVESKAGains(rule, unit);
+    if (parameter == kVESKAType && rule.change.value == kSteppedHeadAmp) roundVESKAGains(rule, unit);
     if (parameter >= kVESKAPhantom1 && parameter <= kVESKAPhantom8)
         mirrorVESKAToInputHA(rule, unit, parameter - kVESKAPhantom1, kHAPhantom, rule.change.value);
-    if (parameter < kVESKAGain1 || parameter > kVESKAGain8) return true;
+    if (parameter < kVESKAGain1 || parameter > kVESKAGain8) return;
 
     const int channel = parameter - kVESKAGain1;
     if (rule.isOn({kVESKA, unit, kVESKAGainGang12 + channel / 2})) {
@@ -165,26 +135,22 @@ bool rules::externalHeadAmp(Rule& rule) {
         mirrorVESKAToInputHA(rule, unit, twin, kHAGain, rule.get({kVESKA, unit, gainOf(twin)}));
     }
     mirrorVESKAToInputHA(rule, unit, channel, kHAGain, rule.change.value);
-    return true;
 }
 
-bool rules::externalHeadAmpPort(Rule& rule) {
-    if (rule.change.parameter != kVESKAPort) return true;
+void rules::externalHeadAmpPort(Rule& rule) {
+    if (rule.change.parameter != kVESKAPort) return;
     for (int unit = 0; unit < rule.count(kVESKASetup); ++unit)
         if (rule.get({kVESKASetup, unit, kVESKAPort}) == rule.change.value)
             rule.set({kVESKASetup, unit, kVESKAPort}, 0);
-    return true;
 }
 
-bool rules::externalHeadAmpSetup(Rule& rule) {
+void rules::externalHeadAmpSetup(Rule& rule) {
     rule.set({kVESKASetup, rule.change.instance, rule.change.parameter}, rule.change.value);
     rule.store();
     updateVESKAFromPatch(rule);
-    return true;
 }
 
-bool rules::externalHeadAmpType(Rule& rule) {
+void rules::externalHeadAmpType(Rule& rule) {
     rule.set({kVESKA, rule.change.instance, kVESKAType}, rule.change.value);
-    if (rule.change.value == kSteppedType) roundVESKAGains(rule, rule.change.instance);
-    return true;
+    if (rule.change.value == kSteppedHeadAmp) roundVESKAGains(rule, rule.change.instance);
 }

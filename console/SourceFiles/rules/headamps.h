@@ -7,6 +7,9 @@
 // An input's patch value leads to the head amp that feeds it: one of the console's own, or a channel of an
 // external unit (kVESKA) that serves a slot.
 
+// External units of this type have gains in steps of so many decibels.
+inline constexpr int kSteppedHeadAmp = 2, kHeadAmpStep = 6;
+
 struct HeadAmp {
     static constexpr int Console = 6; // as unit
 

@@ -14,7 +14,7 @@ Followers propagate(Rule& rule) { return rule.memory.channelCopyPaste().Propagat
 void stopKeyInCues(const Rule& rule) {
     const Values v(rule.memory, rule.kinds | Change::Observers | Change::Cue);
     const int group = v.get({kGroupID_Input, rule.change.instance});
-    for (int i = 0; i < modulesOf(kInputs).count; ++i)
+    for (int i = 0; i < channelsOf(kInputs).count; ++i)
         if (i == rule.change.instance || (group && v.get({kGroupID_Input, i}) == group))
             v.setWithRules({kSetupCueKeyIn, i}, 0);
 }
@@ -28,7 +28,7 @@ void rules::countDCAMembers(const Values& v, int group, std::initializer_list<Ch
                             int counter) {
     int members = 0;
     for (const ChannelKind kind : kinds)
-        for (int i = 0; i < modulesOf(kind).count; ++i) members += v.isOn({modulesOf(kind).dca, i, group});
+        for (int i = 0; i < channelsOf(kind).count; ++i) members += v.isOn({modules::dca[kind], i, group});
     v.set({kDCAAssignNum, group, counter}, members);
 }
 
@@ -40,61 +40,52 @@ void rules::updateLCRIndicator(const Rule& rule, int indicator) {
     rule.set({kBackupIndicator, indicator}, on);
 }
 
-bool rules::linkedInput(Rule& rule) {
-    propagate(rule);
-    return true;
-}
+void rules::linkedInput(Rule& rule) { propagate(rule); }
 
-bool rules::inputOn(Rule& rule) {
+void rules::inputOn(Rule& rule) {
     const Followers followers = propagate(rule);
     for (const int input : followers) updateActiveOnMirror(rule, kInputs, input);
     rule.store();
     updateActiveOnMirror(rule, kInputs, rule.change.instance);
-    return true;
 }
 
-bool rules::inputDCA(Rule& rule) {
+void rules::inputDCA(Rule& rule) {
     propagate(rule);
     rule.store();
     countDCAMembers(rule, rule.change.parameter, {kInputs}, kDCAAssignIn);
     updateAllActiveOnMirrors(rule);
-    return true;
 }
 
-bool rules::inputDynamics(Rule& rule) {
+void rules::inputDynamics(Rule& rule) {
     const Followers followers = propagate(rule);
-    if (rule.change.parameter != kDynaType) return true;
+    if (rule.change.parameter != kDynaType) return;
     rule.store();
     resetDynamics(rule, rule.module(), rule.change.instance);
     for (const int input : followers) resetDynamics(rule, rule.module(), input);
     if (rule.module() == kInputDynamics1 && rule.change.value >= 2) stopKeyInCues(rule);
-    return true;
 }
 
-bool rules::inputEQ(Rule& rule) {
+void rules::inputEQ(Rule& rule) {
     if (rule.change.parameter != kEQFlat) return linkedInput(rule);
     const int input = rule.change.instance;
     for (const int p : {kEQ1G, kEQ2G, kEQ3G, kEQ4G, kEQ1HPFOn, kEQ4LPFOn})
         rule.setWithRules({kInputEQ, input, p}, 0);
     rule.setWithRules({kInputHPF, input, kEQHPFOn}, 0);
-    return rule.sendCommand();
+    rule.sendCommand();
 }
 
-bool rules::inputFader(Rule& rule) {
+void rules::inputFader(Rule& rule) {
     propagate(rule);
     rule.set({kBackupInputFader, rule.change.instance}, rule.change.value);
-    return true;
 }
 
-bool rules::inputLCR(Rule& rule) {
+void rules::inputLCR(Rule& rule) {
     propagate(rule);
     updateLCRIndicator(rule, 0);
-    return true;
 }
 
 // The two halves of a stereo input share these; mono inputs have them for themselves.
-bool rules::stereoInputHalf(Rule& rule) {
+void rules::stereoInputHalf(Rule& rule) {
     if (isStereoInput(rule.change.instance))
         rule.set(rule.sibling(rule.change.instance ^ 1), rule.change.value);
-    return true;
 }

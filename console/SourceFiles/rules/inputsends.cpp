@@ -5,19 +5,8 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 namespace {
-constexpr int kPanOfStereoInput = 3;
-
-// The buses that inputs send to; one pan for each pair of them.
-struct Buses {
-    ChannelKind kind;
-    Module sends, pans;
-};
-constexpr Buses kMixBuses = {kMixes, kInputToMix, kInputToMixPan};
-constexpr Buses kMatrixBuses = {kMatrices, kInputToMatrix, kInputToMatrixPan};
-constexpr const Buses& busesOf(ChannelKind kind) { return kind == kMixes ? kMixBuses : kMatrixBuses; }
-
-bool panFollowsInput(const Values& v, const Buses& buses, int pair) {
-    return isPaired(v, buses.kind, 2 * pair) && v.isOn({modulesOf(buses.kind).panLink, 2 * pair});
+bool panFollowsInput(const Values& v, ChannelKind buses, int pair) {
+    return isPaired(v, buses, 2 * pair) && v.isOn({modules::panLink[buses], 2 * pair});
 }
 
 // Sets a dependent value of an input, which its link group then takes over; false when it was so already.
@@ -29,40 +18,39 @@ bool setLinked(const Values& v, At at, std::int32_t value) {
 }
 
 // Pans an input alike to every pair of buses that follows its pan; true when one changed.
-bool panToLinkedPairs(const Rule& rule, const Buses& buses, int except = -1) {
+bool panToLinkedPairs(const Rule& rule, ChannelKind buses, int except = -1) {
     bool changed = false;
-    for (int pair = 0; pair < modulesOf(buses.kind).count / 2; ++pair)
+    for (int pair = 0; pair < channelsOf(buses).count / 2; ++pair)
         if (pair != except && panFollowsInput(rule, buses, pair))
-            changed |= setLinked(rule, {buses.pans, rule.change.instance, pair}, rule.change.value);
+            changed |= setLinked(rule, {modules::inputSendPans[buses], rule.change.instance, pair},
+                                 rule.change.value);
     return changed;
 }
 } // namespace
 
-bool rules::inputPan(Rule& rule) {
+void rules::inputPan(Rule& rule) {
     linkedInput(rule);
     if (rule.change.parameter == kChannelPan) {
-        panToLinkedPairs(rule, kMixBuses);
-        panToLinkedPairs(rule, kMatrixBuses);
+        panToLinkedPairs(rule, kMixes);
+        panToLinkedPairs(rule, kMatrices);
     }
     rule.set({kBackupInputPan, rule.change.instance, rule.change.parameter}, rule.change.value);
-    return true;
 }
 
-bool rules::inputSendPan(Rule& rule, ChannelKind kind) {
+void rules::inputSendPan(Rule& rule, ChannelKind kind) {
     linkedInput(rule);
     const int pair = rule.change.parameter;
-    if (panFollowsInput(rule, busesOf(kind), pair) && panToLinkedPairs(rule, busesOf(kind), pair)) {
+    if (panFollowsInput(rule, kind, pair) && panToLinkedPairs(rule, kind, pair)) {
         setLinked(rule, {kInputPan, rule.change.instance, kChannelPan}, rule.change.value);
-        panToLinkedPairs(rule, busesOf(kind == kMixes ? kMatrices : kMixes));
+        panToLinkedPairs(rule, kind == kMixes ? kMatrices : kMixes);
     }
-    return true;
 }
 
-bool rules::inputSend(Rule& rule, ChannelKind kind) {
+void rules::inputSend(Rule& rule, ChannelKind kind) {
     const int parameter = rule.change.parameter;
-    if (parameter < kFirstSend) return true;
+    if (parameter < kFirstSend) return;
     const int bus = busOfSend(parameter);
-    if (rule.get({modulesOf(kind).busType, bus}) == kFixedLevelBus) {
+    if (rule.get({modules::busType[kind], bus}) == kFixedLevelBus) {
         if (partOfSend(parameter) == kSendPos) rule.change.value = 0;
         if (partOfSend(parameter) == kSendLevel) rule.change.value = kNominalLevel;
     }
@@ -72,38 +60,36 @@ bool rules::inputSend(Rule& rule, ChannelKind kind) {
         for (const int input : followers)
             rule.set({rule.module(), input, twinSend(parameter)}, rule.change.value);
     }
-    return true;
 }
 
-bool rules::busType(Rule& rule, ChannelKind kind) {
+void rules::busType(Rule& rule, ChannelKind kind) {
     const int bus = rule.change.instance;
     const bool fixed = rule.change.value == kFixedLevelBus, wasFixed = rule.old() == kFixedLevelBus;
     rule.set(rule.sibling(bus ^ 1), rule.change.value);
-    if (!fixed && !wasFixed) return true;
-    for (int input = 0; input < modulesOf(kInputs).count; ++input)
+    if (!fixed && !wasFixed) return;
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
         for (const int b : {bus & ~1, bus | 1}) {
-            rule.set({busesOf(kind).sends, input, sendParameter(b, kSendOn)}, !fixed);
-            rule.set({busesOf(kind).sends, input, sendParameter(b, kSendPos)}, 0);
-            rule.set({busesOf(kind).sends, input, sendParameter(b, kSendLevel)}, fixed ? kNominalLevel : 0);
+            rule.set({modules::inputSends[kind], input, sendParameter(b, kSendOn)}, !fixed);
+            rule.set({modules::inputSends[kind], input, sendParameter(b, kSendPos)}, 0);
+            rule.set({modules::inputSends[kind], input, sendParameter(b, kSendLevel)},
+                     fixed ? kNominalLevel : 0);
         }
-    return true;
 }
 
-bool rules::panLink(Rule& rule, ChannelKind kind) {
+void rules::panLink(Rule& rule, ChannelKind kind) {
     const int bus = rule.change.instance;
     rule.set(rule.sibling(bus ^ 1), rule.change.value);
     if (rule.change.value == 1)
-        for (int input = 0; input < modulesOf(kInputs).count; ++input)
-            rule.copy({kInputPan, input, kChannelPan}, {busesOf(kind).pans, input, bus / 2});
-    return true;
+        for (int input = 0; input < channelsOf(kInputs).count; ++input)
+            rule.copy({kInputPan, input, kChannelPan}, {modules::inputSendPans[kind], input, bus / 2});
 }
 
 // A mix of everything but one input, for whoever is heard on that input.
-bool rules::mixMinus(Rule& rule) {
-    if (rule.change.parameter != kDoMixMinus || rule.change.value != 1) return true;
+void rules::mixMinus(Rule& rule) {
+    if (rule.change.parameter != kDoMixMinus || rule.change.value != 1) return;
     const int mix = rule.get({kBackupMixMinus, 0, kMixChannel});
     const int left = rule.get({kBackupMixMinus, 0, kInputChannel});
-    if (mix >= modulesOf(kMixes).count || left >= modulesOf(kInputs).count) return false;
+    if (mix >= channelsOf(kMixes).count || left >= channelsOf(kInputs).count) return rule.decline();
     const int otherMix = pairedWith(rule, kMixes, mix).value_or(mix);
     const int right = pairedWith(rule, kInputs, left).value_or(left);
     for (const int m : {mix, otherMix}) rule.set({kMixPostToStereo, m}, 1);
@@ -112,7 +98,7 @@ bool rules::mixMinus(Rule& rule) {
         ClientScope client(rule.memory);
         client->suppressNotify = true;
         const bool fixed = rule.get({kMixBusType, mix}) == kFixedLevelBus;
-        for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+        for (int input = 0; input < channelsOf(kInputs).count; ++input) {
             const bool silent = input == left || input == right;
             for (const int m : {mix, otherMix}) {
                 rule.set({kInputToMix, input, sendParameter(m, kSendLevel)},
@@ -120,10 +106,10 @@ bool rules::mixMinus(Rule& rule) {
                 rule.set({kInputToMix, input, sendParameter(m, kSendOn)}, !(silent && fixed));
             }
             const bool followsPan = rule.isOn({kInputToMix, input, kFollowPan}) ||
-                                    (rule.get({kInputPan, input, kPanMode}) == kPanOfStereoInput &&
+                                    (rule.get({kInputPan, input, kPanMode}) == kBalanceMode &&
                                      rule.isOn({kInputToMix, input ^ 1, kFollowPan}));
             if (mix != otherMix && !followsPan) rule.set({kInputToMixPan, input, mix / 2}, 0);
         }
     }
-    return rule.sendCommand();
+    rule.sendCommand();
 }

@@ -113,7 +113,7 @@ void measureDistancesFrom(const Values& v, const ParamRecord& change, const Link
         v.set({linked.baselines, source ^ 1}, change.value);
         v.set({linked.module, source ^ 1, change.parameter}, change.value);
     }
-    for (int i = 0; i < modulesOf(kInputs).count; ++i)
+    for (int i = 0; i < channelsOf(kInputs).count; ++i)
         if (i != source && v.get({kGroupID_Input, i}) == group)
             v.copy({linked.module, i, change.parameter}, {linked.baselines, i});
 }
@@ -211,19 +211,15 @@ void CChannelCopyPaste::joinLinkGroup(const Values& v, ParamRecord& change) {
     if (leader < 0) return;
 
     // What the newcomers take over must not go back to the group.
-    struct Joining {
-        std::array<int, 2>& entries;
-        ~Joining() { entries = {-1, -1}; }
-    } joining{m_excludeFromPresentGroup};
-    assert(m_excludeFromPresentGroup[0] == -1);
-    m_excludeFromPresentGroup = {channel, partner};
+    assert(!isJoining(channel));
+    const QScopedValueRollback joining(m_excludeFromPresentGroup, {channel, partner});
     const LinkMasks masks = readSelectorMasks();
     copyLinkedParameters(v, masks, channel, leader);
     if (partner >= 0) copyLinkedParameters(v, masks, partner, leader);
 }
 
 void CChannelCopyPaste::resetRelativeBaselines(const Values& v, int group, int alsoChannel) {
-    for (int i = 0; i < modulesOf(kInputs).count; ++i) {
+    for (int i = 0; i < channelsOf(kInputs).count; ++i) {
         const int own = v.get({kGroupID_Input, i});
         if (i == alsoChannel || (own && (own == group || !group)))
             v.copy({kInputFader, i}, {kRP_Input_Fader, i});
@@ -233,7 +229,7 @@ void CChannelCopyPaste::resetRelativeBaselines(const Values& v, int group, int a
 void CChannelCopyPaste::copyNewlyLinkedFromLeaders(const Values& v, const LinkMasks& masks) {
     std::array<int, kGroupCount + 1> leaders;
     leaders.fill(-1);
-    for (int i = 0; i < modulesOf(kInputs).count; ++i) {
+    for (int i = 0; i < channelsOf(kInputs).count; ++i) {
         const int group = v.get({kGroupID_Input, i});
         if (group <= 0 || group > kGroupCount) continue;
         if (leaders[group] < 0)
@@ -263,25 +259,21 @@ void CChannelCopyPaste::copyLinkedParameters(const Values& v, const LinkMasks& m
 
 // -- the related procedures --
 
-bool rules::joinLinkGroup(Rule& rule) {
-    rule.memory.channelCopyPaste().joinLinkGroup(rule, rule.change);
-    return true;
-}
+void rules::joinLinkGroup(Rule& rule) { rule.memory.channelCopyPaste().joinLinkGroup(rule, rule.change); }
 
-bool rules::groupBecomesRelative(Rule& rule) {
+void rules::groupBecomesRelative(Rule& rule) {
     if (rule.change.value)
         rule.memory.channelCopyPaste().resetRelativeBaselines(rule, rule.change.instance + 1);
-    return true;
 }
 
-bool rules::linkSelectorChanges(Rule& rule) {
+void rules::linkSelectorChanges(Rule& rule) {
     std::uint32_t wanted = rule.change.value;
     const std::uint32_t stored = rule.old();
     LinkMasks added;
     if (rule.change.parameter == kMixMatrixSelectorMask) {
         // Paired buses are linked together.
         const auto alignPairs = [&](ChannelKind kind, std::uint32_t (*bit)(int)) {
-            for (int bus = 0; bus < modulesOf(kind).count; ++bus)
+            for (int bus = 0; bus < channelsOf(kind).count; ++bus)
                 if ((rule.change.value ^ stored) & bit(bus) && isPaired(rule, kind, bus))
                     wanted = wanted & bit(bus) ? wanted | bit(bus ^ 1) : wanted & ~bit(bus ^ 1);
         };
@@ -301,11 +293,10 @@ bool rules::linkSelectorChanges(Rule& rule) {
     } else {
         added.selector = wanted & ~stored;
     }
-    if (!added.selector && !added.sends) return true;
+    if (!added.selector && !added.sends) return;
 
     CChannelCopyPaste& groups = rule.memory.channelCopyPaste();
     if (added.selector & LinkMasks::Fader) groups.resetRelativeBaselines(rule, 0);
     rule.store();
     groups.copyNewlyLinkedFromLeaders(rule, added);
-    return true;
 }

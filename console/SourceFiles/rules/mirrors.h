@@ -5,7 +5,6 @@
 // The module whose values another one mirrors: the backup faders and pans read and write the real ones.
 constexpr std::optional<Module> mirroredBy(int module) {
     if (module == kBackupInputPan) return kInputPan;
-    for (const ChannelModules& channels : kChannelModules)
-        if (channels.backupFader == module) return channels.fader;
-    return {};
+    const auto kind = modules::backupFader.kindOf(module);
+    return kind ? std::optional(modules::fader[*kind]) : std::nullopt;
 }

@@ -41,7 +41,8 @@ void setBassPattern(const Values& v, std::size_t number) {
     v.set(monitor(kBassManageAMP), pattern.amplification);
 }
 
-// The reference level of 85 dB SPL: a stored monitor level to which the monitors snap.
+// The reference level of 85 dB SPL: a stored monitor level to which the monitors snap. False
+// where the value must stay.
 bool snapLevel(Rule& rule) {
     const int value = rule.change.value;
     const int level = rule.get({kSetupMonitor, 0, kMonitorSurrLevel});
@@ -62,7 +63,7 @@ bool snapLevel(Rule& rule) {
 }
 } // namespace
 
-bool rules::monitorSource(Rule& rule) {
+void rules::monitorSource(Rule& rule) {
     const int parameter = rule.change.parameter, value = rule.change.value;
     switch (parameter) {
     case kMonitorStereoA:
@@ -70,30 +71,28 @@ bool rules::monitorSource(Rule& rule) {
     case kMonitorStereoLCR:
         for (const int p : {kMonitorStereoA, kMonitorStereoB, kMonitorStereoLCR})
             if (value == 1 && p != parameter) rule.set({kSetupMonitor, 0, p}, 0);
-        return true;
+        return;
     case kMonitorDefineAssignL:
     case kMonitorDefineAssignR: {
         // Left and right come from the same one of the two groups of sources.
         constexpr int secondGroup = 13;
         const At other{kSetupMonitor, 0, parameter ^ kMonitorDefineAssignL ^ kMonitorDefineAssignR};
         if (value && (value >= secondGroup) != (rule.get(other) >= secondGroup)) rule.set(other, 0);
-        return true;
+        return;
     }
     case kMonitorLevel: // belongs to the console's own knob: shown, never sent
         Values(rule.memory, rule.kinds & ~(Change::Console | ChangeKinds{0x004})).set(rule.changed(), value);
-        return false;
+        return rule.decline();
     }
-    return true;
 }
 
-bool rules::monitorDelay(Rule& rule) {
+void rules::monitorDelay(Rule& rule) {
     for (const Module module : {kSetupMonitorDelay, kSetupCueDelay})
         rule.setAll(module, rule.change.parameter, rule.change.value);
-    return true;
 }
 
-bool rules::surroundMonitorBus(Rule& rule) {
-    if (rule.memory.client().suppressNotify) return true;
+void rules::surroundMonitorBus(Rule& rule) {
+    if (rule.memory.client().suppressNotify) return;
     const int bus = rule.change.instance, buses = surroundBuses(rule);
     if (rule.change.parameter == kSpeakerOscBus && rule.get(monitor(kSpeakerOscRotOn)) == 1) {
         rule.set(monitor(kSpeakerOscRotOn), 0);
@@ -101,19 +100,18 @@ bool rules::surroundMonitorBus(Rule& rule) {
         rule.change.value = rule.old();
     }
     if (rule.change.parameter != kMonitorBusOnBK || bus >= buses || rule.get(monitor(kMonitorBusSolo)) != 1)
-        return true;
+        return;
 
     // Solo: one bus is heard alone; switching it off brings all back.
     int on = 0;
     for (int i = 0; i < buses; ++i) on += rule.isOn(rule.sibling(i));
-    if (!on) return true;
+    if (!on) return;
     const bool all = on == 1 && rule.isOn(rule.changed());
     for (int i = 0; i < buses; ++i) rule.set(rule.sibling(i), all || i == bus);
     rule.change.value = 1;
-    return true;
 }
 
-bool rules::surroundMonitor(Rule& rule) {
+void rules::surroundMonitor(Rule& rule) {
     const int parameter = rule.change.parameter, value = rule.change.value;
     const bool suppressed = rule.memory.client().suppressNotify;
     switch (parameter) {
@@ -129,10 +127,12 @@ bool rules::surroundMonitor(Rule& rule) {
                 rule.set({kSetupSurrMoniBus, i, kMonitorBusOnBK}, i < surroundBuses(rule));
         break;
     case kSurrMonitorSPL85:
-        return (suppressed && value) || snapLevel(rule);
+        if (suppressed && value) return;
+        [[fallthrough]];
     case kMonitorSurrSPL85Level:
     case kSnapToSPL85:
-        return snapLevel(rule);
+        if (!snapLevel(rule)) rule.decline();
+        break;
     case kSpeakerOscOn:
         if (!suppressed && !value) rule.set(monitor(kSpeakerOscRotOn), 0);
         break;
@@ -140,18 +140,16 @@ bool rules::surroundMonitor(Rule& rule) {
         if (!suppressed) rule.set(monitor(kSpeakerOscOn), value != 0);
         break;
     }
-    return true;
 }
 
 // The surround channels are dealt out to the buses, each once: the two buses change places, sends included.
-bool rules::surroundBusAssign(Rule& rule) {
-    constexpr int channels[] = {4, 6, 7}; // of the three surround modes, one parameter each
+void rules::surroundBusAssign(Rule& rule) {
     const int bus = rule.change.instance, parameter = rule.change.parameter;
-    for (int other = 0; other < channels[parameter]; ++other) {
+    for (int other = 0; other < kSurroundChannels[parameter]; ++other) {
         if (other == bus || rule.get(rule.sibling(other)) != rule.change.value) continue;
         rule.set(rule.sibling(other), rule.old());
         const int group = 8 * rule.get({kSetupSurrBusGroup});
-        for (int input = 0; input < modulesOf(kInputs).count; ++input) {
+        for (int input = 0; input < channelsOf(kInputs).count; ++input) {
             const At first{kInputToMix, input, sendParameter(group + bus, kSendOn)};
             const At second{kInputToMix, input, sendParameter(group + other, kSendOn)};
             const int on = rule.get(first);
@@ -164,5 +162,4 @@ bool rules::surroundBusAssign(Rule& rule) {
         }
         break;
     }
-    return true;
 }

@@ -24,49 +24,43 @@ int trackingOffset(const Rule& rule, int tracked) {
     return std::clamp(faderLevel(rule.change.value) - faderLevel(tracked), -limit, limit) / 10;
 }
 
-enum AttenuatorGang { kNotGanged, kSameWay, kOppositeWays, kSameValue };
+enum AttenuatorGang { kNotGanged, kGangedSameWay, kGangedOppositeWays, kSameValue };
 } // namespace
 
-void rules::moveTogether(Rule& rule, At twin) {
-    CElement& element = rule.element(twin.module);
+void rules::moveTogether(Rule& rule, At twin, Way way) {
     const int stored = rule.get(twin), old = rule.old();
-    const int moved =
-        std::clamp<int>(stored + rule.change.value - old, element.GetMinValue(twin.parameter, twin.index),
-                        element.GetMaxValue(twin.parameter, twin.index));
+    const int moved = rule.limited(twin, stored + way * (rule.change.value - old));
     rule.set(twin, moved);
-    rule.change.value = old + moved - stored;
+    rule.change.value = old + way * (moved - stored);
 }
 
-bool rules::outputShared(Rule& rule, ChannelKind kind) {
+void rules::outputShared(Rule& rule, ChannelKind kind) {
     copyToPairPartner(rule, kind, rule.changed(), rule.change.value);
-    return true;
 }
 
 void rules::countOutputsOfDCA(const Values& v, int group) {
     countDCAMembers(v, group, {kMixes, kMatrices, kStereoOuts}, kDCAAssignOut);
 }
 
-bool rules::outputDCA(Rule& rule, ChannelKind kind) {
+void rules::outputDCA(Rule& rule, ChannelKind kind) {
     if (const auto partner = partnerOfChanged(rule, kind))
         rule.set(rule.sibling(*partner), rule.change.value);
     rule.store();
     countOutputsOfDCA(rule, rule.change.parameter);
     updateAllActiveOnMirrors(rule);
-    return true;
 }
 
-bool rules::outputDynamics(Rule& rule, ChannelKind kind) {
-    if (rule.change.parameter == kLeftSideChain || rule.change.parameter == kDynaKeyIn) return true;
+void rules::outputDynamics(Rule& rule, ChannelKind kind) {
+    if (rule.change.parameter == kLeftSideChain || rule.change.parameter == kDynaKeyIn) return;
     if (rule.change.parameter != kDynaType) return outputShared(rule, kind);
     const int channel = rule.change.instance;
     for (const int i : {channel, partnerOfChanged(rule, kind).value_or(channel)}) {
         rule.set(rule.sibling(i), rule.change.value);
         resetDynamics(rule, rule.module(), i);
     }
-    return true;
 }
 
-bool rules::outputEQ(Rule& rule, ChannelKind kind) {
+void rules::outputEQ(Rule& rule, ChannelKind kind) {
     if (rule.change.parameter != kEQFlat) return outputShared(rule, kind);
     ClientScope client(rule.memory);
     client->suppressNotify = false;
@@ -75,94 +69,79 @@ bool rules::outputEQ(Rule& rule, ChannelKind kind) {
         rule.set(at, 0);
         copyToPairPartner(rule, kind, at, 0);
     }
-    return rule.sendCommand();
+    rule.sendCommand();
 }
 
-bool rules::fader(Rule& rule, ChannelKind kind) {
-    const ChannelModules& channel = modulesOf(kind);
+void rules::fader(Rule& rule, ChannelKind kind) {
     const int index = rule.change.instance, value = rule.change.value;
     const auto partner = partnerOfChanged(rule, kind);
-    rule.set({channel.backupFader, index}, value);
+    rule.set({modules::backupFader[kind], index}, value);
     if (partner) {
-        rule.set({channel.fader, *partner}, value);
-        rule.set({channel.backupFader, *partner}, value);
+        rule.set({modules::fader[kind], *partner}, value);
+        rule.set({modules::backupFader[kind], *partner}, value);
     }
 
-    if (rule.isOn({kSetupCue, 0, kFaderCueRelease}) && value && rule.isOn({channel.cue, index}))
-        rule.runRules({channel.cue, index}, 0);
+    if (rule.isOn({kSetupCue, 0, kFaderCueRelease}) && value && rule.isOn({modules::cue[kind], index}))
+        rule.runRules({modules::cue[kind], index}, 0);
 
     if (!rule.isOn({kSetupTrackingRecallMaster, 0, kTrackingOffsetLock}) &&
-        rule.isOn({channel.tracking, index, kTrackingOn})) {
-        const int offset = trackingOffset(rule, rule.get({channel.trackingFader, index}));
+        rule.isOn({modules::tracking[kind], index, kTrackingOn})) {
+        const int offset = trackingOffset(rule, rule.get({modules::trackingFader[kind], index}));
         for (const int i : {index, partner.value_or(index)})
-            rule.set({channel.tracking, i, kTrackingOffset}, offset);
+            rule.set({modules::tracking[kind], i, kTrackingOffset}, offset);
     }
-    return true;
 }
 
-bool rules::outputOn(Rule& rule, ChannelKind kind) {
+void rules::outputOn(Rule& rule, ChannelKind kind) {
     if (const auto partner = partnerOfChanged(rule, kind)) {
         rule.set(rule.sibling(*partner), rule.change.value);
         updateActiveOnMirror(rule, kind, *partner);
     }
     rule.store();
     updateActiveOnMirror(rule, kind, rule.change.instance);
-    return true;
 }
 
-bool rules::mixLCR(Rule& rule) {
+void rules::mixLCR(Rule& rule) {
     outputShared(rule, kMixes);
     updateLCRIndicator(rule, 1);
-    return true;
 }
 
-// The partner moves the other way, as far as it can.
-bool rules::balance(Rule& rule, ChannelKind kind) {
-    const auto partner = partnerOf(kind, rule.change.instance);
-    if (!partner) return true;
-    const At other = rule.sibling(*partner);
-    const int old = rule.old(), stored = rule.get(other);
-    const int moved = std::clamp<int>(stored - (rule.change.value - old),
-                                      rule.element(other.module).GetMinValue(0, *partner),
-                                      rule.element(other.module).GetMaxValue(0, *partner));
-    rule.set(other, moved);
-    rule.change.value = old + stored - moved;
-    return true;
+void rules::balance(Rule& rule, ChannelKind kind) {
+    if (const auto partner = partnerOf(kind, rule.change.instance))
+        moveTogether(rule, rule.sibling(*partner), kOtherWay);
 }
 
-bool rules::attenuator(Rule& rule, ChannelKind kind) {
+void rules::attenuator(Rule& rule, ChannelKind kind) {
     if (kind == kInputs) return linkedInput(rule);
-    if (rule.change.parameter != kAtt && rule.change.parameter != kAttGang) return false;
+    if (rule.change.parameter != kAtt && rule.change.parameter != kAttGang) return rule.decline();
     const auto partner = partnerOf(kind, rule.change.instance);
-    if (!partner) return true;
+    if (!partner) return;
     const At other = rule.sibling(*partner);
     if (rule.change.parameter == kAttGang) {
         rule.set(other, rule.change.value);
-        return true;
+        return;
     }
     switch (rule.get({rule.module(), rule.change.instance, kAttGang})) {
-    case kSameWay:
+    case kGangedSameWay:
         moveTogether(rule, other);
         break;
     case kSameValue:
         rule.set(other, rule.change.value);
         break;
-    case kOppositeWays: {
+    case kGangedOppositeWays: {
         const int moved = rule.get(other) - (rule.change.value - rule.old());
-        const CElement& element = rule.element(other.module);
-        if (moved < element.GetMinValue(kAtt, *partner) || moved > element.GetMaxValue(kAtt, *partner))
+        if (moved != rule.limited(other, moved))
             rule.change.value = rule.old(); // neither moves
         else
             rule.set(other, moved);
     }
     }
-    return true;
 }
 
 // The sends of mixes and stereo outputs to a pair of matrices are one, and so are those of paired channels.
-bool rules::outputSend(Rule& rule, ChannelKind kind) {
+void rules::outputSend(Rule& rule, ChannelKind kind) {
     const int parameter = rule.change.parameter;
-    if (parameter < kFirstSend) return true;
+    if (parameter < kFirstSend) return;
     const auto partner = partnerOfChanged(rule, kind);
     if (isPaired(rule, kMatrices, busOfSend(parameter))) {
         const int twin = twinSend(parameter);
@@ -172,26 +151,22 @@ bool rules::outputSend(Rule& rule, ChannelKind kind) {
     } else if (partner && partOfSend(parameter) != kSendLevel) {
         rule.set(rule.sibling(*partner), rule.change.value);
     }
-    return true;
 }
 
-bool rules::mixToMatrixPan(Rule& rule) {
+void rules::mixToMatrixPan(Rule& rule) {
     const auto partner = partnerOfChanged(rule, kMixes);
     if (partner && isPaired(rule, kMatrices, 2 * rule.change.parameter))
         rule.set(rule.sibling(*partner), rule.change.value);
-    return true;
 }
 
-bool rules::stereoToMatrixPan(Rule& rule) {
+void rules::stereoToMatrixPan(Rule& rule) {
     const auto partner = partnerOf(kStereoOuts, rule.change.instance);
     if (partner && isPaired(rule, kMatrices, 2 * rule.change.parameter))
         rule.set(rule.sibling(*partner), rule.change.value);
-    return true;
 }
 
 // The left and right stereo outputs are selected together.
-bool rules::stereoOutputHalf(Rule& rule) {
+void rules::stereoOutputHalf(Rule& rule) {
     if (const auto partner = partnerOf(kStereoOuts, rule.change.instance))
         rule.set(rule.sibling(*partner), rule.change.value);
-    return true;
 }

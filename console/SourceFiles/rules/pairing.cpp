@@ -23,9 +23,32 @@ public:
         , first(first)
         , second(second) {}
 
-    void copySettings() const;
-    void resetSettings() const;
-    void switchOffPairedOnly() const;
+    void copySettings() const {
+        shareSends(false);
+        const auto switchOn = [this](Module module, int p) { setBoth(module, p, 1); };
+        forGroup(switchedOnLast(), [this](Module module, int p) { switchOffSilently(module, p); });
+        forGroup(shared(), [this](Module module, int p) { copy(module, p); });
+        forGroup(switchedOn(), switchOn);
+        forGroup(switchedOnLast(), switchOn);
+    }
+
+    void resetSettings() const {
+        shareSends(true);
+        forRule([this](PairRule rule, Module module, int p) {
+            if (rule == kSwitchOnLast) switchOffSilently(module, p);
+        });
+        forRule([this](PairRule rule, Module module, int p) { reset(rule, module, p); });
+        forRule([this](PairRule rule, Module module, int p) {
+            if (rule == kSwitchOnLast) setBoth(module, p, 1);
+        });
+        switchOffFixedSends();
+    }
+
+    void switchOffPairedOnly() const {
+        const auto switchOff = [this](Module module, int p) { setBoth(module, p, 0); };
+        forGroup(switchedOn(), switchOff);
+        forGroup(switchedOnLast(), switchOff);
+    }
 
 private:
     // A parameter can belong to one group: that of values shared by the pair, that of switches which are on
@@ -34,225 +57,164 @@ private:
     int switchedOn() const { return 5 + 2 * kind; }
     int switchedOnLast() const { return 6 + 2 * kind; }
 
-    template <class Visit> void forGroup(int group, Visit visit) const;
-    template <class Visit> void forRule(Visit visit) const;
+    template <class Visit> void forGroup(int group, Visit visit) const {
+        const auto range = v.memory.clients().pairGroupRange[group];
+        for (int m = range.lowest; m <= range.highest; ++m) {
+            const CElement& element = v.memory[m];
+            for (int p = 0; element.HasPairGroups() && p < element.parameters(); ++p)
+                if (element.GetParamPairGroup(p) == group) visit(static_cast<Module>(m), p);
+        }
+    }
+
+    template <class Visit> void forRule(Visit visit) const {
+        for (int m = 0; m < kModuleCount; ++m) {
+            const CElement& element = v.memory[m];
+            for (int p = 0; p < element.parameters(); ++p) {
+                const int rule = element.GetParamPairRule(p) - kPairRules * kind;
+                if (rule >= kToMinimum && rule <= kSwitchOnLast)
+                    visit(static_cast<PairRule>(rule), static_cast<Module>(m), p);
+            }
+        }
+    }
 
     // As a request of the user, who may lack the right to some of a channel's settings: those stay.
-    void request(const Values&, At, std::int32_t value) const;
-    void set(int channel, Module module, int parameter, std::int32_t value) const;
-    void setBoth(Module module, int parameter, std::int32_t value) const;
-    void switchOffSilently(Module module, int parameter) const;
-    void copy(Module module, int parameter) const;
-    void reset(PairRule rule, Module module, int parameter) const;
+    void request(const Values& values, At at, std::int32_t value) const {
+        values.setWithRules(at, value, kFromApi);
+    }
 
-    void shareSendsFromInputs(bool reset) const;
-    std::int32_t panToMixes(int input) const;
-    void shareLevelsToMatrices() const;
-    void shareSendsFrom(Module sends, Module pans, ChannelKind sources, bool reset) const;
-    void alignPairedSources(Module sends, ChannelKind sources) const;
-    void selectForPaste(bool reset) const;
-    void switchOffFixedSends() const;
+    void set(int channel, Module module, int parameter, std::int32_t value) const {
+        if (copiedAsStored(module))
+            v.set({module, channel, parameter}, value);
+        else
+            request(v, {module, channel, parameter}, value);
+    }
+
+    void setBoth(Module module, int parameter, std::int32_t value) const {
+        set(first, module, parameter, value);
+        set(second, module, parameter, value);
+    }
+
+    void switchOffSilently(Module module, int parameter) const {
+        const Values silent(v.memory, Change::None);
+        for (const int channel : {first, second}) request(silent, {module, channel, parameter}, 0);
+    }
+
+    void copy(Module module, int parameter) const {
+        const At from{module, first, parameter}, to{module, second, parameter};
+        // While only the last cue counts, a second one would switch the first off.
+        if (module == modules::cue[kind] && v.isOn({kSetupCue, 0, kCueLast}) && v.isOn(from))
+            v.set(to, 1);
+        else
+            set(second, module, parameter, v.get(from));
+    }
+
+    void reset(PairRule rule, Module module, int parameter) const {
+        const CElement& element = v.element(module);
+        const std::int32_t minimum = element.GetMinValue(parameter, 0),
+                           maximum = element.GetMaxValue(parameter, 0);
+        switch (rule) {
+        case kToMinimum:
+            return setBoth(module, parameter, minimum);
+        case kToMaximum:
+            return setBoth(module, parameter, maximum);
+        case kToDefault:
+            return setBoth(module, parameter, element.GetDefaultValue(parameter));
+        case kSpread: // hard left and hard right
+            for (const int channel : {first, second})
+                set(channel, module, parameter, channel & 1 ? maximum : minimum);
+            return;
+        case kToOne:
+            return setBoth(module, parameter, 1);
+        case kSwitchOnLast:
+            return;
+        }
+    }
+
+    // -- sends into and out of the pair --
+
+    void shareSends(bool reset) const {
+        if (kind == kMixes) {
+            shareSendsFromInputs(reset);
+            if (!reset) shareLevelsToMatrices();
+        } else if (kind == kMatrices) {
+            shareSendsFrom(kMixToMatrix, kMixToMatrixPan, kMixes, reset);
+            shareSendsFrom(kStereoToMatrix, kStereoToMatrixPan, kStereoOuts, reset);
+            if (reset) v.set(pasteSwitch(kind, first), 0);
+            v.copy(pasteSwitch(kind, first), pasteSwitch(kind, second));
+        }
+    }
+
+    void shareSendsFromInputs(bool reset) const {
+        for (int input = 0; input < v.count(kInputToMix); ++input) {
+            for (const SendPart part : kSendParts) {
+                const At from{kInputToMix, input, sendParameter(first, part)};
+                const At to{kInputToMix, input, sendParameter(second, part)};
+                if (reset) v.set(from, v.element(kInputToMix).GetDefaultValue(sendParameter(0, part)));
+                v.copy(from, to);
+            }
+            v.set({kInputToMixPan, input, first / 2}, panToMixes(input));
+        }
+    }
+
+    std::int32_t panToMixes(int input) const {
+        const auto followsPan = [this](int i) { return v.isOn({kInputToMix, i, kFollowPan}); };
+        const std::int32_t own = v.get({kInputPan, input, kChannelPan});
+        if (followsPan(input)) return own;
+        if (v.get({kInputPan, input, kPanMode}) == kBalanceMode) return followsPan(input ^ 1) ? own : 0;
+        if (!isPaired(v, kInputs, input)) return 0;
+        const CElement& pan = v.element(kInputToMixPan);
+        return input & 1 ? pan.GetMaxValue(first / 2, input) : pan.GetMinValue(first / 2, input);
+    }
+
+    void shareLevelsToMatrices() const {
+        for (int matrix = 0; matrix < channelsOf(kMatrices).count; ++matrix)
+            if (isPaired(v, kMatrices, matrix & ~1)) {
+                const int level = sendParameter(matrix, kSendLevel);
+                v.copy({kMixToMatrix, first, level}, {kMixToMatrix, second, level});
+            }
+    }
+
+    void shareSendsFrom(Module sends, Module pans, ChannelKind sources, bool reset) const {
+        const int from = sendParameter(first, kSendLevel), to = sendParameter(second, kSendLevel);
+        for (int source = 0; source < v.count(sends); ++source) {
+            if (reset)
+                v.set({sends, source, from}, v.element(sends).GetDefaultValue(sendParameter(0, kSendLevel)));
+            v.copy({sends, source, from}, {sends, source, to});
+            v.set({pans, source, first / 2}, reset ? v.element(pans).GetDefaultValue(0) : 0);
+        }
+        if (!reset) alignPairedSources(sends, sources);
+    }
+
+    // Both sources of a pair send as much as the louder one.
+    void alignPairedSources(Module sends, ChannelKind sources) const {
+        const int levels[] = {sendParameter(first, kSendLevel), sendParameter(second, kSendLevel)};
+        for (int left = 0; left + 1 < v.count(sends); left += 2) {
+            if (!isPaired(v, sources, left)) continue;
+            const std::int32_t a = v.get({sends, left, levels[0]}), b = v.get({sends, left + 1, levels[0]});
+            if (a == b) continue;
+            for (const int level : levels) v.set({sends, a < b ? left : left + 1, level}, std::max(a, b));
+        }
+    }
+
+    void switchOffFixedSends() const {
+        const auto isFixed = [this](int mix) { return v.get({kMixBusType, mix}) == kFixedLevelBus; };
+        for (int mix = 0; kind == kInputs && mix < v.count(kMixBusType); ++mix)
+            if (isFixed(mix)) setBoth(kInputToMix, sendParameter(mix, kSendOn), 0);
+        if (kind == kMixes && isFixed(first))
+            for (int input = 0; input < v.count(kInputToMix); ++input)
+                for (const int mix : {first, second})
+                    request(v, {kInputToMix, input, sendParameter(mix, kSendOn)}, 0);
+    }
 
     const Values v;
     const ChannelKind kind;
     const int first, second;
 };
-
-template <class Visit> void Pairing::forGroup(int group, Visit visit) const {
-    const auto range = v.memory.clients().pairGroupRange[group];
-    for (int m = range.lowest; m <= range.highest; ++m) {
-        const CElement& element = v.memory[m];
-        for (int p = 0; element.HasPairGroups() && p < element.parameters(); ++p)
-            if (element.GetParamPairGroup(p) == group) visit(static_cast<Module>(m), p);
-    }
-}
-
-template <class Visit> void Pairing::forRule(Visit visit) const {
-    for (int m = 0; m < kModuleCount; ++m) {
-        const CElement& element = v.memory[m];
-        for (int p = 0; p < element.parameters(); ++p) {
-            const int rule = element.GetParamPairRule(p) - kPairRules * kind;
-            if (rule >= kToMinimum && rule <= kSwitchOnLast)
-                visit(static_cast<PairRule>(rule), static_cast<Module>(m), p);
-        }
-    }
-}
-
-void Pairing::request(const Values& values, At at, std::int32_t value) const {
-    values.setWithRules(at, value, kFromApi);
-}
-
-void Pairing::set(int channel, Module module, int parameter, std::int32_t value) const {
-    if (copiedAsStored(module))
-        v.set({module, channel, parameter}, value);
-    else
-        request(v, {module, channel, parameter}, value);
-}
-
-void Pairing::setBoth(Module module, int parameter, std::int32_t value) const {
-    set(first, module, parameter, value);
-    set(second, module, parameter, value);
-}
-
-void Pairing::switchOffSilently(Module module, int parameter) const {
-    const Values silent(v.memory, Change::None);
-    for (const int channel : {first, second}) request(silent, {module, channel, parameter}, 0);
-}
-
-void Pairing::copySettings() const {
-    if (kind == kMixes) {
-        shareSendsFromInputs(false);
-        shareLevelsToMatrices();
-    } else if (kind == kMatrices) {
-        shareSendsFrom(kMixToMatrix, kMixToMatrixPan, kMixes, false);
-        shareSendsFrom(kStereoToMatrix, kStereoToMatrixPan, kStereoOuts, false);
-        selectForPaste(false);
-    }
-    const auto switchOn = [this](Module module, int p) { setBoth(module, p, 1); };
-    forGroup(switchedOnLast(), [this](Module module, int p) { switchOffSilently(module, p); });
-    forGroup(shared(), [this](Module module, int p) { copy(module, p); });
-    forGroup(switchedOn(), switchOn);
-    forGroup(switchedOnLast(), switchOn);
-}
-
-void Pairing::copy(Module module, int parameter) const {
-    const At from{module, first, parameter}, to{module, second, parameter};
-    // While only the last cue counts, a second one would switch the first off.
-    if (module == modulesOf(kind).cue && v.isOn({kSetupCue, 0, kCueLast}) && v.isOn(from))
-        v.set(to, 1);
-    else
-        set(second, module, parameter, v.get(from));
-}
-
-void Pairing::resetSettings() const {
-    if (kind == kMixes) {
-        shareSendsFromInputs(true);
-    } else if (kind == kMatrices) {
-        shareSendsFrom(kMixToMatrix, kMixToMatrixPan, kMixes, true);
-        shareSendsFrom(kStereoToMatrix, kStereoToMatrixPan, kStereoOuts, true);
-        selectForPaste(true);
-    }
-    forRule([this](PairRule rule, Module module, int p) {
-        if (rule == kSwitchOnLast) switchOffSilently(module, p);
-    });
-    forRule([this](PairRule rule, Module module, int p) { reset(rule, module, p); });
-    forRule([this](PairRule rule, Module module, int p) {
-        if (rule == kSwitchOnLast) setBoth(module, p, 1);
-    });
-    switchOffFixedSends();
-}
-
-void Pairing::reset(PairRule rule, Module module, int parameter) const {
-    const CElement& element = v.element(module);
-    const std::int32_t minimum = element.GetMinValue(parameter, 0),
-                       maximum = element.GetMaxValue(parameter, 0);
-    switch (rule) {
-    case kToMinimum:
-        return setBoth(module, parameter, minimum);
-    case kToMaximum:
-        return setBoth(module, parameter, maximum);
-    case kToDefault:
-        return setBoth(module, parameter, element.GetDefaultValue(parameter));
-    case kSpread: // hard left and hard right
-        for (const int channel : {first, second})
-            set(channel, module, parameter, channel & 1 ? maximum : minimum);
-        return;
-    case kToOne:
-        return setBoth(module, parameter, 1);
-    case kSwitchOnLast:
-        return;
-    }
-}
-
-void Pairing::switchOffPairedOnly() const {
-    const auto switchOff = [this](Module module, int p) { setBoth(module, p, 0); };
-    forGroup(switchedOn(), switchOff);
-    forGroup(switchedOnLast(), switchOff);
-}
-
-// -- sends into and out of the pair --
-
-void Pairing::shareSendsFromInputs(bool reset) const {
-    for (int input = 0; input < v.count(kInputToMix); ++input) {
-        for (const SendPart part : kSendParts) {
-            const At from{kInputToMix, input, sendParameter(first, part)};
-            const At to{kInputToMix, input, sendParameter(second, part)};
-            if (reset) v.set(from, v.element(kInputToMix).GetDefaultValue(sendParameter(0, part)));
-            v.copy(from, to);
-        }
-        v.set({kInputToMixPan, input, first / 2}, panToMixes(input));
-    }
-}
-
-std::int32_t Pairing::panToMixes(int input) const {
-    constexpr int balance = 3;
-    const auto followsPan = [this](int i) { return v.isOn({kInputToMix, i, kFollowPan}); };
-    const std::int32_t own = v.get({kInputPan, input, kChannelPan});
-    if (followsPan(input)) return own;
-    if (v.get({kInputPan, input, kPanMode}) == balance) return followsPan(input ^ 1) ? own : 0;
-    if (!isPaired(v, kInputs, input)) return 0;
-    const CElement& pan = v.element(kInputToMixPan);
-    return input & 1 ? pan.GetMaxValue(first / 2, input) : pan.GetMinValue(first / 2, input);
-}
-
-void Pairing::shareLevelsToMatrices() const {
-    for (int matrix = 0; matrix < modulesOf(kMatrices).count; ++matrix)
-        if (isPaired(v, kMatrices, matrix & ~1)) {
-            const int level = sendParameter(matrix, kSendLevel);
-            v.copy({kMixToMatrix, first, level}, {kMixToMatrix, second, level});
-        }
-}
-
-void Pairing::shareSendsFrom(Module sends, Module pans, ChannelKind sources, bool reset) const {
-    const int from = sendParameter(first, kSendLevel), to = sendParameter(second, kSendLevel);
-    for (int source = 0; source < v.count(sends); ++source) {
-        if (reset)
-            v.set({sends, source, from}, v.element(sends).GetDefaultValue(sendParameter(0, kSendLevel)));
-        v.copy({sends, source, from}, {sends, source, to});
-        v.set({pans, source, first / 2}, reset ? v.element(pans).GetDefaultValue(0) : 0);
-    }
-    if (!reset) alignPairedSources(sends, sources);
-}
-
-// Both sources of a pair send as much as the louder one.
-void Pairing::alignPairedSources(Module sends, ChannelKind sources) const {
-    const int levels[] = {sendParameter(first, kSendLevel), sendParameter(second, kSendLevel)};
-    for (int left = 0; left + 1 < v.count(sends); left += 2) {
-        if (!isPaired(v, sources, left)) continue;
-        const std::int32_t a = v.get({sends, left, levels[0]}), b = v.get({sends, left + 1, levels[0]});
-        if (a == b) continue;
-        for (const int level : levels) v.set({sends, a < b ? left : left + 1, level}, std::max(a, b));
-    }
-}
-
-void Pairing::selectForPaste(bool reset) const {
-    const int matrices = modulesOf(kMixes).count; // behind the mixes
-    const At from{kSetupGlobalPasteChSelOut, matrices + first};
-    if (reset) v.set(from, 0);
-    v.copy(from, {kSetupGlobalPasteChSelOut, matrices + second});
-}
-
-void Pairing::switchOffFixedSends() const {
-    const auto isFixed = [this](int mix) { return v.get({kMixBusType, mix}) == kFixedLevelBus; };
-    for (int mix = 0; kind == kInputs && mix < v.count(kMixBusType); ++mix)
-        if (isFixed(mix)) setBoth(kInputToMix, sendParameter(mix, kSendOn), 0);
-    if (kind == kMixes && isFixed(first))
-        for (int input = 0; input < v.count(kInputToMix); ++input)
-            for (const int mix : {first, second})
-                request(v, {kInputToMix, input, sendParameter(mix, kSendOn)}, 0);
-}
-
-std::optional<ChannelKind> pairedBy(int module) {
-    for (const ChannelKind kind : kChannelKinds)
-        if (modulesOf(kind).pair == module) return kind;
-    return {};
-}
-
 } // namespace
 
 int CElement::SetPairOn(int channel1, int channel2, PairMode mode, ChangeKinds kinds) {
     if (channel1 == channel2) return Mem::Done;
-    const auto kind = pairedBy(number);
+    const auto kind = modules::pair.kindOf(number);
     if (!kind || !has(channel1, kPair) || partnerOf(*kind, channel1) != channel2) return Mem::OutOfRange;
     for (const int channel : {channel1, channel2})
         if (IsLockedForUserLevel(kFromApi, channel, kPair, 1)) return Mem::Locked;
@@ -272,7 +234,7 @@ int CElement::SetPairOn(int channel1, int channel2, PairMode mode, ChangeKinds k
 
 int CElement::SetPairOff(int channel1, int channel2, ChangeKinds kinds) {
     if (channel1 == channel2) return Mem::Done;
-    const auto kind = pairedBy(number);
+    const auto kind = modules::pair.kindOf(number);
     if (!kind || !has(channel1, kPair) || partnerOf(*kind, channel1) != channel2) return Mem::OutOfRange;
     if (*kind == kInputs && isStereoInput(channel1)) return Mem::OutOfRange;
     for (const int channel : {channel1, channel2})

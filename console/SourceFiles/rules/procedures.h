@@ -4,126 +4,136 @@
 
 #include <initializer_list>
 
-// The rules behind RelatedProcTable. Each is asked before a change is stored and may change its value; false
-// stores nothing. They are grouped by the file that holds them.
+// The rules behind RelatedProcTable. Each runs before a change is stored, and may change its value or decline
+// it. They are grouped by the file that holds them.
 namespace rules {
 
 // inputs.cpp
-bool linkedInput(Rule&);
-bool inputOn(Rule&);
-bool inputDCA(Rule&);
-bool inputDynamics(Rule&);
-bool inputEQ(Rule&);
-bool inputFader(Rule&);
-bool inputLCR(Rule&);
-bool stereoInputHalf(Rule&);
+void linkedInput(Rule&);
+void inputOn(Rule&);
+void inputDCA(Rule&);
+void inputDynamics(Rule&);
+void inputEQ(Rule&);
+void inputFader(Rule&);
+void inputLCR(Rule&);
+void stereoInputHalf(Rule&);
 
 // inputsends.cpp
-bool inputPan(Rule&);
-bool inputSendPan(Rule&, ChannelKind);
-bool inputSend(Rule&, ChannelKind);
-bool busType(Rule&, ChannelKind);
-bool panLink(Rule&, ChannelKind);
-bool mixMinus(Rule&);
+void inputPan(Rule&);
+void inputSendPan(Rule&, ChannelKind);
+void inputSend(Rule&, ChannelKind);
+void busType(Rule&, ChannelKind);
+void panLink(Rule&, ChannelKind);
+void mixMinus(Rule&);
 
 // linkgroups.cpp
-bool joinLinkGroup(Rule&);
-bool groupBecomesRelative(Rule&);
-bool linkSelectorChanges(Rule&);
+void joinLinkGroup(Rule&);
+void groupBecomesRelative(Rule&);
+void linkSelectorChanges(Rule&);
 
 // outputs.cpp
-bool outputShared(Rule&, ChannelKind);
-bool outputDCA(Rule&, ChannelKind);
-bool outputDynamics(Rule&, ChannelKind);
-bool outputEQ(Rule&, ChannelKind);
-bool outputOn(Rule&, ChannelKind);
-bool outputSend(Rule&, ChannelKind);
-bool fader(Rule&, ChannelKind);
-bool balance(Rule&, ChannelKind);
-bool attenuator(Rule&, ChannelKind);
-bool mixLCR(Rule&);
-bool mixToMatrixPan(Rule&);
-bool stereoToMatrixPan(Rule&);
-bool stereoOutputHalf(Rule&);
+void outputShared(Rule&, ChannelKind);
+void outputDCA(Rule&, ChannelKind);
+void outputDynamics(Rule&, ChannelKind);
+void outputEQ(Rule&, ChannelKind);
+void outputOn(Rule&, ChannelKind);
+void outputSend(Rule&, ChannelKind);
+void fader(Rule&, ChannelKind);
+void balance(Rule&, ChannelKind);
+void attenuator(Rule&, ChannelKind);
+void mixLCR(Rule&);
+void mixToMatrixPan(Rule&);
+void stereoToMatrixPan(Rule&);
+void stereoOutputHalf(Rule&);
 
 // stereopairs.cpp
-bool channelPair(Rule&, ChannelKind);
+void channelPair(Rule&, ChannelKind);
 
 // headamps.cpp
-bool inputPatch(Rule&);
-bool ownHeadAmp(Rule&);
-bool headAmpOfInput(Rule&);
-bool externalHeadAmp(Rule&);
-bool externalHeadAmpPort(Rule&);
-bool externalHeadAmpSetup(Rule&);
-bool externalHeadAmpType(Rule&);
+void inputPatch(Rule&);
+void ownHeadAmp(Rule&);
+void headAmpOfInput(Rule&);
+void externalHeadAmp(Rule&);
+void externalHeadAmpPort(Rule&);
+void externalHeadAmpSetup(Rule&);
+void externalHeadAmpType(Rule&);
 
 // cue.cpp
-bool cue(Rule&);
-bool soleCue(Rule&);
-bool cueSetup(Rule&);
-bool useCue(Rule&);
+void cue(Rule&);
+void soleCue(Rule&);
+void cueSetup(Rule&);
+void useCue(Rule&);
 
 // surface.cpp
-bool screenPage(Rule&);
-bool surfaceKey(Rule&);
-bool matrixShortCut(Rule&);
-bool mixShortCut(Rule&);
-bool remoteLearn(Rule&);
+void screenPage(Rule&);
+void surfaceKey(Rule&);
+void matrixShortCut(Rule&);
+void mixShortCut(Rule&);
+void remoteLearn(Rule&);
 
 // rack.cpp
-bool rackMount(Rule&);
-bool insertPatch(Rule&);
-bool rackSource(Rule&);
-bool graphicEQ(Rule&);
+void rackMount(Rule&);
+void insertPatch(Rule&);
+void rackSource(Rule&);
+void graphicEQ(Rule&);
 
 // focus.cpp
-bool inputRecallMode(Rule&);
-bool outputRecallMode(Rule&, ChannelKind);
-bool switchesOff(Rule&, Module rival);
-bool focusMaster(Rule&);
-bool fadeTimeMaster(Rule&);
+void inputRecallMode(Rule&);
+void outputRecallMode(Rule&, ChannelKind);
+void switchesOff(Rule&, Module rival);
+void focusMaster(Rule&);
+void fadeTimeMaster(Rule&);
 
 // monitor.cpp
-bool monitorSource(Rule&);
-bool monitorDelay(Rule&);
-bool surroundMonitorBus(Rule&);
-bool surroundMonitor(Rule&);
-bool surroundBusAssign(Rule&);
+void monitorSource(Rule&);
+void monitorDelay(Rule&);
+void surroundMonitorBus(Rule&);
+void surroundMonitor(Rule&);
+void surroundBusAssign(Rule&);
 
 // setup.cpp
-bool text(Rule&);
-bool libraryTitle(Rule&);
-bool operationLock(Rule&);
-bool date(Rule&);
-bool samplingRate(Rule&);
-bool cascade(Rule&);
-bool timeCodeFrameRate(Rule&);
-bool timeCodeEvent(Rule&);
-bool effect(Rule&);
-bool userDefinedKey(Rule&);
-bool preference(Rule&);
-bool preferenceNumber(Rule&);
-bool userLevel(Rule&);
-bool pasteFilter(Rule&);
-bool pasteOutputs(Rule&);
-bool midiPort(Rule&);
-bool midiThruPort(Rule&);
-bool remotePort(Rule&);
-bool gpiFunction(Rule&);
-bool alwaysZero(Rule&);
-bool muteMaster(Rule&);
-bool outputTrim(Rule&);
-bool remoteFunction(Rule&);
-bool meterSetup(Rule&);
-bool oscillator(Rule&);
-bool talkback(Rule&);
-bool talkbackDimmer(Rule&);
-bool geqFaderAssign(Rule&);
-bool indicator(Rule&);
-bool libraryState(Rule&);
+void text(Rule&);
+void libraryTitle(Rule&);
+void operationLock(Rule&);
+void date(Rule&);
+void samplingRate(Rule&);
+void cascade(Rule&);
+void timeCodeFrameRate(Rule&);
+void timeCodeEvent(Rule&);
+void effect(Rule&);
+void userDefinedKey(Rule&);
+void preference(Rule&);
+void preferenceNumber(Rule&);
+void userLevel(Rule&);
+void pasteFilter(Rule&);
+void pasteOutputs(Rule&);
+void midiPort(Rule&);
+void midiThruPort(Rule&);
+void remotePort(Rule&);
+void gpiFunction(Rule&);
+void alwaysZero(Rule&);
+void muteMaster(Rule&);
+void outputTrim(Rule&);
+void remoteFunction(Rule&);
+void meterSetup(Rule&);
+void oscillator(Rule&);
+void talkback(Rule&);
+void talkbackDimmer(Rule&);
+void geqFaderAssign(Rule&);
+void indicator(Rule&);
+void libraryState(Rule&);
 
 // -- what several of them do --
+
+// Preferences and user-defined keys, with the copies that belong to the administrator and the guest.
+struct PreferenceCopies {
+    Module present, admin, guest;
+};
+inline constexpr PreferenceCopies kPreferenceCopies[] = {
+    {kSetupPreference, kBackupPreferenceAdmin, kBackupPreferenceGuest},
+    {kSetupPreferenceByte, kBackupPreferenceByteAdmin, kBackupPreferenceByteGuest},
+    {kSetupUserDefine, kBackupUserDefineAdmin, kBackupUserDefineGuest},
+};
 
 // The parameters that mean something else with each dynamics type take their defaults.
 void resetDynamics(const Values&, Module dynamics, int index);
@@ -131,6 +141,7 @@ void countDCAMembers(const Values&, int group, std::initializer_list<ChannelKind
 void countOutputsOfDCA(const Values&, int group);
 void updateLCRIndicator(const Rule&, int indicator);
 // The twin moves by the same step as the changed value; where it can't go on, both stop.
-void moveTogether(Rule&, At twin);
+enum Way { kSameWay = 1, kOtherWay = -1 };
+void moveTogether(Rule&, At twin, Way = kSameWay);
 
 } // namespace rules

@@ -7,7 +7,6 @@
 
 namespace {
 constexpr int kRacks = 8;
-constexpr int kFirstRackPort = 105; // two for each rack
 
 struct RackPort {
     int rack, side;
@@ -27,29 +26,28 @@ struct Insert {
 };
 std::optional<Insert> insertOfPort(int patch) {
     for (const ChannelKind kind : kChannelKinds) {
-        const int channel = patch - modulesOf(kind).firstInsertPort;
-        if (channel >= 0 && channel < modulesOf(kind).inserts) return Insert{kind, channel};
+        const int channel = patch - channelsOf(kind).firstInsertPort;
+        if (channel >= 0 && channel < channelsOf(kind).inserts) return Insert{kind, channel};
     }
     return {};
 }
 std::optional<Insert> insertOfPatch(const Rule& rule) {
-    for (const ChannelKind kind : kChannelKinds)
-        if (modulesOf(kind).insertPatch == rule.module() && rule.change.instance < modulesOf(kind).inserts)
-            return Insert{kind, rule.change.instance};
-    return {};
+    const auto kind = modules::insertPatch.kindOf(rule.module());
+    if (!kind || rule.change.instance >= channelsOf(*kind).inserts) return {};
+    return Insert{*kind, rule.change.instance};
 }
 
 void patchInsert(const Values& v, Insert insert, int patch) {
-    v.set({modulesOf(insert.kind).insertPatch, insert.channel}, patch);
-    v.set({modulesOf(insert.kind).insert, insert.channel, kInsertOn}, patch != 0);
+    v.set({modules::insertPatch[insert.kind], insert.channel}, patch);
+    v.set({modules::insert[insert.kind], insert.channel, kInsertOn}, patch != 0);
 }
 
 void clearPatchesFrom(const Values& v, int port) {
     for (int i = 0; i < v.count(kPatchInInput); ++i)
         if (v.get({kPatchInInput, i}) == port) v.set({kPatchInInput, i}, 0);
     for (const ChannelKind kind : kChannelKinds)
-        for (int i = 0; i < modulesOf(kind).count; ++i)
-            if (v.get({modulesOf(kind).insertPatch, i}) == port) patchInsert(v, {kind, i}, 0);
+        for (int i = 0; i < channelsOf(kind).count; ++i)
+            if (v.get({modules::insertPatch[kind], i}) == port) patchInsert(v, {kind, i}, 0);
 }
 
 void resetEffect(const Values& v, int unit) {
@@ -59,7 +57,7 @@ void resetEffect(const Values& v, int unit) {
 }
 } // namespace
 
-bool rules::rackMount(Rule& rule) {
+void rules::rackMount(Rule& rule) {
     const int rack = rule.change.instance, before = rule.old(), after = rule.change.value;
     if (holdsGEQ(before) || holdsGEQ(after)) {
         rule.setToTypeDefaults(kGEQ, rack);
@@ -86,38 +84,35 @@ bool rules::rackMount(Rule& rule) {
         rule.store();
         updateEffectUnitAvailability(rule.memory, rule.kinds);
     }
-    return true;
 }
 
 // Patching a rack's output into an insert also patches the insert's output into the rack.
-bool rules::insertPatch(Rule& rule) {
+void rules::insertPatch(Rule& rule) {
     const auto insert = insertOfPatch(rule);
-    if (!insert) return true;
-    const At insertOn{modulesOf(insert->kind).insert, insert->channel, kInsertOn};
+    if (!insert) return;
+    const At insertOn{modules::insert[insert->kind], insert->channel, kInsertOn};
     if (const auto port = geqPort(rule, rule.change.value)) {
         clearPatchesFrom(rule, rule.change.value);
         rule.set({kPatchOutRackSrc, port->rack, port->side},
-                 modulesOf(insert->kind).firstInsertPort + insert->channel);
+                 channelsOf(insert->kind).firstInsertPort + insert->channel);
         rule.set(insertOn, 1);
     } else if (const auto left = geqPort(rule, rule.old())) {
         rule.set({kPatchOutRackSrc, left->rack, left->side}, 0);
         rule.set(insertOn, 0);
     }
-    return true;
 }
 
 // And the other way round.
-bool rules::rackSource(Rule& rule) {
+void rules::rackSource(Rule& rule) {
     const RackPort port{rule.change.instance, rule.change.parameter};
-    if (!geqPort(rule, portOf(port))) return true;
+    if (!geqPort(rule, portOf(port))) return;
     if (const auto insert = insertOfPort(rule.change.value)) {
         clearPatchesFrom(rule, portOf(port));
         patchInsert(rule, *insert, portOf(port));
     } else if (const auto left = insertOfPort(rule.old())) {
-        if (rule.get({modulesOf(left->kind).insertPatch, left->channel}) == portOf(port))
+        if (rule.get({modules::insertPatch[left->kind], left->channel}) == portOf(port))
             patchInsert(rule, *left, 0);
     }
-    return true;
 }
 
 // -- graphic EQs, one for each rack --
@@ -166,19 +161,18 @@ void copySide(const Rule& rule, const Side& from, const Side& to) {
     copyFaderAssign(rule, 2 * rack + (&from == &kRight), 2 * rack + (&to == &kRight));
 }
 
-bool changeType(Rule& rule) {
+void changeType(Rule& rule) {
     const int rack = rule.change.instance, type = rule.get({kRackMount, rack});
-    if (!holdsGEQ(type)) return true;
+    if (!holdsGEQ(type)) return;
     const CLibraryBase* library = rule.memory.library(kGEQLibrary);
     const CCollectionBase* factory = rule.memory.collection(kGEQCollection);
     if (type == kTwoGEQ15 &&
         ((library && library->GetLastOperation() == 0) || (factory && factory->DeliveringFactoryData()))) {
         rule.change.value = 1;
-        return true;
+        return;
     }
     const At mount{kRackMount, rack};
     rule.set(mount, rule.runRules(mount, rule.change.value + 1));
-    return true;
 }
 
 void linkRacks(const Rule& rule) {
@@ -209,17 +203,17 @@ void changeGain(const Rule& rule) {
 }
 } // namespace
 
-bool rules::graphicEQ(Rule& rule) {
+void rules::graphicEQ(Rule& rule) {
     switch (rule.change.parameter) {
     case kGEQType:
         return changeType(rule);
     case kGEQLink:
         linkRacks(rule);
-        return true;
+        return;
     case kGEQLRLink:
         if (rule.change.value == 1) copySide(rule, kLeft, kRight);
         if (rule.change.value == 2) copySide(rule, kRight, kLeft);
-        return true;
+        return;
     case kGEQOnL:
         setLinkedRacks(rule, kGEQOnL, rule.change.value);
         [[fallthrough]];
@@ -227,7 +221,7 @@ bool rules::graphicEQ(Rule& rule) {
         if (halvesAreLinked(rule))
             rule.set({kGEQ, rule.change.instance, rule.change.parameter == kGEQOnL ? kGEQOnR : kGEQOnL},
                      rule.change.value);
-        return true;
+        return;
     case kGEQFlatL:
     case kGEQFlatR: {
         ClientScope client(rule.memory);
@@ -238,8 +232,7 @@ bool rules::graphicEQ(Rule& rule) {
     }
     case kAvailableBandsL:
     case kAvailableBandsR:
-        return false; // counted here, not set
+        return rule.decline(); // counted here, not set
     }
     changeGain(rule);
-    return true;
 }

@@ -28,17 +28,11 @@ std::int32_t upTo(std::int32_t maximum, const RuleContext& context, Bound which)
 // -- libraries --
 
 // Entry numbers, as far as the library has what the number is kept for.
-template <RecordKind::Option option> std::int32_t entryOfUndo(const RuleContext& context, Bound which) {
+template <RecordKind::Option... options> std::int32_t entry(const RuleContext& context, Bound which) {
     const CLibraryBase* library = context.memory.library(context.record.instance);
     if (!library) return 0;
-    return which == Bound::Maximum && library->Has(option) ? library->GetMaxNumber()
-                                                           : library->GetFirstNumber();
-}
-
-std::int32_t entry(const RuleContext& context, Bound which) {
-    const CLibraryBase* library = context.memory.library(context.record.instance);
-    if (!library) return 0;
-    return which == Bound::Maximum ? library->GetMaxNumber() : library->GetFirstNumber();
+    const bool kept = (library->Has(options) && ...);
+    return which == Bound::Maximum && kept ? library->GetMaxNumber() : library->GetFirstNumber();
 }
 
 std::int32_t firstCompressedByte(const RuleContext& context, Bound) {

@@ -8,12 +8,13 @@ namespace {
 template <auto rule, auto... details> bool run(RuleContext& context) {
     Rule change(context);
     if constexpr (std::is_invocable_v<decltype(rule), Rule&, decltype(details)...>) {
-        return rule(change, details...);
+        rule(change, details...);
     } else {
-        for (const ChannelKind kind : kChannelKinds)
-            if (modulesOf(kind).has(change.module())) return rule(change, kind);
-        return true;
+        for (const ByKind& part : {modules::pair, modules::attenuator, modules::balance, modules::busType,
+                                   modules::panLink, modules::focus, modules::recallSafe})
+            if (const auto kind = part.kindOf(change.module())) rule(change, *kind);
     }
+    return !change.declined();
 }
 } // namespace
 

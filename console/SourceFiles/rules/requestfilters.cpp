@@ -1,4 +1,6 @@
 #include "console/schema/hooks.h"
+#include "console/SourceFiles/effects/effecttypes.h"
+#include "console/SourceFiles/rules/headamps.h"
 #include "console/SourceFiles/rules/lookup.h"
 #include "console/SourceFiles/rules/mirrors.h"
 #include "console/SourceFiles/rules/timecode.h"
@@ -50,12 +52,9 @@ int panOfSingleMix(Rule& rule) {
 }
 
 int balanceOfPair(Rule& rule) {
-    if (rule.change.value == 0) return Mem::Done;
-    for (const ChannelKind kind : kChannelKinds)
-        if (modulesOf(kind).balance == rule.module() &&
-            rule.isOn({modulesOf(kind).pair, rule.change.instance}))
-            return Mem::Done;
-    return Mem::OutOfRange;
+    const auto kind = modules::balance.kindOf(rule.module());
+    const bool paired = kind && rule.isOn({modules::pair[*kind], rule.change.instance});
+    return paired || rule.change.value == 0 ? Mem::Done : Mem::OutOfRange;
 }
 
 int stereoInputsStayPaired(Rule& rule) {
@@ -84,7 +83,7 @@ int sendToMix(Rule& rule) {
 
 // With cues that the fader releases, a channel has a cue only while its fader is closed.
 template <ChannelKind kind> int cueOfClosedFader(Rule& rule) {
-    const CElement& fader = rule.element(modulesOf(kind).fader);
+    const CElement& fader = rule.element(modules::fader[kind]);
     const int channel = rule.change.instance;
     if (!rule.isOn({kSetupCue, 0, kFaderCueRelease}) || channel >= fader.instances()) return Mem::Done;
     return fader.GetValue(channel, kFader) == 0 ? Mem::Done : Mem::NotAvailable;
@@ -95,8 +94,7 @@ int inputDynamics(Rule& rule) { return rule.change.parameter == kDynaThreshold ?
 int monoInputsOnly(Rule& rule) { return isStereoInput(rule.change.instance) ? Mem::NotAvailable : Mem::Done; }
 
 int panMode(Rule& rule) {
-    constexpr int single = 0, balance = 3;
-    const int only = isStereoInput(rule.change.instance) ? balance : single;
+    const int only = isStereoInput(rule.change.instance) ? kBalanceMode : 0;
     return rule.change.value == only ? Mem::Done : Mem::OutOfRange;
 }
 
@@ -143,15 +141,12 @@ int rackType(Rule& rule) {
 }
 
 int effectType(Rule& rule) {
-    constexpr int highQualityPitch = 18, freeze = 41;
     const int type = rule.change.value;
-    // Two of the units have the power for these.
-    if (type == highQualityPitch || type == freeze)
-        return rule.change.instance & 1 ? Mem::EffectNotAllowed : Mem::Done;
+    if (!fitsEffectUnit(type, rule.change.instance)) return Mem::EffectNotAllowed;
     struct Types {
         int first, last;
     };
-    for (const auto& [first, last] : {Types{0, 40}, {42, 42}, {49, 49}, {52, 61}, {65, 67}})
+    for (const auto& [first, last] : {Types{0, 42}, {49, 49}, {52, 61}, {65, 67}})
         if (type >= first && type <= last) return Mem::Done;
     return Mem::EffectNotAllowed;
 }
@@ -171,11 +166,10 @@ int headAmp(Rule& rule) {
 }
 
 int headAmpGain(Rule& rule) {
-    constexpr int inSixes = 2, size = 6;
     if (const int answer = headAmp(rule)) return answer;
-    if (rule.get({kSetupVESKAType, rule.change.instance}) != inSixes) return Mem::Done;
-    if (!recalledHeadAmps(rule)) return step<size>(rule);
-    rule.change.value = rule.change.value / size * size;
+    if (rule.get({kSetupVESKAType, rule.change.instance}) != kSteppedHeadAmp) return Mem::Done;
+    if (!recalledHeadAmps(rule)) return step<kHeadAmpStep>(rule);
+    rule.change.value = rule.change.value / kHeadAmpStep * kHeadAmpStep;
     return Mem::Done;
 }
 
@@ -211,8 +205,8 @@ int outputPasteFilter(Rule& rule) {
 }
 
 int surroundBus(Rule& rule) {
-    constexpr int channels[] = {4, 6, 7}; // of 3-1, 5.1 and 6.1
-    return rule.change.instance < lookUp(channels, rule.change.parameter) ? Mem::Done : Mem::OutOfRange;
+    return rule.change.instance < lookUp(kSurroundChannels, rule.change.parameter) ? Mem::Done
+                                                                                   : Mem::OutOfRange;
 }
 
 int timeOfEvents(Rule& rule) {

@@ -3,43 +3,29 @@
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/calendar.h"
-#include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/rules/procedures.h"
 #include "console/SourceFiles/rules/timecode.h"
 
 namespace {
-void limitToRange(const Values& v, At at) {
-    const CElement& element = v.element(at.module);
-    v.set(at, std::clamp(v.get(at), element.GetMinValue(at.parameter, at.index),
-                         element.GetMaxValue(at.parameter, at.index)));
-}
-
 void markOthers(const Rule& rule, int first, int last) {
     for (int p = first; p <= last; ++p)
         if (p != rule.change.parameter) rule.mark({rule.module(), rule.change.instance, p});
 }
 
-// The copies of preferences and user-defined keys that belong to a user level.
+// The rows of kPreferenceCopies.
 enum Preferences { kSwitches, kNumbers, kUserKeys };
-struct PreferenceCopies {
-    Module present, admin, guest;
-};
-constexpr PreferenceCopies kPreferenceCopies[] = {
-    {kSetupPreference, kBackupPreferenceAdmin, kBackupPreferenceGuest},
-    {kSetupPreferenceByte, kBackupPreferenceByteAdmin, kBackupPreferenceByteGuest},
-    {kSetupUserDefine, kBackupUserDefineAdmin, kBackupUserDefineGuest},
-};
 
 bool guestHasOwnSetup(const Values& v) { return v.isOn({kUK_UserSetup_Load, 0, kGuestKey}); }
 
-std::optional<Module> copyOfLevel(const Values& v, const PreferenceCopies& copies, int level) {
+std::optional<Module> copyOfLevel(const Values& v, const rules::PreferenceCopies& copies, int level) {
     if (level == 0) return copies.admin;
     if (level == 1 && guestHasOwnSetup(v)) return copies.guest;
     return {};
 }
 
 void mirrorForUser(const Rule& rule, Preferences which) {
-    if (const auto copy = copyOfLevel(rule, kPreferenceCopies[which], rule.get({kUK_UserLevel})))
+    if (const auto copy = copyOfLevel(rule, rules::kPreferenceCopies[which], rule.get({kUK_UserLevel})))
         rule.set({*copy, rule.change.instance, rule.change.parameter}, rule.change.value);
 }
 
@@ -70,58 +56,51 @@ void takePortFrom(const Rule& rule, std::initializer_list<At> others) {
 
 // -- texts: the words of one always travel together --
 
-bool rules::text(Rule& rule) {
-    markOthers(rule, 0, rule.parameters(rule.module()) - 1);
-    return true;
-}
+void rules::text(Rule& rule) { markOthers(rule, 0, rule.parameters(rule.module()) - 1); }
 
-bool rules::libraryTitle(Rule& rule) {
+void rules::libraryTitle(Rule& rule) {
     rule.set({kBackupLibrary, rule.change.instance, kLibEditTitleFlag}, 1);
-    return text(rule);
+    text(rule);
 }
 
-bool rules::operationLock(Rule& rule) {
+void rules::operationLock(Rule& rule) {
     const int word = rule.change.parameter;
     if (word <= kConsolePassword2) markOthers(rule, word & ~1, word | 1);
-    return true;
 }
 
 // -- values whose range depends on others --
 
-bool rules::date(Rule& rule) {
+void rules::date(Rule& rule) {
     enum { Year, Month, Day };
-    if (rule.change.instance != Year && rule.change.instance != Month) return true;
+    if (rule.change.instance != Year && rule.change.instance != Month) return;
     const auto present = [&](int part) {
         return part == rule.change.instance ? rule.change.value : rule.get(rule.sibling(part));
     };
     const int last = lastDayOfMonth(present(Year), present(Month));
     if (rule.get(rule.sibling(Day)) > last) rule.set(rule.sibling(Day), last);
-    return true;
 }
 
-bool rules::samplingRate(Rule& rule) {
-    if (rule.change.parameter != kCurrentFs) return true;
+void rules::samplingRate(Rule& rule) {
+    if (rule.change.parameter != kCurrentFs) return;
     rule.store();
     for (int slot = 0; slot < rule.count(kSetupSlotParam); ++slot)
-        for (const int p : {kSlotHighFsFormIn, kSlotHighFsFormOut})
-            limitToRange(rule, {kSetupSlotParam, slot, p});
+        for (const int p : {kSlotHighFsFormIn, kSlotHighFsFormOut}) {
+            const At format{kSetupSlotParam, slot, p};
+            rule.set(format, rule.limited(format, rule.get(format)));
+        }
     ClientScope client(rule.memory);
     client->suppressEditFlag = true; // nobody has edited the scene
     updateEffectUnitAvailability(rule.memory, rule.kinds);
-    return true;
 }
 
-bool rules::cascade(Rule& rule) {
+void rules::cascade(Rule& rule) {
     const auto limit = [&rule](int parameter) {
-        const CElement& element = rule.element(kSetupDIOCascade);
-        const int value = rule.get({kSetupDIOCascade, 0, parameter});
-        rule.setWithRules(
-            {kSetupDIOCascade, 0, parameter},
-            std::clamp(value, element.GetMinValue(parameter, 0), element.GetMaxValue(parameter, 0)));
+        const At at{kSetupDIOCascade, 0, parameter};
+        rule.setWithRules(at, rule.limited(at, rule.get(at)));
     };
     switch (rule.change.parameter) {
     case kDIOCascadeOn:
-        return true;
+        return;
     case kDIOCascadeFrom:
         rule.store();
         limit(kDIOCascadeInPortSel);
@@ -132,62 +111,56 @@ bool rules::cascade(Rule& rule) {
         break;
     }
     rule.set({kSetupDIOCascade, 0, kDIOCascadeOn}, 0);
-    return true;
 }
 
-bool rules::timeCodeFrameRate(Rule& rule) {
-    if (rule.change.parameter != kTCEventFrameRate) return true;
+void rules::timeCodeFrameRate(Rule& rule) {
+    if (rule.change.parameter != kTCEventFrameRate) return;
     const int limit = framesPerSecond(rule.change.value);
     for (const int p : {kTCEventOffsetTime, kTCEventStartTime}) {
         const std::uint32_t time = rule.get({kSetupTCEventParams, 0, p}); // the frame is the lowest byte
         if (int(time & 0xFF) >= limit) rule.set({kSetupTCEventParams, 0, p}, (time & ~0xFFu) | (limit - 1));
     }
-    return true;
 }
 
-bool rules::timeCodeEvent(Rule& rule) {
+void rules::timeCodeEvent(Rule& rule) {
     constexpr int listed = 1000;
     if (rule.change.instance < listed) rule.mark({kSetupTCEventValid, rule.change.instance});
-    return true;
 }
 
 // -- effects and user-defined keys --
 
-bool rules::effect(Rule& rule) {
+void rules::effect(Rule& rule) {
     const int unit = rule.change.instance, parameter = rule.change.parameter;
     if (parameter <= kTitle4) markOthers(rule, kTitle1, kTitle4);
-    if (parameter != kEffectType || rule.memory.client().suppressNotify) return true;
+    if (parameter != kEffectType || rule.memory.client().suppressNotify) return;
     rule.store();
     for (int p = 0; p < rule.parameters(kEffect); ++p)
         if (p <= kTitle4 || p == kEffectMix || p > kEffectType) rule.setToDefault({kEffect, unit, p});
     copyTempoBase(rule.memory, unit);
     updateEffectUnitAvailability(rule.memory, rule.kinds);
-    return true;
 }
 
-bool rules::userDefinedKey(Rule& rule) {
+void rules::userDefinedKey(Rule& rule) {
     if (rule.module() == kSetupUserDefine) mirrorForUser(rule, kUserKeys);
-    if (rule.change.parameter != kUdefFunc || rule.memory.client().suppressNotify) return true;
+    if (rule.change.parameter != kUdefFunc || rule.memory.client().suppressNotify) return;
     rule.store();
     resetKeyParameters(rule, rule.module(), rule.change.instance);
     if (rule.module() == kSetupUserDefine)
         if (const auto copy = copyOfLevel(rule, kPreferenceCopies[kUserKeys], rule.get({kUK_UserLevel})))
             resetKeyParameters(rule, *copy, rule.change.instance);
-    return true;
 }
 
 // -- preferences --
 
-bool rules::preference(Rule& rule) {
+void rules::preference(Rule& rule) {
     if (rule.change.instance == kMetersFollowMixLayer && rule.change.value == 1)
         rule.copy({kBackupKeySelect, 0, kKeySelectMixLayer}, {kBackupKeySelect, 0, kKeySelectMeterLayer});
     if (rule.change.instance == kFastMeterFall)
         rule.set({kSetupMeterSetup, 0, kMeterSetupFastFall}, rule.change.value);
     mirrorForUser(rule, kSwitches);
-    return true;
 }
 
-bool rules::preferenceNumber(Rule& rule) {
+void rules::preferenceNumber(Rule& rule) {
     const auto key = [](int parameter) { return At{kBackupKeySelect, 0, parameter}; };
     const int value = rule.change.value;
     if (rule.change.instance == 0) {
@@ -200,20 +173,18 @@ bool rules::preferenceNumber(Rule& rule) {
         }
     }
     mirrorForUser(rule, kNumbers);
-    return true;
 }
 
-bool rules::userLevel(Rule& rule) {
-    if (rule.change.parameter != kUserLevel) return true;
+void rules::userLevel(Rule& rule) {
+    if (rule.change.parameter != kUserLevel) return;
     for (const PreferenceCopies& copies : kPreferenceCopies)
         if (const auto own = copyOfLevel(rule, copies, rule.change.value))
             rule.copyModule(*own, copies.present);
-    return true;
 }
 
 // -- paste filters --
 
-bool rules::pasteFilter(Rule& rule) {
+void rules::pasteFilter(Rule& rule) {
     constexpr int all = 0, lastItem = 13, pans = 16, mixSends = 18, matrixSends = 34;
     const int item = rule.change.instance;
     const bool forInputs = rule.module() == kSetupPasteFilterIn || rule.module() == kSetupGlobalPasteFilterIn;
@@ -225,131 +196,105 @@ bool rules::pasteFilter(Rule& rule) {
 
     const int mix = item - mixSends, matrix = item - matrixSends;
     const bool toPairedMix =
-        forInputs && mix >= 0 && mix < modulesOf(kMixes).count && isPaired(rule, kMixes, mix);
+        forInputs && mix >= 0 && mix < channelsOf(kMixes).count && isPaired(rule, kMixes, mix);
     const bool toPairedMatrix =
-        matrix >= 0 && matrix < modulesOf(kMatrices).count && isPaired(rule, kMatrices, matrix);
+        matrix >= 0 && matrix < channelsOf(kMatrices).count && isPaired(rule, kMatrices, matrix);
     if (toPairedMix || toPairedMatrix) rule.set(rule.sibling(item ^ 1), rule.change.value);
-    return true;
 }
 
-bool rules::pasteOutputs(Rule& rule) {
-    int channel = rule.change.instance; // mixes, matrices and stereo outputs in a row
-    for (const ChannelKind kind : {kMixes, kMatrices, kStereoOuts}) {
-        if (channel >= 0 && channel < modulesOf(kind).count && isPaired(rule, kind, channel))
-            rule.set(rule.sibling(rule.change.instance ^ 1), rule.change.value);
-        channel -= modulesOf(kind).count;
-    }
-    return true;
+void rules::pasteOutputs(Rule& rule) {
+    const auto channel = selectedChannel(kFirstMix + rule.change.instance);
+    if (channel && isPaired(rule, channel->kind, channel->index))
+        rule.set(rule.sibling(rule.change.instance ^ 1), rule.change.value);
 }
 
 // -- ports --
 
-bool rules::midiPort(Rule& rule) {
-    takePortFrom(rule, {kThruOut, kRemote});
-    return true;
-}
+void rules::midiPort(Rule& rule) { takePortFrom(rule, {kThruOut, kRemote}); }
 
-bool rules::midiThruPort(Rule& rule) {
+void rules::midiThruPort(Rule& rule) {
     if (rule.change.instance == kThruIn.index)
         takePortFrom(rule, {kThruOut});
     else
         takePortFrom(rule, {kThruIn, kReceive, kTransmit, kRemote});
-    return true;
 }
 
-bool rules::remotePort(Rule& rule) {
-    takePortFrom(rule, {kReceive, kTransmit, kThruOut});
-    return true;
-}
+void rules::remotePort(Rule& rule) { takePortFrom(rule, {kReceive, kTransmit, kThruOut}); }
 
 // -- single values --
 
-bool rules::gpiFunction(Rule& rule) {
+void rules::gpiFunction(Rule& rule) {
     if (rule.change.parameter == kGPIFunc) rule.set({kSetupGPIInput, rule.change.instance, kGPIParam}, 0);
-    return true;
 }
 
-bool rules::alwaysZero(Rule& rule) {
-    rule.change.value = 0;
-    return true;
-}
+void rules::alwaysZero(Rule& rule) { rule.change.value = 0; }
 
-bool rules::muteMaster(Rule& rule) {
+void rules::muteMaster(Rule& rule) {
     rule.store();
     updateAllActiveOnMirrors(rule);
-    return true;
 }
 
-bool rules::outputTrim(Rule& rule) {
-    if (rule.change.parameter != kOutPortTrimInit || rule.change.value != 1) return true;
+void rules::outputTrim(Rule& rule) {
+    if (rule.change.parameter != kOutPortTrimInit || rule.change.value != 1) return;
     ClientScope client(rule.memory);
     client->suppressNotify = false;
     rule.setAll(kBackupOutTrimLevel, kOutPortLevel, 0);
-    return rule.sendCommand();
+    rule.sendCommand();
 }
 
-bool rules::remoteFunction(Rule& rule) {
+void rules::remoteFunction(Rule& rule) {
     for (int i = 0; i < rule.count(kSetupLocTime422); ++i) rule.setToTypeDefaults(kSetupLocTime422, i);
-    return true;
 }
 
-bool rules::meterSetup(Rule& rule) {
+void rules::meterSetup(Rule& rule) {
     if (rule.change.parameter == kMeterSetupPeakHold)
         rule.set({kBackupKeySelect, 0, kKeySelectPeakHold}, rule.change.value);
     if (rule.change.parameter == kMeterSetupFastFall)
         rule.set({kSetupPreference, kFastMeterFall}, rule.change.value);
-    return true;
 }
 
-bool rules::oscillator(Rule& rule) {
+void rules::oscillator(Rule& rule) {
     if (rule.change.parameter == kOscSettingForm)
         rule.copy({kSetupOscSetting, 0, kOscSettingLevel1}, {kSetupOscSetting, 0, kOscSettingLevel2});
-    return true;
 }
 
-bool rules::talkback(Rule& rule) {
+void rules::talkback(Rule& rule) {
     if (rule.change.parameter == kTalkbackNeverLatch) rule.set({kSetupTalkback, 0, kTalkbackOn}, 0);
-    return true;
 }
 
 // The first dimmer stands for any of the others.
-bool rules::talkbackDimmer(Rule& rule) {
-    if (rule.change.instance == 0) return true;
+void rules::talkbackDimmer(Rule& rule) {
+    if (rule.change.instance == 0) return;
     bool any = rule.change.value != 0;
     for (int i = 1; i < rule.count(rule.module()); ++i)
         any |= i != rule.change.instance && rule.isOn(rule.sibling(i));
     rule.set(rule.sibling(0), any);
-    return true;
 }
 
-bool rules::geqFaderAssign(Rule& rule) {
+void rules::geqFaderAssign(Rule& rule) {
     const int shown = rule.change.instance, rack = shown / 2, type = rule.get({kRackMount, rack});
     if (type == 1 && rule.isOn({kGEQ, rack, kGEQLink}))
         rule.set(rule.sibling((rack ^ 1) * 2), rule.change.value);
     if (type == 2 && rule.isOn({kGEQ, rack, kGEQLRLink}))
         rule.set(rule.sibling(shown ^ 1), rule.change.value);
-    return true;
 }
 
 // -- while a scene is previewed, the memory itself keeps what the console reports --
 
-bool rules::indicator(Rule& rule) {
-    constexpr int firstCue = 2, lastCue = 9;
-    if (rule.get({kBackupKeySelect, 0, kKeySelectPreview}) != 1) return true;
-    if (rule.change.instance < firstCue || rule.change.instance > lastCue) return true;
+void rules::indicator(Rule& rule) {
+    if (rule.get({kBackupKeySelect, 0, kKeySelectPreview}) != 1) return;
+    if (rule.change.instance < kFirstCueIndicator || rule.change.instance > kLastCueIndicator) return;
     ClientScope client(rule.memory);
     client->libraryAccess = true;
     rule.store();
-    return true;
 }
 
-bool rules::libraryState(Rule& rule) {
-    if (!rule.isOn({kBackupKeySelect, 0, kKeySelectPreview})) return true;
+void rules::libraryState(Rule& rule) {
+    if (!rule.isOn({kBackupKeySelect, 0, kKeySelectPreview})) return;
     ClientScope client(rule.memory);
     client->libraryAccess = true;
     const int parameter = rule.change.parameter;
     if (parameter == kLibUndoStatus) rule.change.value |= rule.old();
     if (parameter == kLibUndoStatus || parameter == kLibStoreUndoNum || parameter >= kLibClearUndoNum)
         rule.store();
-    return true;
 }

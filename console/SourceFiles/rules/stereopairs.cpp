@@ -6,51 +6,30 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 namespace {
-constexpr Module kMixPairCopyModules[] = {
-    kMixPostToStereo,
-    kMixStMonoLCR,
-    kMixLCR,
-    kMixFadeTime,
-    kMixInsert,
-    kMixOn,
-    kMixBalance,
-    kMixFader,
-    kMixAttenuator,
-    kMixDynamics,
-    kMixEQLink,
-    kMixEQ,
-    kMixToStereo,
-    kMixToMono,
-    kMixGroup,
-    kMixDCA,
-    kMuteSafeMix,
-    kSetupCueMix,
-    kSceneFocusRecallMix,
-    kSetupRecallSafeMix,
-    kUK_Mix_Processing,
-    kUK_Mix_On_Fad,
-    kUK_With_Mix_Send,
-};
-constexpr Module kMatrixPairCopyModules[] = {
-    kMatrixFadeTime,
-    kMatrixInsert,
-    kMatrixOn,
-    kMatrixBalance,
-    kMatrixFader,
-    kMatrixAttenuator,
-    kMatrixDynamics,
-    kMatrixEQLink,
-    kMatrixEQ,
-    kMatrixGroup,
-    kMatrixDCA,
-    kMuteSafeMatrix,
-    kSetupCueMatrix,
-    kSceneFocusRecallMatrix,
-    kSetupRecallSafeMatrix,
-    kUK_Matrix_Processing,
-    kUK_Matrix_On_Fad,
-    kUK_With_Matrix_Send,
-};
+// In the order in which they are copied.
+constexpr ByKind kCopiedModules[] = {{kNoModule, kMixPostToStereo},
+                                     modules::stMonoLCR,
+                                     modules::lcr,
+                                     modules::fadeTime,
+                                     modules::insert,
+                                     modules::on,
+                                     modules::balance,
+                                     modules::fader,
+                                     modules::attenuator,
+                                     modules::dynamics,
+                                     modules::eqLink,
+                                     modules::eq,
+                                     modules::toStereo,
+                                     modules::toMono,
+                                     modules::mute,
+                                     modules::dca,
+                                     modules::muteSafe,
+                                     modules::cue,
+                                     modules::focus,
+                                     modules::recallSafe,
+                                     {kNoModule, kUK_Mix_Processing, kUK_Matrix_Processing},
+                                     {kNoModule, kUK_Mix_On_Fad, kUK_Matrix_On_Fad},
+                                     {kNoModule, kUK_With_Mix_Send, kUK_With_Matrix_Send}};
 
 struct PairOfBuses {
     ChannelKind kind;
@@ -62,18 +41,14 @@ struct PairOfBuses {
 };
 
 void copySettings(const Values& v, const PairOfBuses& pair) {
-    const auto copyModules = [&](std::span<const Module> modules) {
-        for (const Module module : modules) {
-            const bool dynamics = module == kMixDynamics || module == kMatrixDynamics;
-            for (int p = 0; p < v.parameters(module); ++p)
-                if (!dynamics || (p != kLeftSideChain && p != kDynaKeyIn))
-                    v.copy({module, pair.changed, p}, {module, pair.partner, p});
-        }
-    };
-    if (pair.kind == kMixes)
-        copyModules(kMixPairCopyModules);
-    else
-        copyModules(kMatrixPairCopyModules);
+    for (const ByKind& part : kCopiedModules) {
+        const Module module = part[pair.kind];
+        if (module == kNoModule) continue;
+        const bool dynamics = module == modules::dynamics[pair.kind];
+        for (int p = 0; p < v.parameters(module); ++p)
+            if (!dynamics || (p != kLeftSideChain && p != kDynaKeyIn))
+                v.copy({module, pair.changed, p}, {module, pair.partner, p});
+    }
 }
 
 void linkSendsAlike(const Values& v, const PairOfBuses& pair) {
@@ -105,7 +80,7 @@ void shareSendsOfMixes(const Values& v, const PairOfBuses& pair) {
     const auto share = [&](Module module, int p) {
         v.copy({module, pair.even(), p}, {module, pair.odd(), p});
     };
-    for (int matrix = 0; matrix < modulesOf(kMatrices).count; ++matrix) {
+    for (int matrix = 0; matrix < channelsOf(kMatrices).count; ++matrix) {
         share(kMixToMatrix, sendParameter(matrix, kSendOn));
         share(kMixToMatrix, sendParameter(matrix, kSendPos));
         if (!isPaired(v, kMatrices, matrix)) continue;
@@ -115,8 +90,8 @@ void shareSendsOfMixes(const Values& v, const PairOfBuses& pair) {
 }
 
 void join(const Rule& rule, const PairOfBuses& pair) {
-    const ChannelModules& bus = modulesOf(pair.kind);
-    const bool cuesDiffer = rule.get({bus.cue, pair.changed}) != rule.get({bus.cue, pair.partner});
+    const bool cuesDiffer = rule.get({modules::cue[pair.kind], pair.changed}) !=
+                            rule.get({modules::cue[pair.kind], pair.partner});
     copySettings(rule, pair);
     for (int group = 0; group < rule.count(kDCAAssignNum); ++group) rules::countOutputsOfDCA(rule, group);
     linkSendsAlike(rule, pair);
@@ -133,18 +108,19 @@ void join(const Rule& rule, const PairOfBuses& pair) {
         shareSends(rule, pair, kMixToMatrix, kMixes);
         shareSends(rule, pair, kStereoToMatrix, kStereoOuts);
     }
-    rule.copy({bus.attenuator, pair.even(), kAtt}, {bus.attenuator, pair.odd(), kAtt});
+    rule.copy({modules::attenuator[pair.kind], pair.even(), kAtt},
+              {modules::attenuator[pair.kind], pair.odd(), kAtt});
     for (const int i : pair.both()) {
-        rule.set({bus.attenuator, i, kAttGang}, 1);
-        rule.set({bus.pair, i}, 1);
+        rule.set({modules::attenuator[pair.kind], i, kAttGang}, 1);
+        rule.set({modules::pair[pair.kind], i}, 1);
     }
     updateAllActiveOnMirrors(rule);
     // The cue that the copy switched on or off concerns the other cues.
-    if (cuesDiffer) rule.runRules({bus.cue, pair.odd()}, rule.get({bus.cue, pair.odd()}));
+    if (cuesDiffer)
+        rule.runRules({modules::cue[pair.kind], pair.odd()}, rule.get({modules::cue[pair.kind], pair.odd()}));
 }
 
 void separate(const Rule& rule, const PairOfBuses& pair) {
-    const ChannelModules& bus = modulesOf(pair.kind);
     if (pair.kind == kMixes) {
         rule.setAll(kInputToMixPan, pair.pan(), 0);
         for (const int i : pair.both()) rule.set({kMixToStereo, i, kMixToStereoPan}, 0);
@@ -153,29 +129,26 @@ void separate(const Rule& rule, const PairOfBuses& pair) {
             rule.setAll(pans, pair.pan(), 0);
     }
     for (const int i : pair.both()) {
-        rule.set({bus.attenuator, i, kAttGang}, 0);
-        rule.set({bus.balance, i}, 0);
+        rule.set({modules::attenuator[pair.kind], i, kAttGang}, 0);
+        rule.set({modules::balance[pair.kind], i}, 0);
     }
 }
 } // namespace
 
-bool rules::channelPair(Rule& rule, ChannelKind kind) {
+void rules::channelPair(Rule& rule, ChannelKind kind) {
     const int changed = rule.change.instance;
     const auto partner = partnerOf(kind, changed);
-    if (!partner) return false;
+    if (!partner) return rule.decline();
     const bool buses = kind == kMixes || kind == kMatrices;
     if (buses && rule.change.parameter == kPair) {
         const PairOfBuses pair{kind, changed, *partner};
         if (rule.change.value) {
             join(rule, pair);
-            const int first = kind == kMixes ? 0 : modulesOf(kMixes).count;
-            rule.copy({kSetupGlobalPasteChSelOut, first + changed},
-                      {kSetupGlobalPasteChSelOut, first + *partner});
+            rule.copy(pasteSwitch(kind, changed), pasteSwitch(kind, *partner));
         } else {
             separate(rule, pair);
         }
-        for (const int i : pair.both()) rule.set({modulesOf(kind).panLink, i}, 0);
+        for (const int i : pair.both()) rule.set({modules::panLink[kind], i}, 0);
     }
     rule.set(rule.sibling(*partner), rule.change.value);
-    return true;
 }

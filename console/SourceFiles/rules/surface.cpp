@@ -44,13 +44,13 @@ void cueFollowsSelection(const Rule& rule, int before, ChannelKind kind, int bus
     for (const CueModule& row : kCueModules) anyCue |= rule.anyOn(row.cue);
     if (!anyCue) return;
 
-    bool follows = rule.isOn({modulesOf(kind).cue, bus});
+    bool follows = rule.isOn({modules::cue[kind], bus});
     for (const ChannelKind from : {kMixes, kMatrices}) {
-        const int index = before - modulesOf(from).firstSelection;
-        follows |= index >= 0 && index < modulesOf(from).count && rule.isOn({modulesOf(from).cue, index});
+        const int index = before - channelsOf(from).firstSelection;
+        follows |= index >= 0 && index < channelsOf(from).count && rule.isOn({modules::cue[from], index});
     }
     clearAllCues(rule);
-    if (follows) rule.setWithRules({modulesOf(kind).cue, bus}, 1);
+    if (follows) rule.setWithRules({modules::cue[kind], bus}, 1);
 }
 
 struct SelectedKind {
@@ -63,7 +63,7 @@ constexpr SelectedKind kSelectedMatrix = {kMatrices, kKeySelectMatrix, kKeySelec
 
 void selectBus(const Rule& rule, const SelectedKind& row, int bus) {
     const int before = rule.get(key(kKeySelectSelCh));
-    rule.set(key(kKeySelectSelCh), modulesOf(row.kind).firstSelection + bus);
+    rule.set(key(kKeySelectSelCh), channelsOf(row.kind).firstSelection + bus);
     rule.set(key(row.selected), bus);
     if (!rule.isOn(key(kKeySelectFaderFlip))) return;
     rule.set(key(kKeySelectFaderFlipSel), row.kind == kMatrices);
@@ -72,7 +72,7 @@ void selectBus(const Rule& rule, const SelectedKind& row, int bus) {
 }
 
 void selectChannel(const Rule& rule, int channel) {
-    const int output = channel - modulesOf(kMixes).firstSelection;
+    const int output = channel - channelsOf(kMixes).firstSelection;
     if (output < 0) {
         rule.set(key(kKeySelectSelCh), channel);
         rule.set(key(kKeySelectIn), channel);
@@ -81,11 +81,11 @@ void selectChannel(const Rule& rule, int channel) {
         return;
     }
     rule.set(key(kKeySelectOut), output);
-    const int stereo = channel - modulesOf(kStereoOuts).firstSelection;
-    const int matrix = channel - modulesOf(kMatrices).firstSelection;
+    const int stereo = channel - channelsOf(kStereoOuts).firstSelection;
+    const int matrix = channel - channelsOf(kMatrices).firstSelection;
     if (stereo >= 0) {
         rule.set(key(kKeySelectSelCh), channel);
-        if (stereo < modulesOf(kStereoOuts).count) rule.set(key(kKeySelectStereo), stereo);
+        if (stereo < channelsOf(kStereoOuts).count) rule.set(key(kKeySelectStereo), stereo);
         if (stereo < 2) rule.set(key(kKeySelectStereoA), stereo);
     } else if (matrix >= 0) {
         selectBus(rule, kSelectedMatrix, matrix);
@@ -121,37 +121,23 @@ constexpr bool isEffectPage(std::int32_t code) {
     return code == page("EFFA") || code == page("EFFL") || code == page("EFFP");
 }
 
+// What is switched off when its page is left.
+constexpr std::pair<std::int32_t, At> kSwitchesOfPages[] = {
+    {page("OGRC"), {kBackupUseCue, 0, kUseCueOutComp}},     {page("OGRE"), {kBackupUseCue, 0, kUseCueOutEQ}},
+    {page("IGRC"), {kBackupUseCue, 0, kUseCueInComp}},      {page("IGRE"), {kBackupUseCue, 0, kUseCueInEQ}},
+    {page("MDGP"), {kSetupGPICalibration, 0, kGPICalibOn}},
+};
+
 void leavePage(const Rule& rule, std::int32_t left) {
-    switch (left) {
-    case page("OGRC"):
-        rule.set({kBackupUseCue, 0, kUseCueOutComp}, 0);
-        break;
-    case page("OGRE"):
-        rule.set({kBackupUseCue, 0, kUseCueOutEQ}, 0);
-        break;
-    case page("IGRC"):
-        rule.set({kBackupUseCue, 0, kUseCueInComp}, 0);
-        break;
-    case page("IGRE"):
-        rule.set({kBackupUseCue, 0, kUseCueInEQ}, 0);
-        break;
-    case page("MDRM"):
+    for (const auto& [page, at] : kSwitchesOfPages)
+        if (page == left) rule.set(at, 0);
+    if (left == page("MDRM"))
         for (int i = 0; i < rule.count(kSetupRemote); ++i) stopLearning(rule, i);
-        break;
-    case page("MDGP"):
-        rule.set({kSetupGPICalibration, 0, kGPICalibOn}, 0);
-        break;
-    case page("MDME"):
-        releaseCues(rule, kSetupCueExternal);
-        break;
-    case page("IGTP"):
-        releaseCues(rule, kSetupCueKeyIn);
-        break;
-    case kGEQPage:
-        if (rule.isOn(key(kKeySelectGEQAutoRestore))) break;
+    if (left == page("MDME")) releaseCues(rule, kSetupCueExternal);
+    if (left == page("IGTP")) releaseCues(rule, kSetupCueKeyIn);
+    if (left == kGEQPage && !rule.isOn(key(kKeySelectGEQAutoRestore))) {
         rule.set(key(kKeySelectEncMode), 0);
         rule.mark(key(kKeySelectEncMode));
-        break;
     }
 }
 } // namespace
@@ -164,22 +150,19 @@ void assignOvalbarStrips(const Values& v, int navigationKey) {
     if (lock < 0 || lock == navigationKey) assignOvalbarPanelStrips(v, navigationKey);
 }
 
-bool rules::screenPage(Rule& rule) {
-    if (rule.change.parameter != kLCDCurrentPage) return true;
+void rules::screenPage(Rule& rule) {
+    if (rule.change.parameter != kLCDCurrentPage) return;
     const std::int32_t left = rule.old(), entered = rule.change.value;
     leavePage(rule, left);
     if (entered == kGEQPage) rule.mark(key(kKeySelectEncMode));
     if (isEffectPage(left) && !isEffectPage(entered)) releaseCues(rule, kSetupCueEffect);
-    return true;
 }
 
-bool rules::surfaceKey(Rule& rule) {
+void rules::surfaceKey(Rule& rule) {
     const int value = rule.change.value;
-    const auto selectMix = [&] { selectAndNavigate(rule, modulesOf(kMixes).firstSelection + value); };
-    const auto selectMatrix = [&] { selectAndNavigate(rule, modulesOf(kMatrices).firstSelection + value); };
     const auto selectEncoder = [&](bool matrix) {
         const SelectedKind& row = matrix ? kSelectedMatrix : kSelectedMix;
-        selectAndNavigate(rule, modulesOf(row.kind).firstSelection + rule.get(key(row.encoder)));
+        selectAndNavigate(rule, channelsOf(row.kind).firstSelection + rule.get(key(row.encoder)));
     };
     const bool flipped = rule.isOn(key(kKeySelectFaderFlip)),
                flipShowsMatrix = rule.isOn(key(kKeySelectFaderFlipSel));
@@ -189,10 +172,10 @@ bool rules::surfaceKey(Rule& rule) {
         selectAndNavigate(rule, value);
         break;
     case kKeySelectEncMix:
-        if (flipped && !flipShowsMatrix) selectMix();
+        if (flipped && !flipShowsMatrix) selectAndNavigate(rule, kFirstMix + value);
         break;
     case kKeySelectEncMatrix:
-        if (flipped && flipShowsMatrix) selectMatrix();
+        if (flipped && flipShowsMatrix) selectAndNavigate(rule, kFirstMatrix + value);
         break;
     case kKeySelectFaderFlip:
         if (value) selectEncoder(flipShowsMatrix);
@@ -231,34 +214,29 @@ bool rules::surfaceKey(Rule& rule) {
         assignOvalbarPanelStrips(rule, value < 0 ? rule.get(key(kKeySelectNavigationKey)) : value);
         break;
     }
-    return true;
 }
 
 // The matrix sends need the mix layer that shows them; leaving them brings the former one back.
-bool rules::matrixShortCut(Rule& rule) {
-    if (rule.change.parameter != kToMatrixShortCut) return true;
+void rules::matrixShortCut(Rule& rule) {
+    if (rule.change.parameter != kToMatrixShortCut) return;
     const At layer = key(kKeySelectMixLayer), changed{kBackupToMatrix, 0, kToMatrixLayerChanged};
     const bool enter = rule.change.value == 1;
-    if (enter ? rule.get(key(kKeySelectSelCh)) > 95 || rule.get(layer) != 0 : rule.get(changed) != 1)
-        return true;
+    if (enter ? rule.get(key(kKeySelectSelCh)) > 95 || rule.get(layer) != 0 : rule.get(changed) != 1) return;
     rule.set(layer, rule.runRules(layer, enter));
     rule.set(changed, enter);
-    return true;
 }
 
-bool rules::mixShortCut(Rule& rule) {
-    if (rule.change.parameter != kToMixShortCut) return true;
+void rules::mixShortCut(Rule& rule) {
+    if (rule.change.parameter != kToMixShortCut) return;
     const At layer = key(kKeySelectMixLayer), changed{kBackupToMix, 0, kToMixLayerChanged};
     const bool enter = rule.change.value == 1;
-    if (rule.get(enter ? layer : changed) != 1) return true;
+    if (rule.get(enter ? layer : changed) != 1) return;
     rule.set(layer, !enter);
     rule.set(changed, enter);
-    return true;
 }
 
-bool rules::remoteLearn(Rule& rule) {
+void rules::remoteLearn(Rule& rule) {
     const int parameter = rule.change.parameter;
     if (parameter >= kSetupRemoteOnLearn && parameter <= kSetupRemoteEncLearn && rule.change.value == 1)
         for (int i = 0; i < rule.count(kSetupRemote); ++i) stopLearning(rule, i);
-    return true;
 }

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int kChangeOfOneParameter = 2;
-
 // The user keys whose rights a change or an operation needs, 0 for none.
 struct Keys {
     int first = 0, second = 0;
@@ -33,10 +31,8 @@ constexpr int OperationAccessTable[] = {
 
 // The direct and insert outs of inputs belong to the input patch.
 int keyOfSource(std::int32_t source) {
-    constexpr int firstOfInputs = 31, lastOfInputs = 126;
     if (source == 0) return 0;
-    return source >= firstOfInputs && source <= lastOfInputs ? kUK_Input_Module_Patch
-                                                             : kUK_Output_Module_Patch;
+    return isOutOfInput(source) ? kUK_Input_Module_Patch : kUK_Output_Module_Patch;
 }
 
 Keys keysOf(const CMixerMemory& memory, const ParamAddress& at, std::int32_t newValue) {
@@ -80,4 +76,15 @@ bool CUserLevelLock::IsChangeAllowed(int level, int operation, const ParamAddres
     if (keys.second == 0) return true;
     const bool ofBus = keys.second == kUK_With_Mix_Send || keys.second == kUK_With_Matrix_Send;
     return grants(keys.second, ofBus ? busOf(address) : row);
+}
+
+bool CUserLevelLock::Refuses(Origin origin, int operation, const ParamAddress& address,
+                             std::int32_t newValue) {
+    const ClientRecord& client = memory.client();
+    if (origin == kFromRule || memory.rawAccess || (client.suppressNotify && !client.forcePatchCheck))
+        return false;
+    const int level = memory[kUK_UserLevel].GetRawValue(0, kUserLevel);
+    if (level < 1 || level > 3 || IsChangeAllowed(level, operation, address, newValue)) return false;
+    memory.post(kChangeRefused, Change::All, {operation});
+    return true;
 }

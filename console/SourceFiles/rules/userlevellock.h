@@ -4,15 +4,30 @@
 
 class CMixerMemory;
 
+// What needs a right of the user. Loading, recalling and storing are those of scenes; the other libraries
+// have the same three again, from kLoadOfLibrary on.
+enum UserOperation {
+    kNoOperation = 0,
+    kChangeOfOneParameter = 2,
+    kCurrentScene = 6,
+    kLoad,
+    kRecall,
+    kStore,
+    kLoadOfLibrary,
+};
+
 // Whether the present user level may change a parameter or run an operation.
 class CUserLevelLock {
 public:
-    explicit CUserLevelLock(const CMixerMemory& memory)
+    explicit CUserLevelLock(CMixerMemory& memory)
         : memory(memory) {}
 
-    // Level 1 to 3. Operation 2 is the change of one parameter; the others name a right and need no address.
+    // Level 1 to 3. Only the change of one parameter needs an address.
     bool IsChangeAllowed(int level, int operation, const ParamAddress& address, std::int32_t newValue) const;
+    // The same for the present user, who is told. Rules may do anything, and so may a memory that is being
+    // set up.
+    bool Refuses(Origin, int operation, const ParamAddress& = {}, std::int32_t newValue = 0);
 
 private:
-    const CMixerMemory& memory;
+    CMixerMemory& memory;
 };

@@ -41,6 +41,12 @@ public:
     void setAll(Module module, int parameter, std::int32_t value) const;
     // The whole contents of a module; both have the same parameters and instances.
     void copyModule(Module from, Module to) const;
+    // The nearest value that is in range.
+    std::int32_t limited(At at, std::int32_t value) const {
+        const CElement& values = element(at.module);
+        return std::clamp(value, values.GetMinValue(at.parameter, at.index),
+                          values.GetMaxValue(at.parameter, at.index));
+    }
     void setToDefault(At at) const { set(at, element(at.module).GetInstanceDefault(at.index, at.parameter)); }
     void setToTypeDefaults(Module module, int index) const;
 
@@ -77,9 +83,17 @@ public:
     // For rules that need the new value in place; otherwise it is stored after the rule.
     void store() const { set(changed(), change.value); }
 
-    // A command rather than a value: it goes out to the console, and nothing is stored.
-    bool sendCommand() const {
-        mark(changed(), Change::Observers | Change::Console);
-        return false;
+    // Nothing is stored, and the change comes to an end.
+    void decline() { isDeclined = true; }
+    bool declined() const { return isDeclined; }
+    // A command rather than a value: it goes out to the console.
+    void markCommand() const { mark(changed(), Change::Observers | Change::Console); }
+    // The same, and nothing is stored.
+    void sendCommand() {
+        markCommand();
+        decline();
     }
+
+private:
+    bool isDeclined = false;
 };
