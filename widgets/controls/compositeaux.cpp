@@ -50,14 +50,10 @@ std::vector<unsigned> CAuxChild::observedKeys() const {
     return keys;
 }
 
-int CAuxChild::valueBefore(int places) const {
-    return memAPI->MAPI_getValue(element, short(parameter - places), channel, 0, nullptr);
-}
-
 void CAuxChild::showValue(int value, bool) {
     m_level = m_fixed ? kFixedLevel : value;
-    m_on = valueBefore(kOnOff) & 1;
-    m_preFader = !m_fixed && valueBefore(kPrePost) == 1;
+    m_on = valueOf(parameter - kOnOff) & 1;
+    m_preFader = !m_fixed && valueOf(parameter - kPrePost) == 1;
     m_owner.sendChanged(*this);
 }
 
@@ -87,7 +83,7 @@ void CAuxChild::setFromBar(int place, int width) {
 void CAuxChild::toggle() {
     if (!isBound()) return;
     const auto onOff = short(parameter - kOnOff);
-    const int before = valueBefore(kOnOff);
+    const int before = valueOf(parameter - kOnOff);
     if (QBuffer* undo = memAPI->MAPI_createUndoObject()) {
         undo->open(QIODevice::WriteOnly);
         QDataStream stream(undo);
@@ -95,7 +91,7 @@ void CAuxChild::toggle() {
         undo->close();
         memAPI->MAPI_pushUndoObject(undo);
     }
-    memAPI->MAPI_setValue(element, onOff, channel, before == 0, memAPI->MAPI_allChangeKinds(nullptr), 1);
+    writeTo(onOff, before == 0);
 }
 
 // Set-up
@@ -105,21 +101,6 @@ CCompositeAux::CCompositeAux(QWidget* parent, const char* name)
     setObjectName(name);
     setNumDefaultKind(0);
     setUndoEnable(false);
-}
-
-void CCompositeAux::setBar(Look look, const QPixmap& picture) {
-    m_bars[look] = PictureStrip(picture);
-    update();
-}
-
-void CCompositeAux::setCap(int preFader, const QPixmap& picture) {
-    m_caps[preFader] = PictureStrip(picture);
-    update();
-}
-
-void CCompositeAux::setPixmap(const QPixmap& picture) {
-    m_background = picture;
-    update();
 }
 
 void CCompositeAux::setNumChildren(int count) {
@@ -133,29 +114,9 @@ void CCompositeAux::setNumChildren(int count) {
 QString CCompositeAux::headerList() const { return listed(m_headerGaps); }
 QString CCompositeAux::layerList() const { return listed(m_layerHeights); }
 
-void CCompositeAux::setHeaderList(const QString& gaps) {
-    m_headerGaps = numbers(gaps);
-    update();
-}
-
+void CCompositeAux::setHeaderList(const QString& gaps) { paintWith(*this, m_headerGaps, numbers(gaps)); }
 void CCompositeAux::setLayerList(const QString& heights) {
-    m_layerHeights = numbers(heights);
-    update();
-}
-
-void CCompositeAux::setHeaderHeight(int height) {
-    m_headerHeight = height;
-    update();
-}
-
-void CCompositeAux::setSeparation(int pixels) {
-    m_separation = std::max(pixels, 0);
-    update();
-}
-
-void CCompositeAux::setMargin(int pixels) {
-    m_margin = std::max(pixels, 0);
-    update();
+    paintWith(*this, m_layerHeights, numbers(heights));
 }
 
 void CCompositeAux::setChildIndexStart(int number) {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QWidget>
 
@@ -37,8 +37,6 @@ protected:
     bool storeValue(int value) override;
 
 private:
-    int valueBefore(int places) const;
-
     CCompositeAux& m_owner;
     int m_level = 0;
     bool m_on = true;
@@ -61,11 +59,11 @@ class CCompositeAux : public QWidget, public TMemProxy {
     Q_PROPERTY(int numChildren READ numChildren WRITE setNumChildren)
     Q_PROPERTY(QString headerList READ headerList WRITE setHeaderList)
     Q_PROPERTY(QString layerList READ layerList WRITE setLayerList)
-    Q_PROPERTY(int headerHeight READ headerHeight WRITE setHeaderHeight)
-    Q_PROPERTY(int separation READ separation WRITE setSeparation)
-    Q_PROPERTY(int margin READ margin WRITE setMargin)
-    Q_PROPERTY(int childIndexStart READ childIndexStart WRITE setChildIndexStart)
-    Q_PROPERTY(EAddressingMode addrMode READ addrMode WRITE setAddrMode)
+    Q_PROPERTY(int headerHeight MEMBER m_headerHeight WRITE setHeaderHeight)
+    Q_PROPERTY(int separation MEMBER m_separation WRITE setSeparation)
+    Q_PROPERTY(int margin MEMBER m_margin WRITE setMargin)
+    Q_PROPERTY(int childIndexStart MEMBER m_firstNumber WRITE setChildIndexStart)
+    Q_PROPERTY(EAddressingMode addrMode MEMBER m_mode WRITE setAddrMode)
     Q_PROPERTY(QString namedAddress READ namedAddress WRITE setNamedAddress)
     Q_PROPERTY(bool undoEnable READ isUndoEnable WRITE setUndoEnable)
     Q_PROPERTY(int numDefaultKind READ numDefaultKind WRITE setNumDefaultKind)
@@ -89,11 +87,6 @@ public:
     int numChildren() const { return int(m_children.size()); }
     QString headerList() const;
     QString layerList() const;
-    int headerHeight() const { return m_headerHeight; }
-    int separation() const { return m_separation; }
-    int margin() const { return m_margin; }
-    int childIndexStart() const { return m_firstNumber; }
-    EAddressingMode addrMode() const { return m_mode; }
 
     bool hasLayering() const { return m_layerHeights.size() > 1; }
     bool layerCollapsed(int layer) const { return !(m_layers >> layer & 1); }
@@ -112,15 +105,15 @@ public Q_SLOTS:
     void setOffPostFader(const QPixmap& picture) { setBar(OffPost, picture); }
     void setThumbNailPostImage(const QPixmap& picture) { setCap(0, picture); }
     void setThumbNailPreImage(const QPixmap& picture) { setCap(1, picture); }
-    void setPixmap(const QPixmap& picture);
+    void setPixmap(const QPixmap& picture) { paintWith(*this, m_background, picture); }
     void setTableId(int table) { m_tableId = table; }
     void setNumChildren(int count);
     // The room above the bars of each layer, and the layers' whole heights; separated by ";".
     void setHeaderList(const QString& gaps);
     void setLayerList(const QString& heights);
-    void setHeaderHeight(int height);
-    void setSeparation(int pixels);
-    void setMargin(int pixels);
+    void setHeaderHeight(int height) { paintWith(*this, m_headerHeight, height); }
+    void setSeparation(int pixels) { paintWith(*this, m_separation, std::max(pixels, 0)); }
+    void setMargin(int pixels) { paintWith(*this, m_margin, std::max(pixels, 0)); }
     void setChildIndexStart(int number);
     void setAddrMode(EAddressingMode mode) { m_mode = mode; }
     // "%1" stands for the send's number, or in matrix mode for the channel of two hexadecimal digits. The
@@ -150,8 +143,10 @@ private:
     enum Look { OffPost, OffPre, OnPost, OnPre, Looks };
     enum class Mouse { Idle, OnBar, Dragging, OnSwitch };
 
-    void setBar(Look look, const QPixmap& picture);
-    void setCap(int preFader, const QPixmap& picture);
+    void setBar(Look look, const QPixmap& picture) { paintWith(*this, m_bars[look], PictureStrip(picture)); }
+    void setCap(int preFader, const QPixmap& picture) {
+        paintWith(*this, m_caps[preFader], PictureStrip(picture));
+    }
     void sendChanged(const CAuxChild& child);
 
     QSize barSize() const;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 #include "widgets/controls/slider.h"
 
 // The channel fader. Its thumb follows the console's own fader law wherever the parameter is a fader; the
@@ -11,7 +11,7 @@ class CFader : public CSlider, public MemoryControl {
     MEMORY_CONTROL
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(QPixmap thumbImage READ thumbImage WRITE setThumbImage)
-    Q_PROPERTY(bool flipValues READ flipValues WRITE setFlipValues)
+    Q_PROPERTY(bool flipValues MEMBER m_flip WRITE setFlipValues)
     Q_PROPERTY(int tableId READ tableId WRITE setTableId)
     Q_PROPERTY(QPixmap pixmap READ pixmap WRITE setPixmap)
     Q_PROPERTY(bool numberToolTip READ numberToolTip WRITE setNumberToolTip)
@@ -22,7 +22,6 @@ public:
 
     int nSubImages() const { return m_thumb.rows(); }
     const QPixmap& thumbImage() const { return m_thumb.picture(); }
-    bool flipValues() const { return m_flip; }
     int tableId() const override { return m_tableId; }
     const QPixmap& pixmap() const { return m_background; }
     bool numberToolTip() const { return m_numberToolTip; }
@@ -42,11 +41,11 @@ public Q_SLOTS:
     // The largest value at the top.
     void setFlipValues(bool on);
     void setTableId(int table) { m_tableId = table; }
-    void setPixmap(const QPixmap& background);
+    void setPixmap(const QPixmap& background) { paintWith(*this, m_background, background); }
     void setNumberToolTip(bool on) { m_numberToolTip = on; } // only kept: the level stands beside the fader
     void setFocusColor(const QColor&) {}
     // Draws the thumb of a disabled fader.
-    void useDisabledImage(bool on);
+    void useDisabledImage(bool on) { paintWith(*this, m_looksDisabled, on); }
     void emit_textualValueChange();
     void acceptNum(double number);
 

@@ -90,21 +90,6 @@ void CLabelDisplay::acceptNum(double number) {
 
 // Look
 
-void CLabelDisplay::setcombinedImage(const QPixmap& picture) {
-    m_box.setPicture(picture);
-    update();
-}
-
-void CLabelDisplay::setnSubImages(int rows) {
-    m_box.setRows(rows);
-    update();
-}
-
-void CLabelDisplay::setGreyOnDisable(bool on) {
-    m_greyOnDisable = on;
-    update();
-}
-
 void CLabelDisplay::setFocusColor(const QColor& colour) {
     m_focusColour = colour;
     setFocusPolicy(Qt::StrongFocus);

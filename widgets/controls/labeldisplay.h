@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/numberentry.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QLabel>
 #include <QTimer>
@@ -15,7 +15,7 @@ class CLabelDisplay : public QLabel {
     Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setcombinedImage)
-    Q_PROPERTY(bool inverseColorOnFocus READ inverseColorOnFocus WRITE setInverseColorOnFocus)
+    Q_PROPERTY(bool inverseColorOnFocus MEMBER m_inverseOnFocus WRITE setInverseColorOnFocus)
     Q_PROPERTY(bool editable READ editable WRITE setEditable)
     Q_PROPERTY(QString editFormat READ editFormat WRITE setEditFormat)
     Q_PROPERTY(bool greyOnDisable READ isGreyOnDisable WRITE setGreyOnDisable)
@@ -34,7 +34,6 @@ public:
     QColor focusColor() const { return m_focusColour; }
     int nSubImages() const { return m_box.rows(); }
     const QPixmap& combinedImage() const { return m_box.picture(); }
-    bool inverseColorOnFocus() const { return m_inverseOnFocus; }
     bool editable() const { return m_editable; }
     QString editFormat() const { return m_editFormat; }
     bool isGreyOnDisable() const { return m_greyOnDisable; }
@@ -49,9 +48,9 @@ public Q_SLOTS:
     virtual void setTextNoUnit(const QString& text) { setText(text.size() < 2 ? text : text.chopped(2)); }
     void setEditable(bool on) { m_editable = on; }
     void setEditFormat(const QString& format) { m_editFormat = format; }
-    void setGreyOnDisable(bool on);
-    void setcombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
+    void setGreyOnDisable(bool on) { paintWith(*this, m_greyOnDisable, on); }
+    void setcombinedImage(const QPixmap& picture) { paintWith(*this, m_box, m_box.withPicture(picture)); }
+    void setnSubImages(int rows) { paintWith(*this, m_box, m_box.withRows(rows)); }
     // Lets the keyboard reach the label.
     void setFocusColor(const QColor& colour);
     void setInverseColorOnFocus(bool on) { m_inverseOnFocus = on; } // only kept: a frame marks the focus
@@ -94,14 +93,11 @@ private:
 // A label with a spot that reacts to clicks, such as the handle that opens a channel's editor.
 class CHotspotLabel : public CLabelDisplay {
     Q_OBJECT
-    Q_PROPERTY(QRect hotSpot READ hotSpot WRITE setHotSpot)
-    Q_PROPERTY(Qt::MouseButtons hotButtons READ hotButtons WRITE setHotButtons)
+    Q_PROPERTY(QRect hotSpot MEMBER m_hotSpot WRITE setHotSpot)
+    Q_PROPERTY(Qt::MouseButtons hotButtons MEMBER m_hotButtons WRITE setHotButtons)
 
 public:
     using CLabelDisplay::CLabelDisplay;
-
-    QRect hotSpot() const { return m_hotSpot; }
-    Qt::MouseButtons hotButtons() const { return m_hotButtons; }
 
 public Q_SLOTS:
     void setHotSpot(const QRect& spot) { m_hotSpot = spot; }

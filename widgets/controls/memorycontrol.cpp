@@ -127,6 +127,30 @@ bool MemoryControl::writeRange(RangeControl& self) {
     return self.value() != wanted;
 }
 
+void MemoryControl::performOnEach(const std::vector<Address>& parameters, int operation,
+                                  const Q_UINT8* data) {
+    QDataStream* const stream = MemOperation::stream(data);
+    for (const auto& at : parameters) {
+        if (operation == MemOperation::Copy)
+            TParamInfoWriter({at.element, at.channel, at.parameter, valueAt(*memAPI, at)}, stream);
+        if (operation == MemOperation::Defaults)
+            setValueAt(*memAPI, at,
+                       memAPI->MAPI_defaultValue(at.element, at.parameter, at.channel, false, nullptr));
+        if (operation != MemOperation::Paste) continue;
+        const TParamInfoReader info(stream);
+        if (info.valid && memAPI->MAPI_sameParameterGroup(at.element, at.parameter, info.parameter, nullptr))
+            setValueAt(*memAPI, at, info.value);
+    }
+}
+
+int MemoryControl::valueOf(int parameter) const {
+    return valueAt(*memAPI, {element, channel, short(parameter)});
+}
+
+void MemoryControl::writeTo(int parameter, int value) {
+    setValueAt(*memAPI, {element, channel, short(parameter)}, value);
+}
+
 int MemoryControl::memoryValue() const { return valueAt(*memAPI, shownAddress()); }
 
 int MemoryControl::memoryMinimum() const {

@@ -52,6 +52,11 @@ protected:
     // The same for a control that steps on from what it shows, and so has to show at once what the memory
     // made of its value. True when that was another, which the control has reported by then.
     bool writeRange(RangeControl& self);
+    // Does an operation of the memory on each parameter of a control that shows several.
+    void performOnEach(const std::vector<Address>& parameters, int operation, const Q_UINT8* data);
+    // Another parameter of the bound element and channel.
+    int valueOf(int parameter) const;
+    void writeTo(int parameter, int value);
     int memoryValue() const;
     int memoryMinimum() const;
     int memoryMaximum() const;

@@ -2,6 +2,7 @@
 
 #include "widgets/controls/choicegrid.h"
 #include "widgets/controls/onoffbutton.h"
+#include "widgets/controls/paintwith.h"
 #include "widgets/controls/popupitem.h"
 
 #include <optional>
@@ -18,38 +19,34 @@ class IConfirmUserAction;
 class CPopup : public COnOffButton {
     Q_OBJECT
     Q_PROPERTY(QString labels READ labels WRITE setLabels)
-    Q_PROPERTY(int columnsCount READ columnsCount WRITE setColumnsCount)
+    Q_PROPERTY(int columnsCount MEMBER m_columns WRITE setColumnsCount)
     Q_PROPERTY(QSize labelSize READ labelSize WRITE setLabelSize)
     Q_PROPERTY(int cellMargin READ cellMargin WRITE setCellMargin)
     Q_PROPERTY(int cellSpacing READ cellSpacing WRITE setCellSpacing)
     Q_PROPERTY(int tableId READ tableId WRITE setTableId)
-    Q_PROPERTY(QColor buttonTextColor READ buttonTextColor WRITE setButtonTextColor)
+    Q_PROPERTY(QColor buttonTextColor MEMBER m_textColour WRITE setButtonTextColor)
     Q_PROPERTY(bool grouping READ grouping WRITE setGrouping)
-    Q_PROPERTY(bool labelSizeToContents READ labelSizeToContents WRITE setLabelSizeToContents)
+    Q_PROPERTY(bool labelSizeToContents MEMBER m_cellsFitTexts WRITE setLabelSizeToContents)
     Q_PROPERTY(QString groupOverride READ groupOverride WRITE setGroupOverride)
     Q_PROPERTY(int groupMatchCnt READ groupMatchCnt WRITE setgroupMatchCnt)
     Q_PROPERTY(int alignment READ alignment WRITE setAlignment)
     Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
-    Q_PROPERTY(bool enableFocusRect READ focusRectEnabled WRITE setEnableFocusRect)
+    Q_PROPERTY(bool enableFocusRect MEMBER m_focusRect WRITE setEnableFocusRect)
     Q_PROPERTY(bool greyOnDisable READ isGreyOnDisable WRITE setGreyOnDisable)
 
 public:
     explicit CPopup(QWidget* parent = nullptr, const char* name = nullptr);
 
     QString labels() const { return m_labels.join(';'); }
-    int columnsCount() const { return m_columns; }
     QSize labelSize() const { return m_cellSize; }
     int cellMargin() const { return m_margin; }
     int cellSpacing() const { return m_spacing; }
     int tableId() const { return m_tableId; }
-    QColor buttonTextColor() const { return m_textColour; }
     bool grouping() const { return m_grouping.on; }
-    bool labelSizeToContents() const { return m_cellsFitTexts; }
     QString groupOverride() const { return {}; } // it can only be set
     int groupMatchCnt() const { return m_grouping.matchCount; }
     int alignment() const { return m_alignment; }
     QColor focusColor() const override { return m_focusColour; }
-    bool focusRectEnabled() const { return m_focusRect; }
     bool isGreyOnDisable() const { return m_greyOnDisable; }
 
     int currentSelection() const { return m_selection; }
@@ -80,16 +77,16 @@ public Q_SLOTS:
     void setCellMargin(int margin) { m_margin = margin; }
     void setCellSpacing(int spacing) { m_spacing = spacing; }
     void setTableId(int table) { m_tableId = table; }
-    void setButtonTextColor(const QColor& colour);
+    void setButtonTextColor(const QColor& colour) { paintWith(*this, m_textColour, colour); }
     void setGrouping(bool on) { m_grouping.on = on; }
     void setLabelSizeToContents(bool on);
     void setGroupOverride(const QString& sizes);
     void setgroupMatchCnt(int count) { m_grouping.matchCount = count; }
-    void setAlignment(int alignment);
+    void setAlignment(int alignment) { paintWith(*this, m_alignment, alignment); }
     // Either of them lets the keyboard reach the popup.
     void setFocusColor(const QColor& colour) override;
     void setEnableFocusRect(bool on);
-    void setGreyOnDisable(bool on);
+    void setGreyOnDisable(bool on) { paintWith(*this, m_greyOnDisable, on); }
 
     void setSelection(int index);
     void setRawSelection(int raw);

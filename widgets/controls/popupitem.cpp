@@ -36,11 +36,6 @@ void CPopupItem::popup() {
     show();
 }
 
-void CPopupItem::updateSelected(int index) {
-    m_selected = index;
-    update();
-}
-
 QRect CPopupItem::cell(int row, int column) const {
     const QSize size = m_owner.labelSize();
     const int margin = m_owner.cellMargin(), spacing = std::max(m_owner.cellSpacing(), 0);

@@ -22,17 +22,6 @@ CPullDownMenu::CPullDownMenu(QWidget* parent, const char* name)
             [this](QAction* action) { changedTheMenu(action->data().toInt()); });
 }
 
-void CPullDownMenu::setCombinedImage(const QPixmap& picture) {
-    m_strip.setPicture(picture);
-    if (!m_strip.isNull()) setFixedSize(m_strip.cellSize());
-    update();
-}
-
-void CPullDownMenu::setnSubImages(int rows) {
-    m_strip.setRows(std::max(rows, 1));
-    setCombinedImage(combinedImage());
-}
-
 void CPullDownMenu::setEnableFocusRect(bool on) {
     m_focusRect = on;
     setFocusPolicy(Qt::StrongFocus);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QLabel>
 #include <QMenu>
@@ -16,8 +16,8 @@ class CPullDownMenu : public QLabel, public MemoryControl {
     Q_PROPERTY(QString menuItemList READ menuItemList WRITE setMenuItemList)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(bool enableFocusRect READ enableFocusRect WRITE setEnableFocusRect)
-    Q_PROPERTY(bool sorted READ sorted WRITE setSorted)
-    Q_PROPERTY(bool wantCheck READ wantCheck WRITE setWantCheck)
+    Q_PROPERTY(bool sorted MEMBER m_sorted WRITE setSorted)
+    Q_PROPERTY(bool wantCheck MEMBER m_checks WRITE setWantCheck)
 
 public:
     explicit CPullDownMenu(QWidget* parent = nullptr, const char* name = nullptr);
@@ -26,13 +26,13 @@ public:
     QString menuItemList() const { return m_items.join(';'); }
     int nSubImages() const { return m_strip.rows(); }
     bool enableFocusRect() const { return m_focusRect; }
-    bool sorted() const { return m_sorted; }
-    bool wantCheck() const { return m_checks; }
     int selectedItem() const { return m_selected; }
 
 public Q_SLOTS:
-    void setCombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
+    void setCombinedImage(const QPixmap& picture) {
+        resizeWith(*this, m_strip, m_strip.withPicture(picture));
+    }
+    void setnSubImages(int rows) { resizeWith(*this, m_strip, m_strip.withRows(std::max(rows, 1))); }
     void setMenuItemList(const QString& items);
     void setEnableFocusRect(bool on);
     // Takes effect with the next list.

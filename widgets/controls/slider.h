@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/controls/paintwith.h"
 #include "widgets/controls/rangecontrol.h"
 #include "widgets/controls/wheel.h"
 
@@ -19,9 +20,9 @@ class CSlider : public QWidget, public RangeControl {
     Q_PROPERTY(int value READ value WRITE setValue)
     Q_PROPERTY(bool tracking READ tracking WRITE setTracking)
     Q_PROPERTY(Qt::Orientation orientation READ orientation WRITE setOrientation)
-    Q_PROPERTY(TickSetting tickmarks READ tickmarks WRITE setTickmarks)
-    Q_PROPERTY(int tickInterval READ tickInterval WRITE setTickInterval)
-    Q_PROPERTY(bool horDir READ horDir WRITE setHorDir)
+    Q_PROPERTY(TickSetting tickmarks MEMBER m_tickmarks WRITE setTickmarks)
+    Q_PROPERTY(int tickInterval MEMBER m_tickInterval WRITE setTickInterval)
+    Q_PROPERTY(bool horDir MEMBER m_horDir WRITE setHorDir)
 
 public:
     enum TickSetting { NoMarks = 0, Above = 1, Left = 1, Below = 2, Right = 2, Both = 3 };
@@ -34,14 +35,11 @@ public:
 
     bool tracking() const { return m_tracking; }
     Qt::Orientation orientation() const { return m_orientation; }
-    TickSetting tickmarks() const { return m_tickmarks; }
-    int tickInterval() const { return m_tickInterval; }
-    bool horDir() const { return m_horDir; }
 
     virtual void setTracking(bool on) { m_tracking = on; }
     virtual void setOrientation(Qt::Orientation orientation);
-    virtual void setTickmarks(TickSetting setting);
-    virtual void setTickInterval(int interval);
+    virtual void setTickmarks(TickSetting setting) { paintWith(*this, m_tickmarks, setting); }
+    virtual void setTickInterval(int interval) { paintWith(*this, m_tickInterval, std::max(interval, 0)); }
     // Home then leads to the minimum, and the wheel turns the other way.
     void setHorDir(bool on) { m_horDir = on; }
 
@@ -62,8 +60,8 @@ public:
 
 public Q_SLOTS:
     void setValue(int value) { RangeControl::setValue(value); }
-    void addLine() { RangeControl::addLine(); }
-    void subtractLine() { RangeControl::subtractLine(); }
+    void addLine() override { RangeControl::addLine(); }
+    void subtractLine() override { RangeControl::subtractLine(); }
     void addStep() { RangeControl::addPage(); }
     void subtractStep() { RangeControl::subtractPage(); }
 

@@ -16,16 +16,6 @@ StateDisplayWidget::StateDisplayWidget(QWidget* parent, const char* name)
     setFocusPolicy(Qt::ClickFocus);
 }
 
-void StateDisplayWidget::setCombinedImage(const QPixmap& picture) {
-    m_strip.setPicture(picture);
-    update();
-}
-
-void StateDisplayWidget::setnSubImages(int rows) {
-    m_strip.setRows(rows);
-    update();
-}
-
 void StateDisplayWidget::setValue(int value) {
     if (value == m_value) return;
     m_value = value;
@@ -67,22 +57,14 @@ StateDisplayBit::StateDisplayBit(QWidget* parent, const char* name)
     setFocusPolicy(Qt::ClickFocus);
 }
 
-void StateDisplayBit::setCombinedOnImage(const QPixmap& picture) {
-    m_on.setPicture(picture);
+void StateDisplayBit::setImage(PictureStrip& strip, const QPixmap& picture) {
+    paintWith(*this, strip, strip.withPicture(picture));
     setFixedSize(picture.deviceIndependentSize().toSize());
-    update();
-}
-
-void StateDisplayBit::setCombinedOffImage(const QPixmap& picture) {
-    m_off.setPicture(picture);
-    setFixedSize(picture.deviceIndependentSize().toSize());
-    update();
 }
 
 void StateDisplayBit::setnSubImages(int rows) {
-    m_on.setRows(rows);
-    m_off.setRows(rows);
-    update();
+    m_on = m_on.withRows(rows);
+    paintWith(*this, m_off, m_off.withRows(rows));
 }
 
 void StateDisplayBit::setValue(int bits) {
@@ -99,8 +81,7 @@ std::vector<unsigned> StateDisplayBit::observedKeys() const {
 void StateDisplayBit::showValue(int value, bool) {
     if (!m_multi) return setValue(value);
     unsigned bits = 0;
-    for (int i = std::min(m_on.rows(), 32); i-- > 0;)
-        bits = bits << 1 | (memAPI->MAPI_getValue(element, short(parameter + i), channel, 0, nullptr) != 0);
+    for (int i = std::min(m_on.rows(), 32); i-- > 0;) bits = bits << 1 | (valueOf(parameter + i) != 0);
     setValue(int(bits));
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QFrame>
 
@@ -9,16 +9,14 @@
 class StateDisplayWidget : public QFrame, public MemoryControl {
     Q_OBJECT
     MEMORY_CONTROL
-    Q_PROPERTY(bool booleanLogic READ booleanLogic WRITE setBooleanLogic)
-    Q_PROPERTY(int cmpValue READ cmpValue WRITE setCmpValue)
+    Q_PROPERTY(bool booleanLogic MEMBER m_compares WRITE setBooleanLogic)
+    Q_PROPERTY(int cmpValue MEMBER m_compared WRITE setCmpValue)
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setCombinedImage)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
 
 public:
     explicit StateDisplayWidget(QWidget* parent = nullptr, const char* name = nullptr);
 
-    bool booleanLogic() const { return m_compares; }
-    int cmpValue() const { return m_compared; }
     const QPixmap& combinedImage() const { return m_strip.picture(); }
     int nSubImages() const { return m_strip.rows(); }
     int value() const { return m_value; }
@@ -26,8 +24,8 @@ public:
 public Q_SLOTS:
     void setBooleanLogic(bool on) { m_compares = on; }
     void setCmpValue(int value) { m_compared = value; }
-    void setCombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
+    void setCombinedImage(const QPixmap& picture) { paintWith(*this, m_strip, m_strip.withPicture(picture)); }
+    void setnSubImages(int rows) { paintWith(*this, m_strip, m_strip.withRows(rows)); }
     void setValue(int value);
     // Writes the parameter; the display follows.
     void setValueFromData(int value) { writeValue(value); }
@@ -72,8 +70,8 @@ public:
     bool multiMode() const { return m_multi; }
 
 public Q_SLOTS:
-    void setCombinedOnImage(const QPixmap& picture);
-    void setCombinedOffImage(const QPixmap& picture);
+    void setCombinedOnImage(const QPixmap& picture) { setImage(m_on, picture); }
+    void setCombinedOffImage(const QPixmap& picture) { setImage(m_off, picture); }
     void setnSubImages(int rows);
     void setMultiMode(bool on) { m_multi = on; }
     void setValue(int bits);
@@ -85,6 +83,8 @@ protected:
     void paintEvent(QPaintEvent*) override;
 
 private:
+    void setImage(PictureStrip& strip, const QPixmap& picture);
+
     PictureStrip m_on;
     PictureStrip m_off;
     bool m_multi = false;

@@ -24,52 +24,20 @@ CStateDisplayMulti::CStateDisplayMulti(QWidget* parent, const char* name)
     setUndoEnable(false);
 }
 
-void CStateDisplayMulti::setImgOnList(const QPixmap& picture) {
-    m_on = picture;
-    setFixedSize(picture.deviceIndependentSize().toSize());
-    update();
-}
-
-void CStateDisplayMulti::setImgOffList(const QPixmap& picture) {
-    m_off = picture;
-    setFixedSize(picture.deviceIndependentSize().toSize());
-    update();
-}
-
-void CStateDisplayMulti::setTtlNumber(int count) {
-    m_count = count;
-    sortGroups();
-}
-
-void CStateDisplayMulti::setItemGroups(const QString& items) {
-    m_groups = items;
-    sortGroups();
-}
-
-void CStateDisplayMulti::setItemStarts(const QString& tops) {
-    m_starts = tops;
-    sortGroups();
-}
-
-void CStateDisplayMulti::setImageHeight(int height) {
-    m_itemHeight = height;
-    update();
-}
-
 void CStateDisplayMulti::setXtraInfo(const QString& namedAddress) {
     if (namedAddress == m_xtraInfo) return;
     m_xtraInfo = namedAddress;
     m_more.clear();
 }
 
-void CStateDisplayMulti::sortGroups() {
-    m_tops.clear();
+// Where the items that begin a group stand.
+std::map<int, int> CStateDisplayMulti::groupTops() const {
+    std::map<int, int> all;
     const QStringList items = m_groups.split(';', Qt::SkipEmptyParts);
     const QStringList tops = m_starts.split(';', Qt::SkipEmptyParts);
-    if (items.size() == tops.size()) {
-        for (int i = 0; i < items.size(); ++i) m_tops[items[i].toInt()] = tops[i].toInt();
-    }
-    update();
+    for (int i = 0; items.size() == tops.size() && i < items.size(); ++i)
+        all[items[i].toInt()] = tops[i].toInt();
+    return all;
 }
 
 // Memory
@@ -109,9 +77,10 @@ void CStateDisplayMulti::paintEvent(QPaintEvent*) {
     if (!isBound()) return;
     const int height = m_itemHeight ? m_itemHeight : int(m_on.deviceIndependentSize().height()) / m_count;
     const qreal ratio = m_on.devicePixelRatio();
+    const std::map<int, int> tops = groupTops();
     int top = 0;
     for (int item = 0; item < m_count; ++item, top += height) {
-        if (const auto start = m_tops.find(item); start != m_tops.end()) top = start->second;
+        if (const auto start = tops.find(item); start != tops.end()) top = start->second;
         const QRectF band(0, top, width(), height);
         if (isLit(item)) painter.drawPixmap(band, m_on, QRectF(band.topLeft() * ratio, band.size() * ratio));
     }

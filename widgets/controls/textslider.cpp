@@ -190,22 +190,8 @@ void CTextSlider::wheelEvent(QWheelEvent* event) {
 }
 
 void CTextSlider::keyPressEvent(QKeyEvent* event) {
-    switch (event->key()) {
-    case Qt::Key_Home:
-        return setValue(minValue());
-    case Qt::Key_End:
-        return setValue(maxValue());
-    case Qt::Key_Up:
-        return addLine();
-    case Qt::Key_Down:
-        return subtractLine();
-    case Qt::Key_PageUp:
-        return addPage();
-    case Qt::Key_PageDown:
-        return subtractPage();
-    default:
-        event->ignore();
-    }
+    const bool sideways = event->key() == Qt::Key_Left || event->key() == Qt::Key_Right;
+    if (sideways || !takeKey(event->key())) event->ignore();
 }
 
 // Look

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 #include "widgets/graphs/eqaxes.h"
 #include "widgets/graphs/eqbands.h"
 
@@ -15,14 +15,13 @@ class CEqCurve : public QWidget, public MemoryControl {
     MEMORY_CONTROL
     Q_PROPERTY(QPixmap pixmap READ pixmap WRITE setPixmap)
     Q_PROPERTY(QPixmap handleImage READ handleImage WRITE setHandleImage)
-    Q_PROPERTY(int nHandleImages READ nHandleImages WRITE setnHandleImages)
+    Q_PROPERTY(int nHandleImages MEMBER m_handleRows WRITE setnHandleImages)
 
 public:
     explicit CEqCurve(QWidget* parent = nullptr, const char* name = nullptr);
 
     const QPixmap& pixmap() const { return m_ground.picture(); }
     const QPixmap& handleImage() const { return m_handlePictures.picture(); }
-    int nHandleImages() const { return m_handleRows; }
     // A click anywhere takes the nearest band, for graphs too small to show handles.
     void setMustCatchHandle(bool on) { m_mustCatch = on; }
 
@@ -32,7 +31,9 @@ public:
 public Q_SLOTS:
     void setPixmap(const QPixmap& ground);
     // A column of pictures; the last is the high-pass filter's.
-    void setHandleImage(const QPixmap& pictures);
+    void setHandleImage(const QPixmap& pictures) {
+        paintWith(*this, m_handlePictures, PictureStrip(pictures, m_handleRows));
+    }
     void setnHandleImages(int rows);
 
 protected:
@@ -56,9 +57,6 @@ private:
     bool hasCurve() const;
     bool ofInput() const;
     std::vector<Address> addresses() const;
-    int value(const Address& address) const;
-    int value(int parameter) const;
-    void write(const Address& address, int value);
     T_EQ_4BAND_DATASET readBands() const;
     T_EQ_DATASET readAll() const;
     void showData(const T_EQ_DATASET& data, bool on);

@@ -22,9 +22,6 @@ protected:
     void paintEvent(QPaintEvent*) override;
 
 private:
-    int value(int parameter) const;
-    void write(int band, int value);
-
     std::array<int, geqresponse::bandCount> m_gains{};
     bool m_on = true;
     bool m_cutsOnly = false; // the scale goes from 0 dB at the top down to -40

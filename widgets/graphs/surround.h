@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QBasicTimer>
 #include <QWidget>
@@ -12,11 +12,11 @@ class CSurround : public QWidget, public MemoryControl {
     Q_OBJECT
     MEMORY_CONTROL
     Q_PROPERTY(QPixmap m_imageBgnd READ pixmapBgnd WRITE setPixmapBgnd)
-    Q_PROPERTY(QPixmap m_imageMain READ pixmapMain WRITE setPixmapMain)
-    Q_PROPERTY(QPixmap m_imageGhst READ pixmapGhst WRITE setPixmapGhst)
-    Q_PROPERTY(int m_maxGhosts READ ghosts WRITE setGhosts)
-    Q_PROPERTY(int interval READ interval WRITE setInterval)
-    Q_PROPERTY(surrKind surroundKind READ surroundKind WRITE setSurroundKind)
+    Q_PROPERTY(QPixmap m_imageMain MEMBER m_puck WRITE setPixmapMain)
+    Q_PROPERTY(QPixmap m_imageGhst MEMBER m_ghost WRITE setPixmapGhst)
+    Q_PROPERTY(int m_maxGhosts MEMBER m_mostGhosts WRITE setGhosts)
+    Q_PROPERTY(int interval MEMBER m_interval WRITE setInterval)
+    Q_PROPERTY(surrKind surroundKind MEMBER m_kind WRITE setSurroundKind)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
 
 public:
@@ -27,11 +27,6 @@ public:
     explicit CSurround(QWidget* parent = nullptr, const char* name = nullptr);
 
     const QPixmap& pixmapBgnd() const { return m_ground.picture(); }
-    const QPixmap& pixmapMain() const { return m_puck; }
-    const QPixmap& pixmapGhst() const { return m_ghost; }
-    int ghosts() const { return m_mostGhosts; }
-    int interval() const { return m_interval; }
-    surrKind surroundKind() const { return m_kind; }
     int nSubImages() const { return m_ground.rows(); }
     bool userInteractionActive() const { return m_dragging; }
     QPoint position() const { return m_position; } // left and front are negative
@@ -40,8 +35,9 @@ public:
 
 public Q_SLOTS:
     void setPixmapBgnd(const QPixmap& picture);
-    void setPixmapMain(const QPixmap& picture);
-    void setPixmapGhst(const QPixmap& picture); // the puck itself when there is none
+    void setPixmapMain(const QPixmap& picture) { paintWith(*this, m_puck, picture); }
+    // Without it the trail shows the puck itself.
+    void setPixmapGhst(const QPixmap& picture) { paintWith(*this, m_ghost, picture); }
     void setGhosts(int count);
     void setInterval(int milliseconds);
     void setSurroundKind(surrKind kind) { m_kind = kind; }

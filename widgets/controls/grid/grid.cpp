@@ -1,5 +1,6 @@
 #include "widgets/controls/grid/grid.h"
 
+#include "memapi/parameternamed.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
 #include "widgets/artwork/theme.h"
@@ -14,6 +15,14 @@
 
 #include <algorithm>
 #include <memory>
+
+namespace {
+
+IMemAPI::TSingleBaseAddress behind(const IMemAPI::TSingleBaseAddress& first, int places) {
+    return {first.element, first.channel, short(first.parameter + places)};
+}
+
+} // namespace
 
 CGrid::CGrid(QWidget* parent, const char* name)
     : QWidget(parent)
@@ -55,26 +64,10 @@ void CGrid::setVerCount(int columns) {
     styled();
 }
 
-void CGrid::setCellWidths(const QString& sizes) {
-    m_columns.setCells(m_cellWidths = sizes);
-    m_customSizes = true;
-    layOut();
-}
-
-void CGrid::setCellHeights(const QString& sizes) {
-    m_rows.setCells(m_cellHeights = sizes);
-    m_customSizes = true;
-    layOut();
-}
-
-void CGrid::setGridWidths(const QString& sizes) {
-    m_columns.setLines(m_gridWidths = sizes);
-    m_customSizes = true;
-    layOut();
-}
-
-void CGrid::setGridHeights(const QString& sizes) {
-    m_rows.setLines(m_gridHeights = sizes);
+void CGrid::takeSizes(GridAxis& axis, void (GridAxis::*take)(const QString&), QString& kept,
+                      const QString& sizes) {
+    kept = sizes;
+    (axis.*take)(sizes);
     m_customSizes = true;
     layOut();
 }
@@ -114,30 +107,10 @@ CGrid::Cell CGrid::cell(QPoint place) const {
     return {place.y(), m_fields.value(place.x())};
 }
 
-void CGrid::setGroupIndexStart(int bit) {
-    m_fields.firstBit = bit;
-    update();
-}
-
 void CGrid::setBitOrder(const QString& text) {
     static const QRegularExpression space("\\s");
     m_bitOrder = QString(text).remove(space);
     m_fields.addBitOrder(m_bitOrder);
-    update();
-}
-
-void CGrid::setOrientation(GridOrientation orientation) {
-    m_orientation = orientation;
-    update();
-}
-
-void CGrid::setValueAsBitMask(bool on) {
-    m_bitMask = on;
-    update();
-}
-
-void CGrid::setMultiMode(bool on) {
-    m_multiMode = on;
     update();
 }
 
@@ -176,25 +149,18 @@ std::optional<CGrid::Address> CGrid::address(Cell cell) const {
 }
 
 int CGrid::read(const Address& address) const {
-    const auto parameter = [&](int step) {
-        return memAPI->MAPI_getValue(address.element, short(address.parameter + step), address.channel, 0,
-                                     nullptr);
-    };
-    if (!m_multiMode) return parameter(0);
+    if (!m_multiMode) return valueAt(*memAPI, address);
     quint32 bits = 0;
-    for (int i = std::min(fields(), 32) - 1; i >= 0; --i) bits = bits << 1 | (parameter(i) != 0);
+    for (int i = std::min(fields(), 32) - 1; i >= 0; --i)
+        bits = bits << 1 | (valueAt(*memAPI, behind(address, i)) != 0);
     return int(bits);
 }
 
 Result CGrid::write(const Address& address, int value) {
-    const auto store = [&](int step, int value) {
-        return memAPI->MAPI_setValue(address.element, short(address.parameter + step), address.channel, value,
-                                     memAPI->MAPI_allChangeKinds(nullptr), 1);
-    };
-    if (!m_multiMode) return store(0, value);
+    if (!m_multiMode) return setValueAt(*memAPI, address, value);
     Result result = E_FAIL;
     for (int i = 0; i < std::min(fields(), 32); ++i) {
-        result = store(i, quint32(value) >> i & 1);
+        result = setValueAt(*memAPI, behind(address, i), quint32(value) >> i & 1);
         if (result != S_OK) break;
     }
     return result;
@@ -369,8 +335,7 @@ void CGrid::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
     if (operation != MemOperation::Paste) return;
     const TParamInfoReader info(MemOperation::stream(data));
     if (!info.valid) return;
-    memAPI->MAPI_setValue(info.element, info.parameter, info.channel, info.value,
-                          memAPI->MAPI_allChangeKinds(nullptr), 1);
+    setValueAt(*memAPI, {info.element, info.channel, info.parameter}, info.value);
     update();
 }
 
@@ -382,8 +347,7 @@ std::vector<unsigned> CGrid::observedKeys() const {
     if (memAPIReady()) add(*this);
     for (int channel = 0; m_autoUpdates && channel < channels(); ++channel) {
         const auto at = channelAddress(channel);
-        for (short i = 0; at && i < (m_multiMode ? fields() : 1); ++i)
-            add({at->element, at->channel, short(at->parameter + i)});
+        for (short i = 0; at && i < (m_multiMode ? fields() : 1); ++i) add(behind(*at, i));
     }
     std::ranges::for_each(m_records, add);
     return keys;
@@ -500,16 +464,6 @@ void CGrid::setBallImg(const QPixmap& picture) {
 void CGrid::setCursorThickness(int pixels) {
     if (pixels < 2 || pixels > 13) return;
     m_cursorThickness = pixels;
-    update();
-}
-
-void CGrid::setCursorLineColor(const QColor& colour) {
-    m_cursorColour = colour;
-    update();
-}
-
-void CGrid::setGridLineColor(const QColor& colour) {
-    m_lineColour = colour;
     update();
 }
 

@@ -3,6 +3,7 @@
 #include "widgets/controls/grid/gridaxis.h"
 #include "widgets/controls/grid/gridfields.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QPixmap>
 #include <QWidget>
@@ -22,24 +23,24 @@
 // sizes, and bind the grid before appendAddress().
 class CGrid : public QWidget, public MemoryControl {
     Q_OBJECT
-    Q_PROPERTY(QPixmap ballImg READ ballPicture WRITE setBallImg)
+    Q_PROPERTY(QPixmap ballImg MEMBER m_ball WRITE setBallImg)
     Q_PROPERTY(int horCount READ horCount WRITE setHorCount)
     Q_PROPERTY(int verCount READ verCount WRITE setVerCount)
     Q_PROPERTY(int groupIndexStart READ groupIndexStart WRITE setGroupIndexStart)
-    Q_PROPERTY(QString cellWidths READ cellWidths WRITE setCellWidths)
-    Q_PROPERTY(QString cellHeights READ cellHeights WRITE setCellHeights)
-    Q_PROPERTY(QString gridWidths READ gridWidths WRITE setGridWidths)
-    Q_PROPERTY(QString gridHeights READ gridHeights WRITE setGridHeights)
-    Q_PROPERTY(QString bitOrder READ bitOrder WRITE setBitOrder)
-    Q_PROPERTY(QString disabledRects READ disabledRects WRITE setDisabledRects)
-    Q_PROPERTY(int cursorThickness READ cursorThickness WRITE setCursorThickness)
+    Q_PROPERTY(QString cellWidths MEMBER m_cellWidths WRITE setCellWidths)
+    Q_PROPERTY(QString cellHeights MEMBER m_cellHeights WRITE setCellHeights)
+    Q_PROPERTY(QString gridWidths MEMBER m_gridWidths WRITE setGridWidths)
+    Q_PROPERTY(QString gridHeights MEMBER m_gridHeights WRITE setGridHeights)
+    Q_PROPERTY(QString bitOrder MEMBER m_bitOrder WRITE setBitOrder)
+    Q_PROPERTY(QString disabledRects MEMBER m_disabledRects WRITE setDisabledRects)
+    Q_PROPERTY(int cursorThickness MEMBER m_cursorThickness WRITE setCursorThickness)
     Q_PROPERTY(GridOrientation orientation READ orientation WRITE setOrientation)
-    Q_PROPERTY(bool valueAsBitMask READ valueAsBitMask WRITE setValueAsBitMask)
+    Q_PROPERTY(bool valueAsBitMask MEMBER m_bitMask WRITE setValueAsBitMask)
     Q_PROPERTY(QString namedAddress READ namedAddress WRITE setNamedAddress)
     Q_PROPERTY(bool undoEnable READ isUndoEnable WRITE setUndoEnable)
     Q_PROPERTY(int numDefaultKind READ numDefaultKind WRITE setNumDefaultKind)
-    Q_PROPERTY(QColor cursorLineColor READ cursorLineColor WRITE setCursorLineColor)
-    Q_PROPERTY(QColor gridLineColor READ gridLineColor WRITE setGridLineColor)
+    Q_PROPERTY(QColor cursorLineColor MEMBER m_cursorColour WRITE setCursorLineColor)
+    Q_PROPERTY(QColor gridLineColor MEMBER m_lineColour WRITE setGridLineColor)
     Q_PROPERTY(bool multiMode READ multiMode WRITE setMultiMode)
 
 public:
@@ -49,21 +50,10 @@ public:
     explicit CGrid(QWidget* parent = nullptr, const char* name = nullptr);
 
     const QPixmap* ballImg() const { return &m_ball; }
-    QPixmap ballPicture() const { return m_ball; }
     int horCount() const { return m_rows.count(); }
     int verCount() const { return m_columns.count(); }
     int groupIndexStart() const { return m_fields.firstBit; }
-    QString cellWidths() const { return m_cellWidths; }
-    QString cellHeights() const { return m_cellHeights; }
-    QString gridWidths() const { return m_gridWidths; }
-    QString gridHeights() const { return m_gridHeights; }
-    QString bitOrder() const { return m_bitOrder; }
-    QString disabledRects() const { return m_disabledRects; }
-    int cursorThickness() const { return m_cursorThickness; }
     GridOrientation orientation() const { return m_orientation; }
-    bool valueAsBitMask() const { return m_bitMask; }
-    QColor cursorLineColor() const { return m_cursorColour; }
-    QColor gridLineColor() const { return m_lineColour; }
     bool multiMode() const { return m_multiMode; }
 
     // Single sizes; the grid keeps its own until the next count or size list.
@@ -111,21 +101,29 @@ public Q_SLOTS:
     void setBallImg(const QPixmap& picture);
     void setHorCount(int rows);
     void setVerCount(int columns);
-    void setGroupIndexStart(int bit);
-    void setCellWidths(const QString& sizes);
-    void setCellHeights(const QString& sizes);
-    void setGridWidths(const QString& sizes);
-    void setGridHeights(const QString& sizes);
+    void setGroupIndexStart(int bit) { paintWith(*this, m_fields.firstBit, bit); }
+    void setCellWidths(const QString& sizes) {
+        takeSizes(m_columns, &GridAxis::setCells, m_cellWidths, sizes);
+    }
+    void setCellHeights(const QString& sizes) {
+        takeSizes(m_rows, &GridAxis::setCells, m_cellHeights, sizes);
+    }
+    void setGridWidths(const QString& sizes) {
+        takeSizes(m_columns, &GridAxis::setLines, m_gridWidths, sizes);
+    }
+    void setGridHeights(const QString& sizes) {
+        takeSizes(m_rows, &GridAxis::setLines, m_gridHeights, sizes);
+    }
     void setBitOrder(const QString& text);
     // Blocks of cells that can't be changed: "(column, row, width, height);...". Adds to what was set;
     // an empty text enables all cells.
     void setDisabledRects(const QString& text);
     void setCursorThickness(int pixels);
-    void setOrientation(GridOrientation orientation);
-    void setValueAsBitMask(bool on);
-    void setCursorLineColor(const QColor& colour);
-    void setGridLineColor(const QColor& colour);
-    void setMultiMode(bool on);
+    void setOrientation(GridOrientation orientation) { paintWith(*this, m_orientation, orientation); }
+    void setValueAsBitMask(bool on) { paintWith(*this, m_bitMask, on); }
+    void setCursorLineColor(const QColor& colour) { paintWith(*this, m_cursorColour, colour); }
+    void setGridLineColor(const QColor& colour) { paintWith(*this, m_lineColour, colour); }
+    void setMultiMode(bool on) { paintWith(*this, m_multiMode, on); }
 
     // The field that stands for "all": it and the others exclude each other.
     void setAllFieldIndex(int field) { m_allField = field; }
@@ -191,6 +189,8 @@ private:
     bool canChange() const;
 
     void layOut();
+    void takeSizes(GridAxis& axis, void (GridAxis::*take)(const QString&), QString& kept,
+                   const QString& sizes);
     void styled();
     QPoint cellAt(QPoint pixel) const { return {m_columns.at(pixel.x()), m_rows.at(pixel.y())}; }
     QRegion cursorBars() const;

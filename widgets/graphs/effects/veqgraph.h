@@ -10,12 +10,11 @@
 class CVEQGraph : public QLabel, public MemoryControl {
     Q_OBJECT
     MEMORY_CONTROL
-    Q_PROPERTY(QString pointerImgFilename READ pointerImgFilename WRITE setPointerImgFilename)
+    Q_PROPERTY(QString pointerImgFilename MEMBER m_markerName WRITE setPointerImgFilename)
 
 public:
     explicit CVEQGraph(QWidget* parent = nullptr, const char* name = nullptr);
 
-    const QString& pointerImgFilename() const { return m_markerName; }
     const CVEQModel& model() const { return m_model; }
     // Both ends of the level axis, in dB.
     std::pair<double, double> levels() const { return {m_bottom, m_top}; }
@@ -51,8 +50,6 @@ protected:
     void mouseReleaseEvent(QMouseEvent*) override;
 
 private:
-    int value(int parameter) const;
-    void write(int parameter, int value);
     void writeModel(int modelParameter, double value);
     void readAll();
     void samplingRateChanged();
