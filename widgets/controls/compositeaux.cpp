@@ -42,12 +42,11 @@ CAuxChild::CAuxChild(CCompositeAux& owner)
     setNumDefaultKind(2);
 }
 
-std::vector<unsigned> CAuxChild::observedKeys() const {
-    std::vector<unsigned> keys = MemoryControl::observedKeys();
-    if (parameter < kOnOff) return keys;
-    for (const int places : {kOnOff, kPrePost})
-        keys.push_back(observerKey(element, parameter - places, channel));
-    return keys;
+std::vector<CAuxChild::Address> CAuxChild::observed() const {
+    std::vector<Address> all = MemoryControl::observed();
+    if (parameter < kOnOff) return all;
+    for (const int places : {kOnOff, kPrePost}) all.push_back(beside(parameter - places));
+    return all;
 }
 
 void CAuxChild::showValue(int value, bool) {

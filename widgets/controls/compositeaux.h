@@ -32,7 +32,7 @@ public:
 
 protected:
     bool takes(int) const override { return true; }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void showValue(int value, bool force) override;
     bool storeValue(int value) override;
 

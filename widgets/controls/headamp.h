@@ -74,8 +74,8 @@ public:
 
 protected:
     HeadAmpLink::Address shownAddress() const override { return m_amp.address(); }
-    std::vector<unsigned> observedKeys() const override {
-        return m_amp.found() ? Control::observedKeys() : std::vector<unsigned>();
+    std::vector<HeadAmpLink::Address> observed() const override {
+        return m_amp.found() ? Control::observed() : std::vector<HeadAmpLink::Address>();
     }
 
     HeadAmpLink m_amp;

@@ -121,11 +121,8 @@ void CHotspotLabel::mousePressEvent(QMouseEvent* event) {
 
 void CHotspotLabel::mouseDoubleClickEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || !m_hotSpot.contains(event->position().toPoint(), true)) return;
-    const Qt::KeyboardModifiers held = event->modifiers();
     Q_EMIT hotspotDoubleClicked();
-    Q_EMIT hotspotDoubleClicked_iMod((held & Qt::ShiftModifier ? NS_Utilities::ShiftButton : 0) |
-                                     (held & Qt::ControlModifier ? NS_Utilities::ControlButton : 0) |
-                                     (held & Qt::AltModifier ? NS_Utilities::AltButton : 0));
+    Q_EMIT hotspotDoubleClicked_iMod(NS_Utilities::modifierState(event->modifiers()));
 }
 
 void CHotspotLabel::keyPressEvent(QKeyEvent* event) {

@@ -1,7 +1,6 @@
 #include "widgets/controls/memorycontrol.h"
 
 #include "memapi/imemapixtnd.h"
-#include "memapi/parameternamed.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
 
@@ -24,6 +23,10 @@ void paintTogether(const QWidget& control) {
     if (!window) return;
     if (changes.isEmpty()) QTimer::singleShot(0, [] { changes.clear(); });
     if (++changes[window] == many) window->update();
+}
+
+unsigned keyOf(const IMemAPI::TSingleBaseAddress& at) {
+    return observerKey(at.element, at.parameter, at.channel);
 }
 
 } // namespace
@@ -87,24 +90,19 @@ void MemoryControl::connectMemAPI() {
     if (!isBound()) return;
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
     letGo();
-    forgetKeys();
-    m_keys = observedKeys();
-    for (const unsigned key : m_keys) memAPI->MAPI_registerObserver(this, key);
+    unregister();
+    m_observed = observed();
+    for (const Address& at : m_observed) memAPI->MAPI_registerObserver(this, keyOf(at));
     if (!refreshFollows) process(nullptr, MemOperation::Refresh, 0);
 }
 
 void MemoryControl::disconnectMemAPI() {
-    forgetKeys();
+    unregister();
     connected = false;
 }
 
-void MemoryControl::forgetKeys() {
-    for (const unsigned key : std::exchange(m_keys, {})) memAPI->MAPI_unregisterObserver(this, key);
-}
-
-std::vector<unsigned> MemoryControl::observedKeys() const {
-    const Address shown = shownAddress();
-    return {observerKey(shown.element, shown.parameter, shown.channel)};
+void MemoryControl::unregister() {
+    for (const Address& at : std::exchange(m_observed, {})) memAPI->MAPI_unregisterObserver(this, keyOf(at));
 }
 
 bool MemoryControl::storeValue(int value) { return succeeded(setValueAt(*memAPI, shownAddress(), value)); }
@@ -141,14 +139,6 @@ void MemoryControl::performOnEach(const std::vector<Address>& parameters, int op
         if (info.valid && memAPI->MAPI_sameParameterGroup(at.element, at.parameter, info.parameter, nullptr))
             setValueAt(*memAPI, at, info.value);
     }
-}
-
-int MemoryControl::valueOf(int parameter) const {
-    return valueAt(*memAPI, {element, channel, short(parameter)});
-}
-
-void MemoryControl::writeTo(int parameter, int value) {
-    setValueAt(*memAPI, {element, channel, short(parameter)}, value);
 }
 
 int MemoryControl::memoryValue() const { return valueAt(*memAPI, shownAddress()); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "memapi/memproxy.h"
+#include "memapi/parameternamed.h"
 #include "widgets/controls/rangecontrol.h"
 #include "widgets/controls/sparedrefresh.h"
 
@@ -41,8 +42,8 @@ protected:
     virtual void letGo() {}
     // The parameter that is shown and written, when it is another than the bound one.
     virtual Address shownAddress() const { return *this; }
-    // The observer keys of everything that the control shows.
-    virtual std::vector<unsigned> observedKeys() const;
+    // Everything that the control shows.
+    virtual std::vector<Address> observed() const { return {shownAddress()}; }
     // False when the memory refused.
     virtual bool storeValue(int value);
 
@@ -55,8 +56,9 @@ protected:
     // Does an operation of the memory on each parameter of a control that shows several.
     void performOnEach(const std::vector<Address>& parameters, int operation, const Q_UINT8* data);
     // Another parameter of the bound element and channel.
-    int valueOf(int parameter) const;
-    void writeTo(int parameter, int value);
+    Address beside(int parameter) const { return {element, channel, short(parameter)}; }
+    int valueOf(int parameter) const { return valueAt(*memAPI, beside(parameter)); }
+    void writeTo(int parameter, int value) { setValueAt(*memAPI, beside(parameter), value); }
     int memoryValue() const;
     int memoryMinimum() const;
     int memoryMaximum() const;
@@ -67,10 +69,10 @@ protected:
 
 private:
     std::optional<int> valueFor(int operation, const Q_UINT8* data) const;
-    void forgetKeys();
+    void unregister();
 
     QWidget* const m_widget;
-    std::vector<unsigned> m_keys; // registered at present
+    std::vector<Address> m_observed; // as long as the control is connected
     SparedRefresh m_spared;
     std::atomic<bool> m_forced = false; // asked for by another thread
 };

@@ -71,11 +71,10 @@ void StateDisplayBit::setValue(int bits) {
     if (std::exchange(m_bits, unsigned(bits)) != unsigned(bits)) update();
 }
 
-std::vector<unsigned> StateDisplayBit::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (int i = 0; i < (m_multi ? m_on.rows() : 1); ++i)
-        keys.push_back(observerKey(element, parameter + i, channel));
-    return keys;
+std::vector<StateDisplayBit::Address> StateDisplayBit::observed() const {
+    std::vector<Address> all;
+    for (int i = 0; i < (m_multi ? m_on.rows() : 1); ++i) all.push_back(beside(parameter + i));
+    return all;
 }
 
 void StateDisplayBit::showValue(int value, bool) {

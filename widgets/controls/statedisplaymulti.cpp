@@ -47,11 +47,10 @@ void CStateDisplayMulti::connectMemAPI() {
     MemoryControl::connectMemAPI();
 }
 
-std::vector<unsigned> CStateDisplayMulti::observedKeys() const {
-    std::vector<unsigned> keys = MemoryControl::observedKeys();
-    for (const TAddressVariant& more : m_more)
-        keys.push_back(observerKey(more.element, more.parameter, channel));
-    return keys;
+std::vector<CStateDisplayMulti::Address> CStateDisplayMulti::observed() const {
+    std::vector<Address> all = MemoryControl::observed();
+    for (const TAddressVariant& more : m_more) all.push_back({more.element, channel, more.parameter});
+    return all;
 }
 
 void CStateDisplayMulti::showValue(int, bool) { update(); }

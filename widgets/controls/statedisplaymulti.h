@@ -44,7 +44,7 @@ public Q_SLOTS:
 
 protected:
     bool takes(int operation) const override { return operation == MemOperation::Refresh; }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void connectMemAPI() override;
     void showValue(int value, bool force) override;
     void paintEvent(QPaintEvent*) override;

@@ -68,17 +68,16 @@ bool CEqCurve::ofInput() const { return element == kInputEQ; }
 // What is copied and pasted: everything but the switches of the whole equalizer.
 std::vector<CEqCurve::Address> CEqCurve::addresses() const {
     std::vector<Address> all;
-    for (short i = kEQ1Type; i < parameterCount; ++i) all.push_back({element, channel, i});
+    for (short i = kEQ1Type; i < parameterCount; ++i) all.push_back(beside(i));
     if (ofInput())
         for (const short i : {kEQHPFOn, kEQHPFFreq}) all.push_back({kInputHPF, channel, i});
     return all;
 }
 
-std::vector<unsigned> CEqCurve::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (short i = 0; i < kEQ1Type; ++i) keys.push_back(observerKey(element, i, channel));
-    for (const Address& of : addresses()) keys.push_back(observerKey(of.element, of.parameter, of.channel));
-    return keys;
+std::vector<CEqCurve::Address> CEqCurve::observed() const {
+    std::vector<Address> all = addresses();
+    for (int i = 0; i < kEQ1Type; ++i) all.push_back(beside(i));
+    return all;
 }
 
 void CEqCurve::disconnectMemAPI() {

@@ -38,7 +38,7 @@ public Q_SLOTS:
 
 protected:
     void letGo() override { m_caught.reset(); }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
     void paintEvent(QPaintEvent*) override;

@@ -26,12 +26,11 @@ CGEQCurve::CGEQCurve(QWidget* parent, const char* name)
 
 QSize CGEQCurve::sizeHint() const { return graphground::sizeHint(graphground::picture(*this)); }
 
-std::vector<unsigned> CGEQCurve::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (short i = 0; i < switches; ++i) keys.push_back(observerKey(element, i, channel));
-    for (short i = 0; i < geqresponse::bandCount; ++i)
-        keys.push_back(observerKey(element, parameter + i, channel));
-    return keys;
+std::vector<CGEQCurve::Address> CGEQCurve::observed() const {
+    std::vector<Address> all;
+    for (int i = 0; i < switches; ++i) all.push_back(beside(i));
+    for (int i = 0; i < geqresponse::bandCount; ++i) all.push_back(beside(parameter + i));
+    return all;
 }
 
 void CGEQCurve::perform(int operation, const Q_UINT8* data, bool) {

@@ -17,7 +17,7 @@ public:
     QSize sizeHint() const override;
 
 protected:
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
     void paintEvent(QPaintEvent*) override;
 

@@ -60,16 +60,12 @@ std::array<CSurround::Axis, 2> CSurround::axes() const {
     return {{{channelRight, 1, 0}, {channelFront, -1, 0}}};
 }
 
-std::vector<unsigned> CSurround::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (const Axis& axis : axes()) keys.push_back(observerKey(element, axis.parameter, channel));
-    return keys;
+std::vector<CSurround::Address> CSurround::observed() const {
+    return {beside(axes()[0].parameter), beside(axes()[1].parameter)};
 }
 
 void CSurround::perform(int operation, const Q_UINT8* data, bool) {
-    std::vector<Address> parameters;
-    for (const Axis& axis : axes()) parameters.push_back({element, channel, axis.parameter});
-    performOnEach(parameters, operation, data);
+    performOnEach(observed(), operation, data);
     const auto read = [this](const Axis& axis) {
         return axis.sign * (valueOf(axis.parameter) - axis.centre);
     };

@@ -50,7 +50,7 @@ Q_SIGNALS:
     void textualPositionChange(const QString& text);
 
 protected:
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
     void paintEvent(QPaintEvent*) override;

@@ -339,18 +339,14 @@ void CGrid::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
     update();
 }
 
-std::vector<unsigned> CGrid::observedKeys() const {
-    std::vector<unsigned> keys;
-    const auto add = [&](const Address& at) {
-        keys.push_back(observerKey(at.element, at.parameter, at.channel));
-    };
-    if (memAPIReady()) add(*this);
+std::vector<CGrid::Address> CGrid::observed() const {
+    std::vector<Address> all = m_records;
+    if (memAPIReady()) all.push_back(*this);
     for (int channel = 0; m_autoUpdates && channel < channels(); ++channel) {
         const auto at = channelAddress(channel);
-        for (short i = 0; at && i < (m_multiMode ? fields() : 1); ++i) add(behind(*at, i));
+        for (short i = 0; at && i < (m_multiMode ? fields() : 1); ++i) all.push_back(behind(*at, i));
     }
-    std::ranges::for_each(m_records, add);
-    return keys;
+    return all;
 }
 
 void CGrid::connectMemAPI() {
@@ -405,28 +401,12 @@ void CGrid::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void CGrid::keyPressEvent(QKeyEvent* event) {
-    QPoint step;
-    switch (event->key()) {
-    case Qt::Key_Left:
-        step = {-1, 0};
-        break;
-    case Qt::Key_Right:
-        step = {1, 0};
-        break;
-    case Qt::Key_Up:
-        step = {0, -1};
-        break;
-    case Qt::Key_Down:
-        step = {0, 1};
-        break;
-    case Qt::Key_Space:
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-        if (!event->isAutoRepeat()) toggle(m_cursor, true); // or a key held down would switch to and fro
-        return;
-    default:
-        return;
-    }
+    const int key = event->key();
+    if ((key == Qt::Key_Space || key == Qt::Key_Return || key == Qt::Key_Enter) && !event->isAutoRepeat())
+        return toggle(m_cursor, true); // or a key held down would switch to and fro
+    const QPoint step((key == Qt::Key_Right) - (key == Qt::Key_Left),
+                      (key == Qt::Key_Down) - (key == Qt::Key_Up));
+    if (step.isNull()) return;
     const QPoint wanted = m_cursor + step;
     moveCursor({std::clamp(wanted.x(), 0, std::max(verCount() - 1, 0)),
                 std::clamp(wanted.y(), 0, std::max(horCount() - 1, 0))});

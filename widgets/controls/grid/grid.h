@@ -143,7 +143,7 @@ protected:
     bool isBound() const override { return memAPI && (memAPIReady() || !m_records.empty()); }
     bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     void perform(int, const Q_UINT8*, bool) override { update(); }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
 
     void paintEvent(QPaintEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;

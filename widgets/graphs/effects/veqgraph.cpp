@@ -71,10 +71,10 @@ QSize CVEQGraph::sizeHint() const {
 
 // ---- The memory
 
-std::vector<unsigned> CVEQGraph::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (short p = firstParameter; p <= lastParameter; ++p) keys.push_back(observerKey(element, p, channel));
-    return keys;
+std::vector<CVEQGraph::Address> CVEQGraph::observed() const {
+    std::vector<Address> all;
+    for (int p = firstParameter; p <= lastParameter; ++p) all.push_back(beside(p));
+    return all;
 }
 
 void CVEQGraph::connectMemAPI() {
@@ -110,7 +110,7 @@ void CVEQGraph::readAll() {
 
 void CVEQGraph::perform(int operation, const Q_UINT8* data, bool) {
     std::vector<Address> parameters;
-    for (const short parameter : copied) parameters.push_back({element, channel, parameter});
+    for (const short parameter : copied) parameters.push_back(beside(parameter));
     performOnEach(parameters, operation, data);
     if (operation != MemOperation::Copy) readAll();
     update();

@@ -40,7 +40,7 @@ public Q_SLOTS:
     void setG6Status(int type) { setHasGain(6, type); }
 
 protected:
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void letGo() override { m_held = 0; }
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
