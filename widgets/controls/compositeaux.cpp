@@ -1,11 +1,10 @@
 #include "widgets/controls/compositeaux.h"
 
-#include "memapi/paraminfo.h"
+#include "memapi/undostep.h"
 #include "widgets/artwork/recipes.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 
-#include <QBuffer>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -81,16 +80,9 @@ void CAuxChild::setFromBar(int place, int width) {
 
 void CAuxChild::toggle() {
     if (!isBound()) return;
-    const auto onOff = short(parameter - kOnOff);
-    const int before = valueOf(parameter - kOnOff);
-    if (QBuffer* undo = memAPI->MAPI_createUndoObject()) {
-        undo->open(QIODevice::WriteOnly);
-        QDataStream stream(undo);
-        TParamInfoWriter(*this, before, &stream, onOff);
-        undo->close();
-        memAPI->MAPI_pushUndoObject(undo);
-    }
-    writeTo(onOff, before == 0);
+    const int onOff = parameter - kOnOff;
+    const ParameterChange change[] = {{beside(onOff), valueOf(onOff) == 0}};
+    changeTogether(*memAPI, change);
 }
 
 // Set-up
@@ -202,10 +194,7 @@ TMemProxy* CCompositeAux::realMemoryProxy(QMouseEvent* event) {
 void CCompositeAux::sendChanged(const CAuxChild& child) {
     update();
     if (m_mouse != Mouse::Dragging || m_children[m_pressed].get() != &child) return;
-    QString text;
-    child.memAPI->MAPI_valueText(child.channel + child.firstChannel, m_tableId, &text, nullptr, child.level(),
-                                 0, child.element, child.parameter);
-    Q_EMIT textualValueChange(text);
+    Q_EMIT textualValueChange(child.text(m_tableId));
 }
 
 // Mouse

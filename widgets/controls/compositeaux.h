@@ -18,6 +18,7 @@ public:
     explicit CAuxChild(CCompositeAux& owner);
 
     int level() const { return m_level; }
+    QString text(int tableId) const { return valueText(tableId, m_level); } // of the level
     bool isOn() const { return m_on; }
     bool isPreFader() const { return m_preFader; }
     // How far the level lies between its limits, from 0 to 1.

@@ -31,8 +31,12 @@ unsigned keyOf(const IMemAPI::TSingleBaseAddress& at) {
 
 } // namespace
 
-MemoryControl::MemoryControl(QObject* self)
-    : m_widget(qobject_cast<QWidget*>(self)) {}
+MemoryControl::MemoryControl(QObject* self, Clicks clicks)
+    : m_widget(qobject_cast<QWidget*>(self)) {
+    if (clicks == Clicks::ResetAndUndo) return;
+    defaultKind = 0;
+    undoEnable = false;
+}
 
 void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
     if (!onGuiThread()) {

@@ -18,8 +18,11 @@ class QWidget;
 // holds. Resetting and pasting write the memory first; the control then shows what the memory made of it.
 class MemoryControl : public TMemProxy {
 public:
+    // Whether the memory lets clicks reset the parameter and keeps its value for undo.
+    enum class Clicks { ResetAndUndo, Plain };
+
     // self is the same object as a QObject; a widget is also shown, hidden and enabled by the memory.
-    explicit MemoryControl(QObject* self);
+    explicit MemoryControl(QObject* self, Clicks clicks = Clicks::ResetAndUndo);
 
     void process(const Q_UINT8* data, int operation, Q_UINT32 extra) override;
     void connectMemAPI() override;

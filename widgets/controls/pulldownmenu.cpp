@@ -14,10 +14,8 @@
 
 CPullDownMenu::CPullDownMenu(QWidget* parent, const char* name)
     : QLabel(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
     connect(&m_menu, &QMenu::triggered, this,
             [this](QAction* action) { changedTheMenu(action->data().toInt()); });
 }

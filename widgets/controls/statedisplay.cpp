@@ -9,10 +9,8 @@
 
 StateDisplayWidget::StateDisplayWidget(QWidget* parent, const char* name)
     : QFrame(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
     setFocusPolicy(Qt::ClickFocus);
 }
 
@@ -50,10 +48,8 @@ void StateDisplayWidget::mouseReleaseEvent(QMouseEvent* event) {
 
 StateDisplayBit::StateDisplayBit(QWidget* parent, const char* name)
     : QFrame(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
     setFocusPolicy(Qt::ClickFocus);
 }
 

@@ -18,10 +18,8 @@ constexpr int kPlacesWithoutDca =
 
 CStateDisplayMulti::CStateDisplayMulti(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
 }
 
 void CStateDisplayMulti::setXtraInfo(const QString& namedAddress) {

@@ -81,10 +81,8 @@ double CCompCurve::Settings::outputAt(int in) const {
 
 CCompCurve::CCompCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
 }
 
 QSize CCompCurve::sizeHint() const { return graphground::sizeHint(graphground::picture(*this)); }
@@ -130,10 +128,8 @@ double CGateCurve::Settings::outputAt(int in) const {
 
 CGateCurve::CGateCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
 }
 
 QSize CGateCurve::sizeHint() const { return graphground::sizeHint(pixmap()); }

@@ -18,10 +18,8 @@ constexpr int copiedBands = geqresponse::bandCount + 1; // other programs may re
 
 CGEQCurve::CGEQCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
 }
 
 QSize CGEQCurve::sizeHint() const { return graphground::sizeHint(graphground::picture(*this)); }

@@ -26,14 +26,12 @@ IMemAPI::TSingleBaseAddress behind(const IMemAPI::TSingleBaseAddress& first, int
 
 CGrid::CGrid(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) { // each change saves its own undo step
     setObjectName(name);
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_StaticContents);
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
-    CGrid::setNumDefaultKind(0);
-    CGrid::setUndoEnable(false); // each change saves its own undo step
     m_columns.setCount(16);
     m_rows.setCount(16);
     styled();
