@@ -31,7 +31,7 @@ class CPopup : public COnOffButton {
     Q_PROPERTY(int groupMatchCnt READ groupMatchCnt WRITE setgroupMatchCnt)
     Q_PROPERTY(int alignment READ alignment WRITE setAlignment)
     Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
-    Q_PROPERTY(bool enableFocusRect MEMBER m_focusRect WRITE setEnableFocusRect)
+    Q_PROPERTY(bool enableFocusRect READ focusRectEnabled WRITE setEnableFocusRect)
     Q_PROPERTY(bool greyOnDisable READ isGreyOnDisable WRITE setGreyOnDisable)
 
 public:
@@ -47,6 +47,7 @@ public:
     int groupMatchCnt() const { return m_grouping.matchCount; }
     int alignment() const { return m_alignment; }
     QColor focusColor() const override { return m_focusColour; }
+    bool focusRectEnabled() const { return m_focusRect; }
     bool isGreyOnDisable() const { return m_greyOnDisable; }
 
     int currentSelection() const { return m_selection; }

@@ -29,7 +29,7 @@ void CStateDisplayMulti::setXtraInfo(const QString& namedAddress) {
 }
 
 // Where the items that begin a group stand.
-std::map<int, int> CStateDisplayMulti::groupTops() const {
+std::map<int, int> CStateDisplayMulti::sortGroups() const {
     std::map<int, int> all;
     const QStringList items = m_groups.split(';', Qt::SkipEmptyParts);
     const QStringList tops = m_starts.split(';', Qt::SkipEmptyParts);
@@ -74,7 +74,7 @@ void CStateDisplayMulti::paintEvent(QPaintEvent*) {
     if (!isBound()) return;
     const int height = m_itemHeight ? m_itemHeight : int(m_on.deviceIndependentSize().height()) / m_count;
     const qreal ratio = m_on.devicePixelRatio();
-    const std::map<int, int> tops = groupTops();
+    const std::map<int, int> tops = sortGroups();
     int top = 0;
     for (int item = 0; item < m_count; ++item, top += height) {
         if (const auto start = tops.find(item); start != tops.end()) top = start->second;

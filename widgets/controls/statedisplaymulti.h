@@ -50,7 +50,7 @@ protected:
     void paintEvent(QPaintEvent*) override;
 
 private:
-    std::map<int, int> groupTops() const;
+    std::map<int, int> sortGroups() const;
     bool isLit(int item) const;
     int sourceValue(std::size_t variant) const;
 

@@ -15,13 +15,14 @@ class CEqCurve : public QWidget, public MemoryControl {
     MEMORY_CONTROL
     Q_PROPERTY(QPixmap pixmap READ pixmap WRITE setPixmap)
     Q_PROPERTY(QPixmap handleImage READ handleImage WRITE setHandleImage)
-    Q_PROPERTY(int nHandleImages MEMBER m_handleRows WRITE setnHandleImages)
+    Q_PROPERTY(int nHandleImages READ nHandleImages WRITE setnHandleImages)
 
 public:
     explicit CEqCurve(QWidget* parent = nullptr, const char* name = nullptr);
 
     const QPixmap& pixmap() const { return m_ground.picture(); }
     const QPixmap& handleImage() const { return m_handlePictures.picture(); }
+    int nHandleImages() const { return m_handleRows; }
     // A click anywhere takes the nearest band, for graphs too small to show handles.
     void setMustCatchHandle(bool on) { m_mustCatch = on; }
 

@@ -15,8 +15,8 @@ class CMeter : public QWidget, public MeterControl {
     METER_CONTROL
     Q_PROPERTY(QPixmap meterImage READ meterImage WRITE setMeterImage)
     Q_PROPERTY(QPixmap meterBgndImage READ meterBgndImage WRITE setMeterBgndImage)
-    Q_PROPERTY(EMeterSelector meterSelector MEMBER m_selector WRITE setMeterSelector)
-    Q_PROPERTY(bool peakHoldEnabled MEMBER m_holdsPeak WRITE setPeakHoldEnabled)
+    Q_PROPERTY(EMeterSelector meterSelector READ meterSelector WRITE setMeterSelector)
+    Q_PROPERTY(bool peakHoldEnabled READ peakHoldEnabled WRITE setPeakHoldEnabled)
 
 public:
     // How levels become lengths. From 100 on the meter shows gain reduction.
@@ -40,6 +40,8 @@ public:
 
     const QPixmap& meterImage() const { return m_lit.picture(); }
     const QPixmap& meterBgndImage() const { return m_unlit.picture(); }
+    EMeterSelector meterSelector() const { return m_selector; }
+    bool peakHoldEnabled() const { return m_holdsPeak; }
     bool reductionMode() const { return m_selector > eMtr_GR_Offset; }
 
 public Q_SLOTS:

@@ -13,11 +13,11 @@ class CPixmapMeter : public QWidget, public MeterControl {
     Q_OBJECT
     METER_CONTROL
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setCombinedImage)
-    Q_PROPERTY(SubDirection subDirection MEMBER m_direction WRITE setSubDirection)
+    Q_PROPERTY(SubDirection subDirection READ subDirection WRITE setSubDirection)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(int nImageCategories READ nImageCategories WRITE setnImageCategories)
-    Q_PROPERTY(QString boundList MEMBER m_boundList WRITE setBoundList)
-    Q_PROPERTY(int meterTableId MEMBER m_tableId WRITE setMeterTableId)
+    Q_PROPERTY(QString boundList READ boundList WRITE setBoundList)
+    Q_PROPERTY(int meterTableId READ meterTableId WRITE setMeterTableId)
 
 public:
     // Whether the levels of a set lie under or beside each other.
@@ -27,6 +27,9 @@ public:
     explicit CPixmapMeter(QWidget* parent = nullptr, const char* name = nullptr);
 
     const QPixmap& combinedImage() const { return m_strip.picture(); }
+    SubDirection subDirection() const { return m_direction; }
+    const QString& boundList() const { return m_boundList; }
+    int meterTableId() const { return m_tableId; }
     int nSubImages() const { return m_steps; }
     int nImageCategories() const { return m_categories; }
     int currentStep() const { return m_current; }

@@ -12,11 +12,11 @@ class CSurround : public QWidget, public MemoryControl {
     Q_OBJECT
     MEMORY_CONTROL
     Q_PROPERTY(QPixmap m_imageBgnd READ pixmapBgnd WRITE setPixmapBgnd)
-    Q_PROPERTY(QPixmap m_imageMain MEMBER m_puck WRITE setPixmapMain)
-    Q_PROPERTY(QPixmap m_imageGhst MEMBER m_ghost WRITE setPixmapGhst)
-    Q_PROPERTY(int m_maxGhosts MEMBER m_mostGhosts WRITE setGhosts)
-    Q_PROPERTY(int interval MEMBER m_interval WRITE setInterval)
-    Q_PROPERTY(surrKind surroundKind MEMBER m_kind WRITE setSurroundKind)
+    Q_PROPERTY(QPixmap m_imageMain READ pixmapMain WRITE setPixmapMain)
+    Q_PROPERTY(QPixmap m_imageGhst READ pixmapGhst WRITE setPixmapGhst)
+    Q_PROPERTY(int m_maxGhosts READ ghosts WRITE setGhosts)
+    Q_PROPERTY(int interval READ interval WRITE setInterval)
+    Q_PROPERTY(surrKind surroundKind READ surroundKind WRITE setSurroundKind)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
 
 public:
@@ -27,6 +27,11 @@ public:
     explicit CSurround(QWidget* parent = nullptr, const char* name = nullptr);
 
     const QPixmap& pixmapBgnd() const { return m_ground.picture(); }
+    const QPixmap& pixmapMain() const { return m_puck; }
+    const QPixmap& pixmapGhst() const { return m_ghost; }
+    int ghosts() const { return m_mostGhosts; }
+    int interval() const { return m_interval; }
+    surrKind surroundKind() const { return m_kind; }
     int nSubImages() const { return m_ground.rows(); }
     bool userInteractionActive() const { return m_dragging; }
     QPoint position() const { return m_position; } // left and front are negative

@@ -11,7 +11,7 @@
 class CReverbGraph : public QWidget, public MemoryControl {
     Q_OBJECT
     MEMORY_CONTROL
-    Q_PROPERTY(revType reverbType MEMBER m_type WRITE setReverbType)
+    Q_PROPERTY(revType reverbType READ reverbType WRITE setReverbType)
 
 public:
     enum revType { Large_Hall, Medium_Hall, Warm_Room, Woody_Room, Plate_1, Plate_2 };
@@ -20,6 +20,7 @@ public:
 
     explicit CReverbGraph(QWidget* parent = nullptr, const char* name = nullptr);
 
+    revType reverbType() const { return m_type; }
     const RevShape& getRevShape() const { return m_shape; }
     int getZoom() const { return m_zoom; }
     double span() const; // of the time axis, in ms
