@@ -42,9 +42,7 @@ CDial::CDial(QWidget* parent, const char* name)
 }
 
 void CDial::setCurrentImage(int category) {
-    if (category < 0 || category >= m_strip.columns()) return;
-    m_category = category;
-    update();
+    if (category >= 0 && category < m_strip.columns()) paintWith(*this, m_category, category);
 }
 
 bool CDial::event(QEvent* event) {

@@ -32,8 +32,6 @@ CLabelDisplay::CLabelDisplay(QWidget* parent, const char* name)
     connect(&m_blink, &QTimer::timeout, this, [this] { setVisible(isHidden()); });
 }
 
-CLabelDisplay::~CLabelDisplay() = default;
-
 // Text
 
 void CLabelDisplay::setText(const QString& text) {
@@ -70,10 +68,6 @@ void CLabelDisplay::timerStop() {
 }
 
 // Typed numbers
-
-void CLabelDisplay::setEditTextPreprocessor(std::unique_ptr<CEditTextPreprocessor> preprocessor) {
-    m_preprocessor = std::move(preprocessor);
-}
 
 void CLabelDisplay::mouseDoubleClickEvent(QMouseEvent*) {
     if (!m_editable) return;

@@ -29,7 +29,6 @@ public:
     };
 
     explicit CLabelDisplay(QWidget* parent = nullptr, const char* name = nullptr);
-    ~CLabelDisplay() override;
 
     QColor focusColor() const { return m_focusColour; }
     int nSubImages() const { return m_box.rows(); }
@@ -40,7 +39,9 @@ public:
     bool isBlinking() const { return m_blink.isActive(); }
 
     void setUpdateInterval(int ms) { m_blink.setInterval(ms); }
-    void setEditTextPreprocessor(std::unique_ptr<CEditTextPreprocessor> preprocessor);
+    void setEditTextPreprocessor(std::unique_ptr<CEditTextPreprocessor> use) {
+        m_preprocessor = std::move(use);
+    }
 
 public Q_SLOTS:
     virtual void setText(const QString& text);

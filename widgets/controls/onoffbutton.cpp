@@ -39,9 +39,7 @@ COnOffButton::COnOffButton(QWidget* parent, const char* name)
 }
 
 void COnOffButton::setCurrentImage(int category) {
-    if (category < 0 || category >= m_strip.columns()) return;
-    m_category = category;
-    update();
+    if (category >= 0 && category < m_strip.columns()) paintWith(*this, m_category, category);
 }
 
 void COnOffButton::setDisabledUI(bool disabled) {

@@ -53,9 +53,7 @@ int CPopupItem::choiceAt(QPoint point) const {
 }
 
 void CPopupItem::hover(int index) {
-    if (index == m_hovered) return;
-    m_hovered = index;
-    update();
+    if (index != m_hovered) paintWith(*this, m_hovered, index);
 }
 
 // The button may be deleted by what the choice brings about, and this grid with it.

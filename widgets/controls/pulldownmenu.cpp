@@ -103,8 +103,8 @@ void CPullDownMenu::mousePressEvent(QMouseEvent* event) {
 }
 
 void CPullDownMenu::keyPressEvent(QKeyEvent* event) {
-    const bool opens = event->key() == Qt::Key_Space || event->key() == Qt::Key_Return;
-    opens&& m_focusRect ? popUp() : event->ignore();
+    const bool isOpener = event->key() == Qt::Key_Space || event->key() == Qt::Key_Return;
+    (isOpener && m_focusRect) ? popUp() : event->ignore();
 }
 
 // Look

@@ -15,9 +15,7 @@ StateDisplayWidget::StateDisplayWidget(QWidget* parent, const char* name)
 }
 
 void StateDisplayWidget::setValue(int value) {
-    if (value == m_value) return;
-    m_value = value;
-    update();
+    if (value != m_value) paintWith(*this, m_value, value);
 }
 
 void StateDisplayWidget::showValue(int value, bool) { setValue(value); }

@@ -27,9 +27,9 @@ enum Parameter : short {
 
 // The second dynamics of inputs have companders in the place of the expander, and the de-esser.
 int kindOf(int element, int type) {
-
     switch (type) {
     case kCompressor:
+    case kDeEsser:
         return CCompCurve::Compressor;
     case kExpander:
         return element == kInputDynamics2 ? type : CCompCurve::Expander;
@@ -37,8 +37,6 @@ int kindOf(int element, int type) {
         return CCompCurve::HardCompander;
     case kSoftCompander:
         return CCompCurve::SoftCompander;
-    case kDeEsser:
-        return CCompCurve::Compressor;
     default:
         return type;
     }
@@ -102,9 +100,7 @@ void CCompCurve::perform(int, const Q_UINT8*, bool) {
     now.ratio = valueOf(kDynaRatio);
     now.knee = valueOf(kDynaKnee);
     now.on = valueOf(kDynaOn) != 0;
-    if (m_settings == now) return;
-    m_settings = now;
-    update();
+    if (m_settings != now) paintWith(*this, m_settings, now);
 }
 
 void CCompCurve::paintEvent(QPaintEvent*) {
@@ -147,9 +143,7 @@ std::vector<CGateCurve::Address> CGateCurve::observed() const {
 void CGateCurve::perform(int, const Q_UINT8*, bool) {
     const Settings now{valueOf(kDynaType) != kGate, limited(*this, valueOf(parameter), parameter) / 10,
                        limited(*this, valueOf(kDynaRange), kDynaRange), valueOf(kDynaOn) != 0};
-    if (m_settings == now) return;
-    m_settings = now;
-    update();
+    if (m_settings != now) paintWith(*this, m_settings, now);
 }
 
 void CGateCurve::paintEvent(QPaintEvent*) {

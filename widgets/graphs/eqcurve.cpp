@@ -143,10 +143,7 @@ std::vector<CEqCurve::Handle> CEqCurve::handles() const {
 
 void CEqCurve::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    if (m_ground.isNull())
-        painter.fillRect(rect(), theme::well);
-    else
-        m_ground.draw(painter, {}, 0);
+    graphground::draw(painter, *this, pixmap());
     if (!hasCurve()) return;
     painter.setRenderHint(QPainter::Antialiasing);
     drawCurve(painter);

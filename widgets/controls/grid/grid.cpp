@@ -247,7 +247,6 @@ void CGrid::toggle(QPoint place, bool withUndo) {
 
 void CGrid::saveForUndo(const std::vector<QPoint>& places) {
     std::unique_ptr<QBuffer> step(memAPI->MAPI_createUndoObject());
-    if (!step) return;
     step->open(QIODevice::WriteOnly);
     QDataStream stream(step.get());
     for (const QPoint place : places) copyCell(place, &stream);
@@ -440,9 +439,7 @@ void CGrid::setBallImg(const QPixmap& picture) {
 }
 
 void CGrid::setCursorThickness(int pixels) {
-    if (pixels < 2 || pixels > 13) return;
-    m_cursorThickness = pixels;
-    update();
+    if (pixels >= 2 && pixels <= 13) paintWith(*this, m_cursorThickness, pixels);
 }
 
 // The values behind a grid, each read once while it is painted.

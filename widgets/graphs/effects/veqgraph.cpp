@@ -4,6 +4,7 @@
 #include "widgets/artwork/art.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
+#include "widgets/graphs/graphground.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -64,10 +65,7 @@ void CVEQGraph::setPointerImgFilename(const QString& name) {
     update();
 }
 
-QSize CVEQGraph::sizeHint() const {
-    const QPixmap ground = pixmap(Qt::ReturnByValue);
-    return ground.isNull() ? QSize(40, 30) : ground.deviceIndependentSize().toSize();
-}
+QSize CVEQGraph::sizeHint() const { return graphground::sizeHint(pixmap(Qt::ReturnByValue)); }
 
 // ---- The memory
 
@@ -161,18 +159,18 @@ void CVEQGraph::ZoomOut() {
     m_bottom *= 2;
 }
 
+void CVEQGraph::shift(double share) {
+    const double by = (m_top - m_bottom) * share;
+    m_top += by;
+    m_bottom += by;
+}
+
 void CVEQGraph::ShiftUp() {
-    if (m_top <= 0) return;
-    const double by = (m_top - m_bottom) / 8;
-    m_top -= by;
-    m_bottom -= by;
+    if (m_top > 0) shift(-1. / 8);
 }
 
 void CVEQGraph::ShiftDown() {
-    if (m_bottom >= 0) return;
-    const double by = (m_top - m_bottom) / 8;
-    m_top += by;
-    m_bottom += by;
+    if (m_bottom < 0) shift(1. / 8);
 }
 
 void CVEQGraph::doZoomIn() {

@@ -10,11 +10,12 @@
 class CVEQGraph : public QLabel, public MemoryControl {
     Q_OBJECT
     MEMORY_CONTROL
-    Q_PROPERTY(QString pointerImgFilename MEMBER m_markerName WRITE setPointerImgFilename)
+    Q_PROPERTY(QString pointerImgFilename READ pointerImgFilename WRITE setPointerImgFilename)
 
 public:
     explicit CVEQGraph(QWidget* parent = nullptr, const char* name = nullptr);
 
+    const QString& pointerImgFilename() const { return m_markerName; }
     const CVEQModel& model() const { return m_model; }
     // Both ends of the level axis, in dB.
     std::pair<double, double> levels() const { return {m_bottom, m_top}; }
@@ -50,6 +51,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent*) override;
 
 private:
+    void shift(double share); // of the level axis, by a part of its length
     void writeModel(int modelParameter, double value);
     void readAll();
     void samplingRateChanged();
