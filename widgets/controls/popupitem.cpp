@@ -1,7 +1,6 @@
 #include "widgets/controls/popupitem.h"
 
 #include "widgets/artwork/theme.h"
-#include "widgets/controls/plain.h"
 #include "widgets/controls/popup.h"
 
 #include <QKeyEvent>

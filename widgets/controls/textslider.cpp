@@ -7,12 +7,10 @@
 #include "widgets/controls/samplesteps.h"
 #include "widgets/forms/registry.h"
 
-#include <QBitmap>
 #include <QCursor>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QStyleOption>
 
 #include <algorithm>
 #include <cmath>
