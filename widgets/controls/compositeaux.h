@@ -60,11 +60,11 @@ class CCompositeAux : public QWidget, public TMemProxy {
     Q_PROPERTY(int numChildren READ numChildren WRITE setNumChildren)
     Q_PROPERTY(QString headerList READ headerList WRITE setHeaderList)
     Q_PROPERTY(QString layerList READ layerList WRITE setLayerList)
-    Q_PROPERTY(int headerHeight MEMBER m_headerHeight WRITE setHeaderHeight)
-    Q_PROPERTY(int separation MEMBER m_separation WRITE setSeparation)
-    Q_PROPERTY(int margin MEMBER m_margin WRITE setMargin)
-    Q_PROPERTY(int childIndexStart MEMBER m_firstNumber WRITE setChildIndexStart)
-    Q_PROPERTY(EAddressingMode addrMode MEMBER m_mode WRITE setAddrMode)
+    Q_PROPERTY(int headerHeight READ headerHeight WRITE setHeaderHeight)
+    Q_PROPERTY(int separation READ separation WRITE setSeparation)
+    Q_PROPERTY(int margin READ margin WRITE setMargin)
+    Q_PROPERTY(int childIndexStart READ childIndexStart WRITE setChildIndexStart)
+    Q_PROPERTY(EAddressingMode addrMode READ addrMode WRITE setAddrMode)
     Q_PROPERTY(QString namedAddress READ namedAddress WRITE setNamedAddress)
     Q_PROPERTY(bool undoEnable READ isUndoEnable WRITE setUndoEnable)
     Q_PROPERTY(int numDefaultKind READ numDefaultKind WRITE setNumDefaultKind)
@@ -88,6 +88,11 @@ public:
     int numChildren() const { return int(m_children.size()); }
     QString headerList() const;
     QString layerList() const;
+    int headerHeight() const { return m_headerHeight; }
+    int separation() const { return m_separation; }
+    int margin() const { return m_margin; }
+    int childIndexStart() const { return m_firstNumber; }
+    EAddressingMode addrMode() const { return m_mode; }
 
     bool hasLayering() const { return m_layerHeights.size() > 1; }
     bool layerCollapsed(int layer) const { return !(m_layers >> layer & 1); }

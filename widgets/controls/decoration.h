@@ -23,12 +23,16 @@ protected:
 // A frame with rounded corners; the roundness is given in percent of half a side.
 class CFrame : public QFrame {
     Q_OBJECT
-    Q_PROPERTY(unsigned xRnd MEMBER m_xRoundness WRITE setxRnd)
-    Q_PROPERTY(unsigned yRnd MEMBER m_yRoundness WRITE setyRnd)
-    Q_PROPERTY(QColor insideColor MEMBER m_inside WRITE setinsideColor)
+    Q_PROPERTY(unsigned xRnd READ xRnd WRITE setxRnd)
+    Q_PROPERTY(unsigned yRnd READ yRnd WRITE setyRnd)
+    Q_PROPERTY(QColor insideColor READ insideColor WRITE setinsideColor)
 
 public:
     explicit CFrame(QWidget* parent = nullptr, const char* name = nullptr);
+
+    unsigned xRnd() const { return m_xRoundness; }
+    unsigned yRnd() const { return m_yRoundness; }
+    QColor insideColor() const { return m_inside; }
 
 public Q_SLOTS:
     // Up to 99; more is ignored.

@@ -11,7 +11,7 @@ class CFader : public CSlider, public MemoryControl {
     MEMORY_CONTROL
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(QPixmap thumbImage READ thumbImage WRITE setThumbImage)
-    Q_PROPERTY(bool flipValues MEMBER m_flip WRITE setFlipValues)
+    Q_PROPERTY(bool flipValues READ flipValues WRITE setFlipValues)
     Q_PROPERTY(int tableId READ tableId WRITE setTableId)
     Q_PROPERTY(QPixmap pixmap READ pixmap WRITE setPixmap)
     Q_PROPERTY(bool numberToolTip READ numberToolTip WRITE setNumberToolTip)
@@ -22,6 +22,7 @@ public:
 
     int nSubImages() const { return m_thumb.rows(); }
     const QPixmap& thumbImage() const { return m_thumb.picture(); }
+    bool flipValues() const { return m_flip; }
     int tableId() const override { return m_tableId; }
     const QPixmap& pixmap() const { return m_background; }
     bool numberToolTip() const { return m_numberToolTip; }

@@ -15,7 +15,7 @@ class CLabelDisplay : public QLabel {
     Q_PROPERTY(QColor focusColor READ focusColor WRITE setFocusColor)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setcombinedImage)
-    Q_PROPERTY(bool inverseColorOnFocus MEMBER m_inverseOnFocus WRITE setInverseColorOnFocus)
+    Q_PROPERTY(bool inverseColorOnFocus READ inverseColorOnFocus WRITE setInverseColorOnFocus)
     Q_PROPERTY(bool editable READ editable WRITE setEditable)
     Q_PROPERTY(QString editFormat READ editFormat WRITE setEditFormat)
     Q_PROPERTY(bool greyOnDisable READ isGreyOnDisable WRITE setGreyOnDisable)
@@ -33,6 +33,7 @@ public:
     QColor focusColor() const { return m_focusColour; }
     int nSubImages() const { return m_box.rows(); }
     const QPixmap& combinedImage() const { return m_box.picture(); }
+    bool inverseColorOnFocus() const { return m_inverseOnFocus; }
     bool editable() const { return m_editable; }
     QString editFormat() const { return m_editFormat; }
     bool isGreyOnDisable() const { return m_greyOnDisable; }
@@ -94,11 +95,14 @@ private:
 // A label with a spot that reacts to clicks, such as the handle that opens a channel's editor.
 class CHotspotLabel : public CLabelDisplay {
     Q_OBJECT
-    Q_PROPERTY(QRect hotSpot MEMBER m_hotSpot WRITE setHotSpot)
-    Q_PROPERTY(Qt::MouseButtons hotButtons MEMBER m_hotButtons WRITE setHotButtons)
+    Q_PROPERTY(QRect hotSpot READ hotSpot WRITE setHotSpot)
+    Q_PROPERTY(Qt::MouseButtons hotButtons READ hotButtons WRITE setHotButtons)
 
 public:
     using CLabelDisplay::CLabelDisplay;
+
+    QRect hotSpot() const { return m_hotSpot; }
+    Qt::MouseButtons hotButtons() const { return m_hotButtons; }
 
 public Q_SLOTS:
     void setHotSpot(const QRect& spot) { m_hotSpot = spot; }

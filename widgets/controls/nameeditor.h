@@ -6,7 +6,7 @@
 // click elsewhere accept the edit, Escape gives it up.
 class CNameEditor : public QLineEdit {
     Q_OBJECT
-    Q_PROPERTY(TrancateMode trancateMode MEMBER m_truncates WRITE setTrancateMode)
+    Q_PROPERTY(TrancateMode trancateMode READ trancateMode WRITE setTrancateMode)
 
 public:
     // Where setText() takes white space away.
@@ -15,6 +15,7 @@ public:
 
     explicit CNameEditor(QWidget* parent = nullptr, const char* name = nullptr);
 
+    TrancateMode trancateMode() const { return m_truncates; }
     // The editor hides when it loses the focus, and a label shows the name in its place.
     void setHideMode(bool on) { m_hides = on; }
     // Opening the context menu does not end the edit.

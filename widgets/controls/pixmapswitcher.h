@@ -10,9 +10,9 @@ class CPixmapSwitcher : public QLabel {
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setCombinedImage)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(int nImageCategories READ nImageCategories WRITE setnImageCategories)
-    Q_PROPERTY(bool usesPalleteBitmap MEMBER m_usesPalette WRITE setUsesPalleteBitmap)
-    Q_PROPERTY(bool tabbed MEMBER m_tabbed WRITE setTabbed)
-    Q_PROPERTY(QRect tabArea MEMBER m_tabArea WRITE setTabArea)
+    Q_PROPERTY(bool usesPalleteBitmap READ usesPalleteBitmap WRITE setUsesPalleteBitmap)
+    Q_PROPERTY(bool tabbed READ tabbed WRITE setTabbed)
+    Q_PROPERTY(QRect tabArea READ tabArea WRITE setTabArea)
 
 public:
     explicit CPixmapSwitcher(QWidget* parent = nullptr, const char* name = nullptr);
@@ -20,6 +20,9 @@ public:
     const QPixmap& combinedImage() const { return m_strip.picture(); }
     int nSubImages() const { return m_strip.rows(); }
     int nImageCategories() const { return m_strip.columns(); }
+    bool usesPalleteBitmap() const { return m_usesPalette; }
+    bool tabbed() const { return m_tabbed; }
+    QRect tabArea() const { return m_tabArea; }
     int getCurrentImageID() const { return m_current; }
 
 public Q_SLOTS:

@@ -19,14 +19,14 @@ class IConfirmUserAction;
 class CPopup : public COnOffButton {
     Q_OBJECT
     Q_PROPERTY(QString labels READ labels WRITE setLabels)
-    Q_PROPERTY(int columnsCount MEMBER m_columns WRITE setColumnsCount)
+    Q_PROPERTY(int columnsCount READ columnsCount WRITE setColumnsCount)
     Q_PROPERTY(QSize labelSize READ labelSize WRITE setLabelSize)
     Q_PROPERTY(int cellMargin READ cellMargin WRITE setCellMargin)
     Q_PROPERTY(int cellSpacing READ cellSpacing WRITE setCellSpacing)
     Q_PROPERTY(int tableId READ tableId WRITE setTableId)
-    Q_PROPERTY(QColor buttonTextColor MEMBER m_textColour WRITE setButtonTextColor)
+    Q_PROPERTY(QColor buttonTextColor READ buttonTextColor WRITE setButtonTextColor)
     Q_PROPERTY(bool grouping READ grouping WRITE setGrouping)
-    Q_PROPERTY(bool labelSizeToContents MEMBER m_cellsFitTexts WRITE setLabelSizeToContents)
+    Q_PROPERTY(bool labelSizeToContents READ labelSizeToContents WRITE setLabelSizeToContents)
     Q_PROPERTY(QString groupOverride READ groupOverride WRITE setGroupOverride)
     Q_PROPERTY(int groupMatchCnt READ groupMatchCnt WRITE setgroupMatchCnt)
     Q_PROPERTY(int alignment READ alignment WRITE setAlignment)
@@ -38,11 +38,14 @@ public:
     explicit CPopup(QWidget* parent = nullptr, const char* name = nullptr);
 
     QString labels() const { return m_labels.join(';'); }
+    int columnsCount() const { return m_columns; }
     QSize labelSize() const { return m_cellSize; }
     int cellMargin() const { return m_margin; }
     int cellSpacing() const { return m_spacing; }
     int tableId() const { return m_tableId; }
+    QColor buttonTextColor() const { return m_textColour; }
     bool grouping() const { return m_grouping.on; }
+    bool labelSizeToContents() const { return m_cellsFitTexts; }
     QString groupOverride() const { return {}; } // it can only be set
     int groupMatchCnt() const { return m_grouping.matchCount; }
     int alignment() const { return m_alignment; }

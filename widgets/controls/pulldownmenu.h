@@ -16,8 +16,8 @@ class CPullDownMenu : public QLabel, public MemoryControl {
     Q_PROPERTY(QString menuItemList READ menuItemList WRITE setMenuItemList)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
     Q_PROPERTY(bool enableFocusRect READ enableFocusRect WRITE setEnableFocusRect)
-    Q_PROPERTY(bool sorted MEMBER m_sorted WRITE setSorted)
-    Q_PROPERTY(bool wantCheck MEMBER m_checks WRITE setWantCheck)
+    Q_PROPERTY(bool sorted READ sorted WRITE setSorted)
+    Q_PROPERTY(bool wantCheck READ wantCheck WRITE setWantCheck)
 
 public:
     explicit CPullDownMenu(QWidget* parent = nullptr, const char* name = nullptr);
@@ -26,6 +26,8 @@ public:
     QString menuItemList() const { return m_items.join(';'); }
     int nSubImages() const { return m_strip.rows(); }
     bool enableFocusRect() const { return m_focusRect; }
+    bool sorted() const { return m_sorted; }
+    bool wantCheck() const { return m_checks; }
     int selectedItem() const { return m_selected; }
 
 public Q_SLOTS:

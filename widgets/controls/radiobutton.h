@@ -11,18 +11,22 @@
 class CRadioButton : public QRadioButton, public MemoryControl {
     Q_OBJECT
     MEMORY_CONTROL
-    Q_PROPERTY(QPixmap offState MEMBER m_off WRITE setOffState)
-    Q_PROPERTY(QPixmap trackingState MEMBER m_pressed WRITE setTrackingState)
-    Q_PROPERTY(QPixmap onState MEMBER m_on WRITE setOnState)
+    Q_PROPERTY(QPixmap offState READ offState WRITE setOffState)
+    Q_PROPERTY(QPixmap trackingState READ trackingState WRITE setTrackingState)
+    Q_PROPERTY(QPixmap onState READ onState WRITE setOnState)
     Q_PROPERTY(int onValue READ onValue WRITE setOnValue)
-    Q_PROPERTY(int clickDelay MEMBER m_clickDelay WRITE setClickDelay)
+    Q_PROPERTY(int clickDelay READ clickDelay WRITE setClickDelay)
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setCombinedImage)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
 
 public:
     explicit CRadioButton(QWidget* parent = nullptr, const char* name = nullptr);
 
+    const QPixmap& offState() const { return m_off; }
+    const QPixmap& trackingState() const { return m_pressed; }
+    const QPixmap& onState() const { return m_on; }
     int onValue() const { return m_onValue; }
+    int clickDelay() const { return m_clickDelay; }
     const QPixmap& combinedImage() const { return m_strip.picture(); }
     int nSubImages() const { return m_strip.rows(); }
 

@@ -20,9 +20,9 @@ class CSlider : public QWidget, public RangeControl {
     Q_PROPERTY(int value READ value WRITE setValue)
     Q_PROPERTY(bool tracking READ tracking WRITE setTracking)
     Q_PROPERTY(Qt::Orientation orientation READ orientation WRITE setOrientation)
-    Q_PROPERTY(TickSetting tickmarks MEMBER m_tickmarks WRITE setTickmarks)
-    Q_PROPERTY(int tickInterval MEMBER m_tickInterval WRITE setTickInterval)
-    Q_PROPERTY(bool horDir MEMBER m_horDir WRITE setHorDir)
+    Q_PROPERTY(TickSetting tickmarks READ tickmarks WRITE setTickmarks)
+    Q_PROPERTY(int tickInterval READ tickInterval WRITE setTickInterval)
+    Q_PROPERTY(bool horDir READ horDir WRITE setHorDir)
 
 public:
     enum TickSetting { NoMarks = 0, Above = 1, Left = 1, Below = 2, Right = 2, Both = 3 };
@@ -35,6 +35,9 @@ public:
 
     bool tracking() const { return m_tracking; }
     Qt::Orientation orientation() const { return m_orientation; }
+    TickSetting tickmarks() const { return m_tickmarks; }
+    int tickInterval() const { return m_tickInterval; }
+    bool horDir() const { return m_horDir; }
 
     virtual void setTracking(bool on) { m_tracking = on; }
     virtual void setOrientation(Qt::Orientation orientation);

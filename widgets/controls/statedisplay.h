@@ -9,14 +9,16 @@
 class StateDisplayWidget : public QFrame, public MemoryControl {
     Q_OBJECT
     MEMORY_CONTROL
-    Q_PROPERTY(bool booleanLogic MEMBER m_compares WRITE setBooleanLogic)
-    Q_PROPERTY(int cmpValue MEMBER m_compared WRITE setCmpValue)
+    Q_PROPERTY(bool booleanLogic READ booleanLogic WRITE setBooleanLogic)
+    Q_PROPERTY(int cmpValue READ cmpValue WRITE setCmpValue)
     Q_PROPERTY(QPixmap combinedImage READ combinedImage WRITE setCombinedImage)
     Q_PROPERTY(int nSubImages READ nSubImages WRITE setnSubImages)
 
 public:
     explicit StateDisplayWidget(QWidget* parent = nullptr, const char* name = nullptr);
 
+    bool booleanLogic() const { return m_compares; }
+    int cmpValue() const { return m_compared; }
     const QPixmap& combinedImage() const { return m_strip.picture(); }
     int nSubImages() const { return m_strip.rows(); }
     int value() const { return m_value; }

@@ -21,18 +21,18 @@ class CTextSlider : public QWidget, public RangeControl, public MemoryControl {
     Q_PROPERTY(int pageStep READ pageStep WRITE setPageStep)
     Q_PROPERTY(int wheelStep READ wheelStep WRITE setWheelStep)
     Q_PROPERTY(int value READ value WRITE setValue)
-    Q_PROPERTY(QString valueLabel MEMBER m_valueLabel WRITE setValueLabel)
-    Q_PROPERTY(int rangeDiv MEMBER m_rangeDiv WRITE setRangeDiv)
-    Q_PROPERTY(QString formatLabel MEMBER m_formatLabel WRITE setFormatLabel)
+    Q_PROPERTY(QString valueLabel READ valueLabel WRITE setValueLabel)
+    Q_PROPERTY(int rangeDiv READ rangeDiv WRITE setRangeDiv)
+    Q_PROPERTY(QString formatLabel READ formatLabel WRITE setFormatLabel)
     Q_PROPERTY(int tableId READ tableId WRITE setTableId)
-    Q_PROPERTY(bool useTableId MEMBER m_useTableId WRITE setUseTableId)
+    Q_PROPERTY(bool useTableId READ useTableId WRITE setUseTableId)
     Q_PROPERTY(bool editable READ editable WRITE setEditable)
     Q_PROPERTY(QString editFormat READ editFormat WRITE setEditFormat)
-    Q_PROPERTY(bool clickStepping MEMBER m_clickStepping WRITE setClickStepping)
-    Q_PROPERTY(int matchValue MEMBER m_matchValue WRITE setMatchValue)
-    Q_PROPERTY(QString matchLabel MEMBER m_matchLabel WRITE setMatchLabel)
+    Q_PROPERTY(bool clickStepping READ clickStepping WRITE setClickStepping)
+    Q_PROPERTY(int matchValue READ matchValue WRITE setMatchValue)
+    Q_PROPERTY(QString matchLabel READ matchLabel WRITE setMatchLabel)
     Q_PROPERTY(bool enableFocusRect READ enableFocusRect WRITE setEnableFocusRect)
-    Q_PROPERTY(bool greyOnDisable MEMBER m_greyOnDisable WRITE setGreyOnDisable)
+    Q_PROPERTY(bool greyOnDisable READ greyOnDisable WRITE setGreyOnDisable)
 
 public:
     // Writes the text of a value; for sliders whose texts come from elsewhere.
@@ -42,10 +42,18 @@ public:
     CTextSlider(int minValue, int maxValue, int pageStep, int value, QWidget* parent, const char* name);
 
     bool tracking() const { return m_tracking; }
+    const QString& valueLabel() const { return m_valueLabel; }
+    int rangeDiv() const { return m_rangeDiv; }
+    const QString& formatLabel() const { return m_formatLabel; }
     int tableId() const { return m_tableId; }
+    bool useTableId() const { return m_useTableId; }
     bool editable() const { return m_editable; }
     const QString& editFormat() const { return m_editFormat; }
+    bool clickStepping() const { return m_clickStepping; }
+    int matchValue() const { return m_matchValue; }
+    const QString& matchLabel() const { return m_matchLabel; }
     bool enableFocusRect() const { return m_focusRect; }
+    bool greyOnDisable() const { return m_greyOnDisable; }
     const QString& valueText() const { return m_text; }
 
     // A click above or below the middle steps the value.

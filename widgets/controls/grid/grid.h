@@ -27,20 +27,20 @@ class CGrid : public QWidget, public MemoryControl {
     Q_PROPERTY(int horCount READ horCount WRITE setHorCount)
     Q_PROPERTY(int verCount READ verCount WRITE setVerCount)
     Q_PROPERTY(int groupIndexStart READ groupIndexStart WRITE setGroupIndexStart)
-    Q_PROPERTY(QString cellWidths MEMBER m_cellWidths WRITE setCellWidths)
-    Q_PROPERTY(QString cellHeights MEMBER m_cellHeights WRITE setCellHeights)
-    Q_PROPERTY(QString gridWidths MEMBER m_gridWidths WRITE setGridWidths)
-    Q_PROPERTY(QString gridHeights MEMBER m_gridHeights WRITE setGridHeights)
-    Q_PROPERTY(QString bitOrder MEMBER m_bitOrder WRITE setBitOrder)
-    Q_PROPERTY(QString disabledRects MEMBER m_disabledRects WRITE setDisabledRects)
-    Q_PROPERTY(int cursorThickness MEMBER m_cursorThickness WRITE setCursorThickness)
+    Q_PROPERTY(QString cellWidths READ cellWidths WRITE setCellWidths)
+    Q_PROPERTY(QString cellHeights READ cellHeights WRITE setCellHeights)
+    Q_PROPERTY(QString gridWidths READ gridWidths WRITE setGridWidths)
+    Q_PROPERTY(QString gridHeights READ gridHeights WRITE setGridHeights)
+    Q_PROPERTY(QString bitOrder READ bitOrder WRITE setBitOrder)
+    Q_PROPERTY(QString disabledRects READ disabledRects WRITE setDisabledRects)
+    Q_PROPERTY(int cursorThickness READ cursorThickness WRITE setCursorThickness)
     Q_PROPERTY(GridOrientation orientation READ orientation WRITE setOrientation)
-    Q_PROPERTY(bool valueAsBitMask MEMBER m_bitMask WRITE setValueAsBitMask)
+    Q_PROPERTY(bool valueAsBitMask READ valueAsBitMask WRITE setValueAsBitMask)
     Q_PROPERTY(QString namedAddress READ namedAddress WRITE setNamedAddress)
     Q_PROPERTY(bool undoEnable READ isUndoEnable WRITE setUndoEnable)
     Q_PROPERTY(int numDefaultKind READ numDefaultKind WRITE setNumDefaultKind)
-    Q_PROPERTY(QColor cursorLineColor MEMBER m_cursorColour WRITE setCursorLineColor)
-    Q_PROPERTY(QColor gridLineColor MEMBER m_lineColour WRITE setGridLineColor)
+    Q_PROPERTY(QColor cursorLineColor READ cursorLineColor WRITE setCursorLineColor)
+    Q_PROPERTY(QColor gridLineColor READ gridLineColor WRITE setGridLineColor)
     Q_PROPERTY(bool multiMode READ multiMode WRITE setMultiMode)
 
 public:
@@ -53,7 +53,17 @@ public:
     int horCount() const { return m_rows.count(); }
     int verCount() const { return m_columns.count(); }
     int groupIndexStart() const { return m_fields.firstBit; }
+    QString cellWidths() const { return m_cellWidths; }
+    QString cellHeights() const { return m_cellHeights; }
+    QString gridWidths() const { return m_gridWidths; }
+    QString gridHeights() const { return m_gridHeights; }
+    QString bitOrder() const { return m_bitOrder; }
+    QString disabledRects() const { return m_disabledRects; }
+    int cursorThickness() const { return m_cursorThickness; }
     GridOrientation orientation() const { return m_orientation; }
+    bool valueAsBitMask() const { return m_bitMask; }
+    QColor cursorLineColor() const { return m_cursorColour; }
+    QColor gridLineColor() const { return m_lineColour; }
     bool multiMode() const { return m_multiMode; }
 
     // Single sizes; the grid keeps its own until the next count or size list.
