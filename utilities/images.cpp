@@ -19,6 +19,11 @@ template <class Change> QImage changeEachPixel(QImage image, Change change) {
     return image;
 }
 
+QRgb grey(QRgb p, int alpha) {
+    const int level = std::max((56 * qRed(p) + 33 * qGreen(p) + 11 * qBlue(p)) / 100, 50);
+    return qRgba(level, level, level, alpha);
+}
+
 QRgb pale(QRgb pixel) {
     const QColor color = QColor::fromRgb(pixel).toHsv();
     const int saturation = color.hsvSaturation();
@@ -38,10 +43,12 @@ QPixmap loadPixmap(const QString& name) {
 void setImageFactory(std::function<QPixmap(const QString&)> factory) { imageFactory = std::move(factory); }
 
 QImage applyGreyTransformation(const QPixmap& pixmap) {
-    return changeEachPixel(pixmap.toImage(), [](QRgb p) {
-        const int grey = std::max((56 * qRed(p) + 33 * qGreen(p) + 11 * qBlue(p)) / 100, 50);
-        return qRgb(grey, grey, grey);
-    });
+    return changeEachPixel(pixmap.toImage(), [](QRgb pixel) { return grey(pixel, 255); });
+}
+
+QPixmap greyed(const QPixmap& picture) {
+    return QPixmap::fromImage(
+        changeEachPixel(picture.toImage(), [](QRgb pixel) { return grey(pixel, qAlpha(pixel)); }));
 }
 
 void createDisabledImage(QWidget* widget, QPixmap* out) {

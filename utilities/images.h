@@ -14,7 +14,10 @@ namespace NS_Utilities {
 QPixmap loadPixmap(const QString& name);
 void setImageFactory(std::function<QPixmap(const QString& name)> factory);
 
+// Opaque, whatever the picture was.
 QImage applyGreyTransformation(const QPixmap& pixmap);
+// For disabled controls: as transparent as before.
+QPixmap greyed(const QPixmap& picture);
 
 // The widget as it looks now, but pale.
 void createDisabledImage(QWidget* widget, QPixmap* out);

@@ -13,8 +13,9 @@ namespace NS_Utilities {
 
 bool mainThreadRunning() { return onGuiThread(); }
 
-int modifierState() {
-    const Qt::KeyboardModifiers held = QGuiApplication::queryKeyboardModifiers();
+int modifierState() { return modifierState(QGuiApplication::queryKeyboardModifiers()); }
+
+int modifierState(Qt::KeyboardModifiers held) {
     return (held & Qt::AltModifier ? AltButton : 0) | (held & Qt::ShiftModifier ? ShiftButton : 0) |
            (held & Qt::ControlModifier ? ControlButton : 0);
 }

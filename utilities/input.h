@@ -2,6 +2,8 @@
 
 #include "platform/result.h"
 
+#include <Qt>
+
 class QWidget;
 
 // Threads, keyboard and open dialogs.
@@ -10,10 +12,11 @@ namespace NS_Utilities {
 // The calling thread owns the widgets.
 bool mainThreadRunning();
 
-// The modifier keys held now, as a sum of these.
+// Modifier keys as a sum of these: those of an event, or the ones held now.
 inline constexpr int ShiftButton = 256;
 inline constexpr int ControlButton = 512;
 inline constexpr int AltButton = 1024;
+int modifierState(Qt::KeyboardModifiers held);
 int modifierState();
 
 // Never under the API lock.

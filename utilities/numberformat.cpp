@@ -2,7 +2,6 @@
 
 #include <QRegularExpression>
 
-#include <cmath>
 #include <limits>
 
 namespace NS_Utilities {

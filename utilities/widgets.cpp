@@ -7,7 +7,6 @@
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>
-#include <QPointer>
 #include <QTimer>
 
 namespace NS_Utilities {

@@ -84,19 +84,4 @@ PictureStrip strip(const QString& name) {
     return picture ? PictureStrip(pixmap(name), picture->rows, picture->columns) : PictureStrip();
 }
 
-QPixmap greyed(const QPixmap& picture) {
-    QImage image = picture.toImage().convertToFormat(QImage::Format_ARGB32);
-    for (int y = 0; y < image.height(); ++y) {
-        auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
-        for (int x = 0; x < image.width(); ++x) {
-            const QRgb c = line[x];
-            const int grey = std::max(50, (56 * qRed(c) + 33 * qGreen(c) + 11 * qBlue(c)) / 100);
-            line[x] = qRgba(grey, grey, grey, qAlpha(c));
-        }
-    }
-    QPixmap result = QPixmap::fromImage(image);
-    result.setDevicePixelRatio(picture.devicePixelRatio());
-    return result;
-}
-
 } // namespace art

@@ -40,7 +40,4 @@ PictureStrip strip(const QString& name);
 const Picture* find(const QString& name);
 QStringList names();
 
-// The look of a picture in a disabled control; its transparency stays. PictureStrip keeps these.
-QPixmap greyed(const QPixmap& picture);
-
 } // namespace art

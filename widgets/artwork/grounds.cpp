@@ -1,6 +1,5 @@
 #include "widgets/artwork/recipes.h"
 #include "widgets/artwork/scales.h"
-#include "widgets/artwork/surfaces.h"
 #include "widgets/artwork/theme.h"
 
 #include <QPainter>

@@ -1,5 +1,4 @@
 #include "widgets/artwork/recipes.h"
-#include "widgets/artwork/surfaces.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/graphs/meterlevels.h"
 

@@ -1,6 +1,6 @@
 #include "widgets/artwork/picturestrip.h"
 
-#include "widgets/artwork/art.h"
+#include "utilities/images.h"
 
 #include <QPainter>
 #include <QPixmapCache>
@@ -51,7 +51,7 @@ QPixmap PictureStrip::frame(int row, int column, bool greyed) const {
     cut = m_picture.copy(cell.toRect());
     cut.setDevicePixelRatio(ratio);
     if (greyed) {
-        cut = art::greyed(cut);
+        cut = NS_Utilities::greyed(cut);
         QPixmapCache::insert(key, cut);
     }
     return cut;

@@ -11,9 +11,11 @@ public:
     PictureStrip() = default;
     explicit PictureStrip(const QPixmap& picture, int rows = 1, int columns = 1);
 
-    void setPicture(const QPixmap& picture) { *this = PictureStrip(picture, m_rows, m_columns); }
-    void setRows(int rows) { *this = PictureStrip(m_picture, rows, m_columns); }
-    void setColumns(int columns) { *this = PictureStrip(m_picture, m_rows, columns); }
+    PictureStrip withPicture(const QPixmap& picture) const {
+        return PictureStrip(picture, m_rows, m_columns);
+    }
+    PictureStrip withRows(int rows) const { return PictureStrip(m_picture, rows, m_columns); }
+    PictureStrip withColumns(int columns) const { return PictureStrip(m_picture, m_rows, columns); }
 
     bool isNull() const { return m_cell.isEmpty(); }
     int rows() const { return m_rows; }

@@ -2,7 +2,6 @@
 #include "widgets/artwork/surfaces.h"
 #include "widgets/artwork/theme.h"
 
-#include <QFontMetricsF>
 #include <QPainter>
 
 namespace art {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "widgets/graphs/eqaxes.h"
+
 #include <cmath>
 
 // Where values lie on the controls that show them, for everything printed beside them.
@@ -21,13 +23,11 @@ constexpr int faderPosition(double value, int steps) {
     return height >= whole ? steps : int((steps + 1) * height / whole);
 }
 
-// Equalizers show twenty-four steps an octave from 16 Hz, and gains of 25 dB either way.
-inline double frequencyX(double hertz, int width) {
-    return std::trunc(24 * std::log2(hertz / 16) * (width - 1) / 255);
+// On the graph of an equalizer.
+inline int frequencyX(double hertz, int width) {
+    return EqAxes{width, 1}.FreqMemToXPos(24 * std::log2(hertz / 16));
 }
-constexpr double gainY(double decibels, int height) {
-    return height / 2 - int(decibels * 100 * (height - 1) / 5000);
-}
+constexpr int gainY(int decibels, int height) { return EqAxes{1, height}.GainMemToYPos(decibels * 100); }
 
 // Dynamics curves show -72 to +18 dB on both axes.
 constexpr double dynamicsAt(double decibels, int side) { return int((decibels + 72) * (side - 1) / 90); }

@@ -15,12 +15,6 @@ CAnimMenu::CAnimMenu(QWidget* parent, const char* name)
     connect(&m_timer, &QTimer::timeout, this, &CAnimMenu::animProc);
 }
 
-void CAnimMenu::setImage(PictureStrip& image, const QPixmap& picture) {
-    image = PictureStrip(picture);
-    if (!image.isNull()) setFixedSize(image.cellSize());
-    update();
-}
-
 void CAnimMenu::setStatus(AnimWindowStatus status) {
     if (std::exchange(m_status, status) != status) Q_EMIT stateChanged(status);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QFrame>
 #include <QLabel>
@@ -30,9 +30,9 @@ public:
     bool getClosed() const { return m_status == Closed; }
 
 public Q_SLOTS:
-    void setCloseImage(const QPixmap& picture) { setImage(m_close, picture); }
-    void setMoveImage(const QPixmap& picture) { setImage(m_move, picture); }
-    void setOpenImage(const QPixmap& picture) { setImage(m_open, picture); }
+    void setCloseImage(const QPixmap& picture) { resizeWith(*this, m_close, PictureStrip(picture)); }
+    void setMoveImage(const QPixmap& picture) { resizeWith(*this, m_move, PictureStrip(picture)); }
+    void setOpenImage(const QPixmap& picture) { resizeWith(*this, m_open, PictureStrip(picture)); }
     // Opens a closed drawer and closes an open one.
     void startAnimation();
     // At once.
@@ -47,7 +47,6 @@ protected:
     void paintEvent(QPaintEvent*) override;
 
 private:
-    void setImage(PictureStrip& image, const QPixmap& picture);
     void setStatus(AnimWindowStatus status);
     void animProc();
 

@@ -1,11 +1,10 @@
 #include "widgets/controls/compositeaux.h"
 
-#include "memapi/paraminfo.h"
+#include "memapi/undostep.h"
 #include "widgets/artwork/recipes.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 
-#include <QBuffer>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -42,22 +41,17 @@ CAuxChild::CAuxChild(CCompositeAux& owner)
     setNumDefaultKind(2);
 }
 
-std::vector<unsigned> CAuxChild::observedKeys() const {
-    std::vector<unsigned> keys = MemoryControl::observedKeys();
-    if (parameter < kOnOff) return keys;
-    for (const int places : {kOnOff, kPrePost})
-        keys.push_back(observerKey(element, parameter - places, channel));
-    return keys;
-}
-
-int CAuxChild::valueBefore(int places) const {
-    return memAPI->MAPI_getValue(element, short(parameter - places), channel, 0, nullptr);
+std::vector<CAuxChild::Address> CAuxChild::observed() const {
+    std::vector<Address> all = MemoryControl::observed();
+    if (parameter < kOnOff) return all;
+    for (const int places : {kOnOff, kPrePost}) all.push_back(beside(parameter - places));
+    return all;
 }
 
 void CAuxChild::showValue(int value, bool) {
     m_level = m_fixed ? kFixedLevel : value;
-    m_on = valueBefore(kOnOff) & 1;
-    m_preFader = !m_fixed && valueBefore(kPrePost) == 1;
+    m_on = valueOf(parameter - kOnOff) & 1;
+    m_preFader = !m_fixed && valueOf(parameter - kPrePost) == 1;
     m_owner.sendChanged(*this);
 }
 
@@ -86,16 +80,9 @@ void CAuxChild::setFromBar(int place, int width) {
 
 void CAuxChild::toggle() {
     if (!isBound()) return;
-    const auto onOff = short(parameter - kOnOff);
-    const int before = valueBefore(kOnOff);
-    if (QBuffer* undo = memAPI->MAPI_createUndoObject()) {
-        undo->open(QIODevice::WriteOnly);
-        QDataStream stream(undo);
-        TParamInfoWriter(*this, before, &stream, onOff);
-        undo->close();
-        memAPI->MAPI_pushUndoObject(undo);
-    }
-    memAPI->MAPI_setValue(element, onOff, channel, before == 0, memAPI->MAPI_allChangeKinds(nullptr), 1);
+    const int onOff = parameter - kOnOff;
+    const ParameterChange change[] = {{beside(onOff), valueOf(onOff) == 0}};
+    changeTogether(*memAPI, change);
 }
 
 // Set-up
@@ -105,21 +92,6 @@ CCompositeAux::CCompositeAux(QWidget* parent, const char* name)
     setObjectName(name);
     setNumDefaultKind(0);
     setUndoEnable(false);
-}
-
-void CCompositeAux::setBar(Look look, const QPixmap& picture) {
-    m_bars[look] = PictureStrip(picture);
-    update();
-}
-
-void CCompositeAux::setCap(int preFader, const QPixmap& picture) {
-    m_caps[preFader] = PictureStrip(picture);
-    update();
-}
-
-void CCompositeAux::setPixmap(const QPixmap& picture) {
-    m_background = picture;
-    update();
 }
 
 void CCompositeAux::setNumChildren(int count) {
@@ -133,29 +105,9 @@ void CCompositeAux::setNumChildren(int count) {
 QString CCompositeAux::headerList() const { return listed(m_headerGaps); }
 QString CCompositeAux::layerList() const { return listed(m_layerHeights); }
 
-void CCompositeAux::setHeaderList(const QString& gaps) {
-    m_headerGaps = numbers(gaps);
-    update();
-}
-
+void CCompositeAux::setHeaderList(const QString& gaps) { paintWith(*this, m_headerGaps, numbers(gaps)); }
 void CCompositeAux::setLayerList(const QString& heights) {
-    m_layerHeights = numbers(heights);
-    update();
-}
-
-void CCompositeAux::setHeaderHeight(int height) {
-    m_headerHeight = height;
-    update();
-}
-
-void CCompositeAux::setSeparation(int pixels) {
-    m_separation = std::max(pixels, 0);
-    update();
-}
-
-void CCompositeAux::setMargin(int pixels) {
-    m_margin = std::max(pixels, 0);
-    update();
+    paintWith(*this, m_layerHeights, numbers(heights));
 }
 
 void CCompositeAux::setChildIndexStart(int number) {
@@ -242,10 +194,7 @@ TMemProxy* CCompositeAux::realMemoryProxy(QMouseEvent* event) {
 void CCompositeAux::sendChanged(const CAuxChild& child) {
     update();
     if (m_mouse != Mouse::Dragging || m_children[m_pressed].get() != &child) return;
-    QString text;
-    child.memAPI->MAPI_valueText(child.channel + child.firstChannel, m_tableId, &text, nullptr, child.level(),
-                                 0, child.element, child.parameter);
-    Q_EMIT textualValueChange(text);
+    Q_EMIT textualValueChange(child.text(m_tableId));
 }
 
 // Mouse

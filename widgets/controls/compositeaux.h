@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QWidget>
 
@@ -18,6 +18,7 @@ public:
     explicit CAuxChild(CCompositeAux& owner);
 
     int level() const { return m_level; }
+    QString text(int tableId) const { return valueText(tableId, m_level); } // of the level
     bool isOn() const { return m_on; }
     bool isPreFader() const { return m_preFader; }
     // How far the level lies between its limits, from 0 to 1.
@@ -32,13 +33,11 @@ public:
 
 protected:
     bool takes(int) const override { return true; }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void showValue(int value, bool force) override;
     bool storeValue(int value) override;
 
 private:
-    int valueBefore(int places) const;
-
     CCompositeAux& m_owner;
     int m_level = 0;
     bool m_on = true;
@@ -112,15 +111,15 @@ public Q_SLOTS:
     void setOffPostFader(const QPixmap& picture) { setBar(OffPost, picture); }
     void setThumbNailPostImage(const QPixmap& picture) { setCap(0, picture); }
     void setThumbNailPreImage(const QPixmap& picture) { setCap(1, picture); }
-    void setPixmap(const QPixmap& picture);
+    void setPixmap(const QPixmap& picture) { paintWith(*this, m_background, picture); }
     void setTableId(int table) { m_tableId = table; }
     void setNumChildren(int count);
     // The room above the bars of each layer, and the layers' whole heights; separated by ";".
     void setHeaderList(const QString& gaps);
     void setLayerList(const QString& heights);
-    void setHeaderHeight(int height);
-    void setSeparation(int pixels);
-    void setMargin(int pixels);
+    void setHeaderHeight(int height) { paintWith(*this, m_headerHeight, height); }
+    void setSeparation(int pixels) { paintWith(*this, m_separation, std::max(pixels, 0)); }
+    void setMargin(int pixels) { paintWith(*this, m_margin, std::max(pixels, 0)); }
     void setChildIndexStart(int number);
     void setAddrMode(EAddressingMode mode) { m_mode = mode; }
     // "%1" stands for the send's number, or in matrix mode for the channel of two hexadecimal digits. The
@@ -150,8 +149,10 @@ private:
     enum Look { OffPost, OffPre, OnPost, OnPre, Looks };
     enum class Mouse { Idle, OnBar, Dragging, OnSwitch };
 
-    void setBar(Look look, const QPixmap& picture);
-    void setCap(int preFader, const QPixmap& picture);
+    void setBar(Look look, const QPixmap& picture) { paintWith(*this, m_bars[look], PictureStrip(picture)); }
+    void setCap(int preFader, const QPixmap& picture) {
+        paintWith(*this, m_caps[preFader], PictureStrip(picture));
+    }
     void sendChanged(const CAuxChild& child);
 
     QSize barSize() const;

@@ -9,16 +9,6 @@ CCursorLabel::CCursorLabel(QWidget* parent, const char* name)
     setObjectName(name);
 }
 
-void CCursorLabel::setUnlit(const QPixmap& picture) {
-    m_unlit = picture;
-    update();
-}
-
-void CCursorLabel::setLit(const QPixmap& picture) {
-    m_lit = picture;
-    update();
-}
-
 void CCursorLabel::setCells(int count) {
     m_cells = count;
     clearCursorCell();
@@ -50,11 +40,6 @@ void CCursorLabel::setCursorCell(int cell) {
     update(cellRect(m_current));
     m_current = cell;
     update(cellRect(m_current));
-}
-
-void CCursorLabel::clearCursorCell() {
-    m_current = -1;
-    update();
 }
 
 void CCursorLabel::paintEvent(QPaintEvent*) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "widgets/controls/paintwith.h"
+
 #include <QFrame>
 #include <QPixmap>
 
@@ -10,38 +12,28 @@
 // clearCursorCell().
 class CCursorLabel : public QFrame {
     Q_OBJECT
-    Q_PROPERTY(QPixmap unlit READ unlit WRITE setUnlit)
-    Q_PROPERTY(QPixmap lit READ lit WRITE setLit)
-    Q_PROPERTY(int cells READ cells WRITE setCells)
-    Q_PROPERTY(QSize cellSize READ cellSize WRITE setCellSize)
-    Q_PROPERTY(QString steps READ steps WRITE setSteps)
-    Q_PROPERTY(bool vertical READ isVertical WRITE setVertical)
+    Q_PROPERTY(QPixmap unlit MEMBER m_unlit WRITE setUnlit)
+    Q_PROPERTY(QPixmap lit MEMBER m_lit WRITE setLit)
+    Q_PROPERTY(int cells MEMBER m_cells WRITE setCells)
+    Q_PROPERTY(QSize cellSize MEMBER m_cellSize)
+    Q_PROPERTY(QString steps MEMBER m_steps WRITE setSteps)
+    Q_PROPERTY(bool vertical MEMBER m_vertical)
 
 public:
     explicit CCursorLabel(QWidget* parent = nullptr, const char* name = nullptr);
 
-    const QPixmap& unlit() const { return m_unlit; }
-    const QPixmap& lit() const { return m_lit; }
-    int cells() const { return m_cells; }
-    QSize cellSize() const { return m_cellSize; }
-    QString steps() const { return m_steps; }
-    bool isVertical() const { return m_vertical; }
-    // -1 when none is lit.
-    int cursorCell() const { return m_current; }
     int cellPosition(int cell) const;
 
 public Q_SLOTS:
-    void setUnlit(const QPixmap& picture);
-    void setLit(const QPixmap& picture);
+    void setUnlit(const QPixmap& picture) { paintWith(*this, m_unlit, picture); }
+    void setLit(const QPixmap& picture) { paintWith(*this, m_lit, picture); }
     void setCells(int count);
-    void setCellSize(const QSize& size) { m_cellSize = size; }
     // From each cell to the next, "14;15": taken in turn.
     void setSteps(const QString& steps);
-    void setVertical(bool on) { m_vertical = on; }
 
     // Cells behind the last one light the last.
     void setCursorCell(int cell);
-    void clearCursorCell();
+    void clearCursorCell() { paintWith(*this, m_current, -1); }
 
 protected:
     void paintEvent(QPaintEvent*) override;
@@ -55,5 +47,5 @@ private:
     QString m_steps;
     std::vector<int> m_distances{0};
     bool m_vertical = false;
-    int m_current = -1;
+    int m_current = -1; // none is lit
 };

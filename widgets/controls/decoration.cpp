@@ -23,21 +23,8 @@ CFrame::CFrame(QWidget* parent, const char* name)
     setObjectName(name);
 }
 
-void CFrame::setxRnd(unsigned roundness) {
-    if (roundness > 99) return;
-    m_xRoundness = roundness;
-    update();
-}
-
-void CFrame::setyRnd(unsigned roundness) {
-    if (roundness > 99) return;
-    m_yRoundness = roundness;
-    update();
-}
-
-void CFrame::setinsideColor(const QColor& colour) {
-    m_inside = colour;
-    update();
+void CFrame::setRoundness(unsigned& side, unsigned roundness) {
+    if (roundness <= 99) paintWith(*this, side, roundness);
 }
 
 void CFrame::paintEvent(QPaintEvent* event) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "widgets/controls/paintwith.h"
+
 #include <QFrame>
 #include <QLabel>
 
@@ -34,14 +36,16 @@ public:
 
 public Q_SLOTS:
     // Up to 99; more is ignored.
-    void setxRnd(unsigned roundness);
-    void setyRnd(unsigned roundness);
-    void setinsideColor(const QColor& colour);
+    void setxRnd(unsigned roundness) { setRoundness(m_xRoundness, roundness); }
+    void setyRnd(unsigned roundness) { setRoundness(m_yRoundness, roundness); }
+    void setinsideColor(const QColor& colour) { paintWith(*this, m_inside, colour); }
 
 protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    void setRoundness(unsigned& side, unsigned roundness);
+
     unsigned m_xRoundness = 25;
     unsigned m_yRoundness = 25;
     QColor m_inside;

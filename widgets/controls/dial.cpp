@@ -41,25 +41,8 @@ CDial::CDial(QWidget* parent, const char* name)
     setFocusPolicy(Qt::WheelFocus);
 }
 
-void CDial::setCombinedImage(const QPixmap& picture) {
-    m_strip.setPicture(picture);
-    update();
-}
-
-void CDial::setnSubImages(int rows) {
-    m_strip.setRows(rows);
-    update();
-}
-
-void CDial::setnImageCategories(int columns) {
-    m_strip.setColumns(columns);
-    update();
-}
-
 void CDial::setCurrentImage(int category) {
-    if (category < 0 || category >= m_strip.columns()) return;
-    m_category = category;
-    update();
+    if (category >= 0 && category < m_strip.columns()) paintWith(*this, m_category, category);
 }
 
 bool CDial::event(QEvent* event) {
@@ -180,24 +163,7 @@ void CDial::step(int by) {
 }
 
 void CDial::keyPressEvent(QKeyEvent* event) {
-    switch (event->key()) {
-    case Qt::Key_Left:
-    case Qt::Key_Down:
-        return subtractLine();
-    case Qt::Key_Right:
-    case Qt::Key_Up:
-        return addLine();
-    case Qt::Key_PageUp:
-        return addPage();
-    case Qt::Key_PageDown:
-        return subtractPage();
-    case Qt::Key_Home:
-        return setValue(minValue());
-    case Qt::Key_End:
-        return setValue(maxValue());
-    default:
-        QWidget::keyPressEvent(event);
-    }
+    if (!takeKey(event->key())) QWidget::keyPressEvent(event);
 }
 
 void CDial::wheelEvent(QWheelEvent* event) {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/knobdrag.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 #include "widgets/controls/rangecontrol.h"
 #include "widgets/controls/wheel.h"
 
@@ -57,15 +57,15 @@ public:
 
 public Q_SLOTS:
     void setValue(int value) { RangeControl::setValue(value); }
-    void addLine() { step(lineStep()); }
-    void subtractLine() { step(-lineStep()); }
-    void addPage() { step(pageStep()); }
-    void subtractPage() { step(-pageStep()); }
+    void addLine() override { step(lineStep()); }
+    void subtractLine() override { step(-lineStep()); }
+    void addPage() override { step(pageStep()); }
+    void subtractPage() override { step(-pageStep()); }
     void acceptNum(double number);
 
-    void setCombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
-    void setnImageCategories(int columns);
+    void setCombinedImage(const QPixmap& picture) { paintWith(*this, m_strip, m_strip.withPicture(picture)); }
+    void setnSubImages(int rows) { paintWith(*this, m_strip, m_strip.withRows(rows)); }
+    void setnImageCategories(int columns) { paintWith(*this, m_strip, m_strip.withColumns(columns)); }
     void setCurrentImage(int category);
     void setdisabledImageIndex(int row) { m_disabledRow = row; }
     void setInverted(bool on) { m_inverted = on; }

@@ -24,29 +24,19 @@ CFader::CFader(QWidget* parent, const char* name)
 }
 
 void CFader::setThumbImage(const QPixmap& picture) {
-    m_thumb.setPicture(picture);
+    m_thumb = m_thumb.withPicture(picture);
     rangeChange();
     update();
 }
 
 void CFader::setnSubImages(int rows) {
-    m_thumb.setRows(rows & 31); // a count of five bits
+    m_thumb = m_thumb.withRows(rows & 31); // a count of five bits
     setThumbImage(thumbImage());
 }
 
 void CFader::setFlipValues(bool on) {
     m_flip = on;
     rangeChange();
-}
-
-void CFader::setPixmap(const QPixmap& background) {
-    m_background = background;
-    update();
-}
-
-void CFader::useDisabledImage(bool on) {
-    m_looksDisabled = on;
-    update();
 }
 
 // Geometry

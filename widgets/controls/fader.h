@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 #include "widgets/controls/slider.h"
 
 // The channel fader. Its thumb follows the console's own fader law wherever the parameter is a fader; the
@@ -42,11 +42,11 @@ public Q_SLOTS:
     // The largest value at the top.
     void setFlipValues(bool on);
     void setTableId(int table) { m_tableId = table; }
-    void setPixmap(const QPixmap& background);
+    void setPixmap(const QPixmap& background) { paintWith(*this, m_background, background); }
     void setNumberToolTip(bool on) { m_numberToolTip = on; } // only kept: the level stands beside the fader
     void setFocusColor(const QColor&) {}
     // Draws the thumb of a disabled fader.
-    void useDisabledImage(bool on);
+    void useDisabledImage(bool on) { paintWith(*this, m_looksDisabled, on); }
     void emit_textualValueChange();
     void acceptNum(double number);
 

@@ -70,45 +70,12 @@ void HeadAmpLink::write(int value) {
     if (m_api) m_api->MAPI_setVESKAFromInpatch(m_base.element, m_base.parameter, short(m_channel), value);
 }
 
-namespace {
-
-std::vector<unsigned> keysOf(const HeadAmpLink& amp) {
-    if (!amp.found()) return {};
-    return {observerKey(amp.address().element, amp.address().parameter, amp.address().channel)};
-}
-
-} // namespace
-
-C48V::C48V(QWidget* parent, const char* name)
-    : COnOffButton(parent, name) {
-    connect(&m_amp, &HeadAmpLink::changed, this, [this] { connectMemAPI(); });
-}
-
-void C48V::connectMemAPI() {
-    if (isBound()) m_amp.connectTo(*memAPI, channel);
-    COnOffButton::connectMemAPI();
-}
-
-std::vector<unsigned> C48V::observedKeys() const { return keysOf(m_amp); }
-
 void C48V::showValue(int value, bool force) {
     setEnabled(m_amp.found());
     COnOffButton::showValue(value != 0 ? 1 : 0, force);
 }
 
 bool C48V::storeValue(int value) { return m_amp.found() && COnOffButton::storeValue(value); }
-
-C48VDial::C48VDial(QWidget* parent, const char* name)
-    : CDial(parent, name) {
-    connect(&m_amp, &HeadAmpLink::changed, this, [this] { connectMemAPI(); });
-}
-
-void C48VDial::connectMemAPI() {
-    if (isBound()) m_amp.connectTo(*memAPI, channel);
-    CDial::connectMemAPI();
-}
-
-std::vector<unsigned> C48VDial::observedKeys() const { return keysOf(m_amp); }
 
 void C48VDial::showValue(int value, bool force) {
     setEnabled(m_amp.found());

@@ -56,51 +56,58 @@ private:
     std::vector<std::unique_ptr<CSimpleNotifier>> m_setups; // of the units
 };
 
-// Phantom power of the head amp behind the channel's input patch.
-class C48V : public COnOffButton {
-    Q_OBJECT
-    Q_PROPERTY(QString xtraInfo READ xtraInfo WRITE setXtraInfo)
-
+// A control for a parameter of the head amp behind the channel's input patch. It is disabled while there is
+// none.
+template <class Control> class HeadAmpControl : public Control {
 public:
-    explicit C48V(QWidget* parent = nullptr, const char* name = nullptr);
+    explicit HeadAmpControl(QWidget* parent = nullptr, const char* name = nullptr)
+        : Control(parent, name) {
+        QObject::connect(&m_amp, &HeadAmpLink::changed, this, [this] { connectMemAPI(); });
+    }
 
     const QString& xtraInfo() const { return m_amp.parameterName; }
     void setXtraInfo(const QString& name) { m_amp.parameterName = name; }
-    void connectMemAPI() override;
+    void connectMemAPI() override {
+        if (this->isBound()) m_amp.connectTo(*this->memAPI, this->channel);
+        Control::connectMemAPI();
+    }
 
 protected:
-    int onValue() const override { return boolClipValue() ? boolClipValue() : 1; }
-    Address shownAddress() const override { return m_amp.address(); }
-    std::vector<unsigned> observedKeys() const override;
-    void showValue(int value, bool force) override;
-    bool storeValue(int value) override;
+    HeadAmpLink::Address shownAddress() const override { return m_amp.address(); }
+    std::vector<HeadAmpLink::Address> observed() const override {
+        return m_amp.found() ? Control::observed() : std::vector<HeadAmpLink::Address>();
+    }
 
-private:
     HeadAmpLink m_amp;
 };
 
-// Any parameter of the head amp behind the channel's input patch.
-class C48VDial : public CDial {
+// Phantom power.
+class C48V : public HeadAmpControl<COnOffButton> {
     Q_OBJECT
     Q_PROPERTY(QString xtraInfo READ xtraInfo WRITE setXtraInfo)
 
 public:
-    explicit C48VDial(QWidget* parent = nullptr, const char* name = nullptr);
+    using HeadAmpControl::HeadAmpControl;
 
-    const QString& xtraInfo() const { return m_amp.parameterName; }
-    void setXtraInfo(const QString& name) { m_amp.parameterName = name; }
-    void connectMemAPI() override;
+protected:
+    int onValue() const override { return boolClipValue() ? boolClipValue() : 1; }
+    void showValue(int value, bool force) override;
+    bool storeValue(int value) override;
+};
+
+// Any other parameter.
+class C48VDial : public HeadAmpControl<CDial> {
+    Q_OBJECT
+    Q_PROPERTY(QString xtraInfo READ xtraInfo WRITE setXtraInfo)
+
+public:
+    using HeadAmpControl::HeadAmpControl;
 
 Q_SIGNALS:
     void enabledUpdate(bool enabled);
 
 protected:
-    Address shownAddress() const override { return m_amp.address(); }
-    std::vector<unsigned> observedKeys() const override;
     void showValue(int value, bool force) override;
     bool storeValue(int value) override;
     bool event(QEvent* event) override;
-
-private:
-    HeadAmpLink m_amp;
 };

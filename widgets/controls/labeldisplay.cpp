@@ -32,8 +32,6 @@ CLabelDisplay::CLabelDisplay(QWidget* parent, const char* name)
     connect(&m_blink, &QTimer::timeout, this, [this] { setVisible(isHidden()); });
 }
 
-CLabelDisplay::~CLabelDisplay() = default;
-
 // Text
 
 void CLabelDisplay::setText(const QString& text) {
@@ -71,10 +69,6 @@ void CLabelDisplay::timerStop() {
 
 // Typed numbers
 
-void CLabelDisplay::setEditTextPreprocessor(std::unique_ptr<CEditTextPreprocessor> preprocessor) {
-    m_preprocessor = std::move(preprocessor);
-}
-
 void CLabelDisplay::mouseDoubleClickEvent(QMouseEvent*) {
     if (!m_editable) return;
     QString shown = text();
@@ -89,21 +83,6 @@ void CLabelDisplay::acceptNum(double number) {
 }
 
 // Look
-
-void CLabelDisplay::setcombinedImage(const QPixmap& picture) {
-    m_box.setPicture(picture);
-    update();
-}
-
-void CLabelDisplay::setnSubImages(int rows) {
-    m_box.setRows(rows);
-    update();
-}
-
-void CLabelDisplay::setGreyOnDisable(bool on) {
-    m_greyOnDisable = on;
-    update();
-}
 
 void CLabelDisplay::setFocusColor(const QColor& colour) {
     m_focusColour = colour;
@@ -136,11 +115,8 @@ void CHotspotLabel::mousePressEvent(QMouseEvent* event) {
 
 void CHotspotLabel::mouseDoubleClickEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || !m_hotSpot.contains(event->position().toPoint(), true)) return;
-    const Qt::KeyboardModifiers held = event->modifiers();
     Q_EMIT hotspotDoubleClicked();
-    Q_EMIT hotspotDoubleClicked_iMod((held & Qt::ShiftModifier ? NS_Utilities::ShiftButton : 0) |
-                                     (held & Qt::ControlModifier ? NS_Utilities::ControlButton : 0) |
-                                     (held & Qt::AltModifier ? NS_Utilities::AltButton : 0));
+    Q_EMIT hotspotDoubleClicked_iMod(NS_Utilities::modifierState(event->modifiers()));
 }
 
 void CHotspotLabel::keyPressEvent(QKeyEvent* event) {

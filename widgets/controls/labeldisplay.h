@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/numberentry.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QLabel>
 #include <QTimer>
@@ -29,7 +29,6 @@ public:
     };
 
     explicit CLabelDisplay(QWidget* parent = nullptr, const char* name = nullptr);
-    ~CLabelDisplay() override;
 
     QColor focusColor() const { return m_focusColour; }
     int nSubImages() const { return m_box.rows(); }
@@ -41,7 +40,9 @@ public:
     bool isBlinking() const { return m_blink.isActive(); }
 
     void setUpdateInterval(int ms) { m_blink.setInterval(ms); }
-    void setEditTextPreprocessor(std::unique_ptr<CEditTextPreprocessor> preprocessor);
+    void setEditTextPreprocessor(std::unique_ptr<CEditTextPreprocessor> use) {
+        m_preprocessor = std::move(use);
+    }
 
 public Q_SLOTS:
     virtual void setText(const QString& text);
@@ -49,9 +50,9 @@ public Q_SLOTS:
     virtual void setTextNoUnit(const QString& text) { setText(text.size() < 2 ? text : text.chopped(2)); }
     void setEditable(bool on) { m_editable = on; }
     void setEditFormat(const QString& format) { m_editFormat = format; }
-    void setGreyOnDisable(bool on);
-    void setcombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
+    void setGreyOnDisable(bool on) { paintWith(*this, m_greyOnDisable, on); }
+    void setcombinedImage(const QPixmap& picture) { paintWith(*this, m_box, m_box.withPicture(picture)); }
+    void setnSubImages(int rows) { paintWith(*this, m_box, m_box.withRows(rows)); }
     // Lets the keyboard reach the label.
     void setFocusColor(const QColor& colour);
     void setInverseColorOnFocus(bool on) { m_inverseOnFocus = on; } // only kept: a frame marks the focus

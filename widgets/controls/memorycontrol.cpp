@@ -1,7 +1,6 @@
 #include "widgets/controls/memorycontrol.h"
 
 #include "memapi/imemapixtnd.h"
-#include "memapi/parameternamed.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
 
@@ -26,10 +25,18 @@ void paintTogether(const QWidget& control) {
     if (++changes[window] == many) window->update();
 }
 
+unsigned keyOf(const IMemAPI::TSingleBaseAddress& at) {
+    return observerKey(at.element, at.parameter, at.channel);
+}
+
 } // namespace
 
-MemoryControl::MemoryControl(QObject* self)
-    : m_widget(qobject_cast<QWidget*>(self)) {}
+MemoryControl::MemoryControl(QObject* self, Clicks clicks)
+    : m_widget(qobject_cast<QWidget*>(self)) {
+    if (clicks == Clicks::ResetAndUndo) return;
+    defaultKind = 0;
+    undoEnable = false;
+}
 
 void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
     if (!onGuiThread()) {
@@ -87,24 +94,19 @@ void MemoryControl::connectMemAPI() {
     if (!isBound()) return;
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
     letGo();
-    forgetKeys();
-    m_keys = observedKeys();
-    for (const unsigned key : m_keys) memAPI->MAPI_registerObserver(this, key);
+    unregister();
+    m_observed = observed();
+    for (const Address& at : m_observed) memAPI->MAPI_registerObserver(this, keyOf(at));
     if (!refreshFollows) process(nullptr, MemOperation::Refresh, 0);
 }
 
 void MemoryControl::disconnectMemAPI() {
-    forgetKeys();
+    unregister();
     connected = false;
 }
 
-void MemoryControl::forgetKeys() {
-    for (const unsigned key : std::exchange(m_keys, {})) memAPI->MAPI_unregisterObserver(this, key);
-}
-
-std::vector<unsigned> MemoryControl::observedKeys() const {
-    const Address shown = shownAddress();
-    return {observerKey(shown.element, shown.parameter, shown.channel)};
+void MemoryControl::unregister() {
+    for (const Address& at : std::exchange(m_observed, {})) memAPI->MAPI_unregisterObserver(this, keyOf(at));
 }
 
 bool MemoryControl::storeValue(int value) { return succeeded(setValueAt(*memAPI, shownAddress(), value)); }
@@ -125,6 +127,22 @@ bool MemoryControl::writeRange(RangeControl& self) {
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
     self.setValue(kept);
     return self.value() != wanted;
+}
+
+void MemoryControl::performOnEach(const std::vector<Address>& parameters, int operation,
+                                  const Q_UINT8* data) {
+    QDataStream* const stream = MemOperation::stream(data);
+    for (const auto& at : parameters) {
+        if (operation == MemOperation::Copy)
+            TParamInfoWriter({at.element, at.channel, at.parameter, valueAt(*memAPI, at)}, stream);
+        if (operation == MemOperation::Defaults)
+            setValueAt(*memAPI, at,
+                       memAPI->MAPI_defaultValue(at.element, at.parameter, at.channel, false, nullptr));
+        if (operation != MemOperation::Paste) continue;
+        const TParamInfoReader info(stream);
+        if (info.valid && memAPI->MAPI_sameParameterGroup(at.element, at.parameter, info.parameter, nullptr))
+            setValueAt(*memAPI, at, info.value);
+    }
 }
 
 int MemoryControl::memoryValue() const { return valueAt(*memAPI, shownAddress()); }

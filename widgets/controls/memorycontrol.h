@@ -1,6 +1,7 @@
 #pragma once
 
 #include "memapi/memproxy.h"
+#include "memapi/parameternamed.h"
 #include "widgets/controls/rangecontrol.h"
 #include "widgets/controls/sparedrefresh.h"
 
@@ -17,8 +18,11 @@ class QWidget;
 // holds. Resetting and pasting write the memory first; the control then shows what the memory made of it.
 class MemoryControl : public TMemProxy {
 public:
+    // Whether the memory lets clicks reset the parameter and keeps its value for undo.
+    enum class Clicks { ResetAndUndo, Plain };
+
     // self is the same object as a QObject; a widget is also shown, hidden and enabled by the memory.
-    explicit MemoryControl(QObject* self);
+    explicit MemoryControl(QObject* self, Clicks clicks = Clicks::ResetAndUndo);
 
     void process(const Q_UINT8* data, int operation, Q_UINT32 extra) override;
     void connectMemAPI() override;
@@ -41,8 +45,8 @@ protected:
     virtual void letGo() {}
     // The parameter that is shown and written, when it is another than the bound one.
     virtual Address shownAddress() const { return *this; }
-    // The observer keys of everything that the control shows.
-    virtual std::vector<unsigned> observedKeys() const;
+    // Everything that the control shows.
+    virtual std::vector<Address> observed() const { return {shownAddress()}; }
     // False when the memory refused.
     virtual bool storeValue(int value);
 
@@ -52,6 +56,12 @@ protected:
     // The same for a control that steps on from what it shows, and so has to show at once what the memory
     // made of its value. True when that was another, which the control has reported by then.
     bool writeRange(RangeControl& self);
+    // Does an operation of the memory on each parameter of a control that shows several.
+    void performOnEach(const std::vector<Address>& parameters, int operation, const Q_UINT8* data);
+    // Another parameter of the bound element and channel.
+    Address beside(int parameter) const { return {element, channel, short(parameter)}; }
+    int valueOf(int parameter) const { return valueAt(*memAPI, beside(parameter)); }
+    void writeTo(int parameter, int value) { setValueAt(*memAPI, beside(parameter), value); }
     int memoryValue() const;
     int memoryMinimum() const;
     int memoryMaximum() const;
@@ -62,10 +72,10 @@ protected:
 
 private:
     std::optional<int> valueFor(int operation, const Q_UINT8* data) const;
-    void forgetKeys();
+    void unregister();
 
     QWidget* const m_widget;
-    std::vector<unsigned> m_keys; // registered at present
+    std::vector<Address> m_observed; // as long as the control is connected
     SparedRefresh m_spared;
     std::atomic<bool> m_forced = false; // asked for by another thread
 };

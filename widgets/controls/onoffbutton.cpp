@@ -38,44 +38,12 @@ COnOffButton::COnOffButton(QWidget* parent, const char* name)
     });
 }
 
-void COnOffButton::setCombinedImage(const QPixmap& picture) {
-    m_strip.setPicture(picture);
-    update();
-}
-
-void COnOffButton::setnSubImages(int rows) {
-    m_strip.setRows(rows);
-    update();
-}
-
-void COnOffButton::setnImageCategories(int columns) {
-    m_strip.setColumns(columns);
-    update();
-}
-
 void COnOffButton::setCurrentImage(int category) {
-    if (category < 0 || category >= m_strip.columns()) return;
-    m_category = category;
-    update();
+    if (category >= 0 && category < m_strip.columns()) paintWith(*this, m_category, category);
 }
 
 void COnOffButton::setDisabledUI(bool disabled) {
     MemoryControl::setDisabledUI(disabled);
-    update();
-}
-
-void COnOffButton::setHasDisableImage(bool on) {
-    m_hasDisableImage = on;
-    update();
-}
-
-void COnOffButton::setUseTrackingImage(bool on) {
-    m_useTrackingImage = on;
-    update();
-}
-
-void COnOffButton::setimagesSwapped(bool on) {
-    m_swapped = on;
     update();
 }
 

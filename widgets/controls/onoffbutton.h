@@ -1,8 +1,8 @@
 #pragma once
 
 #include "memapi/simplenotifier.h"
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QPointer>
 #include <QPushButton>
@@ -63,15 +63,15 @@ public Q_SLOTS:
     void setHasOffState(bool on) { m_hasOffState = on; }
     void setDisabledUI(bool disabled) override;
     void setDisableAutoHide(bool on) { m_disableAutoHide = on; }
-    void setHasDisableImage(bool on);
-    void setUseTrackingImage(bool on);
+    void setHasDisableImage(bool on) { paintWith(*this, m_hasDisableImage, on); }
+    void setUseTrackingImage(bool on) { paintWith(*this, m_useTrackingImage, on); }
     void setOnStateTrigger(TOnOffStateTrigger trigger) { m_onTrigger = trigger; }
     void setOffStateTrigger(TOnOffStateTrigger trigger) { m_offTrigger = trigger; }
-    void setCombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
-    void setnImageCategories(int columns);
+    void setCombinedImage(const QPixmap& picture) { paintWith(*this, m_strip, m_strip.withPicture(picture)); }
+    void setnSubImages(int rows) { paintWith(*this, m_strip, m_strip.withRows(rows)); }
+    void setnImageCategories(int columns) { paintWith(*this, m_strip, m_strip.withColumns(columns)); }
     void setCurrentImage(int category);
-    void setimagesSwapped(bool on);
+    void setimagesSwapped(bool on) { paintWith(*this, m_swapped, on); }
     virtual void setFocusColor(const QColor&) {}
     // As if the parameter had taken the value; the button's new state is written.
     void setNonBoolValue(int value) { setChecked(isOnFor(value)); }

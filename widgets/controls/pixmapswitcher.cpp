@@ -12,22 +12,6 @@ CPixmapSwitcher::CPixmapSwitcher(QWidget* parent, const char* name)
     setObjectName(name);
 }
 
-void CPixmapSwitcher::setCombinedImage(const QPixmap& picture) {
-    m_strip.setPicture(picture);
-    if (!m_strip.isNull()) setFixedSize(m_strip.cellSize());
-    update();
-}
-
-void CPixmapSwitcher::setnSubImages(int rows) {
-    m_strip.setRows(rows);
-    setCombinedImage(combinedImage());
-}
-
-void CPixmapSwitcher::setnImageCategories(int columns) {
-    m_strip.setColumns(columns);
-    setCombinedImage(combinedImage());
-}
-
 void CPixmapSwitcher::setCurrentImage(int row) {
     if (row < 0 || row >= m_strip.rows() || row == m_current) return;
     m_current = row;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QLabel>
 
@@ -26,9 +26,11 @@ public:
     int getCurrentImageID() const { return m_current; }
 
 public Q_SLOTS:
-    void setCombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
-    void setnImageCategories(int columns);
+    void setCombinedImage(const QPixmap& picture) {
+        resizeWith(*this, m_strip, m_strip.withPicture(picture));
+    }
+    void setnSubImages(int rows) { resizeWith(*this, m_strip, m_strip.withRows(rows)); }
+    void setnImageCategories(int columns) { resizeWith(*this, m_strip, m_strip.withColumns(columns)); }
     void setUsesPalleteBitmap(bool on) { m_usesPalette = on; } // only kept: both ways look alike
     void setTabbed(bool on) { m_tabbed = on; }
     void setTabArea(const QRect& area) { m_tabArea = area; }

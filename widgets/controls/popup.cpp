@@ -202,21 +202,6 @@ void CPopup::mouseReleaseEvent(QMouseEvent* event) {
 
 // Look
 
-void CPopup::setButtonTextColor(const QColor& colour) {
-    m_textColour = colour;
-    update();
-}
-
-void CPopup::setAlignment(int alignment) {
-    m_alignment = alignment;
-    update();
-}
-
-void CPopup::setGreyOnDisable(bool on) {
-    m_greyOnDisable = on;
-    update();
-}
-
 void CPopup::setFocusColor(const QColor& colour) {
     m_focusColour = colour;
     setFocusPolicy(Qt::StrongFocus);

@@ -2,6 +2,7 @@
 
 #include "widgets/controls/choicegrid.h"
 #include "widgets/controls/onoffbutton.h"
+#include "widgets/controls/paintwith.h"
 #include "widgets/controls/popupitem.h"
 
 #include <optional>
@@ -80,16 +81,16 @@ public Q_SLOTS:
     void setCellMargin(int margin) { m_margin = margin; }
     void setCellSpacing(int spacing) { m_spacing = spacing; }
     void setTableId(int table) { m_tableId = table; }
-    void setButtonTextColor(const QColor& colour);
+    void setButtonTextColor(const QColor& colour) { paintWith(*this, m_textColour, colour); }
     void setGrouping(bool on) { m_grouping.on = on; }
     void setLabelSizeToContents(bool on);
     void setGroupOverride(const QString& sizes);
     void setgroupMatchCnt(int count) { m_grouping.matchCount = count; }
-    void setAlignment(int alignment);
+    void setAlignment(int alignment) { paintWith(*this, m_alignment, alignment); }
     // Either of them lets the keyboard reach the popup.
     void setFocusColor(const QColor& colour) override;
     void setEnableFocusRect(bool on);
-    void setGreyOnDisable(bool on);
+    void setGreyOnDisable(bool on) { paintWith(*this, m_greyOnDisable, on); }
 
     void setSelection(int index);
     void setRawSelection(int raw);

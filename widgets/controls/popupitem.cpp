@@ -1,7 +1,6 @@
 #include "widgets/controls/popupitem.h"
 
 #include "widgets/artwork/theme.h"
-#include "widgets/controls/plain.h"
 #include "widgets/controls/popup.h"
 
 #include <QKeyEvent>
@@ -36,11 +35,6 @@ void CPopupItem::popup() {
     show();
 }
 
-void CPopupItem::updateSelected(int index) {
-    m_selected = index;
-    update();
-}
-
 QRect CPopupItem::cell(int row, int column) const {
     const QSize size = m_owner.labelSize();
     const int margin = m_owner.cellMargin(), spacing = std::max(m_owner.cellSpacing(), 0);
@@ -58,9 +52,7 @@ int CPopupItem::choiceAt(QPoint point) const {
 }
 
 void CPopupItem::hover(int index) {
-    if (index == m_hovered) return;
-    m_hovered = index;
-    update();
+    if (index != m_hovered) paintWith(*this, m_hovered, index);
 }
 
 // The button may be deleted by what the choice brings about, and this grid with it.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "widgets/controls/choicegrid.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QFrame>
 
@@ -15,7 +16,7 @@ public:
 
     // Shows the grid below its button, as far as the screen allows.
     void popup();
-    void updateSelected(int index);
+    void updateSelected(int index) { paintWith(*this, m_selected, index); }
 
 protected:
     void paintEvent(QPaintEvent*) override;

@@ -14,23 +14,10 @@
 
 CPullDownMenu::CPullDownMenu(QWidget* parent, const char* name)
     : QLabel(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
     connect(&m_menu, &QMenu::triggered, this,
             [this](QAction* action) { changedTheMenu(action->data().toInt()); });
-}
-
-void CPullDownMenu::setCombinedImage(const QPixmap& picture) {
-    m_strip.setPicture(picture);
-    if (!m_strip.isNull()) setFixedSize(m_strip.cellSize());
-    update();
-}
-
-void CPullDownMenu::setnSubImages(int rows) {
-    m_strip.setRows(std::max(rows, 1));
-    setCombinedImage(combinedImage());
 }
 
 void CPullDownMenu::setEnableFocusRect(bool on) {
@@ -116,8 +103,8 @@ void CPullDownMenu::mousePressEvent(QMouseEvent* event) {
 }
 
 void CPullDownMenu::keyPressEvent(QKeyEvent* event) {
-    const bool opens = event->key() == Qt::Key_Space || event->key() == Qt::Key_Return;
-    opens&& m_focusRect ? popUp() : event->ignore();
+    const bool isOpener = event->key() == Qt::Key_Space || event->key() == Qt::Key_Return;
+    (isOpener && m_focusRect) ? popUp() : event->ignore();
 }
 
 // Look

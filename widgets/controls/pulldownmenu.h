@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QLabel>
 #include <QMenu>
@@ -31,8 +31,10 @@ public:
     int selectedItem() const { return m_selected; }
 
 public Q_SLOTS:
-    void setCombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
+    void setCombinedImage(const QPixmap& picture) {
+        resizeWith(*this, m_strip, m_strip.withPicture(picture));
+    }
+    void setnSubImages(int rows) { resizeWith(*this, m_strip, m_strip.withRows(std::max(rows, 1))); }
     void setMenuItemList(const QString& items);
     void setEnableFocusRect(bool on);
     // Takes effect with the next list.

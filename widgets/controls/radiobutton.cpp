@@ -21,22 +21,6 @@ CRadioButton::CRadioButton(QWidget* parent, const char* name)
     });
 }
 
-void CRadioButton::setOffState(const QPixmap& picture) {
-    m_off = picture;
-    setFixedSize(picture.deviceIndependentSize().toSize());
-}
-
-void CRadioButton::setCombinedImage(const QPixmap& picture) {
-    m_strip.setPicture(picture);
-    if (!m_strip.isNull()) setFixedSize(m_strip.cellSize());
-    update();
-}
-
-void CRadioButton::setnSubImages(int rows) {
-    m_strip.setRows(rows);
-    setCombinedImage(combinedImage());
-}
-
 void CRadioButton::showValue(int value, bool) { setChecked(value == m_onValue); }
 
 void CRadioButton::mouseReleaseEvent(QMouseEvent* event) {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QRadioButton>
 
@@ -31,14 +31,16 @@ public:
     int nSubImages() const { return m_strip.rows(); }
 
 public Q_SLOTS:
-    void setOffState(const QPixmap& picture);
+    void setOffState(const QPixmap& picture) { resizeWith(*this, m_off, picture); }
     void setTrackingState(const QPixmap& picture) { m_pressed = picture; }
     void setOnState(const QPixmap& picture) { m_on = picture; }
     void setOnValue(int value) { m_onValue = value; }
     // How long the button looks pressed after a click, in milliseconds.
     void setClickDelay(int ms) { m_clickDelay = ms; }
-    void setCombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
+    void setCombinedImage(const QPixmap& picture) {
+        resizeWith(*this, m_strip, m_strip.withPicture(picture));
+    }
+    void setnSubImages(int rows) { resizeWith(*this, m_strip, m_strip.withRows(rows)); }
 
 protected:
     void showValue(int value, bool force) override;

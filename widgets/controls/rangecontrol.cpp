@@ -1,5 +1,7 @@
 #include "widgets/controls/rangecontrol.h"
 
+#include <Qt>
+
 #include <algorithm>
 #include <cstdint>
 #include <limits>
@@ -21,6 +23,33 @@ void RangeControl::setState(int minimum, int maximum, int value) {
     m_value = value;
     if (newRange) rangeChange();
     if (newValue) valueChange();
+}
+
+bool RangeControl::takeKey(int key) {
+    switch (key) {
+    case Qt::Key_Right:
+    case Qt::Key_Up:
+        addLine();
+        return true;
+    case Qt::Key_Left:
+    case Qt::Key_Down:
+        subtractLine();
+        return true;
+    case Qt::Key_PageUp:
+        addPage();
+        return true;
+    case Qt::Key_PageDown:
+        subtractPage();
+        return true;
+    case Qt::Key_Home:
+        setValue(m_minimum);
+        return true;
+    case Qt::Key_End:
+        setValue(m_maximum);
+        return true;
+    default:
+        return false;
+    }
 }
 
 void RangeControl::stepBy(int step) {

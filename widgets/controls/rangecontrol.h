@@ -24,12 +24,14 @@ public:
     // Limits and value in one go, so that no value in between is reported.
     void setState(int minimum, int maximum, int value);
 
-    void addLine() { stepBy(m_lineStep); }
-    void subtractLine() { stepBy(-m_lineStep); }
-    void addPage() { stepBy(m_pageStep); }
-    void subtractPage() { stepBy(-m_pageStep); }
+    virtual void addLine() { stepBy(m_lineStep); }
+    virtual void subtractLine() { stepBy(-m_lineStep); }
+    virtual void addPage() { stepBy(m_pageStep); }
+    virtual void subtractPage() { stepBy(-m_pageStep); }
 
 protected:
+    // Steps for an arrow or page key, and goes to the ends for Home and End. False for other keys.
+    bool takeKey(int key);
     virtual void valueChange() {}
     virtual void rangeChange() {}
 

@@ -58,16 +58,6 @@ void CSlider::setOrientation(Qt::Orientation orientation) {
     rangeChange();
 }
 
-void CSlider::setTickmarks(TickSetting setting) {
-    m_tickmarks = setting;
-    update();
-}
-
-void CSlider::setTickInterval(int interval) {
-    m_tickInterval = std::max(interval, 0);
-    update();
-}
-
 // Geometry
 
 int CSlider::getSlideLength() const { return kThumb.height(); }
@@ -200,24 +190,10 @@ void CSlider::keyPressEvent(QKeyEvent* event) {
     const bool sideways = key == Qt::Key_Left || key == Qt::Key_Right;
     const bool upright = key == Qt::Key_Up || key == Qt::Key_Down;
     if ((sideways && isVertical() && !anyAxis) || (upright && !isVertical() && !anyAxis)) return;
-    switch (key) {
-    case Qt::Key_Right:
-    case Qt::Key_Up:
-        return addLine();
-    case Qt::Key_Left:
-    case Qt::Key_Down:
-        return subtractLine();
-    case Qt::Key_PageUp:
-        return addStep();
-    case Qt::Key_PageDown:
-        return subtractStep();
-    case Qt::Key_Home:
-        return setValue(m_horDir ? minValue() : maxValue());
-    case Qt::Key_End:
-        return setValue(m_horDir ? maxValue() : minValue());
-    default:
+    if (!m_horDir && (key == Qt::Key_Home || key == Qt::Key_End))
+        setValue(key == Qt::Key_Home ? maxValue() : minValue());
+    else if (!takeKey(key))
         event->ignore();
-    }
 }
 
 // Look

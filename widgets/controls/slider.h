@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/controls/paintwith.h"
 #include "widgets/controls/rangecontrol.h"
 #include "widgets/controls/wheel.h"
 
@@ -40,8 +41,8 @@ public:
 
     virtual void setTracking(bool on) { m_tracking = on; }
     virtual void setOrientation(Qt::Orientation orientation);
-    virtual void setTickmarks(TickSetting setting);
-    virtual void setTickInterval(int interval);
+    virtual void setTickmarks(TickSetting setting) { paintWith(*this, m_tickmarks, setting); }
+    virtual void setTickInterval(int interval) { paintWith(*this, m_tickInterval, std::max(interval, 0)); }
     // Home then leads to the minimum, and the wheel turns the other way.
     void setHorDir(bool on) { m_horDir = on; }
 
@@ -62,8 +63,8 @@ public:
 
 public Q_SLOTS:
     void setValue(int value) { RangeControl::setValue(value); }
-    void addLine() { RangeControl::addLine(); }
-    void subtractLine() { RangeControl::subtractLine(); }
+    void addLine() override { RangeControl::addLine(); }
+    void subtractLine() override { RangeControl::subtractLine(); }
     void addStep() { RangeControl::addPage(); }
     void subtractStep() { RangeControl::subtractPage(); }
 

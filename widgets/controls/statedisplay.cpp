@@ -9,27 +9,13 @@
 
 StateDisplayWidget::StateDisplayWidget(QWidget* parent, const char* name)
     : QFrame(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
     setFocusPolicy(Qt::ClickFocus);
 }
 
-void StateDisplayWidget::setCombinedImage(const QPixmap& picture) {
-    m_strip.setPicture(picture);
-    update();
-}
-
-void StateDisplayWidget::setnSubImages(int rows) {
-    m_strip.setRows(rows);
-    update();
-}
-
 void StateDisplayWidget::setValue(int value) {
-    if (value == m_value) return;
-    m_value = value;
-    update();
+    if (value != m_value) paintWith(*this, m_value, value);
 }
 
 void StateDisplayWidget::showValue(int value, bool) { setValue(value); }
@@ -60,47 +46,35 @@ void StateDisplayWidget::mouseReleaseEvent(QMouseEvent* event) {
 
 StateDisplayBit::StateDisplayBit(QWidget* parent, const char* name)
     : QFrame(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
     setFocusPolicy(Qt::ClickFocus);
 }
 
-void StateDisplayBit::setCombinedOnImage(const QPixmap& picture) {
-    m_on.setPicture(picture);
+void StateDisplayBit::setImage(PictureStrip& strip, const QPixmap& picture) {
+    paintWith(*this, strip, strip.withPicture(picture));
     setFixedSize(picture.deviceIndependentSize().toSize());
-    update();
-}
-
-void StateDisplayBit::setCombinedOffImage(const QPixmap& picture) {
-    m_off.setPicture(picture);
-    setFixedSize(picture.deviceIndependentSize().toSize());
-    update();
 }
 
 void StateDisplayBit::setnSubImages(int rows) {
-    m_on.setRows(rows);
-    m_off.setRows(rows);
-    update();
+    m_on = m_on.withRows(rows);
+    paintWith(*this, m_off, m_off.withRows(rows));
 }
 
 void StateDisplayBit::setValue(int bits) {
     if (std::exchange(m_bits, unsigned(bits)) != unsigned(bits)) update();
 }
 
-std::vector<unsigned> StateDisplayBit::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (int i = 0; i < (m_multi ? m_on.rows() : 1); ++i)
-        keys.push_back(observerKey(element, parameter + i, channel));
-    return keys;
+std::vector<StateDisplayBit::Address> StateDisplayBit::observed() const {
+    std::vector<Address> all;
+    for (int i = 0; i < (m_multi ? m_on.rows() : 1); ++i) all.push_back(beside(parameter + i));
+    return all;
 }
 
 void StateDisplayBit::showValue(int value, bool) {
     if (!m_multi) return setValue(value);
     unsigned bits = 0;
-    for (int i = std::min(m_on.rows(), 32); i-- > 0;)
-        bits = bits << 1 | (memAPI->MAPI_getValue(element, short(parameter + i), channel, 0, nullptr) != 0);
+    for (int i = std::min(m_on.rows(), 32); i-- > 0;) bits = bits << 1 | (valueOf(parameter + i) != 0);
     setValue(int(bits));
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QFrame>
 
@@ -26,8 +26,8 @@ public:
 public Q_SLOTS:
     void setBooleanLogic(bool on) { m_compares = on; }
     void setCmpValue(int value) { m_compared = value; }
-    void setCombinedImage(const QPixmap& picture);
-    void setnSubImages(int rows);
+    void setCombinedImage(const QPixmap& picture) { paintWith(*this, m_strip, m_strip.withPicture(picture)); }
+    void setnSubImages(int rows) { paintWith(*this, m_strip, m_strip.withRows(rows)); }
     void setValue(int value);
     // Writes the parameter; the display follows.
     void setValueFromData(int value) { writeValue(value); }
@@ -72,19 +72,21 @@ public:
     bool multiMode() const { return m_multi; }
 
 public Q_SLOTS:
-    void setCombinedOnImage(const QPixmap& picture);
-    void setCombinedOffImage(const QPixmap& picture);
+    void setCombinedOnImage(const QPixmap& picture) { setImage(m_on, picture); }
+    void setCombinedOffImage(const QPixmap& picture) { setImage(m_off, picture); }
     void setnSubImages(int rows);
     void setMultiMode(bool on) { m_multi = on; }
     void setValue(int bits);
 
 protected:
     bool takes(int operation) const override { return operation == MemOperation::Refresh; }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void showValue(int value, bool force) override;
     void paintEvent(QPaintEvent*) override;
 
 private:
+    void setImage(PictureStrip& strip, const QPixmap& picture);
+
     PictureStrip m_on;
     PictureStrip m_off;
     bool m_multi = false;

@@ -18,42 +18,8 @@ constexpr int kPlacesWithoutDca =
 
 CStateDisplayMulti::CStateDisplayMulti(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
-}
-
-void CStateDisplayMulti::setImgOnList(const QPixmap& picture) {
-    m_on = picture;
-    setFixedSize(picture.deviceIndependentSize().toSize());
-    update();
-}
-
-void CStateDisplayMulti::setImgOffList(const QPixmap& picture) {
-    m_off = picture;
-    setFixedSize(picture.deviceIndependentSize().toSize());
-    update();
-}
-
-void CStateDisplayMulti::setTtlNumber(int count) {
-    m_count = count;
-    sortGroups();
-}
-
-void CStateDisplayMulti::setItemGroups(const QString& items) {
-    m_groups = items;
-    sortGroups();
-}
-
-void CStateDisplayMulti::setItemStarts(const QString& tops) {
-    m_starts = tops;
-    sortGroups();
-}
-
-void CStateDisplayMulti::setImageHeight(int height) {
-    m_itemHeight = height;
-    update();
 }
 
 void CStateDisplayMulti::setXtraInfo(const QString& namedAddress) {
@@ -62,14 +28,14 @@ void CStateDisplayMulti::setXtraInfo(const QString& namedAddress) {
     m_more.clear();
 }
 
-void CStateDisplayMulti::sortGroups() {
-    m_tops.clear();
+// Where the items that begin a group stand.
+std::map<int, int> CStateDisplayMulti::sortGroups() const {
+    std::map<int, int> all;
     const QStringList items = m_groups.split(';', Qt::SkipEmptyParts);
     const QStringList tops = m_starts.split(';', Qt::SkipEmptyParts);
-    if (items.size() == tops.size()) {
-        for (int i = 0; i < items.size(); ++i) m_tops[items[i].toInt()] = tops[i].toInt();
-    }
-    update();
+    for (int i = 0; items.size() == tops.size() && i < items.size(); ++i)
+        all[items[i].toInt()] = tops[i].toInt();
+    return all;
 }
 
 // Memory
@@ -79,11 +45,10 @@ void CStateDisplayMulti::connectMemAPI() {
     MemoryControl::connectMemAPI();
 }
 
-std::vector<unsigned> CStateDisplayMulti::observedKeys() const {
-    std::vector<unsigned> keys = MemoryControl::observedKeys();
-    for (const TAddressVariant& more : m_more)
-        keys.push_back(observerKey(more.element, more.parameter, channel));
-    return keys;
+std::vector<CStateDisplayMulti::Address> CStateDisplayMulti::observed() const {
+    std::vector<Address> all = MemoryControl::observed();
+    for (const TAddressVariant& more : m_more) all.push_back({more.element, channel, more.parameter});
+    return all;
 }
 
 void CStateDisplayMulti::showValue(int, bool) { update(); }
@@ -109,9 +74,10 @@ void CStateDisplayMulti::paintEvent(QPaintEvent*) {
     if (!isBound()) return;
     const int height = m_itemHeight ? m_itemHeight : int(m_on.deviceIndependentSize().height()) / m_count;
     const qreal ratio = m_on.devicePixelRatio();
+    const std::map<int, int> tops = sortGroups();
     int top = 0;
     for (int item = 0; item < m_count; ++item, top += height) {
-        if (const auto start = m_tops.find(item); start != m_tops.end()) top = start->second;
+        if (const auto start = tops.find(item); start != tops.end()) top = start->second;
         const QRectF band(0, top, width(), height);
         if (isLit(item)) painter.drawPixmap(band, m_on, QRectF(band.topLeft() * ratio, band.size() * ratio));
     }

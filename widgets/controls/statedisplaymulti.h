@@ -1,6 +1,7 @@
 #pragma once
 
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QPixmap>
 #include <QWidget>
@@ -32,24 +33,24 @@ public:
     const QString& xtraInfo() const { return m_xtraInfo; }
 
 public Q_SLOTS:
-    void setImgOnList(const QPixmap& picture);
-    void setImgOffList(const QPixmap& picture);
-    void setTtlNumber(int count);
+    void setImgOnList(const QPixmap& picture) { resizeWith(*this, m_on, picture); }
+    void setImgOffList(const QPixmap& picture) { resizeWith(*this, m_off, picture); }
+    void setTtlNumber(int count) { paintWith(*this, m_count, count); }
     // The items that begin a group, and where in the picture each group begins; both separated by ";".
-    void setItemGroups(const QString& items);
-    void setItemStarts(const QString& tops);
-    void setImageHeight(int height);
+    void setItemGroups(const QString& items) { paintWith(*this, m_groups, items); }
+    void setItemStarts(const QString& tops) { paintWith(*this, m_starts, tops); }
+    void setImageHeight(int height) { paintWith(*this, m_itemHeight, height); }
     void setXtraInfo(const QString& namedAddress);
 
 protected:
     bool takes(int operation) const override { return operation == MemOperation::Refresh; }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void connectMemAPI() override;
     void showValue(int value, bool force) override;
     void paintEvent(QPaintEvent*) override;
 
 private:
-    void sortGroups();
+    std::map<int, int> sortGroups() const;
     bool isLit(int item) const;
     int sourceValue(std::size_t variant) const;
 
@@ -59,7 +60,6 @@ private:
     int m_itemHeight = 0;
     QString m_groups;
     QString m_starts;
-    std::map<int, int> m_tops; // of the items that begin a group
     QString m_xtraInfo;
     TAddressResolution m_more;
 };

@@ -91,26 +91,6 @@ void CMWTabWidget::setTabWidth(int width) {
     m_bar.update();
 }
 
-void CMWTabWidget::setEnblFontColor(const QColor& colour) {
-    m_enabledFont = colour;
-    update();
-}
-
-void CMWTabWidget::setDisablFontColor(const QColor& colour) {
-    m_disabledFont = colour;
-    update();
-}
-
-void CMWTabWidget::setTabBGColour(const QColor& colour) {
-    m_ground = colour;
-    update();
-}
-
-void CMWTabWidget::setDisablTabColor(const QColor& colour) {
-    m_disabledTab = colour;
-    update();
-}
-
 void CMWTabWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), m_ground);
@@ -130,39 +110,9 @@ void CMWTabWidget::paintEvent(QPaintEvent*) {
 
 // Places
 
-void CMWTabWidget::setAnchor(bool on) {
-    m_anchor = on;
-    resizeToAncher();
-}
-
-void CMWTabWidget::setAnchorMarginRight(int margin) {
-    m_margins.setRight(margin);
-    resizeToAncher();
-}
-
-void CMWTabWidget::setAnchorMarginBottom(int margin) {
-    m_margins.setBottom(margin);
-    resizeToAncher();
-}
-
-void CMWTabWidget::setWidgetStackAnchor(bool on) {
-    m_stackAnchor = on;
-    placeContents();
-}
-
-void CMWTabWidget::setWidgetStackMarginRight(int margin) {
-    m_stackMargins.setRight(margin);
-    placeContents();
-}
-
-void CMWTabWidget::setWidgetStackMarginBottom(int margin) {
-    m_stackMargins.setBottom(margin);
-    placeContents();
-}
-
 void CMWTabWidget::resizeToAncher() {
     if (!parentWidget()) return;
-    const QSize room = parentWidget()->size() - QSize(m_margins.right(), m_margins.bottom());
+    const QSize room = parentWidget()->size() - QSize(m_marginRight, m_marginBottom);
     resize(room.width() - x(), room.height() - y());
 }
 
@@ -179,7 +129,7 @@ void CMWTabWidget::resizeEvent(QResizeEvent* event) {
 void CMWTabWidget::placeContents() {
     m_bar.resize(width() - 10, kBarHeight);
     if (auto* pages = findChild<QStackedWidget*>(QString(), Qt::FindDirectChildrenOnly)) {
-        const QSize room = size() - QSize(m_stackMargins.right(), m_stackMargins.bottom());
+        const QSize room = size() - QSize(m_stackMarginRight, m_stackMarginBottom);
         pages->resize(room.width() - pages->x(), room.height() - pages->y());
     }
 }

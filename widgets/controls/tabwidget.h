@@ -1,5 +1,7 @@
 #pragma once
 
+#include "widgets/controls/paintwith.h"
+
 #include <QStringList>
 #include <QTabWidget>
 #include <QWidget>
@@ -49,11 +51,11 @@ public:
     QColor enblFontColor() const { return m_enabledFont; }
     QColor disablFontColor() const { return m_disabledFont; }
     bool anchor() const { return m_anchor; }
-    int anchorMarginRight() const { return m_margins.right(); }
-    int anchorMarginBottom() const { return m_margins.bottom(); }
+    int anchorMarginRight() const { return m_marginRight; }
+    int anchorMarginBottom() const { return m_marginBottom; }
     bool widgetStackAnchor() const { return m_stackAnchor; }
-    int widgetStackMarginRight() const { return m_stackMargins.right(); }
-    int widgetStackMarginBottom() const { return m_stackMargins.bottom(); }
+    int widgetStackMarginRight() const { return m_stackMarginRight; }
+    int widgetStackMarginBottom() const { return m_stackMarginBottom; }
     QColor tabBGColour() const { return m_ground; }
     QColor disablTabColor() const { return m_disabledTab; }
 
@@ -65,16 +67,24 @@ public:
     // The tabs, separated by ";".
     virtual void setTitleString(const QString& titles);
     virtual void setTabWidth(int width);
-    virtual void setEnblFontColor(const QColor& colour);
-    virtual void setDisablFontColor(const QColor& colour);
-    virtual void setAnchor(bool on);
-    virtual void setAnchorMarginRight(int margin);
-    virtual void setAnchorMarginBottom(int margin);
-    virtual void setWidgetStackAnchor(bool on);
-    virtual void setWidgetStackMarginRight(int margin);
-    virtual void setWidgetStackMarginBottom(int margin);
-    void setTabBGColour(const QColor& colour);
-    virtual void setDisablTabColor(const QColor& colour);
+    virtual void setEnblFontColor(const QColor& colour) { paintWith(*this, m_enabledFont, colour); }
+    virtual void setDisablFontColor(const QColor& colour) { paintWith(*this, m_disabledFont, colour); }
+    virtual void setAnchor(bool on) { placeWith(m_anchor, on, &CMWTabWidget::resizeToAncher); }
+    virtual void setAnchorMarginRight(int margin) {
+        placeWith(m_marginRight, margin, &CMWTabWidget::resizeToAncher);
+    }
+    virtual void setAnchorMarginBottom(int margin) {
+        placeWith(m_marginBottom, margin, &CMWTabWidget::resizeToAncher);
+    }
+    virtual void setWidgetStackAnchor(bool on) { placeWith(m_stackAnchor, on, &CMWTabWidget::placeContents); }
+    virtual void setWidgetStackMarginRight(int margin) {
+        placeWith(m_stackMarginRight, margin, &CMWTabWidget::placeContents);
+    }
+    virtual void setWidgetStackMarginBottom(int margin) {
+        placeWith(m_stackMarginBottom, margin, &CMWTabWidget::placeContents);
+    }
+    void setTabBGColour(const QColor& colour) { paintWith(*this, m_ground, colour); }
+    virtual void setDisablTabColor(const QColor& colour) { paintWith(*this, m_disabledTab, colour); }
 
 public Q_SLOTS:
     void changeTab(int index);
@@ -90,6 +100,10 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    template <class Value> void placeWith(Value& part, Value value, void (CMWTabWidget::*place)()) {
+        part = value;
+        (this->*place)();
+    }
     void placeContents();
 
     CMWTabBar m_bar{*this};
@@ -98,8 +112,8 @@ private:
     bool m_cancelled = false;
     bool m_anchor = false;
     bool m_stackAnchor = false;
-    QMargins m_margins{0, 0, 10, 10};
-    QMargins m_stackMargins{0, 0, 10, 10};
+    int m_marginRight = 10, m_marginBottom = 10;
+    int m_stackMarginRight = 10, m_stackMarginBottom = 10;
     QColor m_enabledFont;
     QColor m_disabledFont;
     QColor m_ground{67, 68, 78};

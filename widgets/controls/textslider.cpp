@@ -7,12 +7,10 @@
 #include "widgets/controls/samplesteps.h"
 #include "widgets/forms/registry.h"
 
-#include <QBitmap>
 #include <QCursor>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QStyleOption>
 
 #include <algorithm>
 #include <cmath>
@@ -190,22 +188,8 @@ void CTextSlider::wheelEvent(QWheelEvent* event) {
 }
 
 void CTextSlider::keyPressEvent(QKeyEvent* event) {
-    switch (event->key()) {
-    case Qt::Key_Home:
-        return setValue(minValue());
-    case Qt::Key_End:
-        return setValue(maxValue());
-    case Qt::Key_Up:
-        return addLine();
-    case Qt::Key_Down:
-        return subtractLine();
-    case Qt::Key_PageUp:
-        return addPage();
-    case Qt::Key_PageDown:
-        return subtractPage();
-    default:
-        event->ignore();
-    }
+    const bool sideways = event->key() == Qt::Key_Left || event->key() == Qt::Key_Right;
+    if (sideways || !takeKey(event->key())) event->ignore();
 }
 
 // Look

@@ -67,10 +67,10 @@ public:
 
 public Q_SLOTS:
     void setValue(int value) { RangeControl::setValue(value); }
-    void addLine() { RangeControl::addLine(); }
-    void subtractLine() { RangeControl::subtractLine(); }
-    void addPage() { stepPage(pageStep()); }
-    void subtractPage() { stepPage(-pageStep()); }
+    void addLine() override { RangeControl::addLine(); }
+    void subtractLine() override { RangeControl::subtractLine(); }
+    void addPage() override { stepPage(pageStep()); }
+    void subtractPage() override { stepPage(-pageStep()); }
     void setValueText(const QString& text) { m_text = text; }
     void setTracking(bool on) { m_tracking = on; }
     // A unit that follows the number.

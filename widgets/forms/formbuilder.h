@@ -1,9 +1,7 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <QHash>
-#include <QObject>
 #include <QRect>
 #include <QStringList>
 #include <QVariant>

@@ -13,11 +13,6 @@ Panel::Panel(QWidget* parent, const char* name, Qt::WindowFlags flags)
     setObjectName(name);
 }
 
-void Panel::setBackground(const QPixmap& picture) {
-    m_background = picture;
-    update();
-}
-
 void Panel::paintEvent(QPaintEvent* event) {
     if (m_background.isNull()) return QFrame::paintEvent(event);
     QPainter painter(this);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "widgets/controls/paintwith.h"
+
 #include <QFrame>
 #include <QPixmap>
 
@@ -8,13 +10,12 @@ namespace forms {
 // A frame or window that shows a picture behind its widgets.
 class Panel : public QFrame {
     Q_OBJECT
-    Q_PROPERTY(QPixmap background READ background WRITE setBackground)
+    Q_PROPERTY(QPixmap background MEMBER m_background WRITE setBackground)
 
 public:
     explicit Panel(QWidget* parent = nullptr, const char* name = nullptr, Qt::WindowFlags flags = {});
 
-    const QPixmap& background() const { return m_background; }
-    void setBackground(const QPixmap& picture);
+    void setBackground(const QPixmap& picture) { paintWith(*this, m_background, picture); }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -104,11 +104,11 @@ Print below(const QString& object, const QString& text, qreal distance) {
     };
 }
 
-Print leftOf(const QString& object, const QString& text, qreal distance) {
+Print leftOf(const QString& object, const QString& text) {
     return [=](QPainter& painter, const Plan& plan) {
         const QRectF at = plan.at(object);
-        drawWords(painter, {at.left() - distance - 80, at.center().y() - lineHeight / 2, 80, lineHeight},
-                  text, Qt::AlignRight);
+        drawWords(painter, {at.left() - 84, at.center().y() - lineHeight / 2, 80, lineHeight}, text,
+                  Qt::AlignRight);
     };
 }
 

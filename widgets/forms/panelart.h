@@ -37,7 +37,7 @@ Print groove(const QPointF& from, const QPointF& to);
 // Small words centred above or under a widget, or ending at its left edge.
 Print above(const QString& object, const QString& text, qreal distance = 2, qreal aside = 0);
 Print below(const QString& object, const QString& text, qreal distance = 1);
-Print leftOf(const QString& object, const QString& text, qreal distance = 4);
+Print leftOf(const QString& object, const QString& text);
 // Words in a box that is given relative to a widget's corner.
 Print near(const QString& object, const QRectF& box, const QString& text);
 // The same print for each of a family: `each(8, [](int n) { return above(...); })`.

@@ -27,9 +27,9 @@ enum Parameter : short {
 
 // The second dynamics of inputs have companders in the place of the expander, and the de-esser.
 int kindOf(int element, int type) {
-
     switch (type) {
     case kCompressor:
+    case kDeEsser:
         return CCompCurve::Compressor;
     case kExpander:
         return element == kInputDynamics2 ? type : CCompCurve::Expander;
@@ -37,33 +37,16 @@ int kindOf(int element, int type) {
         return CCompCurve::HardCompander;
     case kSoftCompander:
         return CCompCurve::SoftCompander;
-    case kDeEsser:
-        return CCompCurve::Compressor;
     default:
         return type;
     }
 }
 
-// A parameter of the module that a curve is bound to.
-struct Reader {
-    const TMemProxy& of;
-
-    int value(int parameter) const {
-        return of.memAPI->MAPI_getValue(of.element, short(parameter), of.channel, 0, nullptr);
-    }
-    int maximum(int parameter) const {
-        return of.memAPI->MAPI_maxValue(of.element, short(parameter), of.channel, nullptr);
-    }
-    int limited(int parameter) const {
-        const int minimum = of.memAPI->MAPI_minValue(of.element, short(parameter), of.channel, nullptr);
-        return std::max(std::min(value(parameter), maximum(parameter)), minimum);
-    }
-    std::vector<unsigned> keys(std::initializer_list<Parameter> others) const {
-        std::vector<unsigned> all{observerKey(of.element, of.parameter, of.channel)};
-        for (const Parameter other : others) all.push_back(observerKey(of.element, other, of.channel));
-        return all;
-    }
-};
+int limited(const TMemProxy& of, int value, short parameter) {
+    const int minimum = of.memAPI->MAPI_minValue(of.element, parameter, of.channel, nullptr);
+    const int maximum = of.memAPI->MAPI_maxValue(of.element, parameter, of.channel, nullptr);
+    return std::max(std::min(value, maximum), minimum);
+}
 
 void drawLine(QPainter& painter, const QPolygonF& points, const QPen& pen) {
     painter.setRenderHint(QPainter::Antialiasing);
@@ -96,31 +79,28 @@ double CCompCurve::Settings::outputAt(int in) const {
 
 CCompCurve::CCompCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
 }
 
 QSize CCompCurve::sizeHint() const { return graphground::sizeHint(graphground::picture(*this)); }
 
-std::vector<unsigned> CCompCurve::observedKeys() const {
-    return Reader{*this}.keys({kDynaOn, kDynaType, kDynaRatio, kDynaGain, kDynaKnee});
+std::vector<CCompCurve::Address> CCompCurve::observed() const {
+    return {beside(parameter),  beside(kDynaOn),   beside(kDynaType),
+            beside(kDynaRatio), beside(kDynaGain), beside(kDynaKnee)};
 }
 
 void CCompCurve::perform(int, const Q_UINT8*, bool) {
-    const Reader memory{*this};
     Settings now;
-    now.kind = kindOf(element, memory.value(kDynaType));
-    now.threshold = memory.limited(parameter) / 10;
-    now.gain = memory.value(kDynaGain) / 10;
-    now.gainBelowMaximum = (memory.maximum(kDynaGain) - memory.value(kDynaGain)) / 10;
-    now.ratio = memory.value(kDynaRatio);
-    now.knee = memory.value(kDynaKnee);
-    now.on = memory.value(kDynaOn) != 0;
-    if (m_settings == now) return;
-    m_settings = now;
-    update();
+    now.kind = kindOf(element, valueOf(kDynaType));
+    now.threshold = limited(*this, valueOf(parameter), parameter) / 10;
+    now.gain = valueOf(kDynaGain) / 10;
+    now.gainBelowMaximum =
+        (memAPI->MAPI_maxValue(element, kDynaGain, channel, nullptr) - valueOf(kDynaGain)) / 10;
+    now.ratio = valueOf(kDynaRatio);
+    now.knee = valueOf(kDynaKnee);
+    now.on = valueOf(kDynaOn) != 0;
+    if (m_settings != now) paintWith(*this, m_settings, now);
 }
 
 void CCompCurve::paintEvent(QPaintEvent*) {
@@ -144,10 +124,8 @@ double CGateCurve::Settings::outputAt(int in) const {
 
 CGateCurve::CGateCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
 }
 
 QSize CGateCurve::sizeHint() const { return graphground::sizeHint(pixmap()); }
@@ -158,17 +136,14 @@ void CGateCurve::setPixmap(const QPixmap& ground) {
     update();
 }
 
-std::vector<unsigned> CGateCurve::observedKeys() const {
-    return Reader{*this}.keys({kDynaOn, kDynaType, kDynaRange});
+std::vector<CGateCurve::Address> CGateCurve::observed() const {
+    return {beside(parameter), beside(kDynaOn), beside(kDynaType), beside(kDynaRange)};
 }
 
 void CGateCurve::perform(int, const Q_UINT8*, bool) {
-    const Reader memory{*this};
-    const Settings now{memory.value(kDynaType) != kGate, memory.limited(parameter) / 10,
-                       memory.limited(kDynaRange), memory.value(kDynaOn) != 0};
-    if (m_settings == now) return;
-    m_settings = now;
-    update();
+    const Settings now{valueOf(kDynaType) != kGate, limited(*this, valueOf(parameter), parameter) / 10,
+                       limited(*this, valueOf(kDynaRange), kDynaRange), valueOf(kDynaOn) != 0};
+    if (m_settings != now) paintWith(*this, m_settings, now);
 }
 
 void CGateCurve::paintEvent(QPaintEvent*) {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QWidget>
 
@@ -34,7 +34,7 @@ public:
 
 protected:
     bool takes(int operation) const override { return operation == MemOperation::Refresh; }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
     void paintEvent(QPaintEvent*) override;
 
@@ -69,7 +69,7 @@ public Q_SLOTS:
 
 protected:
     bool takes(int operation) const override { return operation == MemOperation::Refresh; }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
     void paintEvent(QPaintEvent*) override;
 

@@ -1,14 +1,12 @@
 #include "widgets/graphs/eqcurve.h"
 
 #include "memapi/parameternamed.h"
-#include "memapi/paraminfo.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 #include "widgets/graphs/graphground.h"
 
 #include <QMouseEvent>
 #include <QPainter>
-#include <QPainterPath>
 
 #include <cstdlib>
 
@@ -57,11 +55,6 @@ void CEqCurve::setPixmap(const QPixmap& ground) {
     update();
 }
 
-void CEqCurve::setHandleImage(const QPixmap& pictures) {
-    m_handlePictures = PictureStrip(pictures, m_handleRows);
-    update();
-}
-
 void CEqCurve::setnHandleImages(int rows) {
     m_handleRows = rows;
     setHandleImage(handleImage());
@@ -74,24 +67,17 @@ bool CEqCurve::ofInput() const { return element == kInputEQ; }
 // What is copied and pasted: everything but the switches of the whole equalizer.
 std::vector<CEqCurve::Address> CEqCurve::addresses() const {
     std::vector<Address> all;
-    for (short i = kEQ1Type; i < parameterCount; ++i) all.push_back({element, channel, i});
+    for (short i = kEQ1Type; i < parameterCount; ++i) all.push_back(beside(i));
     if (ofInput())
         for (const short i : {kEQHPFOn, kEQHPFFreq}) all.push_back({kInputHPF, channel, i});
     return all;
 }
 
-std::vector<unsigned> CEqCurve::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (short i = 0; i < kEQ1Type; ++i) keys.push_back(observerKey(element, i, channel));
-    for (const Address& of : addresses()) keys.push_back(observerKey(of.element, of.parameter, of.channel));
-    return keys;
+std::vector<CEqCurve::Address> CEqCurve::observed() const {
+    std::vector<Address> all = addresses();
+    for (int i = 0; i < kEQ1Type; ++i) all.push_back(beside(i));
+    return all;
 }
-
-int CEqCurve::value(const Address& address) const { return valueAt(*memAPI, address); }
-
-int CEqCurve::value(int parameter) const { return value(Address{element, channel, short(parameter)}); }
-
-void CEqCurve::write(const Address& address, int value) { setValueAt(*memAPI, address, value); }
 
 void CEqCurve::disconnectMemAPI() {
     MemoryControl::disconnectMemAPI();
@@ -99,45 +85,35 @@ void CEqCurve::disconnectMemAPI() {
 }
 
 void CEqCurve::perform(int operation, const Q_UINT8* data, bool) {
-    if (operation == MemOperation::Copy) {
-        for (const Address& of : addresses())
-            TParamInfoWriter({of.element, of.channel, of.parameter, value(of)}, MemOperation::stream(data));
-        return;
-    }
-    for (const Address& of : operation == MemOperation::Refresh ? std::vector<Address>() : addresses()) {
-        if (operation == MemOperation::Defaults) {
-            // The high-pass filter is copied along, but isn't the equalizer's to reset.
-            if (of.element != element) continue;
-            write(of, memAPI->MAPI_defaultValue(of.element, of.parameter, of.channel, false, nullptr));
-        } else if (const TParamInfoReader info(MemOperation::stream(data)); info.valid) {
-            if (memAPI->MAPI_sameParameterGroup(of.element, of.parameter, info.parameter, nullptr))
-                write(of, info.value);
-        }
-    }
-    showData(readAll(), value(kEQOn) != 0);
+    std::vector<Address> parameters = addresses();
+    // The high-pass filter is copied along, but isn't the equalizer's to reset.
+    if (operation == MemOperation::Defaults)
+        std::erase_if(parameters, [this](const Address& of) { return of.element != element; });
+    performOnEach(parameters, operation, data);
+    if (operation != MemOperation::Copy) showData(readAll(), valueOf(kEQOn) != 0);
 }
 
 T_EQ_4BAND_DATASET CEqCurve::readBands() const {
     T_EQ_4BAND_DATASET bands;
-    bands.peakType = value(kEQType) == 0 ? EqBandType::peak : EqBandType::parallelPeak;
-    bands.lowType = value(kEQ1Type);
-    bands.highType = value(kEQ4Type);
-    bands.lowFilterOn = value(kEQ1HPFOn) != 0;
-    bands.highFilterOn = value(kEQ4LPFOn) != 0;
+    bands.peakType = valueOf(kEQType) == 0 ? EqBandType::peak : EqBandType::parallelPeak;
+    bands.lowType = valueOf(kEQ1Type);
+    bands.highType = valueOf(kEQ4Type);
+    bands.lowFilterOn = valueOf(kEQ1HPFOn) != 0;
+    bands.highFilterOn = valueOf(kEQ4LPFOn) != 0;
     for (std::size_t i = 0; i < 4; ++i) {
         const int first = int(i) * perBand;
-        bands.gain[i] = value(first + kEQ1G) * 10;
-        bands.freq[i] = std::clamp(value(first + kEQ1F), 0, 127) * 2;
-        bands.q[i] = (40 - std::clamp(value(first + kEQ1Q), 0, 40)) * 2;
-        bands.bypass[i] = value(first + kEQ1Bypass) != 0;
+        bands.gain[i] = valueOf(first + kEQ1G) * 10;
+        bands.freq[i] = std::clamp(valueOf(first + kEQ1F), 0, 127) * 2;
+        bands.q[i] = (40 - std::clamp(valueOf(first + kEQ1Q), 0, 40)) * 2;
+        bands.bypass[i] = valueOf(first + kEQ1Bypass) != 0;
     }
     return bands;
 }
 
 T_EQ_DATASET CEqCurve::readAll() const {
     if (!ofInput()) return eqDataset(readBands());
-    const int corner = std::clamp(value({kInputHPF, channel, kEQHPFFreq}), 0, 127) * 2;
-    const bool on = value({kInputHPF, channel, kEQHPFOn}) != 0;
+    const int corner = std::clamp(valueAt(*memAPI, {kInputHPF, channel, kEQHPFFreq}), 0, 127) * 2;
+    const bool on = valueAt(*memAPI, {kInputHPF, channel, kEQHPFOn}) != 0;
     const T_EQ_BAND highPass = eqFilter(EqBandType::highPass, corner, on);
     return eqDataset(readBands(), &highPass);
 }
@@ -166,10 +142,7 @@ std::vector<CEqCurve::Handle> CEqCurve::handles() const {
 
 void CEqCurve::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    if (m_ground.isNull())
-        painter.fillRect(rect(), theme::well);
-    else
-        m_ground.draw(painter, {}, 0);
+    graphground::draw(painter, *this, pixmap());
     if (!hasCurve()) return;
     painter.setRenderHint(QPainter::Antialiasing);
     drawCurve(painter);
@@ -233,7 +206,7 @@ void CEqCurve::mousePressEvent(QMouseEvent* event) {
     m_caught = handleAt(event->position().toPoint());
     // The console's knobs follow to the bank that the band belongs to.
     if (m_caught && isBound() && (element == kMixEQ || element == kStereoEQ))
-        write({kBackupKeySelect, 0, kKeySelectEQUpper}, *m_caught >= 4);
+        setValueAt(*memAPI, {kBackupKeySelect, 0, kKeySelectEQUpper}, *m_caught >= 4);
 }
 
 void CEqCurve::mouseMoveEvent(QMouseEvent* event) {
@@ -242,12 +215,12 @@ void CEqCurve::mouseMoveEvent(QMouseEvent* event) {
     const int frequency = axes().XPosToFreqMem(point.x()) / 2;
     const int gain = axes().YPosToGainMem(point.y()) / 10;
     const int band = *m_caught;
-    if (band == highPassHandle && ofInput()) write({kInputHPF, channel, kEQHPFFreq}, frequency);
+    if (band == highPassHandle && ofInput()) setValueAt(*memAPI, {kInputHPF, channel, kEQHPFFreq}, frequency);
     if (band >= 4) return;
 
-    write({element, channel, short(kEQ1F + band * perBand)}, frequency);
-    const int type = band == 3 ? value(kEQ4Type) : band == 0 && !ofInput() ? value(kEQ1Type) : 0;
-    if (type < firstFilterType) write({element, channel, short(kEQ1G + band * perBand)}, gain);
+    writeTo(kEQ1F + band * perBand, frequency);
+    const int type = band == 3 ? valueOf(kEQ4Type) : band == 0 && !ofInput() ? valueOf(kEQ1Type) : 0;
+    if (type < firstFilterType) writeTo(kEQ1G + band * perBand, gain);
 }
 
 FORM_CLASS(CEqCurve)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 #include "widgets/graphs/eqaxes.h"
 #include "widgets/graphs/eqbands.h"
 
@@ -32,12 +32,14 @@ public:
 public Q_SLOTS:
     void setPixmap(const QPixmap& ground);
     // A column of pictures; the last is the high-pass filter's.
-    void setHandleImage(const QPixmap& pictures);
+    void setHandleImage(const QPixmap& pictures) {
+        paintWith(*this, m_handlePictures, PictureStrip(pictures, m_handleRows));
+    }
     void setnHandleImages(int rows);
 
 protected:
     void letGo() override { m_caught.reset(); }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
     void paintEvent(QPaintEvent*) override;
@@ -56,9 +58,6 @@ private:
     bool hasCurve() const;
     bool ofInput() const;
     std::vector<Address> addresses() const;
-    int value(const Address& address) const;
-    int value(int parameter) const;
-    void write(const Address& address, int value);
     T_EQ_4BAND_DATASET readBands() const;
     T_EQ_DATASET readAll() const;
     void showData(const T_EQ_DATASET& data, bool on);

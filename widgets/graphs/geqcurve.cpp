@@ -18,55 +18,44 @@ constexpr int copiedBands = geqresponse::bandCount + 1; // other programs may re
 
 CGEQCurve::CGEQCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
 }
 
 QSize CGEQCurve::sizeHint() const { return graphground::sizeHint(graphground::picture(*this)); }
 
-std::vector<unsigned> CGEQCurve::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (short i = 0; i < switches; ++i) keys.push_back(observerKey(element, i, channel));
-    for (short i = 0; i < geqresponse::bandCount; ++i)
-        keys.push_back(observerKey(element, parameter + i, channel));
-    return keys;
-}
-
-int CGEQCurve::value(int parameter) const {
-    return memAPI->MAPI_getValue(element, short(parameter), channel, 0, nullptr);
-}
-
-void CGEQCurve::write(int band, int value) {
-    memAPI->MAPI_setValue(element, short(parameter + band), channel, value,
-                          memAPI->MAPI_allChangeKinds(nullptr), 1);
+std::vector<CGEQCurve::Address> CGEQCurve::observed() const {
+    std::vector<Address> all;
+    for (int i = 0; i < switches; ++i) all.push_back(beside(i));
+    for (int i = 0; i < geqresponse::bandCount; ++i) all.push_back(beside(parameter + i));
+    return all;
 }
 
 void CGEQCurve::perform(int operation, const Q_UINT8* data, bool) {
     QDataStream* const stream = MemOperation::stream(data);
     if (operation == MemOperation::Copy) {
         for (short band = 0; band < copiedBands; ++band)
-            TParamInfoWriter(*this, band < geqresponse::bandCount ? value(parameter + band) : 0, stream,
+            TParamInfoWriter(*this, band < geqresponse::bandCount ? valueOf(parameter + band) : 0, stream,
                              band);
         return;
     }
     // The last band's neighbour belongs to the other side.
     if (operation == MemOperation::Defaults)
         for (int band = 0; band < geqresponse::bandCount; ++band)
-            write(band, memAPI->MAPI_defaultValue(element, short(parameter + band), channel, false, nullptr));
+            writeTo(parameter + band,
+                    memAPI->MAPI_defaultValue(element, short(parameter + band), channel, false, nullptr));
     if (operation == MemOperation::Paste && stream)
         for (short band = 0; band < copiedBands; ++band) {
             const TParamInfoReader info(stream);
             if (info.valid && band < geqresponse::bandCount &&
                 memAPI->MAPI_sameParameterGroup(element, band, info.parameter, nullptr))
-                write(band, info.value);
+                writeTo(parameter + band, info.value);
         }
 
     for (int band = 0; band < geqresponse::bandCount; ++band)
-        m_gains[std::size_t(band)] = value(parameter + band);
-    m_on = value(parameter < firstOfRight ? onLeft : onRight) != 0;
-    m_cutsOnly = value(scaleMode) >= 3;
+        m_gains[std::size_t(band)] = valueOf(parameter + band);
+    m_on = valueOf(parameter < firstOfRight ? onLeft : onRight) != 0;
+    m_cutsOnly = valueOf(scaleMode) >= 3;
     update();
 }
 

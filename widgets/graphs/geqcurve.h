@@ -17,14 +17,11 @@ public:
     QSize sizeHint() const override;
 
 protected:
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
     void paintEvent(QPaintEvent*) override;
 
 private:
-    int value(int parameter) const;
-    void write(int band, int value);
-
     std::array<int, geqresponse::bandCount> m_gains{};
     bool m_on = true;
     bool m_cutsOnly = false; // the scale goes from 0 dB at the top down to -40

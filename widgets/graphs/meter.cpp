@@ -9,32 +9,21 @@
 
 namespace {
 
-std::span<const meterlevels::Step> tableOf(CMeter::EMeterSelector selector) {
-    switch (selector) {
-    case CMeter::eMtr_Normal:
-        return meterlevels::normal;
-    case CMeter::eMtr_Sigma:
-        return meterlevels::over;
-    case CMeter::eMtr_Layer:
-        return meterlevels::layer;
-    case CMeter::eMtr_SelCh:
-        return meterlevels::selectedChannel;
-    case CMeter::eMtr_CompOut:
-        return meterlevels::dynamics;
-    case CMeter::eMtr_Normal_Eff:
-        return meterlevels::effect;
-    case CMeter::eMtr_GR:
-        return meterlevels::reduction;
-    case CMeter::eMtr_CompGR:
-        return meterlevels::compressorReduction;
-    case CMeter::eMtr_GR_SelCh:
-        return meterlevels::selectedChannelReduction;
-    case CMeter::eMtr_GR_Eff:
-        return meterlevels::effectReduction;
-    default:
-        return {};
-    }
-}
+constexpr struct {
+    CMeter::EMeterSelector selector;
+    std::span<const meterlevels::Step> steps;
+} tables[] = {
+    {CMeter::eMtr_Normal, meterlevels::normal},
+    {CMeter::eMtr_Sigma, meterlevels::over},
+    {CMeter::eMtr_Layer, meterlevels::layer},
+    {CMeter::eMtr_SelCh, meterlevels::selectedChannel},
+    {CMeter::eMtr_CompOut, meterlevels::dynamics},
+    {CMeter::eMtr_Normal_Eff, meterlevels::effect},
+    {CMeter::eMtr_GR, meterlevels::reduction},
+    {CMeter::eMtr_CompGR, meterlevels::compressorReduction},
+    {CMeter::eMtr_GR_SelCh, meterlevels::selectedChannelReduction},
+    {CMeter::eMtr_GR_Eff, meterlevels::effectReduction},
+};
 
 } // namespace
 
@@ -52,16 +41,6 @@ void CMeter::setMeterImage(const QPixmap& lit) {
     setupMeterTable();
 }
 
-void CMeter::setChangeMeterImage(const QPixmap& lit) {
-    m_lit = PictureStrip(lit);
-    update();
-}
-
-void CMeter::setMeterBgndImage(const QPixmap& unlit) {
-    m_unlit = PictureStrip(unlit);
-    update();
-}
-
 void CMeter::setMeterSelector(EMeterSelector selector) {
     if (std::exchange(m_selector, selector) != selector) setupMeterTable();
 }
@@ -71,7 +50,8 @@ void CMeter::setPeakHoldEnabled(bool on) {
 }
 
 void CMeter::setupMeterTable() {
-    if (const auto table = tableOf(m_selector); !table.empty()) m_table = table;
+    for (const auto& [selector, steps] : tables)
+        if (selector == m_selector) m_table = steps;
     m_length = available();
     resetMeter();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
+#include "widgets/controls/paintwith.h"
 #include "widgets/graphs/metercontrol.h"
 #include "widgets/graphs/meterlevels.h"
 
@@ -41,15 +41,15 @@ public:
     const QPixmap& meterImage() const { return m_lit.picture(); }
     const QPixmap& meterBgndImage() const { return m_unlit.picture(); }
     EMeterSelector meterSelector() const { return m_selector; }
-    bool reductionMode() const { return m_selector > eMtr_GR_Offset; }
     bool peakHoldEnabled() const { return m_holdsPeak; }
+    bool reductionMode() const { return m_selector > eMtr_GR_Offset; }
 
 public Q_SLOTS:
     // Also gives the meter its size and direction.
     void setMeterImage(const QPixmap& lit);
     // Another picture of the same size.
-    void setChangeMeterImage(const QPixmap& lit);
-    void setMeterBgndImage(const QPixmap& unlit);
+    void setChangeMeterImage(const QPixmap& lit) { paintWith(*this, m_lit, PictureStrip(lit)); }
+    void setMeterBgndImage(const QPixmap& unlit) { paintWith(*this, m_unlit, PictureStrip(unlit)); }
     // Selectors without a table leave the meter as it is.
     void setMeterSelector(EMeterSelector selector);
     void setPeakHoldEnabled(bool on);

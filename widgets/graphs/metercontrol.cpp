@@ -5,11 +5,8 @@
 #include <utility>
 
 MeterControl::MeterControl(QObject* self)
-    : MemoryControl(self)
-    , m_self(self) {
-    setNumDefaultKind(0);
-    setUndoEnable(false);
-}
+    : MemoryControl(self, Clicks::Plain)
+    , m_self(self) {}
 
 void MeterControl::connectMemAPI() {
     if (!isBound()) return;

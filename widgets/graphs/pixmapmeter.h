@@ -28,10 +28,10 @@ public:
 
     const QPixmap& combinedImage() const { return m_strip.picture(); }
     SubDirection subDirection() const { return m_direction; }
-    int nSubImages() const { return m_steps; }
-    int nImageCategories() const { return m_categories; }
     const QString& boundList() const { return m_boundList; }
     int meterTableId() const { return m_tableId; }
+    int nSubImages() const { return m_steps; }
+    int nImageCategories() const { return m_categories; }
     int currentStep() const { return m_current; }
 
     void connectMemAPI() override;

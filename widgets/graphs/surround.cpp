@@ -1,6 +1,5 @@
 #include "widgets/graphs/surround.h"
 
-#include "memapi/paraminfo.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 
@@ -32,25 +31,14 @@ CSurround::CSurround(QWidget* parent, const char* name)
 // ---- Pictures
 
 void CSurround::setPixmapBgnd(const QPixmap& picture) {
-    m_ground.setPicture(picture);
+    m_ground = m_ground.withPicture(picture);
     setFixedSize(sizeHint());
     update();
 }
 
 void CSurround::setnSubImages(int rows) {
-    m_ground.setRows(std::max(rows, 1));
-    setFixedSize(sizeHint());
-    update();
-}
-
-void CSurround::setPixmapMain(const QPixmap& picture) {
-    m_puck = picture;
-    update();
-}
-
-void CSurround::setPixmapGhst(const QPixmap& picture) {
-    m_ghost = picture;
-    update();
+    m_ground = m_ground.withRows(std::max(rows, 1));
+    setPixmapBgnd(pixmapBgnd());
 }
 
 QSize CSurround::sizeHint() const { return m_ground.isNull() ? QSize(reach, reach) : m_ground.cellSize(); }
@@ -72,34 +60,17 @@ std::array<CSurround::Axis, 2> CSurround::axes() const {
     return {{{channelRight, 1, 0}, {channelFront, -1, 0}}};
 }
 
-std::vector<unsigned> CSurround::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (const Axis& axis : axes()) keys.push_back(observerKey(element, axis.parameter, channel));
-    return keys;
+std::vector<CSurround::Address> CSurround::observed() const {
+    return {beside(axes()[0].parameter), beside(axes()[1].parameter)};
 }
 
 void CSurround::perform(int operation, const Q_UINT8* data, bool) {
-    int read[2];
-    for (int i = 0; i < 2; ++i) {
-        const auto [parameter, sign, centre] = axes()[std::size_t(i)];
-        const auto write = [&, parameter = parameter](int value) {
-            memAPI->MAPI_setValue(element, parameter, channel, value, memAPI->MAPI_allChangeKinds(nullptr),
-                                  1);
-        };
-        if (operation == MemOperation::Defaults)
-            write(memAPI->MAPI_defaultValue(element, parameter, channel, false, nullptr));
-        if (operation == MemOperation::Paste) {
-            const TParamInfoReader info(MemOperation::stream(data));
-            if (info.valid && memAPI->MAPI_sameParameterGroup(element, parameter, info.parameter, nullptr))
-                write(info.value);
-        }
-        const int stored = memAPI->MAPI_getValue(element, parameter, channel, 0, nullptr);
-        if (operation == MemOperation::Copy)
-            TParamInfoWriter(*this, stored, MemOperation::stream(data), parameter);
-        read[i] = sign * (stored - centre);
-    }
+    performOnEach(observed(), operation, data);
+    const auto read = [this](const Axis& axis) {
+        return axis.sign * (valueOf(axis.parameter) - axis.centre);
+    };
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
-    if (const QPoint now(read[0], read[1]); now != m_position) {
+    if (const QPoint now(read(axes()[0]), read(axes()[1])); now != m_position) {
         m_position = now;
         moved(false);
     }
@@ -119,8 +90,7 @@ void CSurround::moved(bool byUser) {
         const int position[] = {m_position.x(), m_position.y()};
         for (std::size_t i = 0; i < 2; ++i) {
             const auto [parameter, sign, centre] = axes()[i];
-            memAPI->MAPI_setValue(element, parameter, channel, sign * position[i] + centre,
-                                  memAPI->MAPI_allChangeKinds(nullptr), 1);
+            writeTo(parameter, sign * position[i] + centre);
         }
     }
     report();

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/artwork/picturestrip.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QBasicTimer>
 #include <QWidget>
@@ -40,8 +40,9 @@ public:
 
 public Q_SLOTS:
     void setPixmapBgnd(const QPixmap& picture);
-    void setPixmapMain(const QPixmap& picture);
-    void setPixmapGhst(const QPixmap& picture); // the puck itself when there is none
+    void setPixmapMain(const QPixmap& picture) { paintWith(*this, m_puck, picture); }
+    // Without it the trail shows the puck itself.
+    void setPixmapGhst(const QPixmap& picture) { paintWith(*this, m_ghost, picture); }
     void setGhosts(int count);
     void setInterval(int milliseconds);
     void setSurroundKind(surrKind kind) { m_kind = kind; }
@@ -54,7 +55,7 @@ Q_SIGNALS:
     void textualPositionChange(const QString& text);
 
 protected:
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
     void paintEvent(QPaintEvent*) override;

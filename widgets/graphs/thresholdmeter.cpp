@@ -20,11 +20,6 @@ CThresholdMeter::CThresholdMeter(QWidget* parent, const char* name)
     setFocusPolicy(Qt::ClickFocus);
 }
 
-void CThresholdMeter::setCombinedImage(const QPixmap& picture) {
-    m_strip = PictureStrip(picture, m_rows);
-    update();
-}
-
 void CThresholdMeter::setnSubImages(int rows) {
     m_rows = rows;
     setCombinedImage(combinedImage());

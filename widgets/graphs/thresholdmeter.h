@@ -1,7 +1,7 @@
 #pragma once
 
 #include "memapi/simplenotifier.h"
-#include "widgets/artwork/picturestrip.h"
+#include "widgets/controls/paintwith.h"
 #include "widgets/graphs/metercontrol.h"
 
 #include <QWidget>
@@ -43,7 +43,9 @@ public:
     void disconnectMemAPI() override;
 
 public Q_SLOTS:
-    void setCombinedImage(const QPixmap& picture);
+    void setCombinedImage(const QPixmap& picture) {
+        paintWith(*this, m_strip, PictureStrip(picture, m_rows));
+    }
     void setnSubImages(int rows);
     void setMeterThresholdTableId(int table);
     // These take effect with the next connection. Their channel is that of the meter's own parameter.

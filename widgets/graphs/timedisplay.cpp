@@ -1,9 +1,7 @@
 #include "widgets/graphs/timedisplay.h"
 
 #include "memapi/simplenotifier.h"
-#include "platform/appserver.h"
 #include "widgets/artwork/surfaces.h"
-#include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 
 #include <QPainter>

@@ -1,5 +1,6 @@
 #include "widgets/controls/grid/grid.h"
 
+#include "memapi/parameternamed.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
 #include "widgets/artwork/theme.h"
@@ -15,16 +16,22 @@
 #include <algorithm>
 #include <memory>
 
+namespace {
+
+IMemAPI::TSingleBaseAddress behind(const IMemAPI::TSingleBaseAddress& first, int places) {
+    return {first.element, first.channel, short(first.parameter + places)};
+}
+
+} // namespace
+
 CGrid::CGrid(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) { // each change saves its own undo step
     setObjectName(name);
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_StaticContents);
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
-    CGrid::setNumDefaultKind(0);
-    CGrid::setUndoEnable(false); // each change saves its own undo step
     m_columns.setCount(16);
     m_rows.setCount(16);
     styled();
@@ -55,26 +62,10 @@ void CGrid::setVerCount(int columns) {
     styled();
 }
 
-void CGrid::setCellWidths(const QString& sizes) {
-    m_columns.setCells(m_cellWidths = sizes);
-    m_customSizes = true;
-    layOut();
-}
-
-void CGrid::setCellHeights(const QString& sizes) {
-    m_rows.setCells(m_cellHeights = sizes);
-    m_customSizes = true;
-    layOut();
-}
-
-void CGrid::setGridWidths(const QString& sizes) {
-    m_columns.setLines(m_gridWidths = sizes);
-    m_customSizes = true;
-    layOut();
-}
-
-void CGrid::setGridHeights(const QString& sizes) {
-    m_rows.setLines(m_gridHeights = sizes);
+void CGrid::takeSizes(GridAxis& axis, void (GridAxis::*take)(const QString&), QString& kept,
+                      const QString& sizes) {
+    kept = sizes;
+    (axis.*take)(sizes);
     m_customSizes = true;
     layOut();
 }
@@ -114,30 +105,10 @@ CGrid::Cell CGrid::cell(QPoint place) const {
     return {place.y(), m_fields.value(place.x())};
 }
 
-void CGrid::setGroupIndexStart(int bit) {
-    m_fields.firstBit = bit;
-    update();
-}
-
 void CGrid::setBitOrder(const QString& text) {
     static const QRegularExpression space("\\s");
     m_bitOrder = QString(text).remove(space);
     m_fields.addBitOrder(m_bitOrder);
-    update();
-}
-
-void CGrid::setOrientation(GridOrientation orientation) {
-    m_orientation = orientation;
-    update();
-}
-
-void CGrid::setValueAsBitMask(bool on) {
-    m_bitMask = on;
-    update();
-}
-
-void CGrid::setMultiMode(bool on) {
-    m_multiMode = on;
     update();
 }
 
@@ -176,25 +147,18 @@ std::optional<CGrid::Address> CGrid::address(Cell cell) const {
 }
 
 int CGrid::read(const Address& address) const {
-    const auto parameter = [&](int step) {
-        return memAPI->MAPI_getValue(address.element, short(address.parameter + step), address.channel, 0,
-                                     nullptr);
-    };
-    if (!m_multiMode) return parameter(0);
+    if (!m_multiMode) return valueAt(*memAPI, address);
     quint32 bits = 0;
-    for (int i = std::min(fields(), 32) - 1; i >= 0; --i) bits = bits << 1 | (parameter(i) != 0);
+    for (int i = std::min(fields(), 32) - 1; i >= 0; --i)
+        bits = bits << 1 | (valueAt(*memAPI, behind(address, i)) != 0);
     return int(bits);
 }
 
 Result CGrid::write(const Address& address, int value) {
-    const auto store = [&](int step, int value) {
-        return memAPI->MAPI_setValue(address.element, short(address.parameter + step), address.channel, value,
-                                     memAPI->MAPI_allChangeKinds(nullptr), 1);
-    };
-    if (!m_multiMode) return store(0, value);
+    if (!m_multiMode) return setValueAt(*memAPI, address, value);
     Result result = E_FAIL;
     for (int i = 0; i < std::min(fields(), 32); ++i) {
-        result = store(i, quint32(value) >> i & 1);
+        result = setValueAt(*memAPI, behind(address, i), quint32(value) >> i & 1);
         if (result != S_OK) break;
     }
     return result;
@@ -283,7 +247,6 @@ void CGrid::toggle(QPoint place, bool withUndo) {
 
 void CGrid::saveForUndo(const std::vector<QPoint>& places) {
     std::unique_ptr<QBuffer> step(memAPI->MAPI_createUndoObject());
-    if (!step) return;
     step->open(QIODevice::WriteOnly);
     QDataStream stream(step.get());
     for (const QPoint place : places) copyCell(place, &stream);
@@ -369,24 +332,18 @@ void CGrid::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
     if (operation != MemOperation::Paste) return;
     const TParamInfoReader info(MemOperation::stream(data));
     if (!info.valid) return;
-    memAPI->MAPI_setValue(info.element, info.parameter, info.channel, info.value,
-                          memAPI->MAPI_allChangeKinds(nullptr), 1);
+    setValueAt(*memAPI, {info.element, info.channel, info.parameter}, info.value);
     update();
 }
 
-std::vector<unsigned> CGrid::observedKeys() const {
-    std::vector<unsigned> keys;
-    const auto add = [&](const Address& at) {
-        keys.push_back(observerKey(at.element, at.parameter, at.channel));
-    };
-    if (memAPIReady()) add(*this);
+std::vector<CGrid::Address> CGrid::observed() const {
+    std::vector<Address> all = m_records;
+    if (memAPIReady()) all.push_back(*this);
     for (int channel = 0; m_autoUpdates && channel < channels(); ++channel) {
         const auto at = channelAddress(channel);
-        for (short i = 0; at && i < (m_multiMode ? fields() : 1); ++i)
-            add({at->element, at->channel, short(at->parameter + i)});
+        for (short i = 0; at && i < (m_multiMode ? fields() : 1); ++i) all.push_back(behind(*at, i));
     }
-    std::ranges::for_each(m_records, add);
-    return keys;
+    return all;
 }
 
 void CGrid::connectMemAPI() {
@@ -441,28 +398,12 @@ void CGrid::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void CGrid::keyPressEvent(QKeyEvent* event) {
-    QPoint step;
-    switch (event->key()) {
-    case Qt::Key_Left:
-        step = {-1, 0};
-        break;
-    case Qt::Key_Right:
-        step = {1, 0};
-        break;
-    case Qt::Key_Up:
-        step = {0, -1};
-        break;
-    case Qt::Key_Down:
-        step = {0, 1};
-        break;
-    case Qt::Key_Space:
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-        if (!event->isAutoRepeat()) toggle(m_cursor, true); // or a key held down would switch to and fro
-        return;
-    default:
-        return;
-    }
+    const int key = event->key();
+    if ((key == Qt::Key_Space || key == Qt::Key_Return || key == Qt::Key_Enter) && !event->isAutoRepeat())
+        return toggle(m_cursor, true); // or a key held down would switch to and fro
+    const QPoint step((key == Qt::Key_Right) - (key == Qt::Key_Left),
+                      (key == Qt::Key_Down) - (key == Qt::Key_Up));
+    if (step.isNull()) return;
     const QPoint wanted = m_cursor + step;
     moveCursor({std::clamp(wanted.x(), 0, std::max(verCount() - 1, 0)),
                 std::clamp(wanted.y(), 0, std::max(horCount() - 1, 0))});
@@ -498,19 +439,7 @@ void CGrid::setBallImg(const QPixmap& picture) {
 }
 
 void CGrid::setCursorThickness(int pixels) {
-    if (pixels < 2 || pixels > 13) return;
-    m_cursorThickness = pixels;
-    update();
-}
-
-void CGrid::setCursorLineColor(const QColor& colour) {
-    m_cursorColour = colour;
-    update();
-}
-
-void CGrid::setGridLineColor(const QColor& colour) {
-    m_lineColour = colour;
-    update();
+    if (pixels >= 2 && pixels <= 13) paintWith(*this, m_cursorThickness, pixels);
 }
 
 // The values behind a grid, each read once while it is painted.

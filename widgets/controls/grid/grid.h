@@ -3,6 +3,7 @@
 #include "widgets/controls/grid/gridaxis.h"
 #include "widgets/controls/grid/gridfields.h"
 #include "widgets/controls/memorycontrol.h"
+#include "widgets/controls/paintwith.h"
 
 #include <QPixmap>
 #include <QWidget>
@@ -22,7 +23,7 @@
 // sizes, and bind the grid before appendAddress().
 class CGrid : public QWidget, public MemoryControl {
     Q_OBJECT
-    Q_PROPERTY(QPixmap ballImg READ ballPicture WRITE setBallImg)
+    Q_PROPERTY(QPixmap ballImg MEMBER m_ball WRITE setBallImg)
     Q_PROPERTY(int horCount READ horCount WRITE setHorCount)
     Q_PROPERTY(int verCount READ verCount WRITE setVerCount)
     Q_PROPERTY(int groupIndexStart READ groupIndexStart WRITE setGroupIndexStart)
@@ -49,7 +50,6 @@ public:
     explicit CGrid(QWidget* parent = nullptr, const char* name = nullptr);
 
     const QPixmap* ballImg() const { return &m_ball; }
-    QPixmap ballPicture() const { return m_ball; }
     int horCount() const { return m_rows.count(); }
     int verCount() const { return m_columns.count(); }
     int groupIndexStart() const { return m_fields.firstBit; }
@@ -111,21 +111,29 @@ public Q_SLOTS:
     void setBallImg(const QPixmap& picture);
     void setHorCount(int rows);
     void setVerCount(int columns);
-    void setGroupIndexStart(int bit);
-    void setCellWidths(const QString& sizes);
-    void setCellHeights(const QString& sizes);
-    void setGridWidths(const QString& sizes);
-    void setGridHeights(const QString& sizes);
+    void setGroupIndexStart(int bit) { paintWith(*this, m_fields.firstBit, bit); }
+    void setCellWidths(const QString& sizes) {
+        takeSizes(m_columns, &GridAxis::setCells, m_cellWidths, sizes);
+    }
+    void setCellHeights(const QString& sizes) {
+        takeSizes(m_rows, &GridAxis::setCells, m_cellHeights, sizes);
+    }
+    void setGridWidths(const QString& sizes) {
+        takeSizes(m_columns, &GridAxis::setLines, m_gridWidths, sizes);
+    }
+    void setGridHeights(const QString& sizes) {
+        takeSizes(m_rows, &GridAxis::setLines, m_gridHeights, sizes);
+    }
     void setBitOrder(const QString& text);
     // Blocks of cells that can't be changed: "(column, row, width, height);...". Adds to what was set;
     // an empty text enables all cells.
     void setDisabledRects(const QString& text);
     void setCursorThickness(int pixels);
-    void setOrientation(GridOrientation orientation);
-    void setValueAsBitMask(bool on);
-    void setCursorLineColor(const QColor& colour);
-    void setGridLineColor(const QColor& colour);
-    void setMultiMode(bool on);
+    void setOrientation(GridOrientation orientation) { paintWith(*this, m_orientation, orientation); }
+    void setValueAsBitMask(bool on) { paintWith(*this, m_bitMask, on); }
+    void setCursorLineColor(const QColor& colour) { paintWith(*this, m_cursorColour, colour); }
+    void setGridLineColor(const QColor& colour) { paintWith(*this, m_lineColour, colour); }
+    void setMultiMode(bool on) { paintWith(*this, m_multiMode, on); }
 
     // The field that stands for "all": it and the others exclude each other.
     void setAllFieldIndex(int field) { m_allField = field; }
@@ -145,7 +153,7 @@ protected:
     bool isBound() const override { return memAPI && (memAPIReady() || !m_records.empty()); }
     bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     void perform(int, const Q_UINT8*, bool) override { update(); }
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
 
     void paintEvent(QPaintEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -191,6 +199,8 @@ private:
     bool canChange() const;
 
     void layOut();
+    void takeSizes(GridAxis& axis, void (GridAxis::*take)(const QString&), QString& kept,
+                   const QString& sizes);
     void styled();
     QPoint cellAt(QPoint pixel) const { return {m_columns.at(pixel.x()), m_rows.at(pixel.y())}; }
     QRegion cursorBars() const;

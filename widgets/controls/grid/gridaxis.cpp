@@ -4,17 +4,6 @@
 
 #include <algorithm>
 
-namespace {
-
-// The number of an item, unless it is missing or out of range.
-int sizeAt(const QStringList& items, int index, int least, int most, int usual) {
-    bool isNumber = false;
-    const int size = items.value(index).trimmed().toInt(&isNumber);
-    return isNumber && size >= least && size <= most ? size : usual;
-}
-
-} // namespace
-
 void GridAxis::setCount(int count) {
     m_cells.resize(std::max(count, 0));
     measure();
@@ -29,15 +18,9 @@ int GridAxis::at(int pixel) const {
     return int(behind - m_cells.begin());
 }
 
-void GridAxis::setCell(int index, int pixels) {
+void GridAxis::setPixels(int CCellProp::*part, int index, int pixels) {
     if (!valid(index)) return;
-    m_cells[index].cell = pixels;
-    measure();
-}
-
-void GridAxis::setLine(int index, int pixels) {
-    if (!valid(index)) return;
-    m_cells[index].line = pixels;
+    m_cells[index].*part = pixels;
     measure();
 }
 
@@ -46,15 +29,13 @@ void GridAxis::setStyle(int cell, const std::vector<int>& lines) {
     measure();
 }
 
-void GridAxis::setCells(const QString& sizes) {
+void GridAxis::setSizes(int CCellProp::*part, const QString& sizes, int least, int most) {
     const QStringList items = sizes.split(',');
-    for (int i = 0; i < count(); ++i) m_cells[i].cell = sizeAt(items, i, 2, 50, CCellProp().cell);
-    measure();
-}
-
-void GridAxis::setLines(const QString& sizes) {
-    const QStringList items = sizes.split(',');
-    for (int i = 0; i < count(); ++i) m_cells[i].line = sizeAt(items, i, 1, 14, CCellProp().line);
+    for (int i = 0; i < count(); ++i) {
+        bool isNumber = false;
+        const int size = items.value(i).trimmed().toInt(&isNumber);
+        m_cells[i].*part = isNumber && size >= least && size <= most ? size : CCellProp().*part;
+    }
     measure();
 }
 

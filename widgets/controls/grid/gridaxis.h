@@ -24,16 +24,18 @@ public:
     // to none: the count.
     int at(int pixel) const;
 
-    void setCell(int index, int pixels);
-    void setLine(int index, int pixels);
+    void setCell(int index, int pixels) { setPixels(&CCellProp::cell, index, pixels); }
+    void setLine(int index, int pixels) { setPixels(&CCellProp::line, index, pixels); }
     // All cells alike, and their lines in turn.
     void setStyle(int cell, const std::vector<int>& lines);
     // From lists like "13,,5": what is missing or out of range takes the usual size.
-    void setCells(const QString& sizes);
-    void setLines(const QString& sizes);
+    void setCells(const QString& sizes) { setSizes(&CCellProp::cell, sizes, 2, 50); }
+    void setLines(const QString& sizes) { setSizes(&CCellProp::line, sizes, 1, 14); }
 
 private:
     bool valid(int index) const { return index >= 0 && index < count(); }
+    void setPixels(int CCellProp::*part, int index, int pixels);
+    void setSizes(int CCellProp::*part, const QString& sizes, int least, int most);
     void measure();
 
     std::vector<CCellProp> m_cells;

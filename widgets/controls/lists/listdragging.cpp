@@ -7,12 +7,9 @@
 #include <QClipboard>
 #include <QDrag>
 #include <QDropEvent>
-#include <QHeaderView>
 #include <QMimeData>
 #include <QScrollBar>
 #include <QTimer>
-
-#include <algorithm>
 
 // Dragging rows: within a list, onto others or between them; to another list, onto others.
 

@@ -1,7 +1,6 @@
 #include "widgets/controls/lists/list.h"
 
 #include <QScopedValueRollback>
-#include <QScrollBar>
 #include <QWheelEvent>
 
 #include <algorithm>

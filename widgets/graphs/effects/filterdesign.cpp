@@ -40,58 +40,43 @@ double correctedQ(double q, double frequency, double rate) {
 
 double powerDb(double power) { return power > 0 ? 10 * std::log10(power) : CFilterSections::silence; }
 
-// ---- Shelves. A boost and a cut of the same size are each other's inverse.
+// ---- Shelves
+
+// A boost and a cut of the same size are each other's inverse.
+void CFilterSections::shelf(const Section& boost, double gain) {
+    const auto& [b0, b1, b2, a1, a2] = boost;
+    sections = {gain >= 0 ? boost : Section{1 / b0, -a1 / b0, -a2 / b0, -b1 / b0, -b2 / b0}};
+}
 
 void CFilterSections::LowShelf1(double frequency, double gain, double rate) {
-    const double k = corner(frequency, rate), a = factor(gain);
-    if (gain >= 0)
-        sections = {{a * (1 + k) / (a + k), a * (k - 1) / (a + k), 0, (a - k) / (a + k)}};
-    else
-        sections = {{(1 + a * k) / (1 + k), (a * k - 1) / (1 + k), 0, (1 - k) / (1 + k)}};
+    const double k = corner(frequency, rate), a = factor(std::abs(gain));
+    shelf({a * (1 + k) / (a + k), a * (k - 1) / (a + k), 0, (a - k) / (a + k)}, gain);
 }
 
 void CFilterSections::LowShelf1Corner(double frequency, double gain, double rate) {
     const double k = corner(frequency, rate), a = factor(std::abs(gain));
-    if (gain >= 0)
-        sections = {{(1 + a * k) / (1 + k), (a * k - 1) / (1 + k), 0, (1 - k) / (1 + k)}};
-    else
-        sections = {{(1 + k) / (1 + a * k), (k - 1) / (1 + a * k), 0, (1 - a * k) / (1 + a * k)}};
+    shelf({(1 + a * k) / (1 + k), (a * k - 1) / (1 + k), 0, (1 - k) / (1 + k)}, gain);
 }
 
 void CFilterSections::HighShelf1(double frequency, double gain, double rate) {
     const double k = corner(frequency, rate), a = factor(std::abs(gain));
-    if (gain >= 0)
-        sections = {{a * (1 + k) / (1 + a * k), a * (k - 1) / (1 + a * k), 0, (1 - a * k) / (1 + a * k)}};
-    else
-        sections = {{(1 + a * k) / (a * (1 + k)), (a * k - 1) / (a * (1 + k)), 0, (1 - k) / (1 + k)}};
+    shelf({a * (1 + k) / (1 + a * k), a * (k - 1) / (1 + a * k), 0, (1 - a * k) / (1 + a * k)}, gain);
 }
 
 void CFilterSections::LowShelf2(double frequency, double gain, double rate) {
     const double k = corner(frequency, rate), a = factor(std::abs(gain));
-    const double near = sqrt2 * k, far = near / std::sqrt(a), k2 = k * k;
-    if (gain >= 0) {
-        const double d = k2 / a + far + 1;
-        sections = {{(k2 + near + 1) / d, -2 * (1 - k2) / d, (1 - near + k2) / d, 2 * (1 - k2 / a) / d,
-                     (far - 1 - k2 / a) / d}};
-    } else {
-        const double d = k2 + near + 1;
-        sections = {{(k2 / a + far + 1) / d, -2 * (1 - k2 / a) / d, (1 - far + k2 / a) / d, 2 * (1 - k2) / d,
-                     (near - 1 - k2) / d}};
-    }
+    const double near = sqrt2 * k, far = near / std::sqrt(a), k2 = k * k, d = k2 / a + far + 1;
+    shelf({(k2 + near + 1) / d, -2 * (1 - k2) / d, (1 - near + k2) / d, 2 * (1 - k2 / a) / d,
+           (far - 1 - k2 / a) / d},
+          gain);
 }
 
 void CFilterSections::HighShelf2(double frequency, double gain, double rate) {
     const double k = corner(frequency, rate), a = factor(std::abs(gain));
-    const double near = sqrt2 * k, far = near * std::sqrt(a), k2 = k * k;
-    if (gain >= 0) {
-        const double d = a * k2 + far + 1;
-        sections = {{a * (k2 + near + 1) / d, -2 * a * (1 - k2) / d, a * (1 - near + k2) / d,
-                     2 * (1 - a * k2) / d, (far - 1 - a * k2) / d}};
-    } else {
-        const double d = k2 + near + 1;
-        sections = {{(a * k2 + far + 1) / (a * d), -2 * (1 - a * k2) / (a * d), (1 - far + a * k2) / (a * d),
-                     2 * (1 - k2) / d, (near - 1 - k2) / d}};
-    }
+    const double near = sqrt2 * k, far = near * std::sqrt(a), k2 = k * k, d = a * k2 + far + 1;
+    shelf({a * (k2 + near + 1) / d, -2 * a * (1 - k2) / d, a * (1 - near + k2) / d, 2 * (1 - a * k2) / d,
+           (far - 1 - a * k2) / d},
+          gain);
 }
 
 // ---- Pass filters

@@ -28,6 +28,7 @@ private:
     struct Section {
         double b0 = 0, b1 = 0, b2 = 0, a1 = 0, a2 = 0; // out = b0 in + b1 in' + b2 in'' + a1 out' + a2 out''
     };
+    void shelf(const Section& boost, double gain);
     void butterworth(int order, double frequency, double rate, bool highPass);
 
     std::vector<Section> sections{Section{}};

@@ -50,10 +50,8 @@ QColor between(const QColor& a, const QColor& b, double part) {
 
 CReverbGraph::CReverbGraph(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this) {
+    , MemoryControl(this, Clicks::Plain) {
     setObjectName(name);
-    setNumDefaultKind(0);
-    setUndoEnable(false);
     for (const ReverbKnob::Description& knob : reverbKnobs()) m_knobs.push_back(new ReverbKnob(knob, *this));
     setDefaults(Large_Hall);
 }

@@ -1,11 +1,9 @@
 #include "widgets/graphs/effects/reverbknob.h"
 
-#include "widgets/artwork/surfaces.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/graphs/effects/reverbgraph.h"
 
 #include <QPainter>
-#include <QPainterPath>
 
 #include <cmath>
 

@@ -1,10 +1,10 @@
 #include "widgets/graphs/effects/veqgraph.h"
 
-#include "memapi/paraminfo.h"
 #include "memapi/simplenotifier.h"
 #include "widgets/artwork/art.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
+#include "widgets/graphs/graphground.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -65,25 +65,14 @@ void CVEQGraph::setPointerImgFilename(const QString& name) {
     update();
 }
 
-QSize CVEQGraph::sizeHint() const {
-    const QPixmap ground = pixmap(Qt::ReturnByValue);
-    return ground.isNull() ? QSize(40, 30) : ground.deviceIndependentSize().toSize();
-}
+QSize CVEQGraph::sizeHint() const { return graphground::sizeHint(pixmap(Qt::ReturnByValue)); }
 
 // ---- The memory
 
-std::vector<unsigned> CVEQGraph::observedKeys() const {
-    std::vector<unsigned> keys;
-    for (short p = firstParameter; p <= lastParameter; ++p) keys.push_back(observerKey(element, p, channel));
-    return keys;
-}
-
-int CVEQGraph::value(int parameter) const {
-    return memAPI->MAPI_getValue(element, short(parameter), channel, 0, nullptr);
-}
-
-void CVEQGraph::write(int parameter, int value) {
-    memAPI->MAPI_setValue(element, short(parameter), channel, value, memAPI->MAPI_allChangeKinds(nullptr), 1);
+std::vector<CVEQGraph::Address> CVEQGraph::observed() const {
+    std::vector<Address> all;
+    for (int p = firstParameter; p <= lastParameter; ++p) all.push_back(beside(p));
+    return all;
 }
 
 void CVEQGraph::connectMemAPI() {
@@ -114,22 +103,13 @@ void CVEQGraph::readAll() {
     m_model.SetSampleRate(known ? rate : 48000);
     int parameter = firstParameter;
     for (std::size_t i = 0; i < m_mappings.size(); ++i)
-        m_model.SetParameter(veqSources()[i].model, float(m_mappings[i].ToDisplay(value(parameter++))));
+        m_model.SetParameter(veqSources()[i].model, float(m_mappings[i].ToDisplay(valueOf(parameter++))));
 }
 
 void CVEQGraph::perform(int operation, const Q_UINT8* data, bool) {
-    QDataStream* const stream = MemOperation::stream(data);
-    for (const short parameter : copied) {
-        if (operation == MemOperation::Defaults || operation == MemOperation::AlternativeDefaults) {
-            write(parameter, memAPI->MAPI_defaultValue(element, parameter, channel, false, nullptr));
-        } else if (operation == MemOperation::Copy) {
-            TParamInfoWriter(*this, value(parameter), stream, parameter);
-        } else if (operation == MemOperation::Paste) {
-            const TParamInfoReader info(stream);
-            if (info.valid && memAPI->MAPI_sameParameterGroup(element, parameter, info.parameter, nullptr))
-                write(parameter, info.value);
-        }
-    }
+    std::vector<Address> parameters;
+    for (const short parameter : copied) parameters.push_back(beside(parameter));
+    performOnEach(parameters, operation, data);
     if (operation != MemOperation::Copy) readAll();
     update();
 }
@@ -139,21 +119,21 @@ void CVEQGraph::samplingRateChanged() {
     if (!isBound()) return;
     readAll();
     for (int band = 0; band < bandCount; ++band) {
-        const int parameter = copied[2 * band], now = value(parameter);
-        write(parameter, now - 1);
-        write(parameter, now);
+        const int parameter = copied[2 * band], now = valueOf(parameter);
+        writeTo(parameter, now - 1);
+        writeTo(parameter, now);
     }
     update();
 }
 
 void CVEQGraph::doFlat() {
     if (!isBound()) return;
-    if (value(lowType) < 2) write(lowOn, 0);
-    if (value(highType) < 2) write(highOn, 0);
+    if (valueOf(lowType) < 2) writeTo(lowOn, 0);
+    if (valueOf(highType) < 2) writeTo(highOn, 0);
     for (int band = 0; band < bandCount; ++band) {
         const int parameter = copied[2 * band + 1];
         const VEQParam& mapping = m_mappings[std::size_t(parameter - firstParameter)];
-        write(parameter, int((mapping.rawMax - mapping.rawMin) * 0.5 + mapping.rawMin));
+        writeTo(parameter, int((mapping.rawMax - mapping.rawMin) * 0.5 + mapping.rawMin));
     }
     update();
 }
@@ -161,7 +141,7 @@ void CVEQGraph::doFlat() {
 void CVEQGraph::doDefault() {
     if (!isBound()) return;
     for (short p = firstParameter; p <= lastReset; ++p)
-        write(p, memAPI->MAPI_defaultValue(element, p, channel, false, nullptr));
+        writeTo(p, memAPI->MAPI_defaultValue(element, p, channel, false, nullptr));
     update();
 }
 
@@ -179,18 +159,18 @@ void CVEQGraph::ZoomOut() {
     m_bottom *= 2;
 }
 
+void CVEQGraph::shift(double share) {
+    const double by = (m_top - m_bottom) * share;
+    m_top += by;
+    m_bottom += by;
+}
+
 void CVEQGraph::ShiftUp() {
-    if (m_top <= 0) return;
-    const double by = (m_top - m_bottom) / 8;
-    m_top -= by;
-    m_bottom -= by;
+    if (m_top > 0) shift(-1. / 8);
 }
 
 void CVEQGraph::ShiftDown() {
-    if (m_bottom >= 0) return;
-    const double by = (m_top - m_bottom) / 8;
-    m_top += by;
-    m_bottom += by;
+    if (m_bottom < 0) shift(1. / 8);
 }
 
 void CVEQGraph::doZoomIn() {
@@ -324,8 +304,8 @@ void CVEQGraph::writeModel(int modelParameter, double value) {
         const int parameter = firstParameter + int(i);
         if (veqSources()[i].model != modelParameter) continue;
         // What the mouse leaves in place must not lose a step to rounding.
-        if (float(mapping.ToDisplay(this->value(parameter))) == float(value)) continue;
-        write(parameter, std::clamp(mapping.FromDisplay(float(value)), mapping.rawMin, mapping.rawMax));
+        if (float(mapping.ToDisplay(valueOf(parameter))) == float(value)) continue;
+        writeTo(parameter, std::clamp(mapping.FromDisplay(float(value)), mapping.rawMin, mapping.rawMax));
     }
 }
 

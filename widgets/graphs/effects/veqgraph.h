@@ -41,7 +41,7 @@ public Q_SLOTS:
     void setG6Status(int type) { setHasGain(6, type); }
 
 protected:
-    std::vector<unsigned> observedKeys() const override;
+    std::vector<Address> observed() const override;
     void letGo() override { m_held = 0; }
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
@@ -51,8 +51,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent*) override;
 
 private:
-    int value(int parameter) const;
-    void write(int parameter, int value);
+    void shift(double share); // of the level axis, by a part of its length
     void writeModel(int modelParameter, double value);
     void readAll();
     void samplingRateChanged();
