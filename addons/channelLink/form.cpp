@@ -52,28 +52,22 @@ std::vector<Row> busRow(const char* object, int first, int top, const char* pict
 std::vector<Row> rows() {
     std::vector<Row> rows{
         frame("chLinkmap_frame", "", {11, 11, 686, 237}, "talvo_chLinkMapBak"),
-        key("clear_all_btn", "chLinkmap_frame", {610, 203, 63, 13}, "talvo_link_btn_clear_all", {},
-            {{"checkable", false}}),
+        pushKey("clear_all_btn", "chLinkmap_frame", {610, 203, 63, 13}, "talvo_link_btn_clear_all"),
         frame("linkParam_frame", "", {11, 266, 686, 249}, "talvo_LinkParamBak"),
     };
     for (int unit = 0; unit < units; ++unit) {
         constexpr int tops[] = {53, 97, 141, 199};
         const int column = unit % 16, left = 13 + 41 * column + column / 4 * 2, top = tops[unit / 16];
-        rows.push_back({QString("number_%1").arg(unit + 1),
-                        "CTransLabel",
-                        "chLinkmap_frame",
-                        {left, top - 11, 39, 10},
-                        {},
-                        {{"text", unit < inputs ? QString::number(unit + 1)
-                                                : QString("ST IN %1").arg(unit - inputs + 1)},
-                         {"textColor", theme::caption},
-                         {"alignment", int(Qt::AlignCenter)}}});
-        rows.push_back({QString("link_btn_%1").arg(unit + 1),
-                        "CPopup",
-                        "chLinkmap_frame",
-                        {left, top, 39, 14},
-                        {{"combinedImage", "talvo_menu"}},
-                        {{"focusPolicy", Qt::TabFocus}, {"columnsCount", 6}, {"labelSize", QSize(36, 16)}}});
+        rows.push_back(control(
+            QString("number_%1").arg(unit + 1), "CTransLabel", "chLinkmap_frame", {left, top - 11, 39, 10},
+            {},
+            {{"text", unit < inputs ? QString::number(unit + 1) : QString("ST IN %1").arg(unit - inputs + 1)},
+             {"textColor", theme::caption},
+             {"alignment", int(Qt::AlignCenter)}}));
+        rows.push_back(
+            control(QString("link_btn_%1").arg(unit + 1), "CPopup", "chLinkmap_frame", {left, top, 39, 14},
+                    {{"combinedImage", "talvo_menu"}},
+                    {{"focusPolicy", Qt::TabFocus}, {"columnsCount", 6}, {"labelSize", QSize(36, 16)}}));
     }
     for (const auto& each : shared)
         rows.push_back(key(each.object, "linkParam_frame", {each.left, 27, 58, 31}, each.picture));

@@ -30,7 +30,7 @@ struct AddOnEntry {
     qint32 windowId = 0;
     qint32 initId = 0;
     Open open = nullptr;
-    const char* name = nullptr; // stands for "%1" in caption and menu path
+    const char* name = nullptr; // stands for "%1" in caption and menu path; else the entry's number does
 };
 
 // The usual way to open: a new window of the class, given the plug-in and then the arguments.
@@ -38,9 +38,10 @@ template <class Window, auto... arguments> QWidget* opened(AddOn& addOn, Result&
     return new Window(addOn, arguments...);
 }
 
-// Entries that differ in their names alone: one below the other in the menu, the shortcut on the first, and
-// with numbers of the window key that count from 0.
+// Entries that differ in their names or numbers alone: one below the other in the menu, the shortcut on the
+// first, and with numbers of the window key that count from 0.
 std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, std::initializer_list<const char*> names);
+std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, int count);
 
 // A plug-in is a table of entries and this object around it:
 //
@@ -50,7 +51,7 @@ std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, std::initializer_li
 //   IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_Clock, entries); }
 //
 // One that needs more derives from it and overrides the operation in question.
-class AddOn : public IGenericEditorPluginInterface {
+class AddOn : public CountedObject<IGenericEditorPluginInterface, IID_IGenericEditorPluginInterface> {
 public:
     AddOn(const GUID& classId, std::span<const AddOnEntry> entries);
     virtual ~AddOn();
@@ -61,9 +62,6 @@ public:
     // The editor's main window, the parent for dialogs; null while it isn't shown.
     QWidget* dialogParent() const;
 
-    Result QueryInterface(const IID& id, void** out) override;
-    std::int32_t AddRef() override;
-    std::int32_t Release() override;
     Result attachHost(IMemAPI* api, IClientServices* services) override;
     Result queryStatus() override { return S_OK; }
     Result onHostEvent(int) override { return S_OK; }
@@ -81,7 +79,6 @@ private:
 
     const GUID classId;
     const std::vector<AddOnEntry> table;
-    RefCount references;
     IMemAPI* memAPI = nullptr;
     IClientServices* clientServices = nullptr;
 };

@@ -19,8 +19,7 @@ public:
     template <const geq::Panel& panel> static std::vector<AddOnEntry> entries() {
         constexpr auto links = panel.sides.size() == 1 ? GeqLinkDialog::Racks : GeqLinkDialog::Sides;
         std::vector<AddOnEntry> all =
-            entryFamily({.caption = "GEQ Editor - %1", .open = opened<GeqWindow, &panel, true>},
-                        {"1", "2", "3", "4", "5", "6", "7", "8", "9"});
+            entryFamily({.caption = "GEQ Editor - %1", .open = opened<GeqWindow, &panel, true>}, 9);
         all.back().open = opened<GeqWindow, &panel, false>;
         all.push_back({.caption = "GEQ LINKING",
                        .flags = TEditorMenuEntry::SingleWindow | TEditorMenuEntry::NoWorkspaceWindow |

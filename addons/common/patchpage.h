@@ -65,7 +65,6 @@ private:
     QWidget* makeFrame(const PatchGridSpec& grid);
     QWidget* makeRowHeads();
     void addDestinations(const PatchGridSpec& spec, CGrid& grid);
-    void light(int row);
     void paint(const Row& row, bool lit);
     void ask(const PatchGridSpec& spec, CGrid* grid, int destination, int source);
     std::optional<NSPatchCommon::PatchChange> change(const PatchGridSpec& spec, int row,
@@ -80,7 +79,6 @@ private:
     QWidget* content = nullptr;
     bool model48 = true;
     std::vector<Row> rows;
-    int litRow = -1;
     std::vector<PatchGrid*> grids;
 };
 

@@ -8,8 +8,7 @@ constexpr int lockedWindows = 8;
 // None of them is in the menu: windows of racks open them.
 std::vector<AddOnEntry> entries() {
     std::vector<AddOnEntry> all =
-        entryFamily({.caption = "Effect Editor - %1", .open = opened<EffectEditor, true>},
-                    {"1", "2", "3", "4", "5", "6", "7", "8", "9"});
+        entryFamily({.caption = "Effect Editor - %1", .open = opened<EffectEditor, true>}, lockedWindows + 1);
     all[lockedWindows].open = opened<EffectEditor, false>;
     return all;
 }

@@ -30,9 +30,8 @@ std::vector<Row> rows() {
     return joined({
         {frame(outline, "", {0, 0, strips::width, 648})},
         strips::sections(layers, "talvo_over_bak_1ch_", strips::width, outline),
-        {popup("patchinput_popup", "Patch_Input", {1, 1, 51, 12},
-               {{"columnsCount", 8}, {"labelSize", QSize(52, 12)}, {"tableId", valuetable::InputPorts}},
-               "FEkPatchInInput/kPatchIn")},
+        {popup("patchinput_popup", "Patch_Input", {1, 1, 51, 12}, 8, {52, 12},
+               {{"tableId", valuetable::InputPorts}}, "FEkPatchInInput/kPatchIn")},
         channel.headAmp({.gain = "dialHaGain",
                          .value = "lblHaGain",
                          .phantom = "onof48v",

@@ -112,9 +112,7 @@ forms::View MasterEditor::look(FollowedValues& values) {
 
     forms::View view;
     view.selections["channelSelectPopup"] = channel();
-    view.choices["channelSelectPopup"] = model48
-                                             ? forms::Choices{.groups = "48;8;16;8;3"}
-                                             : forms::Choices{.removed = {{32, 47}}, .groups = "32;8;16;8;3"};
+    view.choices["channelSelectPopup"] = ChannelPlate::choices(model48);
     view.shown["ch33_48_btn"] = view.shown["ch33_48_text"] = model48;
     view.on["online_offline_btn"] = linked;
     view.enabled["resync_btn"] = linked;

@@ -42,38 +42,23 @@ void add(std::vector<Row>& rows, const List& list, int number, QPoint at) {
     const auto text = [&](const char* family) { return QString(family).arg(number); };
     const int name = at.x() + list.labelWidth + 1, popup = name + nameWidth + 1;
     const QString address = QString(list.address).replace("%X", channels::code(number - 1));
-    rows.push_back(
-        {text(list.label),
-         "CLabelDisplay",
-         list.panel,
-         {at, QSize(list.labelWidth, height)},
-         {},
-         {{"textColor", list.colour}, {"backgroundColor", theme::panel}, {"focusPolicy", Qt::NoFocus}}});
-    rows.push_back({text(list.name),
-                    "CNameEditor",
-                    list.panel,
-                    {name, at.y(), nameWidth, height},
-                    {},
-                    {{"frame", false},
-                     {"maxLength", 8},
-                     {"focusPolicy", Qt::ClickFocus},
-                     {"textColor", theme::value},
-                     {"backgroundColor", theme::well}}});
-    rows.push_back(forms::popup(text(list.popup), list.panel, {popup, at.y(), list.popupWidth, height},
-                                {{"tableId", list.table}, {"columnsCount", 8}, {"labelSize", QSize(55, 16)}},
-                                address));
+    rows.push_back(control(
+        text(list.label), "CLabelDisplay", list.panel, {at, QSize(list.labelWidth, height)}, {},
+        {{"textColor", list.colour}, {"backgroundColor", theme::panel}, {"focusPolicy", Qt::NoFocus}}));
+    rows.push_back(nameField(text(list.name), list.panel, {name, at.y(), nameWidth, height}, theme::well));
+    rows.push_back(forms::popup(text(list.popup), list.panel, {popup, at.y(), list.popupWidth, height}, 8,
+                                {55, 16}, {{"tableId", list.table}}, address));
 }
 
 // Four by four.
 constexpr Steps down{15, 4, 2};
 
 std::vector<Row> rows() {
-    const Settings pushes{{"checkable", false}};
     std::vector<Row> rows{
         frame("inputFrame", "", {13, 61, 441, 390}, "talvo_ptch_bak_input"),
         frame("outputFrame", "", {467, 61, 334, 390}, "talvo_ptch_bak_output"),
-        key("importButton", "", {605, 16, 95, 16}, "talvo_ptch_btn_import", {}, pushes),
-        key("exportButton", "", {706, 16, 95, 16}, "talvo_ptch_btn_export", {}, pushes),
+        pushKey("importButton", "", {605, 16, 95, 16}, "talvo_ptch_btn_import"),
+        pushKey("exportButton", "", {706, 16, 95, 16}, "talvo_ptch_btn_export"),
     };
     for (int i = 0; i < channels::inputCount; ++i)
         add(rows, inputs, i + 1, {8 + i / 24 * 143, 11 + down(i % 24)});

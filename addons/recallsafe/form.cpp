@@ -13,31 +13,30 @@ using assignments::rowTop;
 namespace recallsafe {
 namespace {
 
-constexpr Field inputFields[] = {
-    {"all", "ALL", 168},
-    {"ha", "HA", 191},
-    {"att", "ATT", 205},
-    {"eq", "EQ", 220},
-    {"dynamics1", "DYNAMICS 1", 234},
-    {"dynamics2", "DYNAMICS 2", 249},
-    {"mixon", "MIX ON", 263},
-    {"mixsend", "MIX SEND", 278},
-    {"matrixon", "MATRIX ON", 292},
-    {"matrixsend", "MATRIX SEND", 307},
-    {"fader", "FADER", 321},
-    {"chon", "CH ON", 336},
-};
-constexpr Field outputFields[] = {
-    {"all", "ALL", 168},
-    {"att", "ATT", 191},
-    {"eq", "EQ", 205},
-    {"dynamics1", "DYNAMICS 1", 220},
-    {"matrixon", "MATRIX ON", 234},
-    {"matrixsend", "MATRIX SEND", 249},
-    {"fader", "FADER", 263},
-    {"chon", "CH ON", 278},
-    {"withmixsend", "WITH SEND", 292},
-};
+constexpr Field inputFields[] = {{"all", "ALL"},
+                                 {"ha", "HA"},
+                                 {"att", "ATT"},
+                                 {"eq", "EQ"},
+                                 {"dynamics1", "DYNAMICS 1"},
+                                 {"dynamics2", "DYNAMICS 2"},
+                                 {"mixon", "MIX ON"},
+                                 {"mixsend", "MIX SEND"},
+                                 {"matrixon", "MATRIX ON"},
+                                 {"matrixsend", "MATRIX SEND"},
+                                 {"fader", "FADER"},
+                                 {"chon", "CH ON"}};
+constexpr Field outputFields[] = {{"all", "ALL"},
+                                  {"att", "ATT"},
+                                  {"eq", "EQ"},
+                                  {"dynamics1", "DYNAMICS 1"},
+                                  {"matrixon", "MATRIX ON"},
+                                  {"matrixsend", "MATRIX SEND"},
+                                  {"fader", "FADER"},
+                                  {"chon", "CH ON"},
+                                  {"withmixsend", "WITH SEND"}};
+
+// Where the keys of a field stand; the first one, for all fields, is wider.
+constexpr int keyLeft(int field) { return field ? 191 + assignments::columnLeft(field - 1) : 168; }
 
 constexpr int headsTop = 4, rowsTop = 82, keysTop = 503, channelSafeLeft = 140;
 
@@ -63,38 +62,24 @@ QString channelSafe(const Side& side, int row) {
 
 std::vector<Row> channelRow(const Side& side, int row) {
     const QString parent = side.part("_labels_frame"), number = QString::number(row + 1);
-    return {{side.part("_ch_") + number,
-             "QLabel",
-             parent,
-             {0, rowTop(row), 56, 13},
-             {},
-             {{"autoFillBackground", true}, {"indent", 2}}},
-            {side.part("_name_edit_") + number,
-             "CNameEditor",
-             parent,
-             {57, rowTop(row), 64, 13},
-             {},
-             {{"frame", false},
-              {"focusPolicy", Qt::ClickFocus},
-              {"textColor", theme::value},
-              {"backgroundColor", theme::well}}},
+    return {control(side.part("_ch_") + number, "QLabel", parent, {0, rowTop(row), 56, 13}, {},
+                    {{"autoFillBackground", true}, {"indent", 2}}),
+            nameField(side.part("_name_edit_") + number, parent, {57, rowTop(row), 64, 13}, theme::well),
             key(side.part("_chsafe_onoff_") + number, parent, {132, rowTop(row), 20, 13}, "talvo_recl_btn_on",
                 channelSafe(side, row))};
 }
 
 std::vector<Row> bulkKeys(const QString& column, const QString& prefix, const QString& parent, int left) {
-    const Settings push{{"checkable", false}};
-    return {key(prefix + "_set_all" + column, parent, {left, keysTop, 13, 13}, "talvo_recl_btn_set_all", {},
-                push),
-            key(prefix + "_clr_all" + column, parent, {left, keysTop + 15, 13, 13}, "talvo_recl_btn_all", {},
-                push)};
+    return {
+        pushKey(prefix + "_set_all" + column, parent, {left, keysTop, 13, 13}, "talvo_recl_btn_set_all"),
+        pushKey(prefix + "_clr_all" + column, parent, {left, keysTop + 15, 13, 13}, "talvo_recl_btn_all")};
 }
 
 std::vector<Row> sideRows(const Side& side, const QRect& at) {
     const QString plate = side.part("_plate"), body = side.part("_frame_2"),
                   labels = side.part("_labels_frame");
     const int height = rowTop(side.channels - 1) + 13, count = int(side.fields.size());
-    const int gridWidth = side.fields.back().keyLeft + 13 - side.fields.front().keyLeft + 6;
+    const int gridWidth = keyLeft(count - 1) + 13 - keyLeft(0) + 6;
     std::vector<Row> rows{
         frame(plate, "", at, side.part("_bak")),
         frame(body, plate, {8, rowsTop, 154 + gridWidth, height}),
@@ -109,8 +94,8 @@ std::vector<Row> sideRows(const Side& side, const QRect& at) {
     };
     for (int row = 0; row < side.channels; ++row) rows = joined({rows, channelRow(side, row)});
     rows = joined({rows, bulkKeys("_ch_safe_onoff", side.name, plate, channelSafeLeft + 3)});
-    for (const Field& field : side.fields)
-        rows = joined({rows, bulkKeys(QString("_") + field.name, side.name, plate, field.keyLeft)});
+    for (int i = 0; i < count; ++i)
+        rows = joined({rows, bulkKeys(QString("_") + side.fields[i].name, side.name, plate, keyLeft(i))});
     return rows;
 }
 
@@ -161,7 +146,8 @@ Print bulkWords(int right) {
 art::Recipe sideGround(const Side& side) {
     std::vector<Print> prints{print::plate({}), bulkWords(channelSafeLeft - 6),
                               upright(channelSafeLeft + 3, "SAFE ON/OFF")};
-    for (const Field& field : side.fields) prints.push_back(upright(field.keyLeft, field.head));
+    for (int i = 0; i < int(side.fields.size()); ++i)
+        prints.push_back(upright(keyLeft(i), side.fields[i].head));
     return panelGround(rows(), side.part("_plate"), prints);
 }
 

@@ -12,7 +12,6 @@ namespace recallsafe {
 struct Field {
     const char* name; // ends the names of its keys
     const char* head;
-    int keyLeft;
 };
 
 struct Side {

@@ -107,13 +107,7 @@ private:
             if (index == 1) label(index, row)->setText(outputText(row));
             paint(index, row, false);
         }
-        connect(grid, &CGrid::cursorMoved, this, [this, index](int, int row) {
-            if (row == cursorRows[index]) return;
-            paint(index, cursorRows[index], false);
-            paint(index, row, true);
-            cursorRows[index] = row;
-        });
-        connect(grid, &CGrid::cursorOff, this, [this, index] { paint(index, cursorRows[index], false); });
+        assignments::lightRows({grid}, [this, index](int row, bool lit) { paint(index, row, lit); });
     }
 
     static QString outputText(int row) {
@@ -129,8 +123,6 @@ private:
         colours.setColor(QPalette::Window, lit ? sides[side].cursor : theme::ground);
         label(side, row)->setPalette(colours);
     }
-
-    int cursorRows[2] = {0, 0};
 };
 
 constexpr AddOnEntry entries[] = {{.caption = "RecallSafe Editor", .open = opened<RecallSafe>}};

@@ -168,8 +168,8 @@ std::vector<forms::Print> dynamicsPrints(const QString& section, const QString& 
 
 std::vector<Picture> panels() {
     using namespace forms::print;
-    const auto panelOf = [](const QString& panel, std::vector<forms::Print> prints) {
-        return forms::panelGround(formRows(), panel, prints);
+    const auto panelOf = [form = rows()](const QString& panel, std::vector<forms::Print> prints) {
+        return forms::panelGround(form, panel, prints);
     };
     auto gate = dynamicsPrints("gate", "DYNAMICS 1", "gateCurve", {3, 2, 5, 3});
     gate.push_back(above("gateCompGRMeterR", "GR", 1, -3));
@@ -213,16 +213,15 @@ std::vector<Picture> panels() {
                      faderScale("stereoFader", 19),
                      meterScale("faderMeter", meterlevels::selectedChannel, {0, -12, -24, -36, -48, -60}, 1),
                  }),
-         formSize},
+         form.size},
     };
 }
 
 } // namespace
 
-void addPictures() {
-    if (!art::find("talvo_slch_bak_main"))
-        for (const auto& part : {keys(), knobsAndFaders(), words(), metersAndGraphs(), panels()})
-            art::add(part);
+std::vector<forms::Paint> pictures() {
+    for (const auto& part : {keys(), knobsAndFaders(), words(), metersAndGraphs(), panels()}) art::add(part);
+    return {};
 }
 
 } // namespace selected

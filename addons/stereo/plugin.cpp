@@ -28,8 +28,7 @@ std::vector<Row> rows() {
     const strips::Column right{pictureSet, "Input", "FB", strips::width, kFirstStereoInput};
     const strips::Column both = left.at(strips::width / 2);
     const auto source = [](const char* object, int at, const char* address) {
-        return popup(object, "Source", {at, 1, 51, 12},
-                     {{"columnsCount", 8}, {"labelSize", QSize(53, 13)}, {"tableId", valuetable::InputPorts}},
+        return popup(object, "Source", {at, 1, 51, 12}, 8, {53, 13}, {{"tableId", valuetable::InputPorts}},
                      address);
     };
     // The console's selected channel is told by the strip's own channel.
