@@ -33,9 +33,12 @@ struct AddOnEntry {
     const char* name = nullptr; // stands for "%1" in caption and menu path; else the entry's number does
 };
 
-// The usual way to open: a new window of the class, given the plug-in and then the arguments.
+// The usual way to open: a new window of the class, given the plug-in and then the arguments. Descriptions
+// are named by their addresses: `.open = opened<TabWindow, &tabs>`.
+template <class Description> const Description& given(const Description* description) { return *description; }
+template <class Value> Value given(Value value) { return value; }
 template <class Window, auto... arguments> QWidget* opened(AddOn& addOn, Result&) {
-    return new Window(addOn, arguments...);
+    return new Window(addOn, given(arguments)...);
 }
 
 // Entries that differ in their names or numbers alone: one below the other in the menu, the shortcut on the

@@ -81,7 +81,3 @@ private:
     std::vector<Row> rows;
     std::vector<PatchGrid*> grids;
 };
-
-template <const PatchPageSpec& spec> QWidget* openedPatchPage(AddOn& addOn, Result&) {
-    return new PatchPage(addOn, spec);
-}

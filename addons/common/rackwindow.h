@@ -31,3 +31,11 @@ protected:
 
     const bool locked;
 };
+
+// Entries for a locked window of each rack, and for one that follows.
+template <class Window, auto... arguments> std::vector<AddOnEntry> rackEntries(AddOnEntry first) {
+    first.open = opened<Window, arguments..., true>;
+    std::vector<AddOnEntry> all = entryFamily(first, rackCount + 1);
+    all.back().open = opened<Window, arguments..., false>;
+    return all;
+}

@@ -93,11 +93,6 @@ private:
     unsigned shown = ~0u;
 };
 
-// `.open = openedStrips<strips>`
-template <const Strips& strips> QWidget* openedStrips(AddOn& addOn, Result&) {
-    return new StripWindow(addOn, strips);
-}
-
 // The menu entry of an overview. Places count through all of them; the name is the window's title unless
 // given.
 template <const Strips& strips>
@@ -110,6 +105,6 @@ constexpr AddOnEntry overviewEntry(const char* shortcut, quint16 itemOrder, quin
             .itemOrder = itemOrder,
             .windowKey = "OVERVIEW",
             .windowKeyIndex = place,
-            .open = openedStrips<strips>,
+            .open = opened<StripWindow, &strips>,
             .name = name};
 }

@@ -1,10 +1,13 @@
 #include "addons/common/tabwindow.h"
 
+#include "memapi/imemapixtnd.h"
 #include "platform/pages.h"
 #include "platform/services.h"
+#include "utilities/userdialogs.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/controls/tabwidget.h"
 
+#include <QCloseEvent>
 #include <QGridLayout>
 #include <QStackedWidget>
 
@@ -103,6 +106,18 @@ Result TabWindow::setPrivateData(const QVariant& data) {
     if (!data.isValid()) return E_FAIL;
     postToGui(this, [this, page = data.toInt()] { showPage(page); });
     return S_OK;
+}
+
+void TabWindow::closeEvent(QCloseEvent* event) {
+    event->accept();
+    IMemAPIxtnd* const extended = memory() ? memory()->MAPI_xtnd(nullptr) : nullptr;
+    // While the memory takes in another state as a whole, its libraries are on their way out.
+    if (!extended || memory()->MAPI_ignoreIntermediateChanges() == S_OK) return;
+    QStringList names;
+    for (const NamedLibrary& each : tabs.libraries)
+        if (extended->MAPI_libraryModified(each.kind, nullptr)) names << each.name;
+    if (!names.isEmpty())
+        UserDialogs::current().warn(this, "TALVO V2", QString(tabs.unsaved).replace("%1", names.join('/')));
 }
 
 #include "moc_tabwindow.cpp"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "addons/common/editorwindow.h"
+#include "memapi/vocabulary.h"
 
 #include <span>
 
@@ -15,6 +16,11 @@ struct TabPage {
     const char* object = nullptr; // the page's name; "page0" and so on without one
 };
 
+struct NamedLibrary {
+    LibraryNumber kind;
+    const char* name;
+};
+
 struct Tabs {
     const char* name;
     const char* title;
@@ -23,6 +29,10 @@ struct Tabs {
     int tabWidth = 116;
     QMetaType::Type savedAs = QMetaType::Int; // the shown page, in a session
     bool fixed = false;                       // the size is the largest as well
+    // What reminds the user of unsaved files before the window closes; "%1" stands for their libraries.
+    // Nothing is lost with the window, the memory keeps the files' entries.
+    const char* unsaved = nullptr;
+    std::span<const NamedLibrary> libraries = {};
 };
 
 // Several plug-ins' windows under tabs. A page is filled when it is shown for the first time, and tried again
@@ -45,6 +55,7 @@ public:
 protected:
     // The pages' windows have been given the memory by the host.
     void memoryAttached(IMemAPI&) override {}
+    void closeEvent(QCloseEvent* event) override;
 
     // For pages that are no plug-in's window.
     virtual QWidget* makePage(int page, QWidget& parent);
@@ -56,6 +67,3 @@ private:
     CMWTabWidget* const bar;
     QStackedWidget* const pages;
 };
-
-// `.open = openedTabs<tabs>`
-template <const Tabs& tabs> QWidget* openedTabs(AddOn& addOn, Result&) { return new TabWindow(addOn, tabs); }

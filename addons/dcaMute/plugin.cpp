@@ -18,6 +18,6 @@ IGenericEditorPluginInterface* talvo2_factory() {
                                                        .itemOrder = 801,
                                                        .windowKey = "GR_LINK_",
                                                        .windowId = 1,
-                                                       .open = openedTabs<tabs>},
+                                                       .open = opened<TabWindow, &tabs>},
                                                       {"DCA Group", "Mute Group", "Channel Link"}));
 }

@@ -1,8 +1,5 @@
 #include "addons/common/tabwindow.h"
-#include "addons/common/unsavedlibraries.h"
 #include "addons/common/windowids.h"
-
-#include <QCloseEvent>
 
 namespace {
 
@@ -15,26 +12,19 @@ constexpr TabPage pages[] = {
     {"INPUT CH", CLSID_LibTemplate, 4, "page_InputChan"},
     {"OUTPUT CH", CLSID_LibTemplate, 5, "page_OutputChan"},
 };
-constexpr Tabs libraryTabs{"Library Window", "Library", {900, 648}, pages, 76, QMetaType::UInt};
-
 constexpr NamedLibrary libraries[] = {
     {kDynamicsLibrary, "Dynamics"},      {kInputEQLibrary, "Input EQ"}, {kOutputEQLibrary, "Output EQ"},
     {kEffectLibrary, "Effect"},          {kGEQLibrary, "GEQ"},          {kInputChannelLibrary, "Input CH"},
     {kOutputChannelLibrary, "Output CH"}};
 
-class CLibrary : public TabWindow {
-public:
-    explicit CLibrary(AddOn& addOn)
-        : TabWindow(addOn, libraryTabs) {}
-
-protected:
-    void closeEvent(QCloseEvent* event) override {
-        event->accept();
-        const QString unsaved = unsavedLibraries(memory(), libraries);
-        if (!unsaved.isEmpty())
-            warnOfUnsaved(*this, QString("Library is not saved yet !\n\n(%1)").arg(unsaved));
-    }
-};
+constexpr Tabs CLibrary{.name = "Library Window",
+                        .title = "Library",
+                        .size = {900, 648},
+                        .pages = pages,
+                        .tabWidth = 76,
+                        .savedAs = QMetaType::UInt,
+                        .unsaved = "Library is not saved yet !\n\n(%1)",
+                        .libraries = libraries};
 
 std::vector<AddOnEntry> entries() {
     std::vector<AddOnEntry> all =
@@ -45,7 +35,7 @@ std::vector<AddOnEntry> entries() {
                      .itemOrder = 401,
                      .windowKey = "LIBRARY_",
                      .windowId = 1,
-                     .open = opened<CLibrary>},
+                     .open = opened<TabWindow, &CLibrary>},
                     {"Dynamics", "Input EQ", "Output EQ", "Effect", "GEQ", "Input CH", "Output CH"});
     all.front().flags |= TEditorMenuEntry::SeparatorBefore;
     return all;

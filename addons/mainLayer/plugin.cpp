@@ -105,7 +105,8 @@ constexpr Strips first = layer("CH 1-16", 0), second = layer("CH17-32", 16), thi
 
 // The last 16 inputs are there on the larger console only.
 QWidget* openThird(AddOn& addOn, Result& result) {
-    if (addOn.memory() && channels::isModel48(*addOn.memory())) return openedStrips<third>(addOn, result);
+    if (addOn.memory() && channels::isModel48(*addOn.memory()))
+        return opened<StripWindow, &third>(addOn, result);
     result = E_FAIL;
     return nullptr;
 }

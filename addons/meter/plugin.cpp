@@ -16,6 +16,6 @@ IGenericEditorPluginInterface* talvo2_factory() {
                                                    .itemOrder = 901,
                                                    .windowKey = "METER___",
                                                    .windowId = 1,
-                                                   .open = openedTabs<tabs>},
+                                                   .open = opened<TabWindow, &tabs>},
                                                   {"Input Meter", "Output Meter"}));
 }

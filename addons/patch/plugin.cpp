@@ -26,7 +26,7 @@ IGenericEditorPluginInterface* talvo2_factory() {
                                   .itemOrder = 501,
                                   .windowKey = "PTCHEDIT",
                                   .windowId = 1,
-                                  .open = openedTabs<tabs>},
+                                  .open = opened<TabWindow, &tabs>},
                                  {"Input Patch", "Output Patch", "Input Insert Patch", "Output Insert Patch",
                                   "Direct Out Patch", "Patch List"}));
 }

@@ -1,9 +1,6 @@
 #include "addons/common/tabwindow.h"
-#include "addons/common/unsavedlibraries.h"
 #include "addons/common/windowids.h"
 #include "addons/scene/fadepage.h"
-
-#include <QCloseEvent>
 
 namespace {
 
@@ -11,7 +8,14 @@ enum { SceneMemory, RecallSafe, FadeTime };
 constexpr TabPage pages[] = {{"SCENE MEMORY", CLSID_LibTemplate, 1, "page_SceneMemory"},
                              {"RECALL SAFE", CLSID_RecallSafe, 1, "page_RecallSafe"},
                              {"FADE TIME", {}, 0, "page_FadeTime"}};
-constexpr Tabs sceneTabs{"SceneWindow", "Scene", {940, 640}, pages, 116, QMetaType::UInt};
+constexpr NamedLibrary scenes[] = {{kSceneLibrary, "Scene"}};
+constexpr Tabs sceneTabs{.name = "SceneWindow",
+                         .title = "Scene",
+                         .size = {940, 640},
+                         .pages = pages,
+                         .savedAs = QMetaType::UInt,
+                         .unsaved = "Scene is not saved yet !",
+                         .libraries = scenes};
 
 class SceneWindow : public TabWindow {
 public:
@@ -24,12 +28,6 @@ protected:
         auto* fade = new FadePage(parent);
         fade->bind(*memory(), 0);
         return fade;
-    }
-
-    void closeEvent(QCloseEvent* event) override {
-        constexpr NamedLibrary scenes[] = {{kSceneLibrary, "Scene"}};
-        if (!unsavedLibraries(memory(), scenes).isEmpty()) warnOfUnsaved(*this, "Scene is not saved yet !");
-        event->accept();
     }
 };
 

@@ -2,7 +2,6 @@
 
 #include "addons/common/channelplate.h"
 #include "memapi/valuetables.h"
-#include "widgets/artwork/theme.h"
 
 namespace selected {
 

@@ -7,8 +7,6 @@
 #include "memapi/imemapi.h"
 #include "platform/appserver.h"
 
-#include <optional>
-
 CompIPropertyPage::CompIPropertyPage() { module::addObject(); }
 
 CompIPropertyPage::~CompIPropertyPage() { module::removeObject(); }

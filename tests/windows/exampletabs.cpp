@@ -18,7 +18,7 @@ AddOn* makeTabs() {
                                               .itemOrder = 501,
                                               .windowKey = "EXAMPLES",
                                               .windowId = 1,
-                                              .open = openedTabs<tabs>},
+                                              .open = opened<TabWindow, &tabs>},
                                              {"Sheet", "Strips", "Nothing"}));
 }
 
