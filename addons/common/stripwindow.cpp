@@ -137,11 +137,7 @@ void StripWindow::contextMenuEvent(QContextMenuEvent* event) {
     handler->executeLayerMenu(this, event->globalPos());
 }
 
-Result StripWindow::getPrivateData(QVariant* data) {
-    if (!data) return E_FAIL;
-    *data = shown;
-    return S_OK;
-}
+Result StripWindow::getPrivateData(QVariant* data) { return give(data, shown); }
 
 Result StripWindow::setPrivateData(const QVariant& data) {
     if (!data.isValid()) return E_FAIL;

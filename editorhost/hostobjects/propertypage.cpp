@@ -62,9 +62,7 @@ Result CompIPropertyPage::Move(const QRect* place) {
 }
 
 Result CompIPropertyPage::GetPageInfo(PageInfo* info) {
-    if (!info) return E_INVALIDARG;
-    *info = {"TALVO V2", editor ? editor->pageSize : kPageSize, {}, {}, 0};
-    return S_OK;
+    return give(info, {"TALVO V2", editor ? editor->pageSize : kPageSize, {}, {}, 0}, E_INVALIDARG);
 }
 
 Result CompIPropertyPage::Deactivate() {
