@@ -34,6 +34,12 @@ QString TDocuSaveLoad::DSL_documentName() {
     return documentName;
 }
 
+void TDocuSaveLoad::DSL_setDocumentName(const QString& path) {
+    documentName = path;
+    DSL_setDocumentSaved(true);
+    DSL_setDocumentDirty(false);
+}
+
 void TDocuSaveLoad::DSL_registerExtension(const QString& extension, const QString& description) {
     extensions << extension;
     descriptions << description;

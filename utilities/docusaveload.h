@@ -28,7 +28,8 @@ class TDocuSaveLoad {
 public:
     virtual ~TDocuSaveLoad() = default;
 
-    virtual QString DSL_caption() = 0; // of messages, when there is no parent window
+    // Of messages, when there is no parent window.
+    virtual QString DSL_caption() { return QLatin1String(DSL_applicationName()); }
     virtual void DSL_newDocument() = 0;
     virtual Result DSL_save(QWidget* parent, int arg);
     virtual Result DSL_okToLoad(QWidget* parent, int arg, QFile& file);
@@ -45,8 +46,8 @@ public:
     virtual Result DSL_loadTest(QDataStream& /*stream*/, int /*format*/) { return S_OK; }
     virtual void DSL_clearDocument(int format) = 0;
     // Keeps the path as name, and marks the document saved and clean.
-    virtual void DSL_setDocumentName(const QString& path) = 0;
-    virtual const char* DSL_applicationName() = 0;
+    virtual void DSL_setDocumentName(const QString& path);
+    virtual const char* DSL_applicationName() { return "TALVO V2 Editor"; }
     virtual QString DSL_documentKind() { return {}; }
 
     // The path of its file, or "Untitled" with a number.

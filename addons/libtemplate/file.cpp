@@ -71,10 +71,8 @@ void CLibTemplateFile::remember(const QString& name) {
 }
 
 void CLibTemplateFile::DSL_setDocumentName(const QString& path) {
-    documentName = path;
-    DSL_setDocumentSaved(true);
     remember(path);
-    DSL_setDocumentDirty(false);
+    TDocuSaveLoad::DSL_setDocumentName(path);
 }
 
 // ---- Commands

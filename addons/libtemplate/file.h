@@ -44,7 +44,6 @@ public:
     Result DSL_loadFromStream(QDataStream& stream, int format) override;
     void DSL_clearDocument(int format) override;
     void DSL_setDocumentName(const QString& path) override;
-    const char* DSL_applicationName() override { return "TALVO V2 Editor"; }
     QString DSL_documentKind() override { return m_kind.fileTitle(); }
 
 private:

@@ -2,7 +2,7 @@
 
 #include "console/link/document.h"
 #include "console/link/files/userkeyfile.h"
-#include "console/link/libraries/libraryoperations.h"
+#include "console/link/libraries/libraryinfo.h"
 #include "console/link/meters/meterrelay.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
@@ -26,8 +26,7 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
         });
 }
 
-CorvanIMemAPI::CorvanIMemAPI()
-    : operations(std::make_unique<LibraryOperations>(*this)) {
+CorvanIMemAPI::CorvanIMemAPI() {
     initialize();
     companion = documentObject = new CorvanIMemAPIQObject(*this);
     synchronizing = std::make_unique<Synchronizer>(*this);
@@ -43,7 +42,7 @@ CorvanIMemAPI::~CorvanIMemAPI() {
     {
         const ApiLocker lock(mutex());
         meterRelay.reset();
-        operations->forgetEntries();
+        forgetLibraryWindows();
     }
     terminate();
 }
@@ -71,7 +70,7 @@ void CorvanIMemAPI::rebuild() {
         (*fresh)[element].ResetChangeBitmaps(Change::Observers | Change::Console);
     {
         const ApiLocker lock(mutex());
-        operations->forgetEntries();
+        forgetLibraryWindows();
         memory.swap(fresh);
         undo.clear();
         // What was to be sent belonged to the old memory.

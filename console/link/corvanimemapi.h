@@ -19,8 +19,8 @@ class CorvanIMemAPIQObject;
 class LibraryLink;
 class Synchronizer;
 struct IncomingMessage;
+class CCorvanLibInfoBase;
 class CUserKeyFile;
-class LibraryOperations;
 class TMeterObserverProxy;
 
 // The console's memory, as this API keeps it.
@@ -53,7 +53,11 @@ public:
     CorvanIMemAPIQObject& document() const { return *documentObject; }
     // Under the lock.
     CMixerMemory& image() { return *memory; }
-    LibraryOperations& libraryOperations() { return *operations; }
+    // Before the memory goes that they belong to: the objects of library entries, and what windows have noted
+    // about library files.
+    void forgetLibraryWindows();
+    // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
+    bool confirmCloseLibraryFiles(QWidget* parent);
 
     // -- for the parts of the link --
     Synchronizer& synchronizer() const { return *synchronizing; }
@@ -209,6 +213,10 @@ public:
     Result MAPI_saveUserKeyFile(QWidget* parent) override;
 
 private:
+    struct LibraryFile {
+        bool modified = false;
+        QString name;
+    };
     struct ControlledWindow {
         QUuid classId;
         int entry = 0;
@@ -240,7 +248,8 @@ private:
 
     friend class CorvanCMixerMemory;
     void handlePairing(const MemEventRecord& event);
-    void tellPairing(int module, int channel1, int channel2, const char* mode);
+    void tellPairing(int module, int channel1, int channel2, std::string_view mode);
+    Result pair(short element, int channel1, int channel2, std::string_view mode);
 
     void receiveChange(const IncomingMessage& message);
     void receiveCommand(std::span<const std::uint8_t> body);
@@ -268,8 +277,9 @@ private:
     std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
     std::unique_ptr<CUserKeyFile> userKeyDocument;
     mutable std::unique_ptr<TMeterObserverProxy> meterRelay;
-
-    const std::unique_ptr<LibraryOperations> operations;
+    // By kind, entry, and whether it is one of a file
+    std::map<std::tuple<int, int, bool>, std::unique_ptr<CCorvanLibInfoBase>> libraryEntries;
+    std::map<int, LibraryFile> libraryFiles;
 
     // GUI thread
     std::unordered_map<QString, TAddressResolution> resolutions;

@@ -1,7 +1,6 @@
 #include "console/link/document.h"
 
 #include "console/link/corvanimemapi.h"
-#include "console/link/libraries/libraryoperations.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
@@ -126,10 +125,6 @@ void CorvanIMemAPIQObject::doUpdateModel() {
 
 // ---- The document
 
-const char* CorvanIMemAPIQObject::DSL_applicationName() { return "TALVO V2 Editor"; }
-
-QString CorvanIMemAPIQObject::DSL_caption() { return QLatin1String(DSL_applicationName()); }
-
 void CorvanIMemAPIQObject::DSL_newDocument() {
     api.MAPI_setIgnoreIntermediateChanges(true);
     if (DSL_discardCurrentDocument(api.MAPI_workspace(nullptr), 0) == S_OK && !DSL_documentDirty())
@@ -150,7 +145,7 @@ void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
 
 // What library windows have open goes with the session.
 Result CorvanIMemAPIQObject::DSL_discardCurrentDocument(QWidget* parent, int arg) {
-    if (!api.libraryOperations().confirmCloseModified(parent)) return E_ABORT;
+    if (!api.confirmCloseLibraryFiles(parent)) return E_ABORT;
     return TDocuSaveLoad::DSL_discardCurrentDocument(parent, arg);
 }
 
@@ -178,7 +173,7 @@ Result CorvanIMemAPIQObject::DSL_loadTest(QDataStream& stream, int format) {
 // After a new document or a console file the windows stay open; an editor file brings its own.
 void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
     CAppServer::PrepareForBusyAction();
-    api.libraryOperations().forgetEntries(); // or their windows would remind of unsaved files
+    api.forgetLibraryWindows(); // or their windows would remind of unsaved files
     IClientServices* const services = api.MAPI_cs();
     if (services) services->CS_closeEditors(nullptr);
     api.rebuild();
@@ -186,12 +181,6 @@ void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
     DSL_setDocumentSaved(false);
     documentName.clear();
     if (services && format == SessionFiles::ConsoleFile) services->CS_restoreEditorWindows(false);
-}
-
-void CorvanIMemAPIQObject::DSL_setDocumentName(const QString& path) {
-    documentName = path;
-    DSL_setDocumentSaved(true);
-    DSL_setDocumentDirty(false);
 }
 
 #include "moc_document.cpp"

@@ -42,7 +42,6 @@ public:
     void tellFailure(const QString& what, Result why);
 
     // -- the document --
-    QString DSL_caption() override;
     void DSL_newDocument() override;
     Result DSL_discardCurrentDocument(QWidget* parent, int arg) override;
     void DSL_setDocumentDirty(bool on) override;
@@ -51,8 +50,6 @@ public:
     Result DSL_loadFromStream(QDataStream& stream, int format) override;
     Result DSL_loadTest(QDataStream& stream, int format) override;
     void DSL_clearDocument(int format) override;
-    void DSL_setDocumentName(const QString& path) override;
-    const char* DSL_applicationName() override;
 
     QString difference() const;
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -1,55 +1,164 @@
 #include "console/link/corvanimemapi.h"
-
+#include "console/link/document.h"
 #include "console/link/files/userkeyfile.h"
-#include "console/link/libraries/libraryoperations.h"
+#include "console/link/libraries/libraryinfo.h"
+#include "memapi/vocabulary.h"
+#include "platform/workspace.h"
+#include "utilities/input.h"
+#include "utilities/userdialogs.h"
 
-#include <array>
+// What windows want of the console's libraries: an object for each entry, recalls into a channel, and what
+// they note about the library files that are open.
 
-Result CorvanIMemAPI::MAPI_libraryInfo(int kind, int entry, QObject** object, TLibraryRange* info,
-                                       bool fromFile, int) {
-    return libraryOperations().info(kind, entry, object, info, fromFile);
+namespace {
+
+// The libraries whose entries have windows and files.
+bool hasFiles(int kind) {
+    return kind == kSceneLibrary || (kind >= kInputChannelLibrary && kind <= kEffectLibrary);
 }
 
-Result CorvanIMemAPI::MAPI_recallEffectLibrary(int entry, int rack) {
-    return libraryOperations().recallEffect(entry, rack);
+// In the order in which the user is told of them.
+constexpr struct {
+    int kind;
+    const char* name;
+} fileNames[] = {{kSceneLibrary, "Scene"},
+                 {kDynamicsLibrary, "Dynamics"},
+                 {kInputEQLibrary, "Input EQ"},
+                 {kOutputEQLibrary, "Output EQ"},
+                 {kEffectLibrary, "Effect"},
+                 {kGEQLibrary, "GEQ"},
+                 {kInputChannelLibrary, "Input Channel"},
+                 {kOutputChannelLibrary, "Output Channel"}};
+
+} // namespace
+
+Result CorvanIMemAPI::MAPI_libraryInfo(int kind, int entry, QObject** object, TLibraryRange* range,
+                                       bool fromFile, int) {
+    if (object) *object = nullptr;
+    if (range) *range = {};
+    const ApiLocker lock(mutex());
+    if (kind < 0) {
+        const CCollectionBase* const collection = memory->collection(-kind - 1);
+        if (!collection) return E_FAIL;
+        if (range)
+            *range = {.highest = quint16(collection->GetNumRecords()),
+                      .recordSize = quint32(collection->GetRecordSize())};
+        return S_OK;
+    }
+    const CLibraryBase* const library = memory->library(kind);
+    if (!library || (!object && !range)) return E_FAIL;
+    if (range)
+        *range = {quint16(library->GetFirstNumber()), quint16(library->GetMaxNumber()),
+                  quint16(library->GetLastNumber()), quint32(library->GetRecordSize())};
+    if (!object || !hasFiles(kind)) return S_OK;
+
+    auto& made = libraryEntries[{kind, entry, fromFile}];
+    if (!made) {
+        std::unique_ptr<ILibAccessor> accessor;
+        if (fromFile)
+            accessor = std::make_unique<CLibAccessFile>(*this, kind);
+        else
+            accessor = std::make_unique<CLibAccessMapi>(*this, kind);
+        if (kind == kSceneLibrary)
+            made = std::make_unique<CCorvanLibInfo>(*this, std::move(accessor), entry);
+        else
+            made = std::make_unique<CCorvanLibInfoBase>(*this, std::move(accessor), entry);
+    }
+    *object = made.get();
+    return S_OK;
 }
 
 Result CorvanIMemAPI::MAPI_recallLibrary(int kind, int entry, short channel, short variant) {
-    return libraryOperations().recall(kind, entry, channel, variant);
+    const ApiLocker lock(mutex());
+    CLibraryBase* const library = memory->library(kind);
+    const auto to = recallDestination(kind, channel, variant);
+    if (!library || !to || library->Recall(to->part, to->channel, entry, Change::All) != Mem::Done)
+        return E_FAIL;
+    distributeSoon();
+    return S_OK;
 }
 
-Result CorvanIMemAPI::MAPI_setLibraryModified(int kind, bool modified) {
-    return libraryOperations().setModified(kind, modified);
-}
-
-bool CorvanIMemAPI::MAPI_libraryModified(int kind, Result* err) {
-    report(err, S_OK);
-    return libraryOperations().isModified(kind);
-}
-
-Result CorvanIMemAPI::MAPI_setLibraryFileName(int kind, const QString& name) {
-    return libraryOperations().setFileName(kind, name);
-}
-
-QString CorvanIMemAPI::MAPI_libraryFileName(int kind, Result* err) {
-    report(err, S_OK);
-    return libraryOperations().fileName(kind);
-}
-
-Result CorvanIMemAPI::MAPI_refreshLibraryInfo(int kind) {
-    libraryOperations().clearUndo(kind);
+Result CorvanIMemAPI::MAPI_recallEffectLibrary(int entry, int rack) {
+    const ApiLocker lock(mutex());
+    const int into = rack < 0 ? MAPI_selectedEffectRack(nullptr) : std::min(rack, 3);
+    if (const Result result = MAPI_recallLibrary(kEffectLibrary, entry, short(into), 0); result != S_OK)
+        return result;
+    MAPI_memTask(nullptr)->alertProxy(kEffect, kEffectType, into);
     return S_OK;
 }
 
 Result CorvanIMemAPI::MAPI_libraryRecordSize(int kind, unsigned* size) {
-    return libraryOperations().recordSize(kind, size);
+    const ApiLocker lock(mutex());
+    const CLibraryBase* const library = memory->library(kind);
+    if (!library || !size) return E_FAIL;
+    *size = unsigned(library->GetRecordSize());
+    return S_OK;
 }
 
+// Checks a record and brings it into the present form.
 Result CorvanIMemAPI::MAPI_convertLibraryRecord(int kind, const void* source, unsigned sourceSize,
                                                 void* target, unsigned targetSize) {
     if (!source || !target) return E_FAIL;
-    return libraryOperations().convert(kind, {static_cast<const std::byte*>(source), sourceSize},
-                                       {static_cast<std::byte*>(target), targetSize});
+    const ApiLocker lock(mutex());
+    const CLibraryBase* const library = memory->library(kind);
+    const std::span record(static_cast<const std::byte*>(source), sourceSize);
+    const std::span converted(static_cast<std::byte*>(target), targetSize);
+    return library && library->ImportRecord(record, converted) == Mem::Done ? S_OK : E_FAIL;
+}
+
+Result CorvanIMemAPI::MAPI_refreshLibraryInfo(int kind) {
+    const ApiLocker lock(mutex());
+    for (const auto& [key, entry] : libraryEntries)
+        if (std::get<0>(key) == kind) entry->set_lib_clear_undo(true);
+    return S_OK;
+}
+
+void CorvanIMemAPI::forgetLibraryWindows() {
+    const ApiLocker lock(mutex());
+    libraryEntries.clear();
+    libraryFiles.clear();
+}
+
+// ---- Library files
+
+Result CorvanIMemAPI::MAPI_setLibraryModified(int kind, bool modified) {
+    if (!hasFiles(kind)) return E_FAIL;
+    const ApiLocker lock(mutex());
+    libraryFiles[kind].modified = modified;
+    return S_OK;
+}
+
+bool CorvanIMemAPI::MAPI_libraryModified(int kind, Result* err) {
+    report(err, S_OK);
+    const ApiLocker lock(mutex());
+    const auto found = libraryFiles.find(kind);
+    return found != libraryFiles.end() && found->second.modified;
+}
+
+Result CorvanIMemAPI::MAPI_setLibraryFileName(int kind, const QString& name) {
+    if (!hasFiles(kind)) return E_FAIL;
+    const ApiLocker lock(mutex());
+    libraryFiles[kind].name = name;
+    return S_OK;
+}
+
+QString CorvanIMemAPI::MAPI_libraryFileName(int kind, Result* err) {
+    report(err, S_OK);
+    const ApiLocker lock(mutex());
+    const auto found = libraryFiles.find(kind);
+    return found != libraryFiles.end() ? found->second.name : QString();
+}
+
+bool CorvanIMemAPI::confirmCloseLibraryFiles(QWidget* parent) {
+    QStringList modified;
+    for (const auto& [kind, name] : fileNames)
+        if (MAPI_libraryModified(kind, nullptr)) modified << name;
+    if (modified.isEmpty()) return true;
+    if (!NS_Utilities::cancelPopupWidgets()) return false;
+    const QString question = QStringLiteral("Library file has been modified. Close %1 anyway?\n\n(%2)")
+                                 .arg(document().DSL_caption(), modified.join('/'));
+    if (!parent) parent = MAPI_workspace(nullptr);
+    return UserDialogs::current().confirm(parent, document().DSL_caption(), question);
 }
 
 CUserKeyFile& CorvanIMemAPI::userKeyFile() {

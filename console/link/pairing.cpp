@@ -33,36 +33,33 @@ void CorvanIMemAPI::handlePairing(const MemEventRecord& event) {
                                                  : "PAIRONCP");
 }
 
-void CorvanIMemAPI::tellPairing(int module, int channel1, int channel2, const char* mode) {
+void CorvanIMemAPI::tellPairing(int module, int channel1, int channel2, std::string_view mode) {
     if (const auto first = firstChannelOf(module))
         send(libraryCommand(midiCommunicationChannel(), "ChlPirCp", mode,
                             {channel1 + *first, channel2 + *first}));
 }
 
 Result CorvanIMemAPI::MAPI_pairChannels(short element, int channel1, int channel2, int mode) {
-    const ApiLocker lock(mutex());
-    CElement* const target = elementAt(element);
-    if (!target) return E_FAIL;
-    const auto pairMode = mode ? CElement::PairMode::Reset : CElement::PairMode::Copy;
-    const Result result = target->SetPairOn(channel1, channel2, pairMode, kindsOfPairing(element));
-    if (result == Mem::Done && channel1 != channel2) {
-        tellPairing(element, channel1, channel2, mode ? "PAIRONRS" : "PAIRONCP");
-        target->MarkChanged(channel1, kPair, Change::Console);
-        distribute(element, kPair, channel1);
-    }
-    keepEditedFlagHere();
-    distributeSoon();
-    return result;
+    return pair(element, channel1, channel2, mode ? "PAIRONRS" : "PAIRONCP");
 }
 
 Result CorvanIMemAPI::MAPI_unpairChannels(short element, int channel1, int channel2) {
+    return pair(element, channel1, channel2, "PAIROFF_");
+}
+
+Result CorvanIMemAPI::pair(short element, int channel1, int channel2, std::string_view mode) {
     const ApiLocker lock(mutex());
     CElement* const target = elementAt(element);
     if (!target) return E_FAIL;
-    const Result result = target->SetPairOff(channel1, channel2, kindsOfPairing(element));
+    const bool off = mode == "PAIROFF_";
+    const auto how = mode == "PAIRONRS" ? CElement::PairMode::Reset : CElement::PairMode::Copy;
+    const ChangeKinds kinds = kindsOfPairing(element);
+    const Result result = off ? target->SetPairOff(channel1, channel2, kinds)
+                              : target->SetPairOn(channel1, channel2, how, kinds);
     if (result == Mem::Done && channel1 != channel2) {
-        tellPairing(element, channel1, channel2, "PAIROFF_");
-        for (const int channel : {channel1, channel2}) target->MarkChanged(channel, kPair, Change::Console);
+        tellPairing(element, channel1, channel2, mode);
+        target->MarkChanged(channel1, kPair, Change::Console);
+        if (off) target->MarkChanged(channel2, kPair, Change::Console);
         distribute(element, kPair, channel1);
     }
     keepEditedFlagHere();

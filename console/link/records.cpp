@@ -12,18 +12,6 @@ namespace {
 
 constexpr int kRecordBits = 0x1FF; // of a number, for the records of a collection
 
-// A collection with one record answers to every number.
-int recordOf(const CCollectionBase& collection, int number) {
-    return collection.GetNumRecords() == 1 ? 0 : number & kRecordBits;
-}
-
-std::vector<std::byte> captured(CCollectionBase& from, int kind, int record) {
-    std::vector<std::byte> data(std::size_t(from.GetRecordSize()));
-    if (from.ReadRecord(kind, record, data) != Mem::Done) return {};
-    if (const int own = from.kindOf(data); own >= 0) data.resize(std::size_t(from.GetKindRecordSize(own)));
-    return data;
-}
-
 } // namespace
 
 EntryRange userEntriesOf(int library) {
@@ -54,37 +42,43 @@ bool MemoryRecords::holds(int kind, int number, std::span<const std::byte> data)
     return collection(kind)->ValidateRecord(checked) == Mem::Done && checked == ours;
 }
 
+// A collection with one record answers to every number.
+std::optional<LiveRecord> MemoryRecords::live(int kind, int number) const {
+    if (kind >= 0) return liveRecord(kind, number);
+    const CCollectionBase* const from = collection(kind);
+    if (!from) return {};
+    return LiveRecord{0, from->GetNumRecords() == 1 ? 0 : number & kRecordBits};
+}
+
 std::vector<std::byte> MemoryRecords::read(int kind, int number) const {
-    if (kind < 0) {
-        CCollectionBase* const collection = memory.collection(-kind - 1);
-        return collection ? captured(*collection, 0, recordOf(*collection, number))
-                          : std::vector<std::byte>();
-    }
-    CLibraryBase* const library = memory.library(kind);
-    if (!library) return {};
-    if (number <= library->GetMaxNumber()) {
+    const CLibraryBase* const library = memory.library(kind);
+    if (library && number <= library->GetMaxNumber()) {
         const auto record = library->GetEntryRecord(number);
         return {record.begin(), record.end()};
     }
-    const TBulkBlockInfo* const row = findBulkBlock(kind, number);
-    return row ? captured(*library, int(row->part), number - row->indexBase) : std::vector<std::byte>();
+    const auto place = live(kind, number);
+    if (!place) return {};
+    CCollectionBase& from = *collection(kind);
+    std::vector<std::byte> data(std::size_t(from.GetRecordSize()));
+    if (from.ReadRecord(place->part, place->channel, data) != Mem::Done) return {};
+    if (const int own = from.kindOf(data); own >= 0) data.resize(std::size_t(from.GetKindRecordSize(own)));
+    return data;
 }
 
 int MemoryRecords::write(int kind, int number, std::span<const std::byte> data, bool withProcedures) {
-    CLibraryBase* const library = kind < 0 ? nullptr : memory.library(kind);
+    const CLibraryBase* const library = memory.library(kind);
     if (library && number <= library->GetMaxNumber()) return writeEntry(kind, number, data);
 
-    const TBulkBlockInfo* const row = library ? findBulkBlock(kind, number) : nullptr;
-    CCollectionBase* const target = kind < 0 ? memory.collection(-kind - 1) : row ? library : nullptr;
-    if (!target || (kind < 0 && data.empty())) return Mem::NotAvailable;
+    const auto place = live(kind, number);
+    if (!place || (kind < 0 && data.empty())) return Mem::NotAvailable;
     if (data.empty()) return Mem::Done;
+    CCollectionBase& target = *collection(kind);
     std::vector<std::byte> checked(data.begin(), data.end());
-    if (const int result = target->ValidateRecord(checked)) return result;
+    if (const int result = target.ValidateRecord(checked)) return result;
     // What is there already needs no writing, and counts as no change.
     if (std::ranges::equal(checked, read(kind, number))) return Mem::Done;
-    return target->WriteRecord(row ? int(row->part) : 0,
-                               row ? number - row->indexBase : recordOf(*target, number), Change::FromConsole,
-                               checked, withProcedures, kFromRule);
+    return target.WriteRecord(place->part, place->channel, Change::FromConsole, checked, withProcedures,
+                              kFromRule);
 }
 
 int MemoryRecords::writeEntry(int kind, int entry, std::span<const std::byte> data) {

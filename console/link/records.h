@@ -1,5 +1,7 @@
 #pragma once
 
+#include "console/link/liverecords.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -46,6 +48,7 @@ public:
 
 private:
     CCollectionBase* collection(int kind) const;
+    std::optional<LiveRecord> live(int kind, int number) const;
     int writeEntry(int kind, int entry, std::span<const std::byte> data);
 
     CMixerMemory& memory;

@@ -71,6 +71,11 @@ void SimConsole::answer(const QByteArray& message) {
 QList<QByteArray> SimConsole::Line::pass(const QByteArray& message) {
     if (!late.isEmpty()) return {message, std::exchange(late, {})};
     if (left == 0 || goodBefore-- > 0) return {message};
+    const bool isDump = message.size() > 2 && (message[2] & 0x70) == 0;
+    if (fault == Fault::Corrupt && !isDump) {
+        goodBefore = 0;
+        return {message};
+    }
     --left;
     goodBefore = 0;
     QByteArray wrong = message;

@@ -61,9 +61,9 @@ public:
     void setDelay(std::chrono::milliseconds delay);
     void setRefusal(std::int32_t code); // of every command that is answered by a result; 0 accepts
     enum class Fault { Drop, Repeat, Corrupt, Delay, Cut };
-    // Befalls `count` of its answers and edits, after `skip` good ones. Corrupt changes the last byte before
-    // the end, which in a dump is the checksum. Delay has a message come after the next one. Cut loses its
-    // second half.
+    // Befalls `count` of its answers and edits, after `skip` good ones. Corrupt spoils
+    // the checksum of the next dump: other messages have none, so nobody would notice. Delay has a message
+    // come after the next one. Cut loses its second half.
     void setFault(Fault fault, int count = 1, int skip = 0);
     // The same for what it is sent, which it then hears wrongly or not at all.
     void setHearingFault(Fault fault, int count = 1, int skip = 0);

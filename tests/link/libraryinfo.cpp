@@ -1,4 +1,4 @@
-#include "console/link/libraries/destinations.h"
+#include "console/link/liverecords.h"
 #include "tests/link/fixture.h"
 
 #include <QDateTime>
@@ -36,7 +36,7 @@ TEST_F(LibraryInfo, NamesEachEntryOnce) {
 }
 
 TEST(LibraryDestinations, DependOnLibraryAndChannel) {
-    using To = std::optional<LibraryDestination>;
+    using To = std::optional<LiveRecord>;
     const struct {
         int library, channel, variant;
         To to;

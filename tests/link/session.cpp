@@ -1,6 +1,5 @@
 #include "console/link/files/sessionfiles.h"
 #include "console/link/files/userkeyfile.h"
-#include "console/link/libraries/libraryoperations.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/link/records.h"
 #include "console/SourceFiles/libraries/library.h"

@@ -113,8 +113,11 @@ TEST(SimConsole, GoesWrongOnDemand) {
     line.console.setFault(SimConsole::Fault::Repeat);
     EXPECT_EQ(line.ask(request), good + good);
     line.console.setFault(SimConsole::Fault::Corrupt);
-    EXPECT_EQ(line.ask(request), bytes("F07D103E1101 003C00160005 0000000001 F7"));
     EXPECT_EQ(line.ask(request), good);
+    line.ask("F07D003E 000B 11 53 0401 00 00 4000010203 51 F7");
+    const char* dumpRequest = "F07D203E11 53 0401 F7";
+    EXPECT_EQ(line.ask(dumpRequest), bytes("F07D003E 000B 11 53 0401 00 00 4000010203 50 F7"));
+    EXPECT_EQ(line.ask(dumpRequest), bytes("F07D003E 000B 11 53 0401 00 00 4000010203 51 F7"));
     line.console.setSilent(true);
     EXPECT_EQ(line.ask(request), "");
 }

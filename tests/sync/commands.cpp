@@ -1,3 +1,4 @@
+#include "console/link/liverecords.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
@@ -261,5 +262,6 @@ TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {
     desk.api->document().consoleResponded();
     EXPECT_TRUE(wasLost());
     desk.synchronise(false);
+    desk.quiet();
     EXPECT_FALSE(wasLost());
 }

@@ -41,8 +41,7 @@ TEST(Faults, OfTheLineAreMadeUpFor) {
     for (const bool upload : {false, true})
         for (const Fault fault : {Fault::Drop, Fault::Repeat, Fault::Corrupt, Fault::Delay, Fault::Cut})
             for (const bool hearing : {false, true}) {
-                // A parameter carries no checksum, so a wrong value of one can't be noticed.
-                const int first = fault == Fault::Corrupt ? 470 : 5;
+                constexpr int first = 5;
                 const int end = messages - 400, sample = first + (++round * 97) % (end - first);
                 const int from = every.size() == 2 ? first + every[0].toInt() : sample;
                 for (int skip = from; skip < end; skip += every.size() == 2 ? every[1].toInt() : end) {

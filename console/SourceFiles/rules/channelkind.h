@@ -150,6 +150,19 @@ inline constexpr ChannelKind kChannelKinds[] = {kInputs, kMixes, kMatrices, kSte
 
 constexpr const ChannelModules& modulesOf(ChannelKind kind) { return kChannelModules[kind]; }
 
+// What stands under a number among all channels that can be selected.
+struct SelectedChannel {
+    ChannelKind kind;
+    int index;
+};
+constexpr std::optional<SelectedChannel> selectedChannel(int number) {
+    for (const ChannelKind kind : kChannelKinds) {
+        const int index = number - modulesOf(kind).firstSelection;
+        if (index >= 0 && index < modulesOf(kind).count) return SelectedChannel{kind, index};
+    }
+    return {};
+}
+
 // The channel beside it that it could be paired with: the mono output and DCA groups have none.
 constexpr std::optional<int> partnerOf(ChannelKind kind, int index) {
     const int partner = index ^ 1;

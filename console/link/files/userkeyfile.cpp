@@ -11,14 +11,6 @@ CUserKeyFile::CUserKeyFile(CorvanIMemAPI& api)
     DSL_registerExtension(".TVU", "UserKey File");
 }
 
-QString CUserKeyFile::DSL_caption() { return QLatin1String(DSL_applicationName()); }
-
-void CUserKeyFile::DSL_setDocumentName(const QString& path) {
-    documentName = path;
-    DSL_setDocumentSaved(true);
-    DSL_setDocumentDirty(false);
-}
-
 Result CUserKeyFile::DSL_saveToStream(QDataStream& stream, int) {
     QByteArray bytes;
     {

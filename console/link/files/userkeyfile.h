@@ -10,14 +10,11 @@ class CUserKeyFile final : public NS_Utilities::TDocuSaveLoad {
 public:
     explicit CUserKeyFile(CorvanIMemAPI& api);
 
-    QString DSL_caption() override;
     void DSL_newDocument() override {}
     Result DSL_saveToStream(QDataStream& stream, int format) override;
     Result DSL_loadFromStream(QDataStream& stream, int format) override;
     Result DSL_loadTest(QDataStream& stream, int format) override;
     void DSL_clearDocument(int) override { DSL_setDocumentDirty(false); }
-    void DSL_setDocumentName(const QString& path) override;
-    const char* DSL_applicationName() override { return "TALVO V2 Editor"; }
 
     // The administrator's password that belongs to this file.
     QString password;

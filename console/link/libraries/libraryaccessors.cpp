@@ -78,7 +78,7 @@ SceneItems::DateTime stored(const QDateTime& time) {
 CMixerMemory& ILibAccessor::memory() const { return api.image(); }
 CLibraryBase& ILibAccessor::library() const { return *memory().library(kind); }
 
-std::optional<LibraryDestination> ILibAccessor::destination(int variant) {
+std::optional<LiveRecord> ILibAccessor::destination(int variant) {
     const auto found = selectedDestination(memory(), kind, variant);
     error = found ? QString() : QStringLiteral("Different Kinds of Data");
     return found;
@@ -216,7 +216,7 @@ bool CLibAccessMapi::StoreEntry(int entry, int variant) {
         // The scene takes the time from the live values. The console is told it along with the command.
         SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
     }
-    if (!answer(library().Store(from->kind, from->channel, entry, Change::All))) return false;
+    if (!answer(library().Store(from->part, from->channel, entry, Change::All))) return false;
     refreshWindows();
     distribute();
     return true;
@@ -227,7 +227,7 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     if (!to) return false;
     QElapsedTimer time;
     time.start();
-    if (!answer(library().Recall(to->kind, to->channel, entry, Change::All))) return false;
+    if (!answer(library().Recall(to->part, to->channel, entry, Change::All))) return false;
     qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
     distribute();
     return true;
@@ -298,7 +298,7 @@ bool CLibAccessFile::StoreEntry(int entry, int variant) {
     const auto from = destination(variant);
     if (!from) return false;
     Record stored(std::size_t(library().GetRecordSize()));
-    if (!answer(library().ReadRecord(from->kind, from->channel, stored))) return false;
+    if (!answer(library().ReadRecord(from->part, from->channel, stored))) return false;
     record = std::move(stored);
     if (kind == kSceneLibrary) SetDateTime(entry, QDateTime::currentDateTime());
     return true;
@@ -308,7 +308,7 @@ bool CLibAccessFile::apply(const Record& from, int variant, bool withProcedures)
     if (from.empty()) return answer(Mem::NotAvailable);
     const auto to = destination(variant);
     if (!to) return false;
-    if (!answer(library().WriteRecord(to->kind, to->channel, Change::All, from, withProcedures, kFromRule)))
+    if (!answer(library().WriteRecord(to->part, to->channel, Change::All, from, withProcedures, kFromRule)))
         return false;
     distribute();
     return true;
@@ -327,7 +327,7 @@ bool CLibAccessFile::PrepareUndo(int variant) {
     const auto from = destination(variant);
     if (!from) return false;
     Record present(std::size_t(library().GetRecordSize()));
-    if (!answer(library().ReadRecord(from->kind, from->channel, present))) return false;
+    if (!answer(library().ReadRecord(from->part, from->channel, present))) return false;
     before = std::move(present);
     return true;
 }

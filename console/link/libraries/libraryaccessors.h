@@ -1,6 +1,6 @@
 #pragma once
 
-#include "console/link/libraries/destinations.h"
+#include "console/link/liverecords.h"
 #include "console/SourceFiles/libraries/sceneitems.h"
 
 #include <QByteArray>
@@ -84,7 +84,7 @@ public:
 protected:
     CMixerMemory& memory() const;
     CLibraryBase& library() const;
-    std::optional<LibraryDestination> destination(int variant);
+    std::optional<LiveRecord> destination(int variant);
     // Keeps the text of a code; true for Mem::Done.
     bool answer(int code);
     void refreshWindows();

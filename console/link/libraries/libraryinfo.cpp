@@ -32,40 +32,32 @@ template <class Work> auto CCorvanLibInfoBase::access(Work work) const {
     return work(*accessor);
 }
 
-template <class Work> bool CCorvanLibInfoBase::change(Work work) {
+template <class Getter> auto CCorvanLibInfoBase::read(Getter getter) const {
+    const ApiLocker lock(api.mutex());
+    return (accessor.get()->*getter)(entry);
+}
+
+template <class Setter, class... Values>
+bool CCorvanLibInfoBase::change(Setter setter, const Values&... values) {
     const ApiLocker lock(api.mutex());
     Content before = content();
-    if (!work(*accessor)) return false;
+    if (!(accessor.get()->*setter)(entry, values...)) return false;
     steps.emplace_back(std::move(before));
     return true;
 }
 
 // ---- What the entry holds
 
-QString CCorvanLibInfoBase::lib_title() const {
-    return textOf(access([this](ILibAccessor& a) { return a.GetTitle(entry); }));
-}
-bool CCorvanLibInfoBase::lib_protect() const {
-    return access([this](ILibAccessor& a) { return a.GetProtect(entry); });
-}
-bool CCorvanLibInfoBase::lib_read_only() const {
-    return access([this](ILibAccessor& a) { return a.IsEntryInRange(entry); });
-}
-bool CCorvanLibInfoBase::lib_valid() const {
-    return access([this](ILibAccessor& a) { return a.CheckEntryReadable(entry); });
-}
+QString CCorvanLibInfoBase::lib_title() const { return textOf(read(&ILibAccessor::GetTitle)); }
+bool CCorvanLibInfoBase::lib_protect() const { return read(&ILibAccessor::GetProtect); }
+bool CCorvanLibInfoBase::lib_read_only() const { return read(&ILibAccessor::IsEntryInRange); }
+bool CCorvanLibInfoBase::lib_valid() const { return read(&ILibAccessor::CheckEntryReadable); }
 QByteArray CCorvanLibInfoBase::lib_buffer() const {
     return access([this](ILibAccessor&) { return content().record; });
 }
-QDateTime CCorvanLibInfoBase::lib_data_time() const {
-    return access([this](ILibAccessor& a) { return a.GetDateTime(entry); });
-}
-int CCorvanLibInfoBase::lib_type() const {
-    return access([this](ILibAccessor& a) { return a.GetEntryType(entry).value_or(0); });
-}
-int CCorvanLibInfoBase::lib_ha_phantom() const {
-    return access([this](ILibAccessor& a) { return a.GetHAPhantom(entry).value_or(0); });
-}
+QDateTime CCorvanLibInfoBase::lib_data_time() const { return read(&ILibAccessor::GetDateTime); }
+int CCorvanLibInfoBase::lib_type() const { return read(&ILibAccessor::GetEntryType).value_or(0); }
+int CCorvanLibInfoBase::lib_ha_phantom() const { return read(&ILibAccessor::GetHAPhantom).value_or(0); }
 QString CCorvanLibInfoBase::lib_recallstoreerr() const {
     return access([](ILibAccessor& a) { return a.errorText(); });
 }
@@ -76,26 +68,20 @@ void CCorvanLibInfoBase::set_lib_title(const QString& title) {
         if (a.SetTitle(entry, title.toLatin1())) steps.emplace_back(std::move(before));
     });
 }
-void CCorvanLibInfoBase::set_lib_protect(const bool& on) {
-    change([&](ILibAccessor& a) { return a.SetProtect(entry, on); });
-}
+void CCorvanLibInfoBase::set_lib_protect(const bool& on) { change(&ILibAccessor::SetProtect, on); }
 void CCorvanLibInfoBase::set_lib_buffer(const QByteArray& record) {
-    change([&](ILibAccessor& a) {
-        return record.isEmpty() ? a.ClearEntry(entry) : a.ImportData(entry, record);
-    });
+    record.isEmpty() ? change(&ILibAccessor::ClearEntry) : change(&ILibAccessor::ImportData, record);
 }
 void CCorvanLibInfoBase::set_lib_data_time(const QDateTime& time) {
-    change([&](ILibAccessor& a) { return a.SetDateTime(entry, time); });
+    change(&ILibAccessor::SetDateTime, time);
 }
 void CCorvanLibInfoBase::set_lib_recallsafeonoff(const bool) {
     access([](ILibAccessor& a) { return a.SetRecallSafe(); });
 }
-void CCorvanLibInfoBase::set_lib_clear(const bool) {
-    change([&](ILibAccessor& a) { return a.ClearEntry(entry); });
-}
+void CCorvanLibInfoBase::set_lib_clear(const bool) { change(&ILibAccessor::ClearEntry); }
 
 void CCorvanLibInfoBase::set_lib_store(const int variant) {
-    if (!change([&](ILibAccessor& a) { return a.StoreEntry(entry, variant); })) set_lib_clear_undo(true);
+    if (!change(&ILibAccessor::StoreEntry, variant)) set_lib_clear_undo(true);
 }
 
 void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {
@@ -149,34 +135,28 @@ bool CCorvanLibInfoBase::restore(Title& kept) {
 
 // ---- Scenes
 
-template <class Work> void CCorvanLibInfo::edit(Work work) {
-    change([&](ILibAccessor& a) {
-        return work(a) && (a.SetDateTime(entry, QDateTime::currentDateTime()), true);
-    });
+template <class Setter, class... Values> void CCorvanLibInfo::edit(Setter setter, const Values&... values) {
+    const ApiLocker lock(api.mutex());
+    if (change(setter, values...)) accessor->SetDateTime(entry, QDateTime::currentDateTime());
 }
 
 int CCorvanLibInfo::lib_in_patch_num() const {
-    return access([this](ILibAccessor& a) {
-        return a.GetInPatchLink(entry).value_or(ILibAccessor::Link{-1}).number - 1;
-    });
+    return read(&ILibAccessor::GetInPatchLink).value_or(ILibAccessor::Link{-1}).number - 1;
 }
 int CCorvanLibInfo::lib_out_patch_num() const {
-    return access([this](ILibAccessor& a) {
-        return a.GetOutPatchLink(entry).value_or(ILibAccessor::Link{-1}).number - 1;
-    });
+    return read(&ILibAccessor::GetOutPatchLink).value_or(ILibAccessor::Link{-1}).number - 1;
 }
 int CCorvanLibInfo::lib_ha_patch_num() const {
-    return access(
-        [this](ILibAccessor& a) { return a.GetHALink(entry).value_or(ILibAccessor::Link{-1}).number - 1; });
+    return read(&ILibAccessor::GetHALink).value_or(ILibAccessor::Link{-1}).number - 1;
 }
 void CCorvanLibInfo::set_lib_in_patch_num(const int number) {
-    edit([&](ILibAccessor& a) { return a.SetInPatchLink(entry, {number + 1, true}); });
+    edit(&ILibAccessor::SetInPatchLink, ILibAccessor::Link{number + 1, true});
 }
 void CCorvanLibInfo::set_lib_out_patch_num(const int number) {
-    edit([&](ILibAccessor& a) { return a.SetOutPatchLink(entry, {number + 1, true}); });
+    edit(&ILibAccessor::SetOutPatchLink, ILibAccessor::Link{number + 1, true});
 }
 void CCorvanLibInfo::set_lib_ha_patch_num(const int number) {
-    edit([&](ILibAccessor& a) { return a.SetHALink(entry, {number + 1, true}); });
+    edit(&ILibAccessor::SetHALink, ILibAccessor::Link{number + 1, true});
 }
 
 QString CCorvanLibInfo::titleIn(int library, int number) const {
@@ -194,15 +174,13 @@ QString CCorvanLibInfo::lib_out_patch_string() const {
 }
 QString CCorvanLibInfo::lib_ha_patch_string() const { return titleIn(kHeadAmpLibrary, lib_ha_patch_num()); }
 
-QString CCorvanLibInfo::lib_comment() const {
-    return textOf(access([this](ILibAccessor& a) { return a.GetComment(entry); }));
-}
+QString CCorvanLibInfo::lib_comment() const { return textOf(read(&ILibAccessor::GetComment)); }
 void CCorvanLibInfo::set_lib_comment(const QString& text) {
-    change([&](ILibAccessor& a) { return a.SetComment(entry, text.toLatin1()); });
+    change(&ILibAccessor::SetComment, text.toLatin1());
 }
 
 ILibAccessor::Midi CCorvanLibInfo::midi() const {
-    return access([this](ILibAccessor& a) { return a.GetMidiMessage(entry).value_or(ILibAccessor::Midi{}); });
+    return read(&ILibAccessor::GetMidiMessage).value_or(ILibAccessor::Midi{});
 }
 
 // Two bytes for each number, the first the more significant one.
@@ -219,32 +197,29 @@ void CCorvanLibInfo::set_lib_midi_msg(const QByteArray& message) {
     ILibAccessor::Midi changed = midi();
     const QByteArray bytes = message.leftJustified(sizeof changed.messages, '\0', true);
     qFromBigEndian<quint16>(bytes.constData(), qsizetype(changed.messages.size()), changed.messages.data());
-    edit([&](ILibAccessor& a) { return a.SetMidiMessage(entry, changed); });
+    edit(&ILibAccessor::SetMidiMessage, changed);
 }
 void CCorvanLibInfo::set_lib_tx_on(const bool on) {
     ILibAccessor::Midi changed = midi();
     changed.on = on;
-    edit([&](ILibAccessor& a) { return a.SetMidiMessage(entry, changed); });
+    edit(&ILibAccessor::SetMidiMessage, changed);
 }
 
 int CCorvanLibInfo::gpi(int output) const {
     return access([&](ILibAccessor& a) { return a.GetGPIOut(entry, output).value_or(0); });
 }
-void CCorvanLibInfo::setGpi(int output, int value) {
-    edit([&](ILibAccessor& a) { return a.SetGPIOut(entry, output, value); });
-}
+void CCorvanLibInfo::setGpi(int output, int value) { edit(&ILibAccessor::SetGPIOut, output, value); }
 
 ILibAccessor::Transport CCorvanLibInfo::transport() const {
-    return access(
-        [this](ILibAccessor& a) { return a.GetRemoteTransport(entry).value_or(ILibAccessor::Transport{}); });
+    return read(&ILibAccessor::GetRemoteTransport).value_or(ILibAccessor::Transport{});
 }
 int CCorvanLibInfo::lib_remote() const { return transport().assign; }
 int CCorvanLibInfo::lib_transport() const { return transport().transport; }
 void CCorvanLibInfo::set_lib_remote(const int value) {
-    edit([&](ILibAccessor& a) { return a.SetRemoteTransport(entry, {value, transport().transport}); });
+    edit(&ILibAccessor::SetRemoteTransport, ILibAccessor::Transport{value, transport().transport});
 }
 void CCorvanLibInfo::set_lib_transport(const int value) {
-    edit([&](ILibAccessor& a) { return a.SetRemoteTransport(entry, {transport().assign, value}); });
+    edit(&ILibAccessor::SetRemoteTransport, ILibAccessor::Transport{transport().assign, value});
 }
 
 QString CCorvanLibInfo::remoteText(int table, int value) const {
@@ -255,17 +230,11 @@ QString CCorvanLibInfo::remoteText(int table, int value) const {
 QString CCorvanLibInfo::lib_remote_string() const { return remoteText(kRemoteTexts, lib_remote()); }
 QString CCorvanLibInfo::lib_transport_string() const { return remoteText(kTransportTexts, lib_transport()); }
 
-int CCorvanLibInfo::lib_focusrecall() const {
-    return access([this](ILibAccessor& a) { return a.GetFocusRecall(entry).value_or(0); });
-}
-void CCorvanLibInfo::set_lib_focusrecall(const int mode) {
-    change([&](ILibAccessor& a) { return a.SetFocusRecall(entry, mode); });
-}
+int CCorvanLibInfo::lib_focusrecall() const { return read(&ILibAccessor::GetFocusRecall).value_or(0); }
+void CCorvanLibInfo::set_lib_focusrecall(const int mode) { change(&ILibAccessor::SetFocusRecall, mode); }
 bool CCorvanLibInfo::lib_fadetime_level_on() const {
-    return access([this](ILibAccessor& a) { return a.GetFadeTimeOn(entry).value_or(0) != 0; });
+    return read(&ILibAccessor::GetFadeTimeOn).value_or(0) != 0;
 }
-void CCorvanLibInfo::set_lib_fadetime_level_on(const bool on) {
-    change([&](ILibAccessor& a) { return a.SetFadeTimeOn(entry, on); });
-}
+void CCorvanLibInfo::set_lib_fadetime_level_on(const bool on) { change(&ILibAccessor::SetFadeTimeOn, on); }
 
 #include "moc_libraryinfo.cpp"

@@ -73,7 +73,8 @@ public slots:
 protected:
     // Lets the accessor work under the lock. The change keeps the whole entry for undo first.
     template <class Work> auto access(Work work) const;
-    template <class Work> bool change(Work work);
+    template <class Getter> auto read(Getter getter) const;
+    template <class Setter, class... Values> bool change(Setter setter, const Values&... values);
 
     CorvanIMemAPI& api;
     const std::unique_ptr<ILibAccessor> accessor;
@@ -178,5 +179,5 @@ private:
     ILibAccessor::Midi midi() const;
     ILibAccessor::Transport transport() const;
     // Changes the scene's contents, and with them its date.
-    template <class Work> void edit(Work work);
+    template <class Setter, class... Values> void edit(Setter setter, const Values&... values);
 };

@@ -19,15 +19,3 @@ struct EntryValue {
 };
 SysExMessage entryValueCommand(int device, std::string_view blockName, const EntryValue& value);
 std::optional<EntryValue> readEntryValue(std::span<const std::uint8_t> operands);
-
-// Which of a library's records of live values is meant: the channel, bus or rack of one kind.
-struct LiveRecord {
-    int part = 0;
-    int channel = 0;
-
-    bool operator==(const LiveRecord&) const = default;
-};
-
-// Commands count all of them in one row. Nothing for a number that no record has.
-std::optional<int> consoleTarget(int library, LiveRecord record);
-std::optional<LiveRecord> recordOfTarget(int library, int target);

@@ -2,15 +2,16 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/liverecords.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "memapi/vocabulary.h"
 
 namespace {
 
-constexpr int kScenes = 0;
 constexpr int kEveryInstance = -1;
 constexpr int kInstanceOfEvent = -2;
 
@@ -42,13 +43,6 @@ constexpr MemEvent handled[] = {
     kSceneCommentSet, kSceneMidiSet,        kSceneDateTimeSet,      kSceneGpiOutSet,
     kSceneRemoteSet,  kLibraryChanged,      kEntryParameterWritten,
 };
-
-// The number of what a library's entries are stored from and recalled into.
-int liveRecordOf(int library, LiveRecord live) {
-    for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console))
-        if (row.kind == library && int(row.part) == live.part) return row.indexBase + live.channel;
-    return -1;
-}
 
 // What the console answers by, and what it was to do.
 constexpr std::pair<AnswerLayout, const char*> answers[] = {
@@ -85,7 +79,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
         if (ours) sendWithTarget("LibRcl__", event);
         // What the console has recalled isn't here yet, or not there.
         if (isPending(library, entry) || api.agreement().isOpen(library, entry))
-            api.agreement().fetch(library, liveRecordOf(library, {word3, word4}));
+            api.agreement().fetch(library, numberOf(library, {word3, word4}).value_or(-1));
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
         api.MAPI_flushUndoBuffers();
@@ -134,7 +128,7 @@ void LibraryLink::sendWithTarget(std::string_view command, const MemEventRecord&
     if (!target) return;
     // The console stores the time that the scene got here.
     const CElement& time = api.image()[kSceneDateTime];
-    if (library == kScenes && event.event == kEntryStored)
+    if (library == kSceneLibrary && event.event == kEntryStored)
         for (int i = 0; i < time.instances(); ++i)
             api.MAPI_transmitValue(kSceneDateTime, 0, short(i), unsigned(time.GetValue(i, 0)));
     sendCommand(command, library, {entry, *target});
@@ -205,9 +199,8 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     const int second = reader.word14();
     if (!reader.ok()) return false;
     if (command == "LibUnRcl") {
-        // Stereo outputs and second dynamics lie lower as records than as targets.
-        const int record = kind == kScenes ? 0 : second < 0x400 ? second : second - 0x100;
-        api.agreement().fetch(kind, kLiveRecords + record);
+        const LiveRecord recalled = recordOfTarget(kind, second).value_or(LiveRecord{});
+        api.agreement().fetch(kind, numberOf(kind, recalled).value_or(-1));
         return true;
     }
 
@@ -225,7 +218,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
         else
             library->Recall(live->part, live->channel, entry, kinds);
     } else if (command == "LibClr__") {
-        if (kind == kScenes)
+        if (kind == kSceneLibrary)
             library->EditClear(entry, true, kinds);
         else
             library->Clear(entry, kinds);
@@ -235,7 +228,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
         const ParamAddress address{std::uint16_t(value->module), std::uint16_t(value->parameter),
                                    std::uint16_t(value->instance)};
         library->SetEntryParam(entry, address, value->value, kinds, true);
-    } else if (kind != kScenes) {
+    } else if (kind != kSceneLibrary) {
         return false;
     } else if (command == "LibStrUd") {
         library->StoreUndo(kinds);

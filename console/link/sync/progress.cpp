@@ -46,36 +46,16 @@ void SyncProgress::addSteps(int count) {
     state->total += count;
 }
 
-void SyncProgress::step(const QString& text) {
-    {
-        const std::lock_guard lock(state->mutex);
-        ++state->done;
-        state->text = text;
-    }
-    tell();
-}
+void SyncProgress::step(const QString& text) { tell(text, 1); }
+void SyncProgress::setText(const QString& text) { tell(text, 0); }
+void SyncProgress::finish(const QString& text, bool success) { tell(text, 0, success); }
 
-void SyncProgress::setText(const QString& text) {
+void SyncProgress::tell(const QString& text, int steps, bool all) {
     {
         const std::lock_guard lock(state->mutex);
+        state->finished = all;
+        state->done = all ? state->total : state->done + steps;
         state->text = text;
-    }
-    tell();
-}
-
-void SyncProgress::finish(const QString& text, bool success) {
-    {
-        const std::lock_guard lock(state->mutex);
-        state->finished = success;
-        if (success) state->done = state->total;
-        state->text = text;
-    }
-    tell();
-}
-
-void SyncProgress::tell() {
-    {
-        const std::lock_guard lock(state->mutex);
         if (std::exchange(state->posted, true)) return;
     }
     postToGui(state->context, [state = state] { state->deliver(); });

@@ -25,7 +25,7 @@ public:
 
 private:
     struct State;
-    void tell();
+    void tell(const QString& text, int steps, bool all = false);
 
     const std::shared_ptr<State> state;
 };
