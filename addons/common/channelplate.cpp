@@ -70,11 +70,10 @@ ChannelPlate::ChannelPlate(Ui& ui, const QString& iconName, const QString& label
 }
 
 void ChannelPlate::observeName() {
-    TNameObserver::CreateAndConnect(
-        ui.get<CNameEditor>("ch_name"),
-        channels::eachKind("kNameInputChannel/kNameShort1", "kNameMixModule/kNameShort1",
-                           "kNameMatrixModule/kNameShort1", "kNameStereoOutModule/kNameShort1"),
-        true, 2, true);
+    TNameObserver::CreateAndConnect(ui.get<CNameEditor>("ch_name"),
+                                    "FEkNameInputChannel/kNameShort1;10FEkNameMixModule/kNameShort1;"
+                                    "08FEkNameMatrixModule/kNameShort1;03FEkNameStereoOutModule/kNameShort1",
+                                    true, 2, true);
 }
 
 void ChannelPlate::show(IMemAPI& memory, int channel) {

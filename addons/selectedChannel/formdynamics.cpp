@@ -13,8 +13,7 @@ constexpr const char* filterKnob = "talvo_slch_knob_dyna_filter_61";
 const Setting ownDisabledLook{"hasDisableImage", true};
 
 QString ofMeters(const QString& input, const QString& output) {
-    return eachKind("kMeterInput/" + input, "kMeterMix/" + output, "kMeterMatrix/" + output,
-                    "kMeterStereo/" + output);
+    return eachKind("kMeterInput/" + input, "kMeter*/" + output);
 }
 
 Row levelMeter(const QString& object, const QString& parent, QPoint at, const QString& address) {
@@ -159,8 +158,7 @@ std::vector<Row> compressorRows() {
 } // namespace
 
 QString ofDynamics1(const QString& parameter) {
-    return eachKind("kInputDynamics1/" + parameter, "kMixDynamics/" + parameter,
-                    "kMatrixDynamics/" + parameter, "kStereoDynamics/" + parameter);
+    return eachKind("kInputDynamics1/" + parameter, "k*Dynamics/" + parameter);
 }
 
 std::vector<Row> dynamicsRows() { return joined({compressorRows(), gateRows()}); }

@@ -60,7 +60,7 @@ std::vector<Row> equalizerRows() {
                     eachKind("k*EQ/kEQ1Type")),
             // Inputs have a high-pass filter of their own.
             typeKey("eqHPF", {300, 540, 13, 13}, "talvo_slch_btn_high_pass", 2, false,
-                    eachKind("kInputEQ", "kMixEQ/kEQ1Type", "kMatrixEQ/kEQ1Type", "kStereoEQ/kEQ1Type")),
+                    eachKind("kInputEQ", "k*EQ/kEQ1Type")),
             key("eqType1", "", {273, 570, 43, 11}, "talvo_slch_btn_type_1", eachKind("k*EQ/kEQType"),
                 {{"boolClipValue", 1}, {"onStateTrigger", 0}}),
             key("eqType2", "", {321, 570, 43, 11}, "talvo_slch_btn_type_2", eachKind("k*EQ/kEQType"),

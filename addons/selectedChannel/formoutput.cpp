@@ -58,8 +58,7 @@ std::vector<Row> groupRows() {
     return {
         frame("muteGroup", "", {720, 460, 30, 130}),
         repeated(key("mute_%1", "muteGroup", {1, 1, 24, 11}, "talvo_slch_btn_mute%1",
-                     eachKind("kInputMute/kMuteAssign%1", "kMixGroup/kMuteAssign%1",
-                              "kMatrixGroup/kMuteAssign%1", "kStereoGroup/kMuteAssign%1")),
+                     eachKind("kInputMute/kMuteAssign%1", "k*Group/kMuteAssign%1")),
                  8, {0, 16}),
         frame("dcaGroup", "", {687, 429, 24, 155}),
         words("DCALabel", "dcaGroup", {0, 0, 24, 30}, "talvo_slch_txt_dca"),
@@ -82,19 +81,15 @@ std::vector<Row> faderRows() {
             {{"onStateTrigger", 1}}),
         display("faderFaderDisplay", "", {763, 574, 50, 9}, "talvo_slch_txtbox_m", {{"editFormat", "%.2f"}}),
         key("delayRecall", "", {639, 547, 32, 11}, "talvo_slch_btn_safe",
-            eachKind("kSetupRecallSafeIn/kRecallSafeOn", "kSetupRecallSafeMix/kRecallSafeOn",
-                     "kSetupRecallSafeMatrix/kRecallSafeOn", "kSetupRecallSafeStereo/kRecallSafeOn"),
-            ownDisabledLook),
+            eachKind("kSetupRecallSafeIn/kRecallSafeOn", "kSetupRecallSafe*/kRecallSafeOn"), ownDisabledLook),
         key("delayMute", "", {639, 589, 32, 11}, "talvo_slch_btn_safe", eachKind("kMuteSafe*/kMuteSafeOn"),
             ownDisabledLook),
         meter("faderMeter", "", {805, 466, 6, 103}, "talvo_slch_lmt_fader_level_on",
               "talvo_slch_lmt_fader_level_off", 4,
-              eachKind("kMeterInput/kMeterInPreAtt", "kMeterMix/kMeterOutPostOn",
-                       "kMeterMatrix/kMeterOutPostOn", "kMeterStereo/kMeterOutPostOn")),
+              eachKind("kMeterInput/kMeterInPreAtt", "kMeter*/kMeterOutPostOn")),
         meter("faderMeterSigma", "", {805, 458, 6, 5}, "talvo_slch_lmt_fader_level_on_sigma",
               "talvo_slch_lmt_fader_level_off_sigma", 2,
-              eachKind("kMeterInputSigma/kMeterInPreAtt", "kMeterMixSigma/kMeterOutPostOn",
-                       "kMeterMatrixSigma/kMeterOutPostOn", "kMeterStereoSigma/kMeterOutPostOn")),
+              eachKind("kMeterInputSigma/kMeterInPreAtt", "kMeter*Sigma/kMeterOutPostOn")),
     };
 }
 

@@ -8,8 +8,7 @@ using namespace channels;
 namespace {
 
 QString ofEachKind(const QString& module, const char* input, const char* output) {
-    const auto of = [&](const char* kind, const char* point) { return module.arg(kind) + "/" + point; };
-    return eachKind(of("Input", input), of("Mix", output), of("Matrix", output), of("Stereo", output));
+    return eachKind(module + input, module + output);
 }
 
 // Left and right meter of one point. A single channel has one meter, of the given side.
@@ -26,7 +25,7 @@ public:
              const char* output, bool on = true) const {
         for (const QString& meter : {left, right}) view.shown[meter] = on && (pair || meter == single);
         if (!pair) {
-            view.addresses[single] = ofEachKind("kMeter%1", input, output);
+            view.addresses[single] = ofEachKind("kMeter*/", input, output);
             return;
         }
         const Kind kind = kindOf(channel);
@@ -52,8 +51,8 @@ void addFaderMeters(View& view, int point) {
                   {"kMeterInPostOn", "kMeterOutPostOn"}};
     if (point < 0 || point >= int(std::size(points))) return;
     const auto& [input, output] = points[point];
-    view.addresses["faderMeter"] = ofEachKind("kMeter%1", input, output);
-    view.addresses["faderMeterSigma"] = ofEachKind("kMeter%1Sigma", input, output);
+    view.addresses["faderMeter"] = ofEachKind("kMeter*/", input, output);
+    view.addresses["faderMeterSigma"] = ofEachKind("kMeter*Sigma/", input, output);
 }
 
 } // namespace
