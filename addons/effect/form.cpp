@@ -1,4 +1,4 @@
-#include "addons/effect/form.h"
+#include "addons/effect/view.h"
 
 #include "addons/common/effecticon.h"
 #include "memapi/valuetables.h"

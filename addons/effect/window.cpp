@@ -228,5 +228,3 @@ void EffectEditor::showProgress(int position) {
     bar->setMaximum(twice ? 2 * full + 1 : full);
     bar->setValue(position);
 }
-
-#include "moc_window.cpp"

@@ -12,8 +12,6 @@
 // Edits one of the console's effect units. A locked window keeps to the unit that it was given, the other
 // goes where the console's selection goes.
 class EffectEditor : public RackWindow {
-    Q_OBJECT
-
 public:
     EffectEditor(AddOn& addOn, bool locked);
     ~EffectEditor() override;

@@ -1,6 +1,5 @@
-#include "addons/master/form.h"
+#include "addons/master/window.h"
 
-#include "addons/common/channelplate.h"
 #include "widgets/forms/panelart.h"
 #include "widgets/forms/rows.h"
 
@@ -8,7 +7,6 @@
 
 using namespace forms;
 
-namespace master {
 namespace {
 
 const Settings clicked{{"focusPolicy", Qt::ClickFocus}};
@@ -132,6 +130,4 @@ std::vector<Paint> pictures() {
 
 } // namespace
 
-const Form form{"MasterEditor", "  Master", {140, 450}, rows, pictures, "talvo_mstr_bak_48"};
-
-} // namespace master
+const Form MasterEditor::form{"MasterEditor", "  Master", {140, 450}, rows, pictures, "talvo_mstr_bak_48"};

@@ -1,7 +1,6 @@
 #include "addons/master/window.h"
 
 #include "addons/common/windowids.h"
-#include "addons/master/form.h"
 #include "addons/master/online.h"
 #include "memapi/channels.h"
 #include "memapi/imemapixtnd.h"
@@ -44,7 +43,7 @@ QString sceneText(int scene) {
 } // namespace
 
 MasterEditor::MasterEditor(AddOn& addOn)
-    : EditorWindow(addOn, master::form)
+    : EditorWindow(addOn, form)
     , plate(ui, "ch_icon_popup", "ch_label") {
     ui.get<CPopup>("ch_icon_popup")->setRightPopup(true);
     ui.get<CLabelDisplay>("scene_label")->setUpdateInterval(sceneBlinking);
