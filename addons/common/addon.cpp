@@ -19,12 +19,6 @@ std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, int count) {
     return family;
 }
 
-std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, std::initializer_list<const char*> names) {
-    std::vector<AddOnEntry> family = entryFamily(first, int(names.size()));
-    for (std::size_t i = 0; i < family.size(); ++i) family[i].name = names.begin()[i];
-    return family;
-}
-
 AddOn::AddOn(const GUID& classId, std::span<const AddOnEntry> entries)
     : classId(classId)
     , table(entries.begin(), entries.end()) {}

@@ -41,9 +41,8 @@ template <class Window, auto... arguments> QWidget* opened(AddOn& addOn, Result&
     return new Window(addOn, given(arguments)...);
 }
 
-// Entries that differ in their names or numbers alone: one below the other in the menu, the shortcut on the
-// first, and with numbers of the window key that count from 0.
-std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, std::initializer_list<const char*> names);
+// Entries that differ in their numbers alone: one below the other in the menu, the shortcut on the first, and
+// with numbers of the window key that count from 0.
 std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, int count);
 
 // A plug-in is a table of entries and this object around it:

@@ -209,5 +209,3 @@ void AssignmentWindow::resizeEvent(QResizeEvent* event) {
                           bodyHeight + scrollBar);
     }
 }
-
-#include "moc_assignmentwindow.cpp"

@@ -132,5 +132,3 @@ void PatchGrid::wheelEvent(QWheelEvent* event) {
                      event->modifiers());
     QCoreApplication::sendEvent(&grid, &move);
 }
-
-#include "moc_patchgrid.cpp"

@@ -253,5 +253,3 @@ std::optional<NSPatchCommon::PatchChange> PatchPage::change(const PatchGridSpec&
     }
     return change;
 }
-
-#include "moc_patchpage.cpp"

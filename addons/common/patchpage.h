@@ -42,8 +42,6 @@ struct PatchPageSpec {
 // One or two patch grids side by side, with the channels and their names in front. A click patches, another
 // one on the same cell takes the patch away.
 class PatchPage : public EditorWindow {
-    Q_OBJECT
-
 public:
     PatchPage(AddOn& addOn, const PatchPageSpec& spec);
 

@@ -11,6 +11,14 @@
 #include <QGridLayout>
 #include <QStackedWidget>
 
+std::vector<AddOnEntry> tabEntries(const Tabs& tabs, AddOnEntry first) {
+    first.groupOrder = 300;
+    first.windowId = 1;
+    std::vector<AddOnEntry> all = entryFamily(first, int(tabs.pages.size()));
+    for (std::size_t i = 0; i < all.size(); ++i) all[i].name = tabs.pages[i].name;
+    return all;
+}
+
 TabWindow::TabWindow(AddOn& addOn, const Tabs& tabs)
     : EditorWindow(addOn, tabs.name)
     , tabs(tabs)
@@ -114,10 +122,8 @@ void TabWindow::closeEvent(QCloseEvent* event) {
     // While the memory takes in another state as a whole, its libraries are on their way out.
     if (!extended || memory()->MAPI_ignoreIntermediateChanges() == S_OK) return;
     QStringList names;
-    for (const NamedLibrary& each : tabs.libraries)
-        if (extended->MAPI_libraryModified(each.kind, nullptr)) names << each.name;
+    for (const TabPage& page : tabs.pages)
+        if (page.library && extended->MAPI_libraryModified(*page.library, nullptr)) names << page.name;
     if (!names.isEmpty())
         UserDialogs::current().warn(this, "TALVO V2", QString(tabs.unsaved).replace("%1", names.join('/')));
 }
-
-#include "moc_tabwindow.cpp"

@@ -86,5 +86,3 @@ void ReverbEditor::closeIfReplaced() {
     if (isHidden() || !type.memAPIReady() || !utility.memAPIReady()) return;
     if (type.getValue() != ownType || utility.getValue() == 0) deleteLater();
 }
-
-#include "moc_window.cpp"

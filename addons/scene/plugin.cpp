@@ -5,17 +5,16 @@
 namespace {
 
 enum { SceneMemory, RecallSafe, FadeTime };
-constexpr TabPage pages[] = {{"SCENE MEMORY", CLSID_LibTemplate, 1, "page_SceneMemory"},
-                             {"RECALL SAFE", CLSID_RecallSafe, 1, "page_RecallSafe"},
-                             {"FADE TIME", {}, 0, "page_FadeTime"}};
-constexpr NamedLibrary scenes[] = {{kSceneLibrary, "Scene"}};
+constexpr TabPage pages[] = {
+    {"SCENE MEMORY", "Scene Memory", CLSID_LibTemplate, 1, "page_SceneMemory", kSceneLibrary},
+    {"RECALL SAFE", "Recall Safe", CLSID_RecallSafe, 1, "page_RecallSafe"},
+    {"FADE TIME", "Fade Time", {}, 0, "page_FadeTime"}};
 constexpr Tabs sceneTabs{.name = "SceneWindow",
                          .title = "Scene",
                          .size = {940, 640},
                          .pages = pages,
                          .savedAs = QMetaType::UInt,
-                         .unsaved = "Scene is not saved yet !",
-                         .libraries = scenes};
+                         .unsaved = "Scene is not saved yet !"};
 
 class SceneWindow : public TabWindow {
 public:
@@ -41,13 +40,10 @@ public:
 } // namespace
 
 IGenericEditorPluginInterface* talvo2_factory() {
-    return new SceneAddOn(CLSID_Scene, entryFamily({.caption = "Scene",
-                                                    .shortcut = "Ctrl+9",
-                                                    .menuPath = "&Windows[/]Scene[/]%1",
-                                                    .groupOrder = 300,
-                                                    .itemOrder = 901,
-                                                    .windowKey = "SCENE___",
-                                                    .windowId = 1,
-                                                    .open = opened<SceneWindow>},
-                                                   {"Scene Memory", "Recall Safe", "Fade Time"}));
+    return new SceneAddOn(CLSID_Scene, tabEntries(sceneTabs, {.caption = "Scene",
+                                                              .shortcut = "Ctrl+9",
+                                                              .menuPath = "&Windows[/]Scene[/]%1",
+                                                              .itemOrder = 901,
+                                                              .windowKey = "SCENE___",
+                                                              .open = opened<SceneWindow>}));
 }
