@@ -86,7 +86,7 @@ protected:
         View view;
         const bool model48 = values.isModel48();
         view.enabled[outline] = channels::exists(channel(), model48);
-        strips::offerInputPorts(view, "patchinput_popup", model48);
+        view.choices["patchinput_popup"] = NSPatchCommon::inputPorts(model48);
         strips::showHeadAmp(view, {"dialHaGain", "onof48v", "lblHaGain"},
                             values.value("kBackupInputHA/kHAConnected", channel()));
         strips::showRouting(view, values.value("kInputStMonoLCR/kStMonoLCR", channel()));

@@ -155,9 +155,7 @@ View PatchList::look(FollowedValues& values) {
     for (int channel = 0; channel < channels::inputCount; ++channel) {
         for (const char* family : {"chDisplay%1", "nameEditor%1", "busPopup%1"})
             view.shown[QString(family).arg(channel + 1)] = channels::exists(channel, model48);
-        Choices& sources = view.choices[QString("busPopup%1").arg(channel + 1)];
-        if (!model48) sources.removed = {{33, 48}};
-        sources.groups = model48 ? "1;48;8;48;16" : "1;32;8;48;16";
+        view.choices[QString("busPopup%1").arg(channel + 1)] = NSPatchCommon::inputPorts(model48);
     }
     for (int monitor = 28; monitor <= outputRows; ++monitor) // don't feed the racks
         view.choices[QString("busPopupOut%1").arg(monitor)].removed = {{65, 80}};

@@ -95,7 +95,7 @@ protected:
         View view;
         const int left = kFirstStereoInput + channel(), right = left + 1;
         for (const char* source : {"popSourceL", "popSourceR"})
-            strips::offerInputPorts(view, source, values.isModel48());
+            view.choices[source] = NSPatchCommon::inputPorts(values.isModel48());
         strips::showHeadAmp(view, {"dialHaGainL", "onof48vL", "labHaGainL"},
                             values.value("kBackupInputHA/kHAConnected", left));
         strips::showHeadAmp(view, {"dialHaGainR", "onof48vR", "labHaGainR"},
