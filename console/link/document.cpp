@@ -36,8 +36,8 @@ void CorvanIMemAPIQObject::consoleResponded() {
 }
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
-    // Whoever waits for a block notices by himself. It may keep a slow cable busy for longer than this.
-    if (api.synchronizer().running() || api.synchronizer().awaitsBlock()) return;
+    // A block may keep a slow cable busy for longer than this.
+    if (api.synchronizer().running() || api.synchronizer().blockArrives()) return;
     api.switchOnline(0, Online::Answers);
     emitOnlineChanged();
 }

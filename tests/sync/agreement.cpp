@@ -71,6 +71,17 @@ TEST(InAgreement, NoticesScenesThatTheConsoleMoves) {
     EXPECT_TRUE(desk.scenes().IsEntryUsed(12));
 }
 
+// The record of the preferences, which know on and off only, brings a setting along that came before it.
+TEST(InAgreement, ComparesAgainWhatRulesHaveMadeOfADownload) {
+    Agreeing desk;
+    constexpr int newer = 130; // than this editor's choices
+    desk.console.setValue({kSetupMeterSetup, kMeterSetupFastFall, 0}, newer);
+    desk.console.setValue({kSetupPreference, kPreference, 3},
+                          !desk.console.value({kSetupPreference, kPreference, 3}));
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.settle();
+}
+
 // Another console may have taken the place of the first while nobody listened.
 TEST(InAgreement, ComparesWhatIsInNoRecordAsWell) {
     for (const wire::Address address : {wire::Address{kBackupCurrentFs, kCurrentFs, 0},
@@ -95,4 +106,63 @@ TEST(InAgreement, BringsNothingBackThatWasClearedDuringABreak) {
     desk.api->document().consoleResponded();
     desk.settle();
     EXPECT_FALSE(desk.scenes().IsEntryUsed(desk.entry));
+}
+
+// It goes silent while the editor waits for a long block, and comes back before that would have been given
+// up.
+TEST(InAgreement, AwaitsNoBlockOfAConsoleThatIsGone) {
+    Desk desk([] {
+        linkTimes.consoleSilence = 400ms;
+        linkTimes.handsRest = 5ms;
+        linkTimes.pulse = 100ms;
+        linkTimes.question = 50ms;
+    });
+    desk.console.setAliveEvery(50ms);
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.setSilent(true);
+    EXPECT_TRUE(eventually([&] { return !desk.api->fullyOnline(); }));
+    desk.console.setSilent(false);
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
+}
+
+// The user has moved on while the console's answer was under way.
+TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
+    Agreeing desk;
+    desk.fromConsole.become({0, 50ms, 0});
+    desk.console.forget();
+    desk.set(kInputFader, kFader, 3, 500);
+    const auto asked = [&] { return desk.console.messages().last()[2] == '\x30'; };
+    ASSERT_TRUE(desk.console.waitForMessages(1) && eventually(asked));
+    desk.set(kInputFader, kFader, 3, 600);
+    EXPECT_FALSE(eventually([&] { return desk.value(kInputFader, kFader, 3) != 600; }, 100));
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+}
+
+// Also where there is only one: a question names a single channel.
+TEST(InAgreement, AsksForNoValueOfEveryChannel) {
+    Agreeing desk;
+    desk.console.forget();
+    desk.console.editAllChannels(kSetupPairMode, 0, {1});
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+    for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.endsWith("\x7E\xF7"));
+}
+
+// A long record waits for hands to rest. Meanwhile the cable is out, and the console's user stores a scene.
+TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
+    Desk desk([] {
+        linkTimes.handsRest = 1000ms;
+        linkTimes.pulse = 20ms;
+        linkTimes.question = 50ms;
+    });
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.edit({kInputFader, kFader, 3}, 700);
+    ASSERT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
+    desk.fromConsole.cut(200ms);
+    desk.console.command("LibStr__", "INCHNNL_", {4, 2});
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
+    EXPECT_TRUE(desk.library(3).IsEntryUsed(4));
 }

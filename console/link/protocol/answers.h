@@ -33,7 +33,7 @@ std::optional<Result> readAnswer(const AnswerLayout& layout, std::string_view bl
 
 // Which entries of a library are in use.
 struct LibraryUsage {
-    bool more = false; // there are further ones behind lastUsed
+    bool more = false; // there are any from here on: the next run of them is
     int firstUsed = 0;
     int lastUsed = 0;
 };

@@ -130,6 +130,14 @@ Agreement::Task Agreement::next() {
     const ApiLocker lock(api.mutex());
     if (!api.fullyOnline() || transferring) return {};
     if (!identified) return {notBefore, [this](auto stop) { identify(stop); }};
+    const Task work = nextComparison();
+    // Also while it waits for hands to rest: what gets lost then would go unnoticed.
+    const Task beat{std::max(notBefore, answeredAt + linkTimes.pulse), [this](auto stop) { feelPulse(stop); },
+                    !work.act};
+    return !apart && beat.due < work.due ? beat : work;
+}
+
+Agreement::Task Agreement::nextComparison() {
     const auto after = [this](std::chrono::duration<double> rest) {
         return std::max(notBefore, touchedAt + duration_cast<Clock::duration>(rest));
     };
@@ -144,8 +152,7 @@ Agreement::Task Agreement::next() {
         // Those from files are sent with the user's consent first.
         if (!api.libraryLink().isPending(record.first, record.second))
             return {rested, [this, one = record](auto stop) { compareEntry(one, stop); }};
-    if (apart) return {};
-    return {std::max(notBefore, answeredAt + linkTimes.pulse), [this](auto stop) { feelPulse(stop); }, true};
+    return {};
 }
 
 // Which console it is.
@@ -213,6 +220,7 @@ Agreement::Answer Agreement::ask(const ParamAddress& address, std::stop_token st
     {
         const ApiLocker lock(api.mutex());
         asked = address;
+        touchesAsked = before;
         answerDiffers = false;
     }
     const Result answer = api.requestParameter(address, linkTimes.question, stop);
@@ -224,6 +232,7 @@ Agreement::Answer Agreement::ask(const ParamAddress& address, std::stop_token st
 
 bool Agreement::takesAnswer(const ParamAddress& address, int answer) {
     if (asked != address || !identified) return true;
+    if (touchesSoFar() != touchesAsked) return false; // or it would undo what a hand has done since
     const bool same = api.image()[address.module].GetValue(address.instance, address.parameter) == answer;
     answerDiffers |= !same;
     return same || (!apart && !(doubtful && movedHere));
@@ -260,8 +269,9 @@ void Agreement::compareEntry(const Record& record, std::stop_token stop) {
             const auto [itsKind, number] = open.first;
             return itsKind == kind && number >= entry && number < firstThere && !library.IsEntryUsed(number);
         });
-        judge(record, {});
+        const bool lacksOurs = judge(record, {});
         show();
+        if (!lacksOurs) return;
     }
     sendEntry(record, stop);
 }
@@ -271,8 +281,9 @@ void Agreement::compareRecord(const Record& record, std::stop_token stop) {
     const TBulkBlockInfo& row = rowOf(record);
     const unsigned before = touchesSoFar();
     const auto started = Clock::now();
+    bool lacksOurs = false;
     const auto arrived = [&](std::span<const std::byte> theirs) {
-        if (touchesSoFar() == before) judge(record, theirs);
+        lacksOurs = touchesSoFar() == before && judge(record, theirs);
         constexpr std::size_t enoughToMeasure = 4000;
         if (theirs.size() > enoughToMeasure)
             secondsPerByte =
@@ -281,32 +292,37 @@ void Agreement::compareRecord(const Record& record, std::stop_token stop) {
     };
     const int wireNumber = number >= kLiveRecords ? row.blockBase + number - row.indexBase : number;
     const Result answer = RecordTransfer(api, 1, stop).receive(row, wireNumber, arrived);
-    if (heard(answer == S_OK, stop)) sendEntry(record, stop);
+    if (heard(answer == S_OK, stop) && lacksOurs) sendEntry(record, stop);
 }
 
 // ---- Verdicts, under the API lock
 
-void Agreement::judge(const Record& record, std::span<const std::byte> theirs) {
+bool Agreement::judge(const Record& record, std::span<const std::byte> theirs) {
     const auto entry = entries.find(record);
-    if (!isNextOfMix(record) && entry == entries.end()) return; // another session has been opened meanwhile
+    if (!isNextOfMix(record) && entry == entries.end()) return false; // of a session before this one
     const Hand by = isNextOfMix(record) ? Hand::Nobody : entry->second;
     const auto [kind, number] = record;
     const MemoryRecords records(api.image());
-    const auto ours = records.read(kind, number);
     const auto same = [&] { return records.holds(kind, number, theirs); };
-    if (same()) return close(record);
-    if (by == Hand::Here && !doubtful) {
-        toSend = ours;
-        return;
+    if (!same()) {
+        if (by == Hand::Here && !doubtful) return true;
+        const bool ownWork = by == Hand::Here || by == Hand::File;
+        const bool taken =
+            !ownWork && mayTake(record, by, records.read(kind, number), theirs) &&
+            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK;
+        if (!taken || !same()) {
+            part(nameOf(record));
+            return false;
+        }
+        api.document().markChanged();
+        if (isNextOfMix(record)) mixDiffered = true;
     }
-    const bool ownWork = by == Hand::Here || by == Hand::File;
-    const bool taken =
-        !ownWork && mayTake(record, by, ours, theirs) &&
-        api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK;
-    if (!taken || !same()) return part(nameOf(record));
-    api.document().markChanged();
-    if (isNextOfMix(record)) mixDiffered = true;
-    close(record);
+    if (isNextOfMix(record))
+        ++mixAt;
+    else
+        entries.erase(record);
+    show();
+    return false;
 }
 
 // Nothing that a user has stored goes away because it isn't there, unless that was the console's doing.
@@ -321,30 +337,21 @@ bool Agreement::mayTake(const Record& record, Hand by, std::span<const std::byte
 
 // What was last changed here, and got lost on its way.
 void Agreement::sendEntry(const Record& record, std::stop_token stop) {
-    std::optional<std::vector<std::byte>> data;
+    std::vector<std::byte> data;
     {
         const ApiLocker lock(api.mutex());
-        data = std::exchange(toSend, {});
+        if (!entries.contains(record)) return;
+        data = MemoryRecords(api.image()).read(record.first, record.second);
     }
-    if (!data) return;
     constexpr int attempts = 2;
     RecordTransfer transfer(api, attempts, stop);
     const TBulkBlockInfo& row = rowOf(record);
     const int entry = record.second;
-    const Result result =
-        data->empty() ? transfer.clear(row, entry) : transfer.send(row, entry, entry, *data);
+    const Result result = data.empty() ? transfer.clear(row, entry) : transfer.send(row, entry, entry, data);
     if (!heard(result != kTimedOut, stop)) return;
     const ApiLocker lock(api.mutex());
     if (result != S_OK) return part(nameOf(record));
     confirmed(record.first, entry); // and compared once more
-}
-
-void Agreement::close(const Record& record) {
-    if (isNextOfMix(record))
-        ++mixAt;
-    else
-        entries.erase(record);
-    show();
 }
 
 // ---- What is open
@@ -364,8 +371,8 @@ void Agreement::touched(const IncomingMessage& message, Hand by) {
     const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
                                std::uint16_t(change->channel)};
     // Of several it matters in which order they got there, as others may follow from each.
-    const bool single = !mixIsOpen() && value.value_or(address) == address && change->valueCount() == 1 &&
-                        !isTrigger(change->element, change->parameter);
+    const bool single = !mixIsOpen() && value.value_or(address) == address &&
+                        change->channel != kEveryChannel && !isTrigger(change->element, change->parameter);
     if (single)
         value = address;
     else
@@ -457,6 +464,11 @@ bool Agreement::isClosed() const {
 
 void Agreement::linkChanged(bool up) {
     const ApiLocker lock(api.mutex());
+    {
+        // The answer that is awaited won't come any more.
+        const std::lock_guard asking(mutex);
+        question.request_stop();
+    }
     identified = false;
     notBefore = {};
     if (!up && !apart && !transferring) {
@@ -478,14 +490,13 @@ void Agreement::messageLost() {
     if (apart || transferring) return;
     doubtful = true;
     openEverything();
-    show();
+    reconsider();
 }
 
 void Agreement::part(const QString& difference) {
     const ApiLocker lock(api.mutex());
     apart = true;
     ++touches;
-    toSend.reset();
     differs = difference;
     value.reset();
     mixAt = mix().size();
@@ -544,7 +555,7 @@ Agreement::Transfer::~Transfer() {
         if (agreement.apart || !success)
             agreement.part(agreement.differs);
         else if (!partial)
-            agreement.finish();
+            agreement.finish(proven);
         agreement.show();
     }
     {
@@ -567,8 +578,8 @@ void Agreement::startAnew(bool withLibraries) {
 }
 
 // What was changed meanwhile met two different memories, so more may have followed from it on one side.
-void Agreement::finish() {
+void Agreement::finish(bool proven) {
     identified = true;
-    if (value || mixIsOpen()) openMix();
+    if (!proven || value || mixIsOpen()) openMix();
     if (suspicion) openEverything();
 }

@@ -64,12 +64,16 @@ public:
     public:
         Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries);
         ~Transfer();
-        void succeeded() { success = true; }
+        // What can't be proven by what came is compared once more.
+        void succeeded(bool proven) {
+            success = true;
+            this->proven = proven;
+        }
 
     private:
         Agreement& agreement;
         const bool partial;
-        bool success = false;
+        bool success = false, proven = false;
     };
 
 private:
@@ -84,6 +88,7 @@ private:
     void run(std::stop_token stop);
     void wake();
     Task next();
+    Task nextComparison(); // under the API lock
 
     void identify(std::stop_token stop);
     void feelPulse(std::stop_token stop);
@@ -94,7 +99,9 @@ private:
     enum class Answer { Same, Different, Useless };
     Answer ask(const ParamAddress& address, std::stop_token stop);
     void compareRecord(const Record& record, std::stop_token stop);
-    void judge(const Record& record, std::span<const std::byte> theirs);
+    // Whether the console lacks what was last changed here. Otherwise the record is closed, or left to the
+    // user.
+    bool judge(const Record& record, std::span<const std::byte> theirs);
     bool mayTake(const Record& record, Hand by, std::span<const std::byte> ours,
                  std::span<const std::byte> theirs) const;
     void sendEntry(const Record& record, std::stop_token stop);
@@ -109,10 +116,9 @@ private:
     bool mixIsOpen() const;
     bool isNextOfMix(const Record& record) const;
     bool isClosed() const;
-    void close(const Record& record);
     void show();
     void startAnew(bool withLibraries);
-    void finish();
+    void finish(bool proven);
 
     CorvanIMemAPI& api;
 
@@ -130,10 +136,10 @@ private:
     int mixRounds = 0;
     std::map<Record, Hand> entries;
     bool everyEntry = false; // is open, and not listed yet
-    std::optional<std::vector<std::byte>> toSend;
     unsigned touches = 0;
     Clock::time_point touchedAt, answeredAt, notBefore;
     std::optional<ParamAddress> asked;
+    unsigned touchesAsked = 0; // before it was
     bool answerDiffers = false;
     int unanswered = 0; // questions in a row
     int suspicion = 0;  // answers until the cable counts as reliable again

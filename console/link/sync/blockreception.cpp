@@ -35,7 +35,10 @@ Result BlockReception::request(std::stop_token stop) {
 void BlockReception::take(std::span<const std::uint8_t> body) {
     const int before = receiver.packetCount();
     std::optional<Result> result = receiver.add(body);
-    if (receiver.packetCount() != before) heard(receiver.packetCount(), receiver.packetsInAll());
+    if (receiver.packetCount() != before) {
+        arrives = true;
+        heard(receiver.packetCount(), receiver.packetsInAll());
+    }
     if (result == S_OK) result = arrived(std::as_bytes(std::span(receiver.data())));
     if (result) answer.finish(*result);
 }

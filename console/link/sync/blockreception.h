@@ -23,6 +23,7 @@ public:
 
     // The body of a bulk dump. Under the API lock.
     void take(std::span<const std::uint8_t> body);
+    bool arrives = false; // set with each packet
 
 private:
     CorvanIMemAPI& api;

@@ -3,6 +3,7 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
+#include "console/link/records.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/times.h"
 
@@ -40,10 +41,11 @@ Result RecordTransfer::attempt(const std::function<Result(const QString&)>& once
 
 Result RecordTransfer::receive(const TBulkBlockInfo& row, int number,
                                const BlockReception::Arrived& arrived) {
+    const char* const what = number < kLiveRecords ? "Receiving" : "Receiving Current";
     return attempt([&](const QString& retry) {
-        if (!retry.isEmpty()) told(blockText("Receiving", row, number) + retry);
+        if (!retry.isEmpty()) told(blockText(what, row, number) + retry);
         const auto heard = [&](int packets, int inAll) {
-            told(blockText("Receiving", row, number, packets, inAll) + retry);
+            told(blockText(what, row, number, packets, inAll) + retry);
         };
         return BlockReception(api, row, number, heard, arrived).request(stop);
     });

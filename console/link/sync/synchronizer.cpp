@@ -37,9 +37,9 @@ bool Synchronizer::running() const {
     return busy;
 }
 
-bool Synchronizer::awaitsBlock() const {
+bool Synchronizer::blockArrives() const {
     const ApiLocker lock(api.mutex());
-    return awaitedBlock;
+    return awaitedBlock && std::exchange(awaitedBlock->arrives, false);
 }
 
 void Synchronizer::cancel(Result why) {
@@ -107,7 +107,7 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
     forgetUndo();
     if (!order.upload) api.MAPI_flushUndoBuffers();
-    if (outcome.error == S_OK) transfer.succeeded();
+    if (outcome.error == S_OK) transfer.succeeded(running->holdsAll());
     return outcome;
 }
 

@@ -26,7 +26,7 @@ public:
     bool takesPlain(const ParamAddress& address) const { return plain == address; } // under the API lock
     // What a bulk dump is for. Under the API lock.
     BlockReception* awaitedBlock = nullptr;
-    bool awaitsBlock() const;
+    bool blockArrives() const; // some of it has come since the last call
 
 private:
     Outcome run(TTotalRecallTask::Order order, Result* stop, QProgressDialog* dialog);

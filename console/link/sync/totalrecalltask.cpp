@@ -111,17 +111,9 @@ int TTotalRecallTask::countSteps() const {
 // ---- Single parameters
 
 void TTotalRecallTask::readConsoleState() {
-    const auto list = SyncLists::addresses(SyncLists::consoleInformation);
-    const QString text = QStringLiteral("Receiving Console Information...");
-    for (const ParamAddress& address : list) {
-        if (!good()) return;
-        progress.step(text);
-        // An old console knows nothing of this.
-        const auto ask = [&](const QString&) {
-            return requestParameter(address, linkTimes.consoleInformation);
-        };
-        if (records.attempt(ask) == kTimedOut) break;
-    }
+    // An old console knows nothing of this.
+    askFor(QStringLiteral("Receiving Console Information..."),
+           SyncLists::addresses(SyncLists::consoleInformation), linkTimes.consoleInformation);
     if (order.selection) return;
     const auto state = [this](int parameter) {
         return api.MAPI_getValue(kConsoleInfo, short(parameter), 0, 0, nullptr);
@@ -146,18 +138,25 @@ Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chro
 }
 
 void TTotalRecallTask::requestParameters(const QString& text, std::span<const ParamAddress> list) {
+    const Result answer = askFor(text, list, linkTimes.parameter);
+    if (answer != S_OK && !stopped()) result = answer;
+}
+
+Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddress> list,
+                                std::chrono::milliseconds timeout) {
+    Result answer = S_OK;
     for (const ParamAddress& address : list) {
-        if (!good()) return;
+        if (!good() || answer != S_OK) break;
         const QString full =
             text +
             QStringLiteral("[%1:%2:%3]").arg(address.module).arg(address.parameter).arg(address.instance);
         progress.step(full);
-        const Result answer = records.attempt([&](const QString& retry) {
+        answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
-            return requestParameter(address, linkTimes.parameter);
+            return requestParameter(address, timeout);
         });
-        if (answer != S_OK && !stopped()) result = answer;
     }
+    return answer;
 }
 
 void TTotalRecallTask::sendParameters(const QString& text, std::span<const ParamAddress> list) {
@@ -228,8 +227,16 @@ void TTotalRecallTask::transferLiveBlocks() {
 
 Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number) {
     return records.receive(row, number, [&](std::span<const std::byte> record) {
+        received.emplace_back(row.kind, number, std::vector(record.begin(), record.end()));
         return api.MAPI_writeBulkBlock(row.kind, number, 0, record.data(), unsigned(record.size()), true);
     });
+}
+
+bool TTotalRecallTask::holdsAll() const {
+    const ApiLocker lock(api.mutex());
+    const MemoryRecords memory(api.image());
+    return std::ranges::all_of(
+        received, [&](const Received& each) { return memory.holds(each.kind, each.index, each.record); });
 }
 
 std::vector<std::byte> TTotalRecallTask::readRecord(int kind, int index) {

@@ -38,6 +38,9 @@ public:
     Result error() const { return result; }
     // The last failure of a block that didn't end it.
     Result softError() const { return blockError; }
+    // Whether the memory still holds all that came: the rules of a later record may have changed an earlier
+    // one.
+    bool holdsAll() const;
     // The last state has been told; nothing is after this.
     void closeProgress() { progress.close(); }
 
@@ -56,6 +59,8 @@ private:
     void transferLiveBlocks();
     void transferLibraries();
 
+    // Until one isn't answered; the last answer.
+    Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout);
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isSelected(int kind, int index) const;
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
@@ -71,6 +76,11 @@ private:
     bool plainAnswers = false;
     std::atomic<Result> result = S_OK;
     std::atomic<Result> blockError = S_OK;
+    struct Received {
+        int kind, index;
+        std::vector<std::byte> record;
+    };
+    std::vector<Received> received; // live ones
     std::atomic<bool> ended = false;
     std::mutex endMutex;
     std::condition_variable end;
