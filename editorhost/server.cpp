@@ -28,23 +28,11 @@ template <class Object> Result handOut(Object* created, const IID& id, void** ou
     return result;
 }
 
-class ClassFactory final : public IClassFactory {
+class ClassFactory final : public CountedObject<IClassFactory, IID_IClassFactory> {
 public:
     explicit ClassFactory(Create create)
         : create(create) {}
 
-    Result QueryInterface(const IID& id, void** out) override {
-        const bool known = id == IID_IUnknown || id == IID_IClassFactory;
-        *out = known ? this : nullptr;
-        if (known) AddRef();
-        return known ? S_OK : E_NOINTERFACE;
-    }
-    std::int32_t AddRef() override { return references.add(); }
-    std::int32_t Release() override {
-        const std::int32_t left = references.drop();
-        if (left == 0) delete this;
-        return left;
-    }
     Result CreateInstance(IUnknown* outer, const IID& id, void** out) override {
         return outer ? CLASS_E_NOAGGREGATION : create(id, out);
     }
@@ -54,9 +42,7 @@ public:
     }
 
 private:
-    ~ClassFactory() = default;
     const Create create;
-    RefCount references;
 };
 
 } // namespace

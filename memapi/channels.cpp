@@ -25,13 +25,10 @@ QString nameOf(int channel) {
     }
 }
 
-QString eachKind(const QString& input, const QString& mix, const QString& matrix, const QString& stereo) {
-    return "FE" + input + ";10FE" + mix + ";08FE" + matrix + ";03FE" + stereo;
-}
-
-QString eachKind(const QString& pattern) {
-    const auto of = [&](const char* kind) { return QString(pattern).replace('*', kind); };
-    return eachKind(of("Input"), of("Mix"), of("Matrix"), of("Stereo"));
+QString eachKind(const QString& input, const QString& output) {
+    const auto of = [](QString pattern, const char* kind) { return pattern.replace('*', kind); };
+    return "FE" + of(input, "Input") + ";10FE" + of(output, "Mix") + ";08FE" + of(output, "Matrix") +
+           ";03FE" + of(output, "Stereo");
 }
 
 } // namespace channels

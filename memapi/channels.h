@@ -74,9 +74,8 @@ QString nameOf(int channel);
 inline QString code(int moduleChannel) { return QString::asprintf("%02X", unsigned(moduleChannel)); }
 
 // A named address for controls that serve all kinds of channels: the bound channel of one module for each of
-// inputs, mixes, matrices, and stereo with mono.
-QString eachKind(const QString& input, const QString& mix, const QString& matrix, const QString& stereo);
-// The same where only the kind's name differs, which "*" stands for: "k*EQ/kEQOn".
-QString eachKind(const QString& pattern);
+// inputs, mixes, matrices, and stereo with mono. "*" stands for the kind's name: "k*EQ/kEQOn".
+QString eachKind(const QString& input, const QString& output);
+inline QString eachKind(const QString& pattern) { return eachKind(pattern, pattern); }
 
 } // namespace channels

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <type_traits>
 
 // What an operation across an interface answers: 0 or above is success, negative is a failure. 32 bits on
 // every machine, because the codes are compared by sign and shown to users.
@@ -29,4 +30,11 @@ inline constexpr bool failed(Result r) { return r < 0; }
 // Stores a result through an optional output argument.
 inline void report(Result* out, Result r) {
     if (out) *out = r;
+}
+
+// Hands a value out through an argument. The code is for a caller that gave none.
+template <class T> Result give(T* out, const std::type_identity_t<T>& value, Result otherwise = E_FAIL) {
+    if (!out) return otherwise;
+    *out = value;
+    return S_OK;
 }

@@ -94,3 +94,24 @@ public:
 private:
     std::atomic<std::int32_t> count;
 };
+
+// An object with one interface, which ends with its last reference.
+template <class Interface, const IID& interfaceId> class CountedObject : public Interface {
+public:
+    Result QueryInterface(const IID& id, void** out) override {
+        const bool known = id == IID_IUnknown || id == interfaceId;
+        *out = known ? static_cast<Interface*>(this) : nullptr;
+        if (known) AddRef();
+        return known ? S_OK : E_NOINTERFACE;
+    }
+    std::int32_t AddRef() override { return references.add(); }
+    std::int32_t Release() override {
+        const std::int32_t left = references.drop();
+        if (left == 0) delete this;
+        return left;
+    }
+
+protected:
+    virtual ~CountedObject() = default;
+    RefCount references;
+};

@@ -1,5 +1,3 @@
-#include "addons/about/about.h"
-
 #include "addons/common/addon.h"
 #include "utilities/input.h"
 #include "widgets/artwork/art.h"
@@ -7,6 +5,7 @@
 
 #include <cmath>
 
+#include <QDialog>
 #include <QLabel>
 #include <QPainter>
 #include <QPainterPath>
@@ -60,6 +59,61 @@ void paintBanner(QPainter& painter, const art::Cell& cell) {
     theme::drawText(painter, {28, 76, 420, 18}, "CONSOLE EDITOR", theme::caption, 15, Qt::AlignLeft);
 }
 
+// The editor's name, version and legal notice over a picture.
+class About : public QDialog, public IEditorExtensions {
+    Q_OBJECT
+
+public:
+    explicit About(QWidget* parent)
+        : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
+                              Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint) {
+        const art::Picture pictures[] = {{kPicture, paintBanner, kSize}};
+        art::add(pictures);
+        setObjectName("About");
+        setWindowTitle(QString("About %1 Editor").arg(kProduct));
+        resize(kSize);
+        label("VersionTextLabel", {466, 200, 195, 30}, {238, 56, 0},
+              QString("Quellon %1 Editor %2").arg(kProduct, kVersion));
+        label("NoticeTextLabel", {316, 261, 345, 21}, {227, 232, 238}, kNotice);
+    }
+
+    void showBuild() {
+        label("MyBuildLabel", {0, 0, width(), 21}, {120, 120, 120}, kBuild)->setAlignment(Qt::AlignRight);
+    }
+
+    Result getPrivateData(QVariant*) override { return S_OK; }
+    Result setPrivateData(const QVariant&) override { return S_OK; }
+    Result attachMemAPI(IMemAPI*) override {
+        setFixedSize(size());
+        return S_OK;
+    }
+    Result runModal() override {
+        exec();
+        return S_OK;
+    }
+    Result getAddOn(IGenericEditorPluginInterface** addOn) override {
+        if (addOn) *addOn = nullptr;
+        return E_FAIL;
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override { QPainter(this).drawPixmap(0, 0, art::pixmap(kPicture)); }
+
+private:
+    QLabel* label(const char* name, const QRect& place, const QColor& colour, const QString& text) {
+        auto* label = new QLabel(text, this);
+        label->setObjectName(name);
+        label->setGeometry(place);
+        QPalette palette = label->palette();
+        palette.setColor(QPalette::WindowText, colour);
+        label->setPalette(palette);
+        QFont font("Arial");
+        font.setPixelSize(11);
+        label->setFont(font);
+        return label;
+    }
+};
+
 QWidget* openAbout(AddOn& addOn, Result&) {
     auto* about = new About(addOn.dialogParent());
     if (NS_Utilities::modifierState() & NS_Utilities::ShiftButton) about->showBuild();
@@ -75,53 +129,6 @@ constexpr AddOnEntry entries[] = {{.caption = "Help",
 
 } // namespace
 
-About::About(QWidget* parent)
-    : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
-                          Qt::WindowCloseButtonHint) {
-    const art::Picture pictures[] = {{kPicture, paintBanner, kSize}};
-    art::add(pictures);
-    setObjectName("About");
-    setWindowTitle(QString("About %1 Editor").arg(kProduct));
-    resize(kSize);
-    label("VersionTextLabel", {466, 200, 195, 30}, {238, 56, 0},
-          QString("Quellon %1 Editor %2").arg(kProduct, kVersion));
-    label("NoticeTextLabel", {316, 261, 345, 21}, {227, 232, 238}, kNotice);
-}
-
-QLabel* About::label(const char* name, const QRect& place, const QColor& colour, const QString& text) {
-    auto* label = new QLabel(text, this);
-    label->setObjectName(name);
-    label->setGeometry(place);
-    QPalette palette = label->palette();
-    palette.setColor(QPalette::WindowText, colour);
-    label->setPalette(palette);
-    QFont font("Arial");
-    font.setPixelSize(11);
-    label->setFont(font);
-    return label;
-}
-
-void About::showBuild() {
-    label("MyBuildLabel", {0, 0, width(), 21}, {120, 120, 120}, kBuild)->setAlignment(Qt::AlignRight);
-}
-
-Result About::attachMemAPI(IMemAPI*) {
-    setFixedSize(size());
-    return S_OK;
-}
-
-Result About::runModal() {
-    exec();
-    return S_OK;
-}
-
-Result About::getAddOn(IGenericEditorPluginInterface** addOn) {
-    if (addOn) *addOn = nullptr;
-    return E_FAIL;
-}
-
-void About::paintEvent(QPaintEvent*) { QPainter(this).drawPixmap(0, 0, art::pixmap(kPicture)); }
-
 IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_About, entries); }
 
-#include "moc_about.cpp"
+#include "about.moc"

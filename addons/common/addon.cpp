@@ -7,17 +7,14 @@
 
 #include <QWidget>
 
-std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, std::initializer_list<const char*> names) {
-    std::vector<AddOnEntry> family;
-    for (const char* name : names) {
-        AddOnEntry entry = first;
-        const int place = int(family.size());
-        entry.name = name;
+std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, int count) {
+    std::vector<AddOnEntry> family(std::size_t(count), first);
+    for (int place = 1; place < count; ++place) {
+        AddOnEntry& entry = family[place];
         entry.itemOrder += place;
         entry.windowKeyIndex = quint16(place);
         entry.windowKeyValue = place;
-        if (place) entry.shortcut = nullptr;
-        family.push_back(entry);
+        entry.shortcut = nullptr;
     }
     return family;
 }
@@ -32,22 +29,6 @@ QWidget* AddOn::dialogParent() const {
     QWidget* workspace = nullptr;
     if (!clientServices || clientServices->CS_workspace(&workspace) != S_OK || !workspace) return nullptr;
     return workspace->parentWidget();
-}
-
-Result AddOn::QueryInterface(const IID& id, void** out) {
-    const bool known = id == IID_IUnknown || id == IID_IGenericEditorPluginInterface;
-    *out = known ? static_cast<IGenericEditorPluginInterface*>(this) : nullptr;
-    if (!known) return E_NOINTERFACE;
-    AddRef();
-    return S_OK;
-}
-
-std::int32_t AddOn::AddRef() { return references.add(); }
-
-std::int32_t AddOn::Release() {
-    const std::int32_t left = references.drop();
-    if (left == 0) delete this;
-    return left;
 }
 
 Result AddOn::attachHost(IMemAPI* api, IClientServices* services) {
@@ -67,7 +48,8 @@ TEditorMenuEntry* AddOn::createMenuEntry(int index, Result* result) {
     if (!known) return nullptr;
 
     const AddOnEntry& from = table[index - 1];
-    const auto named = [&](const char* text) { return QString(text).replace("%1", from.name); };
+    const QString name = from.name ? from.name : QString::number(index);
+    const auto named = [&](const char* text) { return QString(text).replace("%1", name); };
     auto entry = std::make_unique<TEditorMenuEntry>();
     entry->classId = classId;
     if (from.caption) entry->caption = std::make_unique<QString>(named(from.caption));

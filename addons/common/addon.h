@@ -30,17 +30,20 @@ struct AddOnEntry {
     qint32 windowId = 0;
     qint32 initId = 0;
     Open open = nullptr;
-    const char* name = nullptr; // stands for "%1" in caption and menu path
+    const char* name = nullptr; // stands for "%1" in caption and menu path; else the entry's number does
 };
 
-// The usual way to open: a new window of the class, given the plug-in and then the arguments.
+// The usual way to open: a new window of the class, given the plug-in and then the arguments. Descriptions
+// are named by their addresses: `.open = opened<TabWindow, &tabs>`.
+template <class Description> const Description& given(const Description* description) { return *description; }
+template <class Value> Value given(Value value) { return value; }
 template <class Window, auto... arguments> QWidget* opened(AddOn& addOn, Result&) {
-    return new Window(addOn, arguments...);
+    return new Window(addOn, given(arguments)...);
 }
 
-// Entries that differ in their names alone: one below the other in the menu, the shortcut on the first, and
+// Entries that differ in their numbers alone: one below the other in the menu, the shortcut on the first, and
 // with numbers of the window key that count from 0.
-std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, std::initializer_list<const char*> names);
+std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, int count);
 
 // A plug-in is a table of entries and this object around it:
 //
@@ -50,7 +53,7 @@ std::vector<AddOnEntry> entryFamily(const AddOnEntry& first, std::initializer_li
 //   IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_Clock, entries); }
 //
 // One that needs more derives from it and overrides the operation in question.
-class AddOn : public IGenericEditorPluginInterface {
+class AddOn : public CountedObject<IGenericEditorPluginInterface, IID_IGenericEditorPluginInterface> {
 public:
     AddOn(const GUID& classId, std::span<const AddOnEntry> entries);
     virtual ~AddOn();
@@ -61,9 +64,6 @@ public:
     // The editor's main window, the parent for dialogs; null while it isn't shown.
     QWidget* dialogParent() const;
 
-    Result QueryInterface(const IID& id, void** out) override;
-    std::int32_t AddRef() override;
-    std::int32_t Release() override;
     Result attachHost(IMemAPI* api, IClientServices* services) override;
     Result queryStatus() override { return S_OK; }
     Result onHostEvent(int) override { return S_OK; }
@@ -81,7 +81,6 @@ private:
 
     const GUID classId;
     const std::vector<AddOnEntry> table;
-    RefCount references;
     IMemAPI* memAPI = nullptr;
     IClientServices* clientServices = nullptr;
 };

@@ -2,12 +2,12 @@
 
 #include "addons/common/addon.h"
 #include "platform/services.h"
-#include "widgets/artwork/recipes.h"
 #include "widgets/controls/grid/grid.h"
 
 #include <QApplication>
 #include <QEvent>
 #include <QLineEdit>
+#include <QPainter>
 #include <QScrollArea>
 
 namespace assignments {
@@ -54,14 +54,23 @@ void keepInView(const CGrid& grid, QPoint place) {
 
 } // namespace
 
+QString rowGaps(int rows) { return QString("2,2,2,4,").repeated((rows + 3) / 4); }
+
+art::Recipe strip(const std::vector<Head>& heads, bool lit, const QColor& cursor) {
+    return [=](QPainter& painter, const art::Cell& cell) {
+        painter.fillRect(cell.box, theme::panel);
+        for (const Head& head : heads) {
+            if (lit) painter.fillRect(head.box, cursor);
+            theme::drawText(painter, head.box, head.text, lit ? theme::value : theme::legend);
+        }
+    };
+}
+
 forms::Row grid(const QString& object, const QString& parent, const QRect& at, const QString& address,
                 const QColor& cursor, int rows, int columns, const std::vector<forms::Setting>& settings) {
-    std::vector<forms::Setting> all{{"horCount", rows},
-                                    {"verCount", columns},
-                                    {"gridHeights", QString("2,2,2,4,").repeated((rows + 3) / 4)},
-                                    {"cursorThickness", cell},
-                                    {"cursorLineColor", cursor},
-                                    {"gridLineColor", theme::hairline}};
+    std::vector<forms::Setting> all{
+        {"horCount", rows},        {"verCount", columns},       {"gridHeights", rowGaps(rows)},
+        {"cursorThickness", cell}, {"cursorLineColor", cursor}, {"gridLineColor", theme::hairline}};
     all.insert(all.end(), settings.begin(), settings.end());
     return {object, "CGrid", parent, at, {}, all, address};
 }
@@ -74,6 +83,19 @@ void outfit(CGrid& grid, AddOn& addOn, const QColor& mark) {
     QObject::connect(&grid, &CGrid::kbCursorMoved, &grid, [&grid](int column, int row) {
         keepInView(grid, {column, row});
     });
+}
+
+void lightRows(const std::vector<CGrid*>& grids, const std::function<void(int row, bool lit)>& paint) {
+    const auto light = [paint, lit = std::make_shared<int>(-1)](int row) {
+        const int before = std::exchange(*lit, row);
+        if (row == before) return;
+        if (before >= 0) paint(before, false);
+        if (row >= 0) paint(row, true);
+    };
+    for (CGrid* grid : grids) {
+        QObject::connect(grid, &CGrid::cursorMoved, grid, [light](int, int row) { light(row); });
+        QObject::connect(grid, &CGrid::cursorOff, grid, [light] { light(-1); });
+    }
 }
 
 } // namespace assignments

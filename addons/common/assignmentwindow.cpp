@@ -78,21 +78,6 @@ Print kindNames(unsigned kinds) {
     };
 }
 
-struct Head {
-    QRectF box;
-    QString text;
-};
-
-art::Recipe strip(const std::vector<Head>& heads, const QColor& ground, const QColor& text) {
-    return [=](QPainter& painter, const art::Cell& cell) {
-        painter.fillRect(cell.box, theme::panel);
-        for (const Head& head : heads) {
-            painter.fillRect(head.box, ground);
-            theme::drawText(painter, head.box, head.text, text);
-        }
-    };
-}
-
 Print words(const QRectF& box, const QString& text, Qt::Alignment alignment) {
     return [=](QPainter& painter, const Plan&) {
         theme::drawText(painter, box, text, theme::caption, theme::captionSize, alignment);
@@ -112,39 +97,27 @@ std::vector<Row> Assignment::rows() const {
     const QString plate = part("_frame"), heads = part("_group"), body = part("_grid"),
                   clears = part("_clears");
     std::vector<Row> rows{
-        {plate,
-         "CFrame",
-         "",
-         {at, QSize(fullWidth(*this), titleHeight + bodyHeight + scrollBar + 6)},
-         {},
-         {{"xRnd", 1}, {"yRnd", 4}, {"insideColor", theme::panel}, {"textColor", theme::hairline}}},
-        {part("_title"),
-         "QLabel",
-         plate,
-         {margin, 5, 300, 16},
-         {},
-         {{"text", title}, {"textColor", theme::legend}, {"font", theme::font(10)}}},
+        control(plate, "CFrame", "", {at, QSize(fullWidth(*this), titleHeight + bodyHeight + scrollBar + 6)},
+                {},
+                {{"xRnd", 1}, {"yRnd", 4}, {"insideColor", theme::panel}, {"textColor", theme::hairline}}),
+        control(part("_title"), "QLabel", plate, {margin, 5, 300, 16}, {},
+                {{"text", title}, {"textColor", theme::legend}, {"font", theme::font(10)}}),
         frame(heads, plate, {margin, titleHeight, headWidth, bodyHeight}, part("_bak_row_header")),
-        {part("_groups"),
-         "CCursorLabel",
-         heads,
-         {0, top, 54, rowTop(groups - 1) + cell},
-         {{"unlit", part("_group_num_list_off")}, {"lit", part("_group_num_list_on")}},
-         {{"cells", groups}, {"cellSize", QSize(54, cell)}, {"steps", "15;15;15;17"}, {"vertical", true}}},
+        control(
+            part("_groups"), "CCursorLabel", heads, {0, top, 54, rowTop(groups - 1) + cell},
+            {{"unlit", part("_group_num_list_off")}, {"lit", part("_group_num_list_on")}},
+            {{"cells", groups}, {"cellSize", QSize(54, cell)}, {"steps", "15;15;15;17"}, {"vertical", true}}),
         frame(body, plate, {margin + headWidth, titleHeight, width, bodyHeight}, part("_upper")),
-        {part("_channels"),
-         "CCursorLabel",
-         body,
-         {0, 15, width, cell},
-         {{"unlit", part("_ch_list_off")}, {"lit", part("_ch_list_on")}},
-         {{"cells", count}, {"steps", "14;15"}}},
+        control(part("_channels"), "CCursorLabel", body, {0, 15, width, cell},
+                {{"unlit", part("_ch_list_off")}, {"lit", part("_ch_list_on")}},
+                {{"cells", count}, {"steps", columnSteps}}),
         grid(part("_cGrid"), body, {0, top, width, rowTop(groups - 1) + cell}, address, cursorOf(*this),
              groups, count, {{"multiMode", true}}),
         frame(clears, plate, {margin + headWidth + width, titleHeight, clearWidth, bodyHeight}),
     };
     for (int group = 0; group < groups; ++group)
-        rows.push_back(key(part("_clear%1").arg(group + 1), clears, {4, top + 1 + rowTop(group), 40, 11},
-                           "assignment_btn_clear", {}, {{"checkable", false}}));
+        rows.push_back(pushKey(part("_clear%1").arg(group + 1), clears, {4, top + 1 + rowTop(group), 40, 11},
+                               "assignment_btn_clear"));
     return rows;
 }
 
@@ -156,17 +129,17 @@ std::vector<Paint> Assignment::pictures(std::vector<Row> (*form)(), const char* 
         numbers.push_back({QRectF(columnLeft(i), 0, cell, cell), columns[i].text});
     for (int i = 0; i < groups; ++i)
         names.push_back({QRectF(0, rowTop(i), 54, cell), QString(group).arg(i + 1)});
-    const QColor lit = cursorOf(*this);
+    const QColor cursor = cursorOf(*this);
     const auto headWords = words({headLeft, top - 17, 64, cell}, headsText, Qt::AlignCenter);
     const auto footWords =
         words({headLeft, qreal(foot), 64, cell}, footText, Qt::AlignRight | Qt::AlignVCenter);
     return {
         {part("_bak_row_header"), panelGround(form(), part("_group"), {panelColour(), headWords, footWords})},
         {part("_upper"), panelGround(form(), part("_grid"), {panelColour(), kindNames(kinds)})},
-        {part("_ch_list_off"), strip(numbers, theme::panel, theme::legend)},
-        {part("_ch_list_on"), strip(numbers, lit, theme::value)},
-        {part("_group_num_list_off"), strip(names, theme::panel, theme::legend)},
-        {part("_group_num_list_on"), strip(names, lit, theme::value)},
+        {part("_ch_list_off"), strip(numbers, false, cursor)},
+        {part("_ch_list_on"), strip(numbers, true, cursor)},
+        {part("_group_num_list_off"), strip(names, false, cursor)},
+        {part("_group_num_list_on"), strip(names, true, cursor)},
         {"assignment_btn_clear", art::key("CLEAR", theme::mute), 2},
     };
 }
@@ -236,5 +209,3 @@ void AssignmentWindow::resizeEvent(QResizeEvent* event) {
                           bodyHeight + scrollBar);
     }
 }
-
-#include "moc_assignmentwindow.cpp"

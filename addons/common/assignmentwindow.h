@@ -29,8 +29,6 @@ struct Assignment {
 
 // One below the other. The widest scroll sideways in a narrow window, while the groups' heads stay.
 class AssignmentWindow : public EditorWindow {
-    Q_OBJECT
-
 public:
     AssignmentWindow(AddOn& addOn, const forms::Form& form, std::span<const Assignment> areas);
 

@@ -15,39 +15,38 @@ std::vector<Row> ChannelPlate::rows(const QString& icon, const QString& label, c
                                     QPoint at, const QString& picture) {
     const QRect name(5, 37, 62, 11);
     return {
-        {icon,
-         "CPopup",
-         parent,
-         {at, QSize(89, 49)},
-         {{"combinedImage", picture}},
-         {{"focusPolicy", Qt::ClickFocus},
-          {"labelSize", QSize(65, 16)},
-          {"tableId", valuetable::Icons},
-          {"groupOverride", "8;8;8;8;8"}},
-         channels::eachKind("kIcon*Channel/kIconID")},
-        {label,
-         "CTransLabel",
-         icon,
-         {5, 17, 60, 18},
-         {},
-         {{"focusPolicy", Qt::ClickFocus}, {"textColor", QColor(Qt::white)}, {"font", theme::font(11)}}},
-        {"NameEditLabel",
-         "CTransLabel",
-         icon,
-         name,
-         {},
-         {{"textColor", QColor(Qt::white)}, {"alignment", int(Qt::AlignHCenter | Qt::AlignTop)}}},
-        {"ch_name",
-         "CNameEditor",
-         icon,
-         name,
-         {},
-         {{"frame", false},
-          {"maxLength", 8},
-          {"alignment", int(Qt::AlignHCenter)},
-          {"textColor", theme::nameText},
-          {"backgroundColor", theme::inputName}}},
+        control(icon, "CPopup", parent, {at, QSize(89, 49)}, {{"combinedImage", picture}},
+                {{"focusPolicy", Qt::ClickFocus},
+                 {"labelSize", QSize(65, 16)},
+                 {"tableId", valuetable::Icons},
+                 {"groupOverride", "8;8;8;8;8"}},
+                channels::eachKind("kIcon*Channel/kIconID")),
+        control(
+            label, "CTransLabel", icon, {5, 17, 60, 18}, {},
+            {{"focusPolicy", Qt::ClickFocus}, {"textColor", QColor(Qt::white)}, {"font", theme::font(11)}}),
+        control("NameEditLabel", "CTransLabel", icon, name, {},
+                {{"textColor", QColor(Qt::white)}, {"alignment", int(Qt::AlignHCenter | Qt::AlignTop)}}),
+        control("ch_name", "CNameEditor", icon, name, {},
+                {{"frame", false},
+                 {"maxLength", 8},
+                 {"alignment", int(Qt::AlignHCenter)},
+                 {"textColor", theme::nameText},
+                 {"backgroundColor", theme::inputName}}),
     };
+}
+
+Row ChannelPlate::chooser(const QString& parent, QPoint at, const QString& picture, int cellWidth) {
+    return control("channelSelectPopup", "CPopup", parent, {at, QSize(115, 16)}, {{"combinedImage", picture}},
+                   {{"checkable", false},
+                    {"imagesSwapped", true},
+                    {"columnsCount", 8},
+                    {"labelSize", QSize(cellWidth, 16)},
+                    {"tableId", valuetable::ChannelNames}});
+}
+
+Choices ChannelPlate::choices(bool model48) {
+    if (model48) return {.groups = "48;8;16;8;3"};
+    return {.removed = {{32, 47}}, .groups = "32;8;16;8;3"};
 }
 
 ChannelPlate::ChannelPlate(Ui& ui, const QString& iconName, const QString& label)
@@ -71,11 +70,10 @@ ChannelPlate::ChannelPlate(Ui& ui, const QString& iconName, const QString& label
 }
 
 void ChannelPlate::observeName() {
-    TNameObserver::CreateAndConnect(
-        ui.get<CNameEditor>("ch_name"),
-        channels::eachKind("kNameInputChannel/kNameShort1", "kNameMixModule/kNameShort1",
-                           "kNameMatrixModule/kNameShort1", "kNameStereoOutModule/kNameShort1"),
-        true, 2, true);
+    TNameObserver::CreateAndConnect(ui.get<CNameEditor>("ch_name"),
+                                    "FEkNameInputChannel/kNameShort1;10FEkNameMixModule/kNameShort1;"
+                                    "08FEkNameMatrixModule/kNameShort1;03FEkNameStereoOutModule/kNameShort1",
+                                    true, 2, true);
 }
 
 void ChannelPlate::show(IMemAPI& memory, int channel) {

@@ -1,9 +1,6 @@
 #pragma once
 
-#include "widgets/forms/formbuilder.h"
-
-class CPopup;
-class IMemAPI;
+#include "widgets/forms/view.h"
 
 // The picture of a channel with its number and its name, as windows that follow the selected channel have it.
 // The picture chooses another icon; a click on the name edits it. The widgets keep the names that each window
@@ -12,6 +9,10 @@ class ChannelPlate {
 public:
     static std::vector<forms::Row> rows(const QString& icon, const QString& label, const QString& parent,
                                         QPoint at, const QString& picture);
+
+    // "channelSelectPopup", which chooses another channel, and the channels that a console offers there.
+    static forms::Row chooser(const QString& parent, QPoint at, const QString& picture, int cellWidth);
+    static forms::Choices choices(bool model48);
 
     ChannelPlate(forms::Ui& ui, const QString& icon, const QString& label);
 

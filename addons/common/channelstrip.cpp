@@ -91,12 +91,6 @@ void showDynamics1(forms::View& view, const char* meter, const QString& pictures
     view.pictures[name] = pictures + (gate ? "_lmt_gate" : "_lmt_comp");
 }
 
-void offerInputPorts(forms::View& view, const char* popup, bool model48) {
-    forms::Choices& ports = view.choices[popup];
-    ports.groups = "1;48;8;48;16";
-    if (!model48) ports = {.removed = {{33, 48}}, .groups = "1;32;8;48;16"};
-}
-
 SurroundBuses surroundBuses(FollowedValues& values) {
     constexpr int channels[] = {0, 4, 6, 7};
     const int mode = values.value("kSceneSurroundMode/kSurroundMode", 0);

@@ -74,8 +74,6 @@ void showRouting(forms::View& view, bool leftCentreRight);
 void showHeadAmp(forms::View& view, std::initializer_list<const char*> controls, bool connected);
 // The first processor is a gate, or one of several that reduce levels.
 void showDynamics1(forms::View& view, const char* meter, const QString& pictures, int type);
-// Ports of inputs that the smaller console lacks are not offered.
-void offerInputPorts(forms::View& view, const char* popup, bool model48);
 
 // The first mix that carries the surround channels, and how many do.
 struct SurroundBuses {

@@ -17,11 +17,7 @@ public:
         memoryAttached(*api);
         return S_OK;
     }
-    Result getAddOn(IGenericEditorPluginInterface** addOn) override {
-        if (!addOn) return E_FAIL;
-        *addOn = &owner;
-        return S_OK;
-    }
+    Result getAddOn(IGenericEditorPluginInterface** addOn) override { return give(addOn, &owner); }
 
     // At each opening, also that of a window that is open already; entries count from 1 unless the table
     // gives an initId. On the first opening the memory is attached by then.

@@ -18,8 +18,3 @@ public:
 protected:
     void memoryAttached(IMemAPI& api) override { bind(api, channel()); }
 };
-
-// The window of a form that needs no code: `.open = openedForm<form>`.
-template <const forms::Form& form> QWidget* openedForm(AddOn& addOn, Result&) {
-    return new EditorWindow(addOn, form);
-}

@@ -35,28 +35,16 @@ std::vector<Row> patchRows(const Panel& panel, const Side& side, const char* dir
                            const char* meterEnd) {
     const QString frame = QString(direction) + "_Meter";
     const int down = 45 * side.place;
-    Row name{joinedName(direction, side, "Name"),
-             "CNameEditor",
-             frame,
-             {6, 85 + down, 55, 11},
-             {},
-             {{"frame", false},
-              {"maxLength", 8},
-              {"focusPolicy", Qt::ClickFocus},
-              {"font", theme::font()},
-              {"textColor", theme::value},
-              {"backgroundColor", theme::keyFoot}}};
     Row level =
         meter(joinedName(direction, side, "Meter"), frame, {69 + 15 * side.place, 38, 6, 103},
               QString(panel.pictures) + "_lmt_on", QString(panel.pictures) + "_lmt_off",
               CMeter::eMtr_Normal_Eff, QString("FEkMeterRack/kMeterRack%1%2").arg(meterEnd, side.letter));
     level.properties.push_back({"peakHoldEnabled", false});
-    return {popup(joinedName(direction, side, "Menu"), frame, {6, 69 + down, 55, 11},
-                  {{"columnsCount", 8},
-                   {"labelSize", QSize(55, 11)},
-                   {"enableFocusRect", true},
-                   {"alignment", int(Qt::AlignLeft | Qt::AlignVCenter)}}),
-            name, level};
+    return {popup(joinedName(direction, side, "Menu"), frame, {6, 69 + down, 55, 11}, 8, {55, 11},
+                  {{"enableFocusRect", true}, {"alignment", int(Qt::AlignLeft | Qt::AlignVCenter)}}),
+            nameField(joinedName(direction, side, "Name"), frame, {6, 85 + down, 55, 11}, theme::keyFoot,
+                      {{"font", theme::font()}}),
+            level};
 }
 
 std::vector<Row> sideRows(const Panel& panel, const Side& side) {
@@ -71,18 +59,15 @@ std::vector<Row> sideRows(const Panel& panel, const Side& side) {
         const QString number = QString("_%1").arg(band + 1), value = named("value") + number;
         const bool odd = band % 2;
         rows.push_back(shownBy(
-            value, {named("gain") + number,
-                    "CFader",
-                    faders,
-                    firstFader.translated(pitch * band, 0),
+            value,
+            control(named("gain") + number, "CFader", faders, firstFader.translated(pitch * band, 0),
                     {{"thumbImage", picture("_fdr_geq")}},
                     {{"flipValues", true}, {"tableId", valuetable::Tenths}, {"focusPolicy", Qt::StrongFocus}},
-                    QString("FEkGEQ/kGEQGain%1%2").arg(side.letter).arg(band + 1)}));
+                    QString("FEkGEQ/kGEQGain%1%2").arg(side.letter).arg(band + 1))));
         rows.push_back(display(value, frame, {15 + pitch * band, odd ? 130 : 114, 33, 11}, {},
                                {{"alignment", int(Qt::AlignCenter)}}));
     }
-    rows.push_back(
-        key(named("eqflat"), frame, {614, 130, 49, 11}, picture("_btn_eq_flat"), {}, {{"checkable", false}}));
+    rows.push_back(pushKey(named("eqflat"), frame, {614, 130, 49, 11}, picture("_btn_eq_flat")));
     rows.push_back(key(side.onKey, frame, {637, side.onTop, 26, 26}, picture("_btn_on"),
                        QString("FEkGEQ/kGEQOn") + side.letter));
     if (!panel.single())
@@ -163,18 +148,14 @@ std::vector<Row> rowsOf(const Panel& panel) {
     std::vector<Row> rows{
         display("rack", "", {15, 20, 52, 22}, {},
                 {{"alignment", int(Qt::AlignCenter)}, {"font", theme::font(11)}}),
-        key("library", "", {143, 70, 49, 11}, picture("_btn_library"), {}, {{"checkable", false}}),
+        pushKey("library", "", {143, 70, 49, 11}, picture("_btn_library")),
         frame("input_Meter", "", {15, 126, 116, 145}, picture("_input")),
         frame("output_Meter", "", {15, 278, 116, 145}, picture("_output")),
     };
     if (panel.single()) {
-        rows.push_back({"the_curve",
-                        "CGEQCurve",
-                        "",
-                        {177, 160, 571, 81},
-                        {{"background", picture("_bak_graph")}},
-                        {{"textColor", theme::curve}},
-                        "FEkGEQ/kGEQGainL1"});
+        rows.push_back(control("the_curve", "CGEQCurve", "", {177, 160, 571, 81},
+                               {{"background", picture("_bak_graph")}}, {{"textColor", theme::curve}},
+                               "FEkGEQ/kGEQGainL1"));
         rows.push_back(frame("linkBtnFrame", "", {699, 114, 110, 11}, picture("_bak_link")));
         rows.push_back(key("link_button", "linkBtnFrame", {61, 0, 49, 11}, picture("_btn_link")));
     } else {

@@ -15,10 +15,10 @@ using forms::View;
 
 constexpr int fewBands = 3;
 
-GeqWindow::GeqWindow(AddOn& addOn, const geq::Panel* panel, bool locked)
-    : RackWindow(addOn, panel->single() ? geq::singleForm : geq::doubleForm, locked)
-    , panel(*panel) {
-    for (const geq::Side& side : panel->sides) {
+GeqWindow::GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked)
+    : RackWindow(addOn, panel.single() ? geq::singleForm : geq::doubleForm, locked)
+    , panel(panel) {
+    for (const geq::Side& side : panel.sides) {
         for (const auto direction : {RackPatchBinding::Input, RackPatchBinding::Output}) {
             const QString begin =
                 QString(direction == RackPatchBinding::Input ? "input" : "output") + side.patch;

@@ -13,15 +13,12 @@ class GeqWindow : public RackWindow {
     Q_OBJECT
 
 public:
-    GeqWindow(AddOn& addOn, const geq::Panel* panel, bool locked);
+    GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked);
 
     // All of a plug-in's entries: a locked window for each rack, one that follows, and the link dialog.
     template <const geq::Panel& panel> static std::vector<AddOnEntry> entries() {
         constexpr auto links = panel.sides.size() == 1 ? GeqLinkDialog::Racks : GeqLinkDialog::Sides;
-        std::vector<AddOnEntry> all =
-            entryFamily({.caption = "GEQ Editor - %1", .open = opened<GeqWindow, &panel, true>},
-                        {"1", "2", "3", "4", "5", "6", "7", "8", "9"});
-        all.back().open = opened<GeqWindow, &panel, false>;
+        std::vector<AddOnEntry> all = rackEntries<GeqWindow, &panel>({.caption = "GEQ Editor - %1"});
         all.push_back({.caption = "GEQ LINKING",
                        .flags = TEditorMenuEntry::SingleWindow | TEditorMenuEntry::NoWorkspaceWindow |
                                 TEditorMenuEntry::HandToCaller,

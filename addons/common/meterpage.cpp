@@ -83,10 +83,8 @@ std::vector<Row> rows(const Page& page) {
     const QString setup = "00kSetupMeterSetup/";
     std::vector<Row> all = {
         frame(ground, "", {0, 0, 940, 515}, QString("talvo_metr_bak_%1").arg(page.peakHold)),
-        popup(page.popup, ground, {222, 29, 84, 18},
-              {{"columnsCount", 1},
-               {"labelSize", QSize(84, 18)},
-               {"tableId", valuetable::Decibels},
+        popup(page.popup, ground, {222, 29, 84, 18}, 1, {84, 18},
+              {{"tableId", valuetable::Decibels},
                {"buttonTextColor", QColor(Qt::white)},
                {"labels", page.points}},
               setup + page.point),
@@ -111,16 +109,13 @@ std::vector<Row> rows(const Page& page) {
         all.push_back(meter(object("sum", b, place), ground, {at + QPoint(9, 3), QSize(6, 4)},
                             "talvo_metr_lmt_sigma_on", "talvo_metr_lmt_sigma_off", CMeter::eMtr_Sigma,
                             levelAddress(block, place, block.source.sums, 0)));
-        all.push_back({object("fader", b, place),
-                       "CTextSlider",
-                       ground,
-                       {at + QPoint(0, 149), QSize(24, 11)},
-                       {},
-                       {{"tableId", valuetable::PlainLevel},
-                        {"useTableId", true},
-                        {"greyOnDisable", false},
-                        {"enabled", false}},
-                       channels::code(block.firstChannel + place) + block.source.fader});
+        all.push_back(control(object("fader", b, place), "CTextSlider", ground,
+                              {at + QPoint(0, 149), QSize(24, 11)}, {},
+                              {{"tableId", valuetable::PlainLevel},
+                               {"useTableId", true},
+                               {"greyOnDisable", false},
+                               {"enabled", false}},
+                              channels::code(block.firstChannel + place) + block.source.fader));
     });
     return all;
 }

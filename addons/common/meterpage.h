@@ -51,8 +51,4 @@ private:
     const Page& page;
 };
 
-template <const forms::Form& form, const Page& page> QWidget* opened(AddOn& addOn, Result&) {
-    return new Window(addOn, form, page);
-}
-
 } // namespace meterpage

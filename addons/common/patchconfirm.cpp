@@ -19,6 +19,11 @@ QString textOf(IMemAPI& api, int table, int value) {
     return text;
 }
 
+forms::Choices inputPorts(bool model48) {
+    if (model48) return {.groups = "1;48;8;48;16"};
+    return {.removed = {{33, 48}}, .groups = "1;32;8;48;16"};
+}
+
 // ---- The question
 
 QString PatchChange::question() const {

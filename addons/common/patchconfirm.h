@@ -2,6 +2,7 @@
 
 #include "memapi/imemapi.h"
 #include "utilities/confirmuseraction.h"
+#include "widgets/forms/view.h"
 
 #include <functional>
 #include <optional>
@@ -38,6 +39,8 @@ std::optional<int> equalizerFedBy(IMemAPI& api, int source);
 QString withSide(const QString& insert, const char* side);
 // A value of a value table.
 QString textOf(IMemAPI& api, int table, int value);
+// What popups of input ports offer: the smaller console lacks some.
+forms::Choices inputPorts(bool model48);
 // "CH 1", "MIX 1" and so on, behind mono also the monitor's outputs.
 QString channelText(IMemAPI& api, int channel);
 

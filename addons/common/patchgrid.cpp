@@ -1,14 +1,58 @@
 #include "addons/common/patchgrid.h"
 
-#include "addons/common/portcaptions.h"
-#include "widgets/artwork/theme.h"
+#include "addons/common/assignmentgrid.h"
+#include "widgets/artwork/surfaces.h"
 #include "widgets/controls/cursorlabel.h"
 #include "widgets/forms/panel.h"
 
 #include <QCoreApplication>
 #include <QMouseEvent>
+#include <QPainter>
+#include <QRegularExpression>
 #include <QScrollBar>
 #include <QWheelEvent>
+
+using namespace assignments;
+
+namespace {
+
+constexpr int headHeight = 47, captionTop = 30;
+
+// The console's name of a port in two parts: "SLOT2-5" stands under SLOT2 as 5.
+struct Caption {
+    QString group, port;
+};
+
+Caption captionOf(const QString& port) {
+    static const QRegularExpression form("^(2TROUT|SLOT\\d|[A-Z]+)[- ]?(\\d*[A-Z]?)");
+    const QRegularExpressionMatch match = form.match(port);
+    return {match.captured(1), match.captured(2)};
+}
+
+art::Recipe groupNames(const std::vector<Caption>& ports) {
+    return [ports](QPainter& painter, const art::Cell& cell) {
+        painter.fillRect(cell.box, theme::panel);
+        // Long groups are named again and again, so that one always sees where one is.
+        constexpr int longest = 16;
+        for (int first = 0, next = 0; first < int(ports.size()); first = next) {
+            const auto isSame = [&](int port) { return ports[port].group == ports[first].group; };
+            while (next < int(ports.size()) && next < first + longest && isSame(next)) ++next;
+            const QRectF box(columnLeft(first), 3,
+                             columnLeft(next - 1) + assignments::cell - columnLeft(first), 23);
+            painter.fillRect(box, theme::keyFoot);
+            painter.fillRect(QRectF(box.left(), box.bottom(), box.width(), 1), theme::scale);
+            const bool goesOn =
+                (next < int(ports.size()) && isSame(next)) || (first > 0 && isSame(first - 1));
+            const QString text =
+                goesOn ? QString("%1 %2-%3").arg(ports[first].group, ports[first].port, ports[next - 1].port)
+                       : ports[first].group;
+            theme::drawText(painter, box.adjusted(4, 0, -2, 0), text, theme::legend, 10,
+                            box.width() < 60 ? Qt::AlignCenter : Qt::AlignLeft | Qt::AlignVCenter);
+        }
+    };
+}
+
+} // namespace
 
 PatchGrid::PatchGrid(QWidget* parent, const QString& name, const QStringList& ports, int rows,
                      const QColor& cursor)
@@ -17,27 +61,30 @@ PatchGrid::PatchGrid(QWidget* parent, const QString& name, const QStringList& po
     , columnView(new QWidget(this))
     , columnHeads(new forms::Panel(columnView))
     , rowView(new QWidget(this)) {
-    using namespace portcaptions;
     std::vector<Caption> captions;
-    for (const QString& port : ports) captions.push_back(captionOf(port));
-    const int width = left(int(ports.size()) - 1) + cell;
-    const art::Picture pictures[] = {{name, groups(captions), {width, portcaptions::height}},
-                                     {name + "_off", strip(captions, false, cursor), {width, cell}},
-                                     {name + "_on", strip(captions, true, cursor), {width, cell}}};
+    std::vector<Head> numbers;
+    for (const QString& port : ports) {
+        captions.push_back(captionOf(port));
+        numbers.push_back({QRectF(columnLeft(int(numbers.size())), 0, cell, cell), captions.back().port});
+    }
+    const int width = columnLeft(int(ports.size()) - 1) + cell;
+    const art::Picture pictures[] = {{name, groupNames(captions), {width, headHeight}},
+                                     {name + "_off", strip(numbers, false, cursor), {width, cell}},
+                                     {name + "_on", strip(numbers, true, cursor), {width, cell}}};
     art::add(pictures);
-    columnHeads->setFixedSize(width, portcaptions::height);
+    columnHeads->setFixedSize(width, headHeight);
     static_cast<forms::Panel*>(columnHeads)->setBackground(art::pixmap(name));
     auto* strip = new CCursorLabel(columnHeads, "cursolLabel");
     strip->setGeometry(0, captionTop, width, cell);
     strip->setUnlit(art::pixmap(name + "_off"));
     strip->setLit(art::pixmap(name + "_on"));
-    strip->setSteps(steps);
+    strip->setSteps(columnSteps);
     strip->setCells(int(ports.size()));
 
     grid.setObjectName("grid");
     grid.setHorCount(rows);
     grid.setVerCount(int(ports.size()));
-    grid.setGridHeights(QString("2,2,2,4,").repeated((rows + 3) / 4));
+    grid.setGridHeights(rowGaps(rows));
     grid.setValueAsBitMask(false);
     grid.setCursorThickness(cell);
     grid.setCursorLineColor(cursor);
@@ -60,9 +107,9 @@ void PatchGrid::setRowHeads(QWidget* heads) {
 
 void PatchGrid::placeHeads() {
     const int side = rowHeads ? rowHeads->width() : 0;
-    setViewportMargins(side, portcaptions::height, 0, 0);
+    setViewportMargins(side, headHeight, 0, 0);
     const QRect view = viewport()->geometry();
-    columnView->setGeometry(view.left(), 0, view.width(), portcaptions::height);
+    columnView->setGeometry(view.left(), 0, view.width(), headHeight);
     rowView->setGeometry(0, view.top(), side, view.height());
 }
 
@@ -85,5 +132,3 @@ void PatchGrid::wheelEvent(QWheelEvent* event) {
                      event->modifiers());
     QCoreApplication::sendEvent(&grid, &move);
 }
-
-#include "moc_patchgrid.cpp"

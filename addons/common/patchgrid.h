@@ -9,8 +9,6 @@ class CCursorLabel;
 // A grid whose heads stay in place while it scrolls: the ports over its columns, and whatever is given for
 // its rows. The head over the grid's cursor lights up.
 class PatchGrid : public QScrollArea {
-    Q_OBJECT
-
 public:
     // The name is that of the pictures of the column heads.
     PatchGrid(QWidget* parent, const QString& name, const QStringList& ports, int rows, const QColor& cursor);

@@ -69,7 +69,6 @@ void PatchPage::build() {
     delete content;
     rows.clear();
     grids.clear();
-    litRow = -1;
     for (int channel = 0; channel < channels::count; ++channel)
         if (channels::exists(channel, model48) && (channels::kindOf(channel) & spec.kinds))
             rows.push_back({channel});
@@ -93,7 +92,12 @@ void PatchPage::build() {
     }
     setFocusProxy(&grids[0]->cells());
     memory()->MAPI_bindChannel(content, 0);
-    for (std::size_t i = 0; i < grids.size(); ++i) addDestinations(spec.grids[i], grids[i]->cells());
+    std::vector<CGrid*> all;
+    for (std::size_t i = 0; i < grids.size(); ++i) {
+        all.push_back(&grids[i]->cells());
+        addDestinations(spec.grids[i], *all.back());
+    }
+    assignments::lightRows(all, [this](int row, bool lit) { paint(rows[row], lit); });
 }
 
 QWidget* PatchPage::makeFrame(const PatchGridSpec& gridSpec) {
@@ -126,8 +130,6 @@ QWidget* PatchPage::makeFrame(const PatchGridSpec& gridSpec) {
     cells.setOrientation(gridSpec.direction == PatchGridSpec::ToPorts ? CGrid::ChannelsDown
                                                                       : CGrid::ChannelsAcross);
     if (gridSpec.disabled) cells.setDisabledRects(gridSpec.disabled);
-    connect(&cells, &CGrid::cursorMoved, this, [this](int, int row) { light(row); });
-    connect(&cells, &CGrid::cursorOff, this, [this] { light(-1); });
     connect(&cells, &CGrid::aboutToChangeValue, this,
             [this, &gridSpec](CGrid* asking, int, int destination, int source) {
                 ask(gridSpec, asking, destination, source);
@@ -195,15 +197,7 @@ void PatchPage::addDestinations(const PatchGridSpec& gridSpec, CGrid& grid) {
     for (const Row& row : rows) add(row.channel - channels::infoOf(rows.front().channel).first);
 }
 
-// ---- The cursor
-
-void PatchPage::light(int row) {
-    if (row == litRow) return;
-    if (litRow >= 0) paint(rows[litRow], false);
-    litRow = row < int(rows.size()) ? row : -1;
-    if (litRow >= 0) paint(rows[litRow], true);
-}
-
+// The cursor lights up the row's head.
 void PatchPage::paint(const Row& row, bool lit) {
     const QColor ground = lit ? colour() : theme::panel;
     ::colour(*row.label, lit ? theme::value : isInput() ? theme::select : theme::cue, ground);
@@ -259,5 +253,3 @@ std::optional<NSPatchCommon::PatchChange> PatchPage::change(const PatchGridSpec&
     }
     return change;
 }
-
-#include "moc_patchpage.cpp"

@@ -42,8 +42,6 @@ struct PatchPageSpec {
 // One or two patch grids side by side, with the channels and their names in front. A click patches, another
 // one on the same cell takes the patch away.
 class PatchPage : public EditorWindow {
-    Q_OBJECT
-
 public:
     PatchPage(AddOn& addOn, const PatchPageSpec& spec);
 
@@ -65,7 +63,6 @@ private:
     QWidget* makeFrame(const PatchGridSpec& grid);
     QWidget* makeRowHeads();
     void addDestinations(const PatchGridSpec& spec, CGrid& grid);
-    void light(int row);
     void paint(const Row& row, bool lit);
     void ask(const PatchGridSpec& spec, CGrid* grid, int destination, int source);
     std::optional<NSPatchCommon::PatchChange> change(const PatchGridSpec& spec, int row,
@@ -80,10 +77,5 @@ private:
     QWidget* content = nullptr;
     bool model48 = true;
     std::vector<Row> rows;
-    int litRow = -1;
     std::vector<PatchGrid*> grids;
 };
-
-template <const PatchPageSpec& spec> QWidget* openedPatchPage(AddOn& addOn, Result&) {
-    return new PatchPage(addOn, spec);
-}

@@ -18,7 +18,7 @@ void RackWindow::entryChosen(int entry) {
 
 Result RackWindow::getPrivateData(QVariant* data) {
     if (!data) return E_FAIL;
-    if (locked) *data = channel();
+    if (locked && boundMemory()) *data = channel();
     return S_OK;
 }
 

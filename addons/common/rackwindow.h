@@ -4,8 +4,8 @@
 
 inline constexpr int rackCount = 8;
 
-// A window that shows one of the console's racks. A locked one keeps to the rack of its entry, or to the one
-// that it was saved with; others go where their owner sends them.
+// A window that shows one of the console's racks, or an effect unit by its own number. A locked one keeps to
+// the rack of its entry, or to the one that it was saved with; others go where their owner sends them.
 class RackWindow : public EditorWindow {
     Q_OBJECT
     // How a window that holds this one says which rack it shows.
@@ -31,3 +31,11 @@ protected:
 
     const bool locked;
 };
+
+// Entries for a locked window of each rack, and for one that follows.
+template <class Window, auto... arguments> std::vector<AddOnEntry> rackEntries(AddOnEntry first) {
+    first.open = opened<Window, arguments..., true>;
+    std::vector<AddOnEntry> all = entryFamily(first, rackCount + 1);
+    all.back().open = opened<Window, arguments..., false>;
+    return all;
+}

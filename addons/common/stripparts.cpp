@@ -58,36 +58,24 @@ Row Column::reduction(const char* object, const char* parent, int processor) con
     const bool gate = input && processor == 1;
     // Whether the dynamics are on concerns the channel that the meter has found.
     const QString own = "FE" + dynamicsModule(*this, processor);
-    return {
-        object,
-        "CThresholdMeter",
-        parent,
-        place({6, 15, 43, 10}),
+    return control(
+        object, "CThresholdMeter", parent, place({6, 15, 43, 10}),
         {{"combinedImage", picture(gate ? "lmt_gate" : "lmt_comp")}},
         {gate ? Setting{"thresholdLevel", 88} : Setting{"meterThresholdTableId", 6},
          {"stateNamedAddress", own + "/kDynaOn"},
          {"thresholdNamedAddress", own + "/kDynaThreshold"}},
-        address(input ? QString("kMeterInput/kMeterInDYN%1GR").arg(processor) : "kMeter*/kMeterOutDYNGR")};
+        address(input ? QString("kMeterInput/kMeterInDYN%1GR").arg(processor) : "kMeter*/kMeterOutDYNGR"));
 }
 
 Row Column::name(const char* object, const char* parent, int top) const {
     const QColor ground = module == "Input" ? theme::inputName
                           : module == "DCA" ? theme::keyFoot
                                             : theme::outputName;
-    return {object,
-            "CNameEditor",
-            parent,
-            place({2, top, 50, 13}),
-            {},
-            {{"frame", false},
-             {"maxLength", 8},
-             {"alignment", int(Qt::AlignCenter)},
-             {"trancateMode", int(CNameEditor::BothEnds)},
-             {"focusPolicy", Qt::ClickFocus},
-             {"acceptDrops", false},
-             {"font", theme::font(9)},
-             {"textColor", theme::value},
-             {"backgroundColor", ground}}};
+    return nameField(object, parent, place({2, top, 50, 13}), ground,
+                     {{"alignment", int(Qt::AlignCenter)},
+                      {"trancateMode", int(CNameEditor::BothEnds)},
+                      {"acceptDrops", false},
+                      {"font", theme::font(9)}});
 }
 
 std::vector<Row> Column::headAmp(const HeadAmp& names) const {
@@ -99,29 +87,20 @@ std::vector<Row> Column::headAmp(const HeadAmp& names) const {
             smallKey(names.phase, "HA_Gain", {28, 15}, "btn_phase", "kInputPhase/kPhase"),
             value(names.value, "HA_Gain", 28, "%.0f"),
             key(names.filter, "High_Pass_Filter", {6, 2}, "btn_hpf", "kInputHPF/kEQHPFOn"),
-            {names.frequency,
-             "CTextSlider",
-             "High_Pass_Filter",
-             place({5, 16, middleWidth, 9}),
-             {},
-             {{"rangeDiv", -1},
-              {"tableId", valuetable::Frequency},
-              {"useTableId", true},
-              {"editable", true},
-              {"textColor", theme::value},
-              {"focusPolicy", Qt::ClickFocus}},
-             address("kInputHPF/kEQHPFFreq")}};
+            control(names.frequency, "CTextSlider", "High_Pass_Filter", place({5, 16, middleWidth, 9}), {},
+                    {{"rangeDiv", -1},
+                     {"tableId", valuetable::Frequency},
+                     {"useTableId", true},
+                     {"editable", true},
+                     {"textColor", theme::value},
+                     {"focusPolicy", Qt::ClickFocus}},
+                    address("kInputHPF/kEQHPFFreq"))};
 }
 
 std::vector<Row> Column::equalizer(const char* parent, const char* on, const char* curve) const {
     return {key(on, parent, {6, 2}, "btn_eq", "k*EQ/kEQOn"),
-            {curve,
-             "CEqCurve",
-             parent,
-             place({9, 16, 36, 31}),
-             {{"pixmap", picture("bak_eq_graph")}},
-             {},
-             address("k*EQ")}};
+            control(curve, "CEqCurve", parent, place({9, 16, 36, 31}), {{"pixmap", picture("bak_eq_graph")}},
+                    {}, address("k*EQ"))};
 }
 
 std::vector<Row> Column::dynamics(const char* parent, const char* on, const char* lamps,
@@ -156,24 +135,18 @@ std::vector<Row> Column::fader(const char* parent, const Fader& names) const {
     if (names.muteGroups)
         rows.push_back(groups(names.muteGroups, parent, 46, "chno_mute",
                               input ? "kInputMute/kMuteAssign1" : "k*Group/kMuteAssign1"));
-    rows.push_back(
-        shownBy(names.value, {names.fader,
-                              "CFader",
-                              parent,
-                              place({24, top, 14, 138}),
-                              {{"thumbImage", picture(names.cap)}},
-                              {{"flipValues", true}, {"tableId", valuetable::Level}, {"numDefaultKind", 2}},
-                              address("k*Fader/kFader")}));
+    rows.push_back(shownBy(
+        names.value, control(names.fader, "CFader", parent, place({24, top, 14, 138}),
+                             {{"thumbImage", picture(names.cap)}},
+                             {{"flipValues", true}, {"tableId", valuetable::Level}, {"numDefaultKind", 2}},
+                             address("k*Fader/kFader"))));
     rows.push_back(value(names.value, parent, top + 143, "%.2f"));
-    rows.push_back({names.number,
-                    "CHotspotLabel",
-                    parent,
-                    place({39, top + 123, 14, 13}),
-                    {{"combinedImage", picture("bak_number")}},
-                    {{"hotSpot", QRect(1, 1, 37, 14)},
-                     {"alignment", int(Qt::AlignCenter)},
-                     {"font", theme::font(10)},
-                     {"textColor", theme::caption}}});
+    rows.push_back(control(names.number, "CHotspotLabel", parent, place({39, top + 123, 14, 13}),
+                           {{"combinedImage", picture("bak_number")}},
+                           {{"hotSpot", QRect(1, 1, 37, 14)},
+                            {"alignment", int(Qt::AlignCenter)},
+                            {"font", theme::font(10)},
+                            {"textColor", theme::caption}}));
     const auto addLamp = [&](const char* object, int at, const char* name, const QString& parameter) {
         rows.push_back(choiceOfWords(object, parent, place({at, top + 102, 7, 9}), picture(name)));
         if (module != "DCA")
@@ -187,33 +160,25 @@ std::vector<Row> Column::fader(const char* parent, const Fader& names) const {
 
 Row Column::groups(const char* object, const char* parent, int at, const char* name,
                    const char* parameter) const {
-    return {object,
-            "StateDisplayBit",
-            parent,
-            place({at, 53, 6, 96}),
-            {{"combinedOnImage", picture(name) + "_on"}, {"combinedOffImage", picture(name) + "_off"}},
-            {{"nSubImages", 8}, {"multiMode", true}},
-            address(parameter)};
+    return control(object, "StateDisplayBit", parent, place({at, 53, 6, 96}),
+                   {{"combinedOnImage", picture(name) + "_on"}, {"combinedOffImage", picture(name) + "_off"}},
+                   {{"nSubImages", 8}, {"multiMode", true}}, address(parameter));
 }
 
 Row sends(const char* object, const char* parent, const SendBlock& block, const SendSource& source) {
     QStringList gaps;
     for (qsizetype i = 0; i < QString(block.layers).split(';').size(); ++i) gaps << "4";
-    return {object,
-            "CCompositeAux",
-            parent,
-            block.at,
-            {{"pixmap", source.picture}},
-            {{"tableId", valuetable::Level},
-             {"addrMode", int(block.mode)},
-             {"separation", 9},
-             {"margin", block.margin},
-             {"headerHeight", block.header},
-             {"headerList", gaps.join(';')},
-             {"layerList", block.layers},
-             {"childIndexStart", source.first},
-             {"numChildren", source.count}},
-            source.address};
+    return control(object, "CCompositeAux", parent, block.at, {{"pixmap", source.picture}},
+                   {{"tableId", valuetable::Level},
+                    {"addrMode", int(block.mode)},
+                    {"separation", 9},
+                    {"margin", block.margin},
+                    {"headerHeight", block.header},
+                    {"headerList", gaps.join(';')},
+                    {"layerList", block.layers},
+                    {"childIndexStart", source.first},
+                    {"numChildren", source.count}},
+                   source.address);
 }
 
 } // namespace strips

@@ -92,8 +92,7 @@ int StripWindow::arrangeLayers(Strip& strip) const {
     for (int layer = 0; layer < int(info.layers.size()); ++layer) {
         QWidget* section = strip.widgets().get(info.layers[layer].widget);
         if (section == sendsDone) continue;
-        const bool wanted = !info.layers[layer].name || shown >> layer & 1;
-        bool shows = strip.showsLayer(layer, wanted, shown);
+        bool shows = !info.layers[layer].name || shown >> layer & 1;
         if (auto* sends = dynamic_cast<CCompositeAux*>(section); sends && sends->hasLayering()) {
             sends->setLayerCollapsed(Q_UINT8(shown >> layer)); // it folds its own layers
             sends->setLayerMoved(top);
@@ -137,11 +136,7 @@ void StripWindow::contextMenuEvent(QContextMenuEvent* event) {
     handler->executeLayerMenu(this, event->globalPos());
 }
 
-Result StripWindow::getPrivateData(QVariant* data) {
-    if (!data) return E_FAIL;
-    *data = shown;
-    return S_OK;
-}
+Result StripWindow::getPrivateData(QVariant* data) { return give(data, shown); }
 
 Result StripWindow::setPrivateData(const QVariant& data) {
     if (!data.isValid()) return E_FAIL;

@@ -15,8 +15,6 @@ public:
 
     // Counts from the window's first number.
     int number() const { return ownNumber; }
-    // Whether a layer shows that the user wants shown or not.
-    virtual bool showsLayer(int /*layer*/, bool wanted, unsigned /*mask*/) const { return wanted; }
     // Once, when the strip has been bound to its channel.
     virtual void memoryAttached(IMemAPI&) {}
 
@@ -49,11 +47,8 @@ struct Strips {
     int channelStep = 1;
 };
 
-// `.make = makeStrip<MixStrip>`, a class that is made from (parent, number); or of a form that needs no code.
+// `.make = makeStrip<MixStrip>`, a class that is made from (parent, number).
 template <class Type> Strip* makeStrip(QWidget* parent, int number) { return new Type(parent, number); }
-template <const forms::Form& form> Strip* makeStrip(QWidget* parent, int number) {
-    return new Strip(form, parent, number);
-}
 
 // Equal strips side by side. The user folds sections of all of them away, and the others move up.
 class StripWindow : public EditorWindow, public layerBase {
@@ -93,11 +88,6 @@ private:
     unsigned shown = ~0u;
 };
 
-// `.open = openedStrips<strips>`
-template <const Strips& strips> QWidget* openedStrips(AddOn& addOn, Result&) {
-    return new StripWindow(addOn, strips);
-}
-
 // The menu entry of an overview. Places count through all of them; the name is the window's title unless
 // given.
 template <const Strips& strips>
@@ -110,6 +100,6 @@ constexpr AddOnEntry overviewEntry(const char* shortcut, quint16 itemOrder, quin
             .itemOrder = itemOrder,
             .windowKey = "OVERVIEW",
             .windowKeyIndex = place,
-            .open = openedStrips<strips>,
+            .open = opened<StripWindow, &strips>,
             .name = name};
 }

@@ -1,12 +1,23 @@
 #include "addons/common/tabwindow.h"
 
+#include "memapi/imemapixtnd.h"
 #include "platform/pages.h"
 #include "platform/services.h"
+#include "utilities/userdialogs.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/controls/tabwidget.h"
 
+#include <QCloseEvent>
 #include <QGridLayout>
 #include <QStackedWidget>
+
+std::vector<AddOnEntry> tabEntries(const Tabs& tabs, AddOnEntry first) {
+    first.groupOrder = 300;
+    first.windowId = 1;
+    std::vector<AddOnEntry> all = entryFamily(first, int(tabs.pages.size()));
+    for (std::size_t i = 0; i < all.size(); ++i) all[i].name = tabs.pages[i].name;
+    return all;
+}
 
 TabWindow::TabWindow(AddOn& addOn, const Tabs& tabs)
     : EditorWindow(addOn, tabs.name)
@@ -105,4 +116,14 @@ Result TabWindow::setPrivateData(const QVariant& data) {
     return S_OK;
 }
 
-#include "moc_tabwindow.cpp"
+void TabWindow::closeEvent(QCloseEvent* event) {
+    event->accept();
+    IMemAPIxtnd* const extended = memory() ? memory()->MAPI_xtnd(nullptr) : nullptr;
+    // While the memory takes in another state as a whole, its libraries are on their way out.
+    if (!extended || memory()->MAPI_ignoreIntermediateChanges() == S_OK) return;
+    QStringList names;
+    for (const TabPage& page : tabs.pages)
+        if (page.library && extended->MAPI_libraryModified(*page.library, nullptr)) names << page.name;
+    if (!names.isEmpty())
+        UserDialogs::current().warn(this, "TALVO V2", QString(tabs.unsaved).replace("%1", names.join('/')));
+}

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "addons/common/editorwindow.h"
+#include "memapi/vocabulary.h"
 
+#include <optional>
 #include <span>
 
 class CMWTabWidget;
@@ -10,9 +12,11 @@ class QStackedWidget;
 // A page is the window of another plug-in.
 struct TabPage {
     const char* title; // on the tab
+    const char* name;  // in the menu
     GUID classId;
     int entry = 1;
-    const char* object = nullptr; // the page's name; "page0" and so on without one
+    const char* object = nullptr;              // the page's name; "page0" and so on without one
+    std::optional<LibraryNumber> library = {}; // that it shows
 };
 
 struct Tabs {
@@ -23,13 +27,17 @@ struct Tabs {
     int tabWidth = 116;
     QMetaType::Type savedAs = QMetaType::Int; // the shown page, in a session
     bool fixed = false;                       // the size is the largest as well
+    // What reminds the user of unsaved library files before the window closes; "%1" stands for their pages.
+    // Nothing is lost with the window, the memory keeps the files' entries.
+    const char* unsaved = nullptr;
 };
+
+// The entries of a tab window, one for each page, which "%1" names in their texts.
+std::vector<AddOnEntry> tabEntries(const Tabs& tabs, AddOnEntry first);
 
 // Several plug-ins' windows under tabs. A page is filled when it is shown for the first time, and tried again
 // the next time when that failed. Entry n of the plug-in shows page n.
 class TabWindow : public EditorWindow {
-    Q_OBJECT
-
 public:
     TabWindow(AddOn& addOn, const Tabs& tabs);
 
@@ -45,6 +53,7 @@ public:
 protected:
     // The pages' windows have been given the memory by the host.
     void memoryAttached(IMemAPI&) override {}
+    void closeEvent(QCloseEvent* event) override;
 
     // For pages that are no plug-in's window.
     virtual QWidget* makePage(int page, QWidget& parent);
@@ -56,6 +65,3 @@ private:
     CMWTabWidget* const bar;
     QStackedWidget* const pages;
 };
-
-// `.open = openedTabs<tabs>`
-template <const Tabs& tabs> QWidget* openedTabs(AddOn& addOn, Result&) { return new TabWindow(addOn, tabs); }

@@ -21,13 +21,9 @@ constexpr Assignment dcaAreas[] = {{"dcag_in",
 std::vector<Row> rows() {
     std::vector<Row> rows = dcaAreas[0].rows();
     for (int group = 0; group < 8; ++group)
-        rows.push_back(
-            {QString("dcag_in_name%1").arg(group + 1),
-             "CNameEditor",
-             "dcag_in_group",
-             {Assignment::headLeft, Assignment::top + assignments::rowTop(group), 64, 13},
-             {},
-             {{"frame", false}, {"maxLength", 8}, {"acceptDrops", false}, {"focusPolicy", Qt::ClickFocus}}});
+        rows.push_back(nameField(QString("dcag_in_name%1").arg(group + 1), "dcag_in_group",
+                                 {Assignment::headLeft, Assignment::top + assignments::rowTop(group), 64, 13},
+                                 theme::well, {{"acceptDrops", false}}));
     return rows;
 }
 
@@ -40,8 +36,7 @@ public:
     explicit DcaGroups(AddOn& addOn)
         : AssignmentWindow(addOn, form, dcaAreas) {
         auto* grid = ui.get<CGrid>("dcag_in_cGrid");
-        connect(grid, &CGrid::cursorMoved, this, [this](int, int row) { light(row); });
-        connect(grid, &CGrid::cursorOff, this, [this] { light(-1); });
+        assignments::lightRows({grid}, [this](int group, bool lit) { paint(group, lit); });
         for (int group = 0; group < 8; ++group) paint(group, false);
         grid->setFocus();
     }
@@ -55,12 +50,6 @@ protected:
     }
 
 private:
-    void light(int group) {
-        if (group == lit) return;
-        if (lit >= 0) paint(lit, false);
-        if (group >= 0) paint(group, true);
-        lit = group;
-    }
     void paint(int group, bool on) {
         QWidget* name = ui.get("dcag_in_name%1", group + 1);
         QPalette colours = name->palette();
@@ -68,8 +57,6 @@ private:
         colours.setColor(QPalette::Text, on ? theme::darkLegend : theme::value);
         name->setPalette(colours);
     }
-
-    int lit = -1;
 };
 
 constexpr AddOnEntry entries[] = {{.caption = "DCA Group", .open = opened<DcaGroups>}};

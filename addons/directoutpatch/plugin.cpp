@@ -15,7 +15,7 @@ constexpr PatchGridSpec grids[] = {{.direction = PatchGridSpec::ToPorts,
 constexpr PatchPageSpec page{"D_Patch", "Direct Out Patch", channels::Input, grids};
 
 constexpr AddOnEntry entries[] = {
-    {.caption = "DirectOutPatch Editor", .flags = 0, .open = openedPatchPage<page>}};
+    {.caption = "DirectOutPatch Editor", .flags = 0, .open = opened<PatchPage, &page>}};
 
 } // namespace
 

@@ -1,4 +1,4 @@
-#include "addons/effect/form.h"
+#include "addons/effect/view.h"
 
 #include "addons/common/effecticon.h"
 #include "memapi/valuetables.h"
@@ -11,7 +11,6 @@ using namespace forms;
 namespace effects {
 namespace {
 
-const Settings pushes{{"checkable", false}};
 constexpr char meterOn[] = "talvo_efct_lmt_on", meterOff[] = "talvo_efct_lmt_off";
 constexpr char reductionOn[] = "talvo_efct_lmt_gr_on", reductionOff[] = "talvo_efct_lmt_gr_off";
 
@@ -19,23 +18,14 @@ constexpr char reductionOn[] = "talvo_efct_lmt_gr_on", reductionOff[] = "talvo_e
 std::vector<Row> connections(const QString& frameName, const QRect& at, const QString& kind,
                              const QString& direction) {
     std::vector<Row> rows{frame(frameName, "effect_main", at, "talvo_efct_bak_" + kind)};
+    // Effects mostly lie between a bus and an input.
+    const QColor ground = kind == "input" ? theme::outputName : theme::inputName;
     const auto side = [&](const QString& letter, const QString& word, int left) {
-        const Settings choices{{"columnsCount", 8}, {"labelSize", QSize(55, 11)}, {"enableFocusRect", true}};
-        rows.push_back(popup(word + direction + "ChMenu", frameName, {left, 17, 59, 15}, choices));
-        rows.push_back({kind + letter + "Name",
-                        "CNameEditor",
-                        frameName,
-                        {left, 35, 59, 14},
-                        {},
-                        {{"frame", false},
-                         {"alignment", int(Qt::AlignCenter)},
-                         {"maxLength", 8},
-                         {"focusPolicy", Qt::ClickFocus},
-                         {"acceptDrops", false},
-                         {"font", theme::font(8)},
-                         {"textColor", theme::value},
-                         // Effects mostly lie between a bus and an input.
-                         {"backgroundColor", kind == "input" ? theme::outputName : theme::inputName}}});
+        rows.push_back(popup(word + direction + "ChMenu", frameName, {left, 17, 59, 15}, 8, {55, 11},
+                             {{"enableFocusRect", true}}));
+        rows.push_back(nameField(
+            kind + letter + "Name", frameName, {left, 35, 59, 14}, ground,
+            {{"alignment", int(Qt::AlignCenter)}, {"acceptDrops", false}, {"font", theme::font(8)}}));
         rows.push_back(
             meter(kind + letter + "Meter", frameName, {left + 22, 56, 14, 103}, meterOn, meterOff,
                   CMeter::eMtr_Normal_Eff,
@@ -57,15 +47,12 @@ Row bigKey(const char* object, const QRect& at, const QString& address = {}, con
 }
 
 std::vector<Row> unitRows() {
-    const Settings types{{"columnsCount", 5},
-                         {"labelSize", QSize(93, 11)},
-                         {"tableId", valuetable::EffectPrograms},
-                         {"enableFocusRect", true}};
     return joined({
         {
             frame("effect_main", "", {0, 0, 835, 467}, "talvo_efct_bak_effect"),
-            popup("effect_type", "effect_main", {10, 52, 132, 17}, types),
-            key("library_button", "effect_main", {150, 52, 62, 17}, "talvo_efct_btn_library", {}, pushes),
+            popup("effect_type", "effect_main", {10, 52, 132, 17}, 5, {93, 11},
+                  {{"tableId", valuetable::EffectPrograms}, {"enableFocusRect", true}}),
+            pushKey("library_button", "effect_main", {150, 52, 62, 17}, "talvo_efct_btn_library"),
             key("page_button", "effect_main", {218, 52, 62, 17}, "talvo_efct_btn_page", {},
                 {{"hasDisableImage", true}}),
             display("effect_name_display", "effect_main", {10, 74, 132, 15}, {},
@@ -79,7 +66,7 @@ std::vector<Row> unitRows() {
             shownBy("parm_disp_tempo", backwards(dial("tempo_dial", "dial_group_tempo", {18, 20, 31, 31},
                                                       "talvo_efct_knob_r_61", 0, "FEkEffect/kEffectBPM"))),
             display("parm_disp_tempo", "dial_group_tempo", {7, 60, 54, 13}),
-            key("tap_tempo", "dial_group_tempo", {70, 20, 54, 26}, "talvo_efct_btn_tap", {}, pushes),
+            pushKey("tap_tempo", "dial_group_tempo", {70, 20, 54, 26}, "talvo_efct_btn_tap"),
             key("midi_clk", "dial_group_tempo", {70, 56, 54, 17}, "talvo_efct_btn_midiclk",
                 "FEkBackupEffect/kEffectMidiClkFlag"),
             frame("dial_group_mix_balance", "effect_main", {148, 284, 132, 88}, "talvo_efct_bak_mix_balance"),
@@ -118,12 +105,8 @@ std::vector<Row> pageRows() {
         frame("dial_group_plyRec", "genericPage", {135, 8, 395, 108}, "talvo_efct_bak_play"),
         freezeKey("recButton", 12, "talvo_efct_btn_rec", "FEkBackupEffect/kEffectRecFlag"),
         freezeKey("playButton", 96, "talvo_efct_btn_play", "FEkBackupEffect/kEffectPlayFlag"),
-        {"FrzprogressBar",
-         "QProgressBar",
-         "dial_group_plyRec",
-         {12, 66, 371, 14},
-         {},
-         {{"textVisible", false}}},
+        control("FrzprogressBar", "QProgressBar", "dial_group_plyRec", {12, 66, 371, 14}, {},
+                {{"textVisible", false}}),
         frame("dial_group_solo", "genericPage", {135, 8, 100, 108}, "talvo_efct_bak_solo"),
         soloKey("high", 24, 32),
         soloKey("mid", 50, 31),

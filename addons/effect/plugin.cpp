@@ -1,19 +1,7 @@
 #include "addons/common/windowids.h"
 #include "addons/effect/window.h"
 
-namespace {
-
-constexpr int lockedWindows = 8;
-
-// None of them is in the menu: windows of racks open them.
-std::vector<AddOnEntry> entries() {
-    std::vector<AddOnEntry> all =
-        entryFamily({.caption = "Effect Editor - %1", .open = opened<EffectEditor, true>},
-                    {"1", "2", "3", "4", "5", "6", "7", "8", "9"});
-    all[lockedWindows].open = opened<EffectEditor, false>;
-    return all;
+// None of its entries is in the menu: windows of racks open them.
+IGenericEditorPluginInterface* talvo2_factory() {
+    return new AddOn(CLSID_Effect, rackEntries<EffectEditor>({.caption = "Effect Editor - %1"}));
 }
-
-} // namespace
-
-IGenericEditorPluginInterface* talvo2_factory() { return new AddOn(CLSID_Effect, entries()); }

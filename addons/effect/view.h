@@ -1,6 +1,6 @@
 #pragma once
 
-#include "addons/effect/form.h"
+#include "widgets/forms/form.h"
 #include "widgets/forms/view.h"
 
 #include <array>
@@ -10,7 +10,10 @@ class IMemAPI;
 
 namespace effects {
 
+extern const forms::Form form;
+
 inline constexpr int unitCount = 4;
+inline constexpr int dialCount = 32;
 
 // What an effect unit is loaded with, as far as it decides what the editor offers.
 struct EffectState {

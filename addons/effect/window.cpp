@@ -37,10 +37,8 @@ QString progressStyle() {
 } // namespace
 
 EffectEditor::EffectEditor(AddOn& addOn, bool locked)
-    : EditorWindow(addOn, form)
-    , locked(locked)
+    : RackWindow(addOn, form, locked)
     , kind(followingKind) {
-    if (locked) setWindowTitle(tr("%1 [Locked]").arg(windowTitle()));
     setEnabled(!locked); // until it has a unit
     joinControls();
 }
@@ -128,17 +126,6 @@ void EffectEditor::entryChosen(int entry) {
     if (hasUnit()) arrange();
 }
 
-Result EffectEditor::getPrivateData(QVariant* data) {
-    if (!data) return E_FAIL;
-    if (locked && hasUnit()) *data = channel();
-    return S_OK;
-}
-
-Result EffectEditor::setPrivateData(const QVariant& data) {
-    if (locked && data.canConvert<int>()) setChannel(data.toInt());
-    return S_OK;
-}
-
 // Patches and the levels at them belong to the rack that holds the unit.
 void EffectEditor::bindRack() {
     const int rack = channel() + kFirstEffectRack;
@@ -172,7 +159,7 @@ forms::View EffectEditor::look(FollowedValues& values) {
 void EffectEditor::refresh() {
     const MemLocker lock(*boundMemory());
     const bool moved = hasMoved();
-    EditorWindow::refresh();
+    RackWindow::refresh();
     if (moved) bindRack();
     QString name;
     IMemAPIxtnd& effects = *boundMemory()->MAPI_xtnd(nullptr);
@@ -241,5 +228,3 @@ void EffectEditor::showProgress(int position) {
     bar->setMaximum(twice ? 2 * full + 1 : full);
     bar->setValue(position);
 }
-
-#include "moc_window.cpp"

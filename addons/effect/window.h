@@ -1,7 +1,7 @@
 #pragma once
 
-#include "addons/common/editorwindow.h"
 #include "addons/common/rackpatch.h"
+#include "addons/common/rackwindow.h"
 #include "addons/effect/taptempo.h"
 #include "addons/effect/view.h"
 #include "memapi/simplenotifier.h"
@@ -11,24 +11,13 @@
 
 // Edits one of the console's effect units. A locked window keeps to the unit that it was given, the other
 // goes where the console's selection goes.
-class EffectEditor : public EditorWindow {
-    Q_OBJECT
-    // How a window that holds this one says which unit it shows.
-    Q_PROPERTY(int channel READ channel WRITE setChannel)
-
+class EffectEditor : public RackWindow {
 public:
     EffectEditor(AddOn& addOn, bool locked);
     ~EffectEditor() override;
 
-    void setChannel(int unit); // others than 0 to 3 are ignored
-
+    void setChannel(int unit) override; // others than 0 to 3 are ignored
     void entryChosen(int entry) override;
-    Result getPrivateData(QVariant* data) override;
-    Result setPrivateData(const QVariant& data) override;
-
-Q_SIGNALS:
-    // What a question was about isn't shown any more, or has become something else.
-    void closePatchConfirmDialog();
 
 protected:
     void memoryAttached(IMemAPI& api) override;
@@ -53,7 +42,6 @@ private:
     void openPage();
     bool hasPage() const { return page && wantedPage == openedPage; }
 
-    const bool locked;
     int kind; // the number of its entry, by which pages know whose they are
     effects::EffectState state;
     std::vector<int> patchState; // what makes an open question meaningless when it changes

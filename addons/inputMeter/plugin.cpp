@@ -28,7 +28,7 @@ constexpr forms::Form form{"InputMeter",
                            [] { return rows(page); },
                            [] { return pictures(page, "talvo_metr_bak_onoff_peakhold"); }};
 
-constexpr AddOnEntry entries[] = {{.caption = "input Meter", .open = meterpage::opened<form, page>}};
+constexpr AddOnEntry entries[] = {{.caption = "input Meter", .open = opened<Window, &form, &page>}};
 
 } // namespace
 

@@ -13,7 +13,7 @@ constexpr auto grids = insertGrids(returns, InputInsertOuts, "talvo_inputinsert_
 constexpr PatchPageSpec page{"II_Patch", "Input Insert Patch", channels::Input, grids};
 
 constexpr AddOnEntry entries[] = {
-    {.caption = "InputInsert Editor", .flags = 0, .open = openedPatchPage<page>}};
+    {.caption = "InputInsert Editor", .flags = 0, .open = opened<PatchPage, &page>}};
 
 } // namespace
 

@@ -22,10 +22,8 @@ constexpr PatchGridSpec grids[] = {{.direction = PatchGridSpec::FromPorts,
 constexpr PatchPageSpec page{"I_Patch", "Input Patch", channels::Inputs, grids};
 
 std::vector<forms::Row> toolRows() {
-    const forms::Settings pushes{{"checkable", false}};
-    return {
-        forms::key("presetButton", "", {0, 0, 92, 16}, "talvo_pach_btn_preset_inputpatch", {}, pushes),
-        forms::key("clearAllButton", "", {98, 0, 62, 16}, "talvo_pach_btn_clear_all_inputpatch", {}, pushes)};
+    return {forms::pushKey("presetButton", "", {0, 0, 92, 16}, "talvo_pach_btn_preset_inputpatch"),
+            forms::pushKey("clearAllButton", "", {98, 0, 62, 16}, "talvo_pach_btn_clear_all_inputpatch")};
 }
 std::vector<forms::Paint> toolPictures() {
     return {{"talvo_pach_btn_preset_inputpatch", art::key("FACTORY PRESET", theme::neutral), 2},

@@ -1,52 +1,32 @@
 #include "addons/common/tabwindow.h"
-#include "addons/common/unsavedlibraries.h"
 #include "addons/common/windowids.h"
-
-#include <QCloseEvent>
 
 namespace {
 
 constexpr TabPage pages[] = {
-    {"DYNAMICS", CLSID_LibTemplate, 8, "page_Dynamics"},
-    {"INPUT EQ", CLSID_LibTemplate, 6, "page_InputEq"},
-    {"OUTPUT EQ", CLSID_LibTemplate, 7, "page_OutputEq"},
-    {"EFFECT", CLSID_LibTemplate, 10, "page_Effect"},
-    {"GEQ", CLSID_LibTemplate, 9, "page_Geq"},
-    {"INPUT CH", CLSID_LibTemplate, 4, "page_InputChan"},
-    {"OUTPUT CH", CLSID_LibTemplate, 5, "page_OutputChan"},
+    {"DYNAMICS", "Dynamics", CLSID_LibTemplate, 8, "page_Dynamics", kDynamicsLibrary},
+    {"INPUT EQ", "Input EQ", CLSID_LibTemplate, 6, "page_InputEq", kInputEQLibrary},
+    {"OUTPUT EQ", "Output EQ", CLSID_LibTemplate, 7, "page_OutputEq", kOutputEQLibrary},
+    {"EFFECT", "Effect", CLSID_LibTemplate, 10, "page_Effect", kEffectLibrary},
+    {"GEQ", "GEQ", CLSID_LibTemplate, 9, "page_Geq", kGEQLibrary},
+    {"INPUT CH", "Input CH", CLSID_LibTemplate, 4, "page_InputChan", kInputChannelLibrary},
+    {"OUTPUT CH", "Output CH", CLSID_LibTemplate, 5, "page_OutputChan", kOutputChannelLibrary},
 };
-constexpr Tabs libraryTabs{"Library Window", "Library", {900, 648}, pages, 76, QMetaType::UInt};
-
-constexpr NamedLibrary libraries[] = {
-    {kDynamicsLibrary, "Dynamics"},      {kInputEQLibrary, "Input EQ"}, {kOutputEQLibrary, "Output EQ"},
-    {kEffectLibrary, "Effect"},          {kGEQLibrary, "GEQ"},          {kInputChannelLibrary, "Input CH"},
-    {kOutputChannelLibrary, "Output CH"}};
-
-class CLibrary : public TabWindow {
-public:
-    explicit CLibrary(AddOn& addOn)
-        : TabWindow(addOn, libraryTabs) {}
-
-protected:
-    void closeEvent(QCloseEvent* event) override {
-        event->accept();
-        const QString unsaved = unsavedLibraries(memory(), libraries);
-        if (!unsaved.isEmpty())
-            warnOfUnsaved(*this, QString("Library is not saved yet !\n\n(%1)").arg(unsaved));
-    }
-};
+constexpr Tabs CLibrary{.name = "Library Window",
+                        .title = "Library",
+                        .size = {900, 648},
+                        .pages = pages,
+                        .tabWidth = 76,
+                        .savedAs = QMetaType::UInt,
+                        .unsaved = "Library is not saved yet !\n\n(%1)"};
 
 std::vector<AddOnEntry> entries() {
-    std::vector<AddOnEntry> all =
-        entryFamily({.caption = "Library",
-                     .shortcut = "Ctrl+4",
-                     .menuPath = "&Windows[/]Library[/]%1 Library",
-                     .groupOrder = 300,
-                     .itemOrder = 401,
-                     .windowKey = "LIBRARY_",
-                     .windowId = 1,
-                     .open = opened<CLibrary>},
-                    {"Dynamics", "Input EQ", "Output EQ", "Effect", "GEQ", "Input CH", "Output CH"});
+    std::vector<AddOnEntry> all = tabEntries(CLibrary, {.caption = "Library",
+                                                        .shortcut = "Ctrl+4",
+                                                        .menuPath = "&Windows[/]Library[/]%1 Library",
+                                                        .itemOrder = 401,
+                                                        .windowKey = "LIBRARY_",
+                                                        .open = opened<TabWindow, &CLibrary>});
     all.front().flags |= TEditorMenuEntry::SeparatorBefore;
     return all;
 }

@@ -5,28 +5,25 @@
 #include <QPixmap>
 #include <QRect>
 
+#include <functional>
+
 class CLibTemplateListItem;
 
 namespace library {
 
 // What a column shows of an entry, and what a click there does. All rows share them.
-class Cell {
-public:
+struct Cell {
     struct Click {
         int column;
         QRect place; // in the list widget
         bool twice;
     };
 
-    virtual ~Cell() = default;
-
-    virtual bool hasText() const { return false; }
-    virtual QString text(const CLibTemplateListItem&) const { return {}; }
-    virtual const char* textProperty() const { return nullptr; } // that an edit writes
-    // Its name; empty for none.
-    virtual QString picture(const CLibTemplateListItem&) const { return {}; }
+    std::function<QString(const CLibTemplateListItem&)> text = {};
+    std::function<QString(const CLibTemplateListItem&)> picture = {}; // its name; empty for none
     // Whether the entry was changed.
-    virtual bool clicked(CLibTemplateListItem&, const Click&) const { return false; }
+    std::function<bool(CLibTemplateListItem&, const Click&)> clicked = {};
+    const char* textProperty = nullptr; // that an edit writes
 };
 
 // Null beyond the last column.

@@ -70,22 +70,22 @@ void CLibTemplateListItem::clearUndo() {
 
 bool CLibTemplateListItem::columnHasText(int column, int) const {
     const Cell* const cell = cellOf(m_side.kind, column);
-    return cell && cell->hasText();
+    return cell && cell->text;
 }
 
 QString CLibTemplateListItem::columnText(int column, bool) const {
     const Cell* const cell = cellOf(m_side.kind, column);
-    return cell ? cell->text(*this) : QString();
+    return cell && cell->text ? cell->text(*this) : QString();
 }
 
 QPixmap CLibTemplateListItem::columnPixmap(int column, int selected) const {
     const Cell* const cell = cellOf(m_side.kind, column);
-    return cell ? library::markPicture(cell->picture(*this), selected) : QPixmap();
+    return cell && cell->picture ? library::markPicture(cell->picture(*this), selected) : QPixmap();
 }
 
 void CLibTemplateListItem::setColumnText(int column, const QString& text) {
     const Cell* const cell = cellOf(m_side.kind, column);
-    if (cell && cell->textProperty()) change(cell->textProperty(), text);
+    if (cell && cell->textProperty) change(cell->textProperty, text);
 }
 
 bool CLibTemplateListItem::clicked(int column, const QPoint& point, bool twice) {
@@ -100,7 +100,8 @@ bool CLibTemplateListItem::clicked(int column, const QPoint& point, bool twice) 
         const Cell* const cell = cellOf(m_side.kind, part.real);
         const QPoint corner = list.viewport()->mapTo(&list, at.topLeft());
         const QPointer<CListWidge> alive(&list);
-        const bool changed = cell && cell->clicked(*this, {part.real, QRect(corner, at.size()), twice});
+        const bool changed =
+            cell && cell->clicked && cell->clicked(*this, {part.real, QRect(corner, at.size()), twice});
         if (changed && alive) markChanged();
         return changed;
     }

@@ -30,9 +30,8 @@ std::vector<Row> rows() {
     return joined({
         {frame(outline, "", {0, 0, strips::width, 648})},
         strips::sections(layers, "talvo_over_bak_1ch_", strips::width, outline),
-        {popup("patchinput_popup", "Patch_Input", {1, 1, 51, 12},
-               {{"columnsCount", 8}, {"labelSize", QSize(52, 12)}, {"tableId", valuetable::InputPorts}},
-               "FEkPatchInInput/kPatchIn")},
+        {popup("patchinput_popup", "Patch_Input", {1, 1, 51, 12}, 8, {52, 12},
+               {{"tableId", valuetable::InputPorts}}, "FEkPatchInInput/kPatchIn")},
         channel.headAmp({.gain = "dialHaGain",
                          .value = "lblHaGain",
                          .phantom = "onof48v",
@@ -87,7 +86,7 @@ protected:
         View view;
         const bool model48 = values.isModel48();
         view.enabled[outline] = channels::exists(channel(), model48);
-        strips::offerInputPorts(view, "patchinput_popup", model48);
+        view.choices["patchinput_popup"] = NSPatchCommon::inputPorts(model48);
         strips::showHeadAmp(view, {"dialHaGain", "onof48v", "lblHaGain"},
                             values.value("kBackupInputHA/kHAConnected", channel()));
         strips::showRouting(view, values.value("kInputStMonoLCR/kStMonoLCR", channel()));
@@ -106,7 +105,8 @@ constexpr Strips first = layer("CH 1-16", 0), second = layer("CH17-32", 16), thi
 
 // The last 16 inputs are there on the larger console only.
 QWidget* openThird(AddOn& addOn, Result& result) {
-    if (addOn.memory() && channels::isModel48(*addOn.memory())) return openedStrips<third>(addOn, result);
+    if (addOn.memory() && channels::isModel48(*addOn.memory()))
+        return opened<StripWindow, &third>(addOn, result);
     result = E_FAIL;
     return nullptr;
 }

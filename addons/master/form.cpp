@@ -1,7 +1,5 @@
-#include "addons/master/form.h"
+#include "addons/master/window.h"
 
-#include "addons/common/channelplate.h"
-#include "memapi/valuetables.h"
 #include "widgets/forms/panelart.h"
 #include "widgets/forms/rows.h"
 
@@ -9,14 +7,13 @@
 
 using namespace forms;
 
-namespace master {
 namespace {
 
-const Settings pushes{{"checkable", false}, {"focusPolicy", Qt::ClickFocus}};
-const Settings repeats{{"checkable", false}, {"autoRepeat", true}, {"focusPolicy", Qt::ClickFocus}};
+const Settings clicked{{"focusPolicy", Qt::ClickFocus}};
+const Settings repeats{{"autoRepeat", true}, {"focusPolicy", Qt::ClickFocus}};
 
 Row opener(const char* object, int left, int top, const char* picture) {
-    return key(object, "nvkeyFrame", {left, top, 15, 15}, picture, {}, pushes);
+    return pushKey(object, "nvkeyFrame", {left, top, 15, 15}, picture, clicked);
 }
 
 Row text(const char* object, const QRect& at, qreal size) {
@@ -31,33 +28,24 @@ std::vector<Row> rows() {
             frame("syncFrame", "", {6, 111, 128, 63}, "talvo_mstr_sync_bak"),
             frame("sceneFrame", "", {6, 181, 128, 151}, "talvo_mstr_scene_bak"),
             frame("nvkeyFrame", "", {3, 341, 134, 96}, "talvo_mstr_control_bak"),
-            key("ch_prev_btn", "chselFrame", {0, 29, 19, 49}, "talvo_mstr_btn_left_arrow", {}, repeats),
-            key("ch_next_btn", "chselFrame", {109, 29, 19, 49}, "talvo_mstr_btn_right_arrow", {}, repeats),
-            {"channelSelectPopup",
-             "CPopup",
-             "chselFrame",
-             {6, 7, 115, 16},
-             {{"combinedImage", "talvo_mstr_btn_select"}},
-             {{"checkable", false},
-              {"imagesSwapped", true},
-              {"columnsCount", 8},
-              {"labelSize", QSize(50, 16)},
-              {"tableId", valuetable::ChannelNames}}},
+            pushKey("ch_prev_btn", "chselFrame", {0, 29, 19, 49}, "talvo_mstr_btn_left_arrow", repeats),
+            pushKey("ch_next_btn", "chselFrame", {109, 29, 19, 49}, "talvo_mstr_btn_right_arrow", repeats),
+            ChannelPlate::chooser("chselFrame", {6, 7}, "talvo_mstr_btn_select", 50),
         },
         ChannelPlate::rows("ch_icon_popup", "ch_label", "chselFrame", {20, 29}, "talvo_mstr_icon"),
         {
             key("online_offline_btn", "syncFrame", {6, 17, 115, 16}, "talvo_mstr_btn_on_offline", {},
                 {{"focusPolicy", Qt::ClickFocus}}),
-            key("resync_btn", "syncFrame", {6, 38, 115, 16}, "talvo_mstr_btn_resync", {}, pushes),
+            pushKey("resync_btn", "syncFrame", {6, 38, 115, 16}, "talvo_mstr_btn_resync", clicked),
             choiceOfWords("scene_state", "sceneFrame", {6, 5, 116, 12}, "talvo_mstr_txt_scene_state"),
             text("scene_label", {23, 20, 78, 23}, 19),
             text("scene_name", {8, 45, 97, 18}, 8),
             choiceOfWords("scene_lock_state", "sceneFrame", {106, 22, 14, 14}, "talvo_mstr_btn_rock"),
             choiceOfWords("scene_edit_state", "sceneFrame", {106, 45, 14, 14}, "talvo_mstr_btn_edit"),
-            key("scene_next_btn", "sceneFrame", {48, 71, 34, 34}, "talvo_mstr_btn_up_arrow", {}, repeats),
-            key("scene_prev_btn", "sceneFrame", {48, 111, 34, 34}, "talvo_mstr_btn_down_arrow", {}, repeats),
-            key("scene_store_btn", "sceneFrame", {7, 92, 34, 34}, "talvo_mstr_btn_store", {}, pushes),
-            key("scene_recall_btn", "sceneFrame", {88, 92, 34, 34}, "talvo_mstr_btn_recall", {}, pushes),
+            pushKey("scene_next_btn", "sceneFrame", {48, 71, 34, 34}, "talvo_mstr_btn_up_arrow", repeats),
+            pushKey("scene_prev_btn", "sceneFrame", {48, 111, 34, 34}, "talvo_mstr_btn_down_arrow", repeats),
+            pushKey("scene_store_btn", "sceneFrame", {7, 92, 34, 34}, "talvo_mstr_btn_store", clicked),
+            pushKey("scene_recall_btn", "sceneFrame", {88, 92, 34, 34}, "talvo_mstr_btn_recall", clicked),
             opener("ch1_16_btn", 11, 46, "talvo_mstr_btn_input_ch"),
             opener("ch17_32_btn", 11, 18, "talvo_mstr_btn_input_ch"),
             opener("ch33_48_btn", 105, 18, "talvo_mstr_btn_input_ch"),
@@ -142,6 +130,4 @@ std::vector<Paint> pictures() {
 
 } // namespace
 
-const Form form{"MasterEditor", "  Master", {140, 450}, rows, pictures, "talvo_mstr_bak_48"};
-
-} // namespace master
+const Form MasterEditor::form{"MasterEditor", "  Master", {140, 450}, rows, pictures, "talvo_mstr_bak_48"};

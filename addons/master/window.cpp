@@ -1,7 +1,6 @@
 #include "addons/master/window.h"
 
 #include "addons/common/windowids.h"
-#include "addons/master/form.h"
 #include "addons/master/online.h"
 #include "memapi/channels.h"
 #include "memapi/imemapixtnd.h"
@@ -44,7 +43,7 @@ QString sceneText(int scene) {
 } // namespace
 
 MasterEditor::MasterEditor(AddOn& addOn)
-    : EditorWindow(addOn, master::form)
+    : EditorWindow(addOn, form)
     , plate(ui, "ch_icon_popup", "ch_label") {
     ui.get<CPopup>("ch_icon_popup")->setRightPopup(true);
     ui.get<CLabelDisplay>("scene_label")->setUpdateInterval(sceneBlinking);
@@ -112,9 +111,7 @@ forms::View MasterEditor::look(FollowedValues& values) {
 
     forms::View view;
     view.selections["channelSelectPopup"] = channel();
-    view.choices["channelSelectPopup"] = model48
-                                             ? forms::Choices{.groups = "48;8;16;8;3"}
-                                             : forms::Choices{.removed = {{32, 47}}, .groups = "32;8;16;8;3"};
+    view.choices["channelSelectPopup"] = ChannelPlate::choices(model48);
     view.shown["ch33_48_btn"] = view.shown["ch33_48_text"] = model48;
     view.on["online_offline_btn"] = linked;
     view.enabled["resync_btn"] = linked;

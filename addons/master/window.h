@@ -27,6 +27,8 @@ private Q_SLOTS:
     void handle_libAttrChanged(int kind, int channel, int entry);
 
 private:
+    static const forms::Form form;
+
     void select(int channel);
     void showScene(int scene);
     void browse(int by);

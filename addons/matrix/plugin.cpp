@@ -40,8 +40,8 @@ std::vector<Row> rows() {
     return joined({
         strips::sections(layers, "talvo_mtrx_bak_ch1_"),
         {strips::sends("CompositeAux", "", sendBlock, sources[0]),
-         popup("sendStatePopup", "CompositeAux", {3, 2, 48, 12},
-               {{"columnsCount", 1}, {"labelSizeToContents", true}}),
+         control("sendStatePopup", "CPopup", "CompositeAux", {3, 2, 48, 12}, {},
+                 {{"columnsCount", 1}, {"labelSizeToContents", true}}),
          strips::sends("Stereo", "", masterBlock, masters[0]), channel.value("labSend", "Stereo", 48)},
         channel.equalizer("EQ", "eqButton", "eqCurve"),
         channel.dynamics("Comp", "compButton", "compGRMeter"),

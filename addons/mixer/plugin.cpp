@@ -31,11 +31,8 @@ std::vector<Row> rows() {
     const strips::Column channel{pictureSet, "Mix", "FE", 0, kFirstMix};
     return joined({
         strips::sections(layers, "talvo_mix_bak_ch1_"),
-        {popup("port_popup", "Port", {1, 1, 51, 12},
-               {{"columnsCount", 8},
-                {"labelSize", QSize(52, 12)},
-                {"tableId", valuetable::OutputPorts},
-                {"groupOverride", "1;16;48;16;2"}})},
+        {popup("port_popup", "Port", {1, 1, 51, 12}, 8, {52, 12},
+               {{"tableId", valuetable::OutputPorts}, {"groupOverride", "1;16;48;16;2"}})},
         channel.equalizer("EQ", "eqButton", "eqCurve"),
         channel.dynamics("Dynamics1", "onofDyn1", "cMeter"),
         {channel.key("insertButton", "Insert", {6, 3}, "btn_ins", "k*Insert/kInsertOn"),

@@ -24,7 +24,7 @@ constexpr forms::Form form{"OutputMeter",
                            [] { return rows(page); },
                            [] { return pictures(page, "talvo_metr_bak_onoff_peakhold2"); }};
 
-constexpr AddOnEntry entries[] = {{.caption = "output Meter", .open = meterpage::opened<form, page>}};
+constexpr AddOnEntry entries[] = {{.caption = "output Meter", .open = opened<Window, &form, &page>}};
 
 } // namespace
 

@@ -13,7 +13,7 @@ constexpr auto grids = insertGrids(returns, BusInsertOuts, "talvo_outputinsert_p
 constexpr PatchPageSpec page{"OI_Patch", "Output Insert Patch", channels::Outputs, grids};
 
 constexpr AddOnEntry entries[] = {
-    {.caption = "OutputInsert Editor", .flags = 0, .open = openedPatchPage<page>}};
+    {.caption = "OutputInsert Editor", .flags = 0, .open = opened<PatchPage, &page>}};
 
 } // namespace
 

@@ -17,7 +17,7 @@ constexpr PatchGridSpec grids[] = {{.direction = PatchGridSpec::ToPorts,
 constexpr PatchPageSpec page{"O_Patch", "Output Patch", channels::Outputs, grids, true};
 
 constexpr AddOnEntry entries[] = {
-    {.caption = "OutputPatch Editor", .flags = 0, .open = openedPatchPage<page>}};
+    {.caption = "OutputPatch Editor", .flags = 0, .open = opened<PatchPage, &page>}};
 
 } // namespace
 

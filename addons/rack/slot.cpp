@@ -67,17 +67,12 @@ std::vector<Row> patchRows(const ModulePage& page, int direction) {
     int top = 1;
     for (const ModuleSide& side : page.sides) {
         const int x = single || direction ? 6 : 19;
-        rows.push_back(popup(patchName("popup", page, side, direction), box, {x, top, 47, 15},
-                             {{"columnsCount", 8},
-                              {"labelSize", QSize(55, 11)},
-                              {"enableFocusRect", true},
-                              {"alignment", int(Qt::AlignLeft | Qt::AlignVCenter)}}));
-        rows.push_back({patchName("label", page, side, direction),
-                        "CLabelDisplay",
-                        box,
-                        {x, top + 16, 47, 12},
-                        {},
-                        {{"backgroundColor", theme::keyFoot}, {"alignment", int(Qt::AlignCenter)}}});
+        rows.push_back(
+            popup(patchName("popup", page, side, direction), box, {x, top, 47, 15}, 8, {55, 11},
+                  {{"enableFocusRect", true}, {"alignment", int(Qt::AlignLeft | Qt::AlignVCenter)}}));
+        rows.push_back(control(patchName("label", page, side, direction), "CLabelDisplay", box,
+                               {x, top + 16, 47, 12}, {},
+                               {{"backgroundColor", theme::keyFoot}, {"alignment", int(Qt::AlignCenter)}}));
         top += 30;
     }
     return rows;
@@ -94,9 +89,8 @@ std::vector<Row> rows() {
     const QString on = "talvo_rack_btn_on_s";
     std::vector<Row> all{
         choiceOfWords("pixmapSwitcherRack", "", {0, 0, 54, 61}, "talvo_rack_txt_rack"),
-        popup("popupMountModule", "pixmapSwitcherRack", {1, 27, 52, 26},
-              {{"columnsCount", 1}, {"labelSize", QSize(56, 16)}, {"enableFocusRect", true}},
-              "FEkRackMount/kRackMountType"),
+        popup("popupMountModule", "pixmapSwitcherRack", {1, 27, 52, 26}, 1, {56, 16},
+              {{"enableFocusRect", true}}, "FEkRackMount/kRackMountType"),
         frame("widgetStackModuleImage", "", {58, 0, 455, 61}),
     };
     for (const ModulePage& page : pages) {

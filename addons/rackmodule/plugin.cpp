@@ -20,10 +20,10 @@ std::vector<AddOnEntry> entries() {
                                                .itemOrder = 801,
                                                .windowKey = "RACKEDIT",
                                                .open = opened<rackmodule::Window, true>},
-                                              {"1", "2", "3", "4", "5", "6", "7", "8"});
+                                              rackCount);
     all.front().flags |= SeparatorBefore;
     for (AddOnEntry& entry : all) ++entry.windowKeyIndex; // the window of all racks has 0
-    all.push_back({.caption = "Rack Module - %1", .open = opened<rackmodule::Window, false>, .name = "9"});
+    all.push_back({.caption = "Rack Module - %1", .open = opened<rackmodule::Window, false>});
     return all;
 }
 

@@ -36,74 +36,49 @@ constexpr Value values[] = {
     {"LowFreq", "LOW FREQ", {right, 67}, 8},
 };
 
+QString meterOf(const ReverbPage& page) { return QString("Kesta%1Meter_").arg(page.picture); }
+
 std::vector<Row> rowsOf(const ReverbPage& page) {
     const auto name = [&](const char* object) { return page.prefix + QString(object); };
     const auto picture = [&](const char* text) { return "talvo_revb_" + QString(text).arg(page.picture); };
-    const Settings pushes{{"checkable", false}};
     const auto returns = [&](const char* side, int top) {
-        return Row{QString("%1_%2").arg(page.meter, side),
-                   "CPixmapMeter",
-                   name("BG"),
-                   {102, top, 156, 5},
-                   {{"combinedImage", "talvo_revb_KestaMeter"}},
-                   {{"meterTableId", meterTable}},
-                   QString("FEkMeterRack/kMeterRackReturn") + side};
+        return control(meterOf(page) + side, "CPixmapMeter", name("BG"), {102, top, 156, 5},
+                       {{"combinedImage", "talvo_revb_KestaMeter"}}, {{"meterTableId", meterTable}},
+                       QString("FEkMeterRack/kMeterRackReturn") + side);
     };
     std::vector<Row> rows{
         frame(name("BG"), "", {0, 0, 530, 450}, picture("ReverbBack_%1")),
-        {name("ReverbGraph"),
-         "CReverbGraph",
-         name("BG"),
-         {13, 30, 504, 372},
-         {},
-         {{"reverbType", page.type}},
-         "FEkEffect/"},
+        control(name("ReverbGraph"), "CReverbGraph", name("BG"), {13, 30, 504, 372}, {},
+                {{"reverbType", page.type}}, "FEkEffect/"),
         frame(name("ZoomCtrlGroup"), name("BG"), {434, 373, 84, 29}),
         key(name("AutoZoomButton"), name("ZoomCtrlGroup"), {0, 0, 84, 14}, "talvo_revb_az"),
-        {name("ZoomPDMenu"),
-         "CPullDownMenu",
-         name("ZoomCtrlGroup"),
-         {0, 14, 50, 15},
-         {{"combinedImage", "talvo_revb_ZoomText"}},
-         {{"menuItemList", spans}, {"enableFocusRect", true}}},
-        key(name("IncZoomTgl"), name("ZoomCtrlGroup"), {50, 14, 17, 15}, "talvo_revb_ZoomMinus", {}, pushes),
-        key(page.decrease, name("ZoomCtrlGroup"), {67, 14, 17, 15}, "talvo_revb_ZoomPlus", {}, pushes),
-        {name("AnimMenu"),
-         "CAnimMenu",
-         name("BG"),
-         {215, 23, 298, 92},
-         {{"closeImage", "talvo_revb_ParamsClose"}, {"moveImage", picture("ReverbParamsMove%1")}}},
-        {name("OpenCloseLabel"),
-         "CPixmapSwitcher",
-         name("BG"),
-         {215, 2, 296, 23},
-         {{"combinedImage", "talvo_revb_OpenLabel"}}},
-        key(name("AnimDial"), name("BG"), {513, 2, 15, 23}, "talvo_revb_Drawer", {}, pushes),
-        {name("MixFader"),
-         "CFader",
-         name("BG"),
-         {351, 425, 140, 20},
-         {},
-         {{"orientation", Qt::Horizontal}},
-         "FEkEffect/kEffectMix"},
+        control(name("ZoomPDMenu"), "CPullDownMenu", name("ZoomCtrlGroup"), {0, 14, 50, 15},
+                {{"combinedImage", "talvo_revb_ZoomText"}},
+                {{"menuItemList", spans}, {"enableFocusRect", true}}),
+        pushKey(name("IncZoomTgl"), name("ZoomCtrlGroup"), {50, 14, 17, 15}, "talvo_revb_ZoomMinus"),
+        pushKey(page.decrease, name("ZoomCtrlGroup"), {67, 14, 17, 15}, "talvo_revb_ZoomPlus"),
+        control(name("AnimMenu"), "CAnimMenu", name("BG"), {215, 23, 298, 92},
+                {{"closeImage", "talvo_revb_ParamsClose"}, {"moveImage", picture("ReverbParamsMove%1")}}),
+        control(name("OpenCloseLabel"), "CPixmapSwitcher", name("BG"), {215, 2, 296, 23},
+                {{"combinedImage", "talvo_revb_OpenLabel"}}),
+        pushKey(name("AnimDial"), name("BG"), {513, 2, 15, 23}, "talvo_revb_Drawer"),
+        control(name("MixFader"), "CFader", name("BG"), {351, 425, 140, 20}, {},
+                {{"orientation", Qt::Horizontal}}, "FEkEffect/kEffectMix"),
         returns("R", 435),
         returns("L", 430),
         frame(name("Params"), name("BG"), {215, 23, 298, 92}, picture("Reverb%1ParamsOpen")),
     };
     for (const Value& value : values)
-        rows.push_back({name("Param") + value.object,
-                        "CTextSlider",
-                        name("Params"),
-                        {value.at, QSize(42, 9)},
-                        {},
-                        {{"useTableId", true},
-                         {"tableId", -100 - value.parameter},
-                         {"pageStep", 441},
-                         {"editable", true},
-                         {"enableFocusRect", true},
-                         {"focusPolicy", Qt::StrongFocus},
-                         {"textColor", page.colour}},
-                        QString("FEkEffect/kEffectParam%1").arg(value.parameter)});
+        rows.push_back(control(name("Param") + value.object, "CTextSlider", name("Params"),
+                               {value.at, QSize(42, 9)}, {},
+                               {{"useTableId", true},
+                                {"tableId", -100 - value.parameter},
+                                {"pageStep", 441},
+                                {"editable", true},
+                                {"enableFocusRect", true},
+                                {"focusPolicy", Qt::StrongFocus},
+                                {"textColor", page.colour}},
+                               QString("FEkEffect/kEffectParam%1").arg(value.parameter)));
     return rows;
 }
 
@@ -145,12 +120,11 @@ std::vector<Paint> picturesOf(const ReverbPage& page) {
     std::vector<Print> legends{plate({})};
     for (const Value& value : values) legends.push_back(leftOf(name("Param") + value.object, value.legend));
     const art::Recipe parameters = panelGround(rows, name("Params"), legends);
-    const QString meter = page.meter;
     return {
-        {picture("ReverbBack_%1"),
-         panelGround(rows, name("BG"),
-                     {plate({}), heading(page.effect, {13, 8, 190, 11}),
-                      near(meter + "_L", {-64, 0, 60, 10}, "RETURN L/R"), leftOf(name("MixFader"), "MIX")})},
+        {picture("ReverbBack_%1"), panelGround(rows, name("BG"),
+                                               {plate({}), heading(page.form.name, {13, 8, 190, 11}),
+                                                near(meterOf(page) + "L", {-64, 0, 60, 10}, "RETURN L/R"),
+                                                leftOf(name("MixFader"), "MIX")})},
         {picture("Reverb%1ParamsOpen"), parameters},
         {picture("ReverbParamsMove%1"), parameters},
         {"talvo_revb_ParamsClose", [](QPainter&, const art::Cell&) {}},
@@ -164,40 +138,18 @@ std::vector<Paint> picturesOf(const ReverbPage& page) {
     };
 }
 
-template <int page> std::vector<Row> rows() { return rowsOf(reverbPages[page]); }
-template <int page> std::vector<Paint> pictures() { return picturesOf(reverbPages[page]); }
+template <int page> Form form(const char* name, const char* title, QSize size) {
+    return {name, title, size, [] { return rowsOf(reverbPages[page]); },
+            [] { return picturesOf(reverbPages[page]); }};
+}
 
 } // namespace
 
 const ReverbPage reverbPages[] = {
-    {"KESTA HALL",
-     "KESTA Hall",
-     "largeHall",
-     "Hall",
-     "KestaHallMeter",
-     "largeHallDecZoomTgl",
-     CReverbGraph::Large_Hall,
-     4,
-     theme::value,
-     {"KESTA HALL", "KESTA Hall", {530, 450}, rows<0>, pictures<0>}},
-    {"KESTA ROOM",
-     "KESTA Room",
-     "warmRoom",
-     "Room",
-     "KestaRoomMeter",
-     "warmRoomDecZomTgl",
-     CReverbGraph::Warm_Room,
-     1,
-     theme::bus(1),
-     {"KESTA ROOM", "KESTA Room", {529, 450}, rows<1>, pictures<1>}},
-    {"KESTA PLATE",
-     "KESTA Plate",
-     "plate1",
-     "Plate",
-     "KestaPlateMeter",
-     "plate1DecZoomTgl",
-     CReverbGraph::Plate_1,
-     3,
-     theme::mute,
-     {"KESTA PLATE", "KESTA Plate", {530, 451}, rows<2>, pictures<2>}},
+    {"largeHall", "Hall", "largeHallDecZoomTgl", CReverbGraph::Large_Hall, 4, theme::value,
+     form<0>("KESTA HALL", "KESTA Hall", QSize(530, 450))},
+    {"warmRoom", "Room", "warmRoomDecZomTgl", CReverbGraph::Warm_Room, 1, theme::bus(1),
+     form<1>("KESTA ROOM", "KESTA Room", QSize(529, 450))},
+    {"plate1", "Plate", "plate1DecZoomTgl", CReverbGraph::Plate_1, 3, theme::mute,
+     form<2>("KESTA PLATE", "KESTA Plate", QSize(530, 451))},
 };

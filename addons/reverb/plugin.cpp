@@ -6,7 +6,6 @@ namespace {
 
 constexpr GUID reverbWindows = uuid(0x967E18FB, 0x4872, 0x4886, 0xB446, 0x9C726046DEF0);
 
-constexpr int owners = 9;        // windows of the effect editor, each with pages of its own
 constexpr int firstProgram = 45; // the place of the first of the three in the console's list of effects
 
 template <int page> QWidget* open(AddOn& addOn, Result& result) {
@@ -17,12 +16,9 @@ template <int page> QWidget* open(AddOn& addOn, Result& result) {
 
 std::vector<AddOnEntry> entries() {
     constexpr AddOnEntry::Open openers[reverbPageCount] = {open<0>, open<1>, open<2>};
-    constexpr const char* numbers[reverbPageCount * owners] = {
-        "1",  "2",  "3",  "4",  "5",  "6",  "7",  "8",  "9",  "10", "11", "12", "13", "14",
-        "15", "16", "17", "18", "19", "20", "21", "22", "23", "24", "25", "26", "27"};
     std::vector<AddOnEntry> all;
-    for (int i = 0; i < reverbPageCount * owners; ++i)
-        all.push_back({.caption = "KESTA COMPOSITE - %1", .open = openers[i / owners], .name = numbers[i]});
+    for (int i = 0; i < reverbPageCount * reverbOwners; ++i)
+        all.push_back({.caption = "KESTA COMPOSITE - %1", .open = openers[i / reverbOwners]});
     return all;
 }
 
@@ -36,9 +32,9 @@ public:
         AddOn::attachHost(api, services);
         if (!api) return S_OK;
         const auto type = parameterNamed(*api, "kEffect/kEffectType");
-        for (int i = 0; i < reverbPageCount * owners; ++i)
-            api->MAPI_associateEditor(type.element, type.parameter, short(i % owners),
-                                      firstProgram + i / owners, reverbWindows, i + 1);
+        for (int i = 0; i < reverbPageCount * reverbOwners; ++i)
+            api->MAPI_associateEditor(type.element, type.parameter, short(i % reverbOwners),
+                                      firstProgram + i / reverbOwners, reverbWindows, i + 1);
         return S_OK;
     }
 };

@@ -10,16 +10,16 @@
 
 namespace {
 
-constexpr int owners = 9, lockedOwners = 8;
+constexpr int lockedOwners = 8;
 
 }
 
 ReverbEditor::ReverbEditor(AddOn& addOn, const ReverbPage& page)
-    : Panel(nullptr, page.effect)
+    : Panel(nullptr, page.form.name)
     , EditorFace(addOn)
     , page(page)
     , ui(forms::stencilOf(page.form).build(*this)) {
-    setWindowTitle(page.title);
+    setWindowTitle(page.form.title);
     setFixedSize(page.form.size);
     joinZoom();
     joinDrawer();
@@ -61,12 +61,12 @@ void ReverbEditor::setDrawerOpen(bool open) { get<CAnimMenu>("AnimMenu")->setOpe
 
 void ReverbEditor::memoryAttached(IMemAPI& api) {
     unsigned number = 0;
-    ownType = api.MAPI_xtnd(nullptr)->MAPI_effectTypeIndex(page.effect, &number, nullptr);
+    ownType = api.MAPI_xtnd(nullptr)->MAPI_effectTypeIndex(page.form.name, &number, nullptr);
     setDrawerOpen(true);
 }
 
 void ReverbEditor::entryChosen(int entry) {
-    owner = (entry - 1) % owners;
+    owner = (entry - 1) % reverbOwners;
     if (std::exchange(named, true)) return;
     setWindowTitle(tr("%1 [Unit %2] [Locked]").arg(windowTitle()).arg(owner % lockedOwners + 1));
 }
@@ -78,7 +78,7 @@ Result ReverbEditor::getPrivateData(QVariant* data) {
 
 Result ReverbEditor::setPrivateData(const QVariant& data) {
     const int saved = data.toInt();
-    if (data.canConvert<int>() && saved >= 0 && saved < owners) owner = saved;
+    if (data.canConvert<int>() && saved >= 0 && saved < reverbOwners) owner = saved;
     return S_OK;
 }
 
@@ -86,5 +86,3 @@ void ReverbEditor::closeIfReplaced() {
     if (isHidden() || !type.memAPIReady() || !utility.memAPIReady()) return;
     if (type.getValue() != ownType || utility.getValue() == 0) deleteLater();
 }
-
-#include "moc_window.cpp"

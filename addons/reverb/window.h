@@ -8,8 +8,6 @@
 // The page that the effect editor shows for a reverb. Whoever holds it binds it to the effect's unit; it
 // closes itself when the unit has another effect.
 class ReverbEditor : public forms::Panel, public EditorFace {
-    Q_OBJECT
-
 public:
     ReverbEditor(AddOn& addOn, const ReverbPage& page);
 

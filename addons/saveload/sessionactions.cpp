@@ -1,5 +1,4 @@
-#include "addons/saveload/sessionactions.h"
-
+#include "addons/common/addon.h"
 #include "memapi/imemapi.h"
 #include "platform/services.h"
 #include "utilities/docusaveload.h"
@@ -94,24 +93,30 @@ constexpr AddOnEntry entries[] = {
     entry(nullptr, "&View[/]N/A", 500, 100, nothing), // makes the menu, which is filled when it opens
 };
 
+// New, open and save for the session, undo and redo, help, and the View menu with the layers of the window in
+// front.
+class SaveLoadAddOn final : public AddOn {
+public:
+    SaveLoadAddOn()
+        : AddOn(CLSID_SaveLoad, entries) {}
+
+    Result onHostEvent(int code) override {
+        QMenu* view = nullptr;
+        if (code == MenusBuilt && services() && services()->CS_findHostMenu("&View", &view) == S_OK)
+            QObject::connect(view, &QMenu::aboutToShow, view, [this, view] { fillLayerMenu(*view); });
+        return S_OK;
+    }
+
+private:
+    void fillLayerMenu(QMenu& menu) {
+        menu.clear();
+        QWidget* window = nullptr;
+        services()->CS_activeEditor(&window);
+        auto* layers = dynamic_cast<layerBase*>(window);
+        if (layers && layers->layerHandler()) layers->layerHandler()->populateLayerMenu(&menu, layers);
+    }
+};
+
 } // namespace
-
-SaveLoadAddOn::SaveLoadAddOn()
-    : AddOn(CLSID_SaveLoad, entries) {}
-
-Result SaveLoadAddOn::onHostEvent(int code) {
-    QMenu* view = nullptr;
-    if (code == MenusBuilt && services() && services()->CS_findHostMenu("&View", &view) == S_OK)
-        QObject::connect(view, &QMenu::aboutToShow, view, [this, view] { fillLayerMenu(*view); });
-    return S_OK;
-}
-
-void SaveLoadAddOn::fillLayerMenu(QMenu& menu) {
-    menu.clear();
-    QWidget* window = nullptr;
-    services()->CS_activeEditor(&window);
-    auto* layers = dynamic_cast<layerBase*>(window);
-    if (layers && layers->layerHandler()) layers->layerHandler()->populateLayerMenu(&menu, layers);
-}
 
 IGenericEditorPluginInterface* talvo2_factory() { return new SaveLoadAddOn; }

@@ -58,7 +58,7 @@ std::vector<Row> rows() {
                                 "talvo_fade_btn_" + number + (i % 2 ? "r" : "l"), 48 + i, "kInputFadeTime"));
     }
     const auto bulk = [](const char* object, int left, int top, const char* picture) {
-        return key(object, "", {left, top, 63, 13}, picture, {}, {{"checkable", false}});
+        return pushKey(object, "", {left, top, 63, 13}, picture);
     };
     return joined({
         // A plate for all that one pair of keys sets and clears.
@@ -82,25 +82,17 @@ std::vector<Row> rows() {
          bulk("clearAll_Output", 621, 311, "talvo_fade_btn_clear_all"),
          key("fading_Button", "sceneSide", {16, 41, 63, 13}, "talvo_fade_btn_enable",
              "00kSceneFadeTimeEnable/kFadeLevelOn"),
-         {"dialFadeTime",
-          "CDial",
-          "sceneSide",
-          {118, 35, 25, 25},
-          {{"combinedImage", "talvo_fade_knb_fadetime"}},
-          {{"wheelStep", second}},
-          "00kSceneFadeTimeEnable/kFadeTimeMaster"},
-         {"tsFadeTime",
-          "CTextSlider",
-          "sceneSide",
-          {148, 42, 65, 11},
-          {},
-          {{"textColor", theme::value},
-           {"wheelStep", second},
-           {"rangeDiv", second},
-           {"valueLabel", " s"},
-           {"matchLabel", "----"},
-           {"editable", true}},
-          "00kSceneFadeTimeEnable/kFadeTimeMaster"}},
+         control("dialFadeTime", "CDial", "sceneSide", {118, 35, 25, 25},
+                 {{"combinedImage", "talvo_fade_knb_fadetime"}}, {{"wheelStep", second}},
+                 "00kSceneFadeTimeEnable/kFadeTimeMaster"),
+         control("tsFadeTime", "CTextSlider", "sceneSide", {148, 42, 65, 11}, {},
+                 {{"textColor", theme::value},
+                  {"wheelStep", second},
+                  {"rangeDiv", second},
+                  {"valueLabel", " s"},
+                  {"matchLabel", "----"},
+                  {"editable", true}},
+                 "00kSceneFadeTimeEnable/kFadeTimeMaster")},
     });
 }
 

@@ -1,17 +1,20 @@
 #include "addons/common/tabwindow.h"
-#include "addons/common/unsavedlibraries.h"
 #include "addons/common/windowids.h"
 #include "addons/scene/fadepage.h"
-
-#include <QCloseEvent>
 
 namespace {
 
 enum { SceneMemory, RecallSafe, FadeTime };
-constexpr TabPage pages[] = {{"SCENE MEMORY", CLSID_LibTemplate, 1, "page_SceneMemory"},
-                             {"RECALL SAFE", CLSID_RecallSafe, 1, "page_RecallSafe"},
-                             {"FADE TIME", {}, 0, "page_FadeTime"}};
-constexpr Tabs sceneTabs{"SceneWindow", "Scene", {940, 640}, pages, 116, QMetaType::UInt};
+constexpr TabPage pages[] = {
+    {"SCENE MEMORY", "Scene Memory", CLSID_LibTemplate, 1, "page_SceneMemory", kSceneLibrary},
+    {"RECALL SAFE", "Recall Safe", CLSID_RecallSafe, 1, "page_RecallSafe"},
+    {"FADE TIME", "Fade Time", {}, 0, "page_FadeTime"}};
+constexpr Tabs sceneTabs{.name = "SceneWindow",
+                         .title = "Scene",
+                         .size = {940, 640},
+                         .pages = pages,
+                         .savedAs = QMetaType::UInt,
+                         .unsaved = "Scene is not saved yet !"};
 
 class SceneWindow : public TabWindow {
 public:
@@ -25,12 +28,6 @@ protected:
         fade->bind(*memory(), 0);
         return fade;
     }
-
-    void closeEvent(QCloseEvent* event) override {
-        constexpr NamedLibrary scenes[] = {{kSceneLibrary, "Scene"}};
-        if (!unsavedLibraries(memory(), scenes).isEmpty()) warnOfUnsaved(*this, "Scene is not saved yet !");
-        event->accept();
-    }
 };
 
 // Answers host events with E_NOTIMPL, as it has none to take.
@@ -43,13 +40,10 @@ public:
 } // namespace
 
 IGenericEditorPluginInterface* talvo2_factory() {
-    return new SceneAddOn(CLSID_Scene, entryFamily({.caption = "Scene",
-                                                    .shortcut = "Ctrl+9",
-                                                    .menuPath = "&Windows[/]Scene[/]%1",
-                                                    .groupOrder = 300,
-                                                    .itemOrder = 901,
-                                                    .windowKey = "SCENE___",
-                                                    .windowId = 1,
-                                                    .open = opened<SceneWindow>},
-                                                   {"Scene Memory", "Recall Safe", "Fade Time"}));
+    return new SceneAddOn(CLSID_Scene, tabEntries(sceneTabs, {.caption = "Scene",
+                                                              .shortcut = "Ctrl+9",
+                                                              .menuPath = "&Windows[/]Scene[/]%1",
+                                                              .itemOrder = 901,
+                                                              .windowKey = "SCENE___",
+                                                              .open = opened<SceneWindow>}));
 }

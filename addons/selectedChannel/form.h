@@ -2,17 +2,16 @@
 
 #include "memapi/channels.h"
 #include "widgets/artwork/art.h"
-#include "widgets/forms/formbuilder.h"
-#include "widgets/forms/panel.h"
+#include "widgets/forms/form.h"
+#include "widgets/forms/rows.h"
 
 // The form of the selected-channel window: 825 by 615 points, one channel on one page.
 namespace selected {
 
 using channels::eachKind;
 
-inline constexpr QSize formSize{825, 615};
-
-const std::vector<forms::Row>& formRows();
+extern const forms::Form form;
+std::vector<forms::Row> rows();
 
 // The sends to the 16 mixes and 8 matrices, and those of the stereo and mono buses to a matrix. They stand in
 // the form in three groups, of which the window shows what the channel has.
@@ -20,18 +19,18 @@ std::vector<forms::Row> sendRows();
 // The picture of a send's dial: buses have their colours by fours, and pans begin at twelve o'clock.
 QString sendKnob(int bus, bool pan = false);
 
-// What is printed beside controls that not every channel has, and comes and goes with them.
-std::vector<forms::Row> movingPrints();
+// A dial with the display of its value below, which has the dial's name with "Display".
+std::vector<forms::Row> valueDial(const QString& object, const QString& parent, QPoint at, int tableId,
+                                  const QString& address = {},
+                                  const QString& knob = "talvo_slch_knob_dyna_att_61",
+                                  const forms::Settings& display = {});
 
 // The address of a parameter of the dynamics that every kind of channel has.
 QString ofDynamics1(const QString& parameter);
 
-// The pictures of the form, of its send grids and those that the window exchanges.
-void addPictures();
-
-// Sizes the window, builds all widgets in it and joins dials with their displays. What the window itself has
-// to do with them is left to it.
-forms::Ui buildForm(forms::Panel& window);
+// Enters the pictures of the form, and those that the window exchanges, into the catalogue. They have sizes
+// of their own, so that none is left to the form.
+std::vector<forms::Paint> pictures();
 
 // The sections' rows, in the order in which their widgets lie over each other.
 std::vector<forms::Row> channelRows();

@@ -2,7 +2,6 @@
 
 #include "memapi/valuetables.h"
 #include "widgets/artwork/theme.h"
-#include "widgets/forms/rows.h"
 
 namespace selected {
 
@@ -10,14 +9,11 @@ using namespace forms;
 
 namespace {
 
-constexpr const char* knob = "talvo_slch_knob_dyna_att_61";
 constexpr const char* filterKnob = "talvo_slch_knob_dyna_filter_61";
-constexpr const char* box = "talvo_slch_txtbox_s";
 const Setting ownDisabledLook{"hasDisableImage", true};
 
 QString ofMeters(const QString& input, const QString& output) {
-    return eachKind("kMeterInput/" + input, "kMeterMix/" + output, "kMeterMatrix/" + output,
-                    "kMeterStereo/" + output);
+    return eachKind("kMeterInput/" + input, "kMeter*/" + output);
 }
 
 Row levelMeter(const QString& object, const QString& parent, QPoint at, const QString& address) {
@@ -30,53 +26,45 @@ Row reductionMeter(const QString& object, const QString& parent, QPoint at) {
                  "talvo_slch_lmt_dyna_gr_off", 103);
 }
 
+// The meters disappear while the dynamics are off; their scales shall not stand beside nothing.
+Row reductionSlot(const QString& object, const QString& parent, QPoint at) {
+    return words(object, parent, {at, QSize(3, 69)}, "talvo_slch_lmt_dyna_gr_off");
+}
+
 // A value with the dial above its display, in a frame that the window hides as one.
 std::vector<Row> framedValue(const QString& object, const QString& frameName, const QString& parent,
                              const QRect& at, int dialTop, int tableId, const QString& address = {}) {
-    return {
-        frame(frameName, parent, at),
-        dial(object, frameName, {4, dialTop, 25, 25}, knob, tableId, address),
-        display(QString(object).remove("Dial") + "Display", frameName, {0, dialTop + 28, 33, 9}, box),
-    };
+    return joined(
+        {{frame(frameName, parent, at)}, valueDial(object, frameName, {4, dialTop}, tableId, address)});
 }
 
 std::vector<Row> gateRows() {
     const QString gate = "gateGroup";
     const QString one = "FEkInputDynamics1/";
-    const auto value = [&](const QString& object, QPoint at, int tableId, const QString& address) {
-        return std::vector<Row>{
-            dial(object + "Dial", gate, {at, QSize(25, 25)}, knob, tableId, address),
-            display(object + "Display", gate, {at + QPoint(-4, 28), QSize(33, 9)}, box),
-        };
-    };
     const auto postEq = ofMeters("kMeterInPostEQ", "kMeterOutPostEQ");
     const auto postDynamics = ofMeters("kMeterInPostDYN1", "kMeterOutPostDYN");
     return joined({
         {
             frame(gate, "", {480, 0, 345, 212}, "talvo_slch_bak_dyna_1"),
-            {"gateCurve",
-             "CGateCurve",
-             gate,
-             {26, 31, 90, 90},
-             {{"pixmap", "talvo_slch_grph_dynamics"}},
-             {},
-             one + "kDynaThreshold"},
+            reductionSlot("gateReductionSlotL", gate, {131, 51}),
+            reductionSlot("gateReductionSlotR", gate, {137, 51}),
+            control("gateCurve", "CGateCurve", gate, {26, 31, 90, 90},
+                    {{"pixmap", "talvo_slch_grph_dynamics"}}, {}, one + "kDynaThreshold"),
             key("gateOn", gate, {300, 9, 32, 11}, "talvo_slch_btn_on_l", ofDynamics1("kDynaOn"),
                 {ownDisabledLook}),
         },
-        value("gateThreshold", {223, 31}, valuetable::Threshold, one + "kDynaThreshold"),
-        value("gateRange", {263, 31}, valuetable::GateRange, one + "kDynaRange"),
-        value("gateDecay", {303, 31}, valuetable::DecayTime, {}),
-        value("gateAttack", {223, 84}, valuetable::AttackTime, one + "kDynaAttack"),
-        value("gateHold", {263, 84}, valuetable::HoldTime, {}),
+        valueDial("gateThresholdDial", gate, {223, 31}, valuetable::Threshold, one + "kDynaThreshold"),
+        valueDial("gateRangeDial", gate, {263, 31}, valuetable::GateRange, one + "kDynaRange"),
+        valueDial("gateDecayDial", gate, {303, 31}, valuetable::DecayTime, {}),
+        valueDial("gateAttackDial", gate, {223, 84}, valuetable::AttackTime, one + "kDynaAttack"),
+        valueDial("gateHoldDial", gate, {263, 84}, valuetable::HoldTime, {}),
         {
             words("gateTresholdLabel", gate, {214, 69, 42, 9}, "talvo_slch_txt_treshold"),
             words("gateAttackLabel", gate, {219, 122, 34, 9}, "talvo_slch_txt_attack"),
             choiceOfWords("gateRangeRatioLabel", gate, {260, 70, 34, 9}, "talvo_slch_txt_range"),
             choiceOfWords("gateDecayKneeWidthLabel", gate, {300, 70, 34, 9}, "talvo_slch_txt_decay"),
             choiceOfWords("gateHoldReleaseLabel", gate, {260, 122, 34, 9}, "talvo_slch_txt_hold"),
-            popup("gateTypePopup", gate, {113, 9, 100, 11},
-                  {{"columnsCount", 1}, {"labelSize", QSize(68, 16)}, {"cellSpacing", 1}}),
+            popup("gateTypePopup", gate, {113, 9, 100, 11}, 1, {68, 16}, {{"cellSpacing", 1}}),
         },
         framedValue("gateGainDial", "gateGainGroup", gate, {299, 80, 33, 50}, 4, 7, one + "kDynaGain"),
         {
@@ -84,19 +72,16 @@ std::vector<Row> gateRows() {
 
             frame("gateFilterGroup", gate, {223, 140, 110, 72}, "talvo_slch_bak_filter"),
             frame("filterQGroup", "gateFilterGroup", {1, 10, 31, 50}),
-            dial("gateFIlterQ", "filterQGroup", {5, 6, 21, 21}, filterKnob, valuetable::EqualizerQ,
-                 one + "kDynaFilterQ"),
+            shownBy("gateFilterQDisplay", dial("gateFIlterQ", "filterQGroup", {5, 6, 21, 21}, filterKnob,
+                                               valuetable::EqualizerQ, one + "kDynaFilterQ")),
             display("gateFilterQDisplay", "filterQGroup", {0, 30, 31, 9}),
             words("gateFilterQLabel", "filterQGroup", {7, 40, 16, 9}, "talvo_slch_txt_q"),
-            popup("gateFilterType", "gateFilterGroup", {78, 20, 31, 9},
-                  {{"columnsCount", 1},
-                   {"labelSize", QSize(40, 16)},
-                   {"cellSpacing", 1},
-                   {"labels", "HPF;LPF;BPF"}},
-                  one + "kDynaFilterType"),
+            popup("gateFilterType", "gateFilterGroup", {78, 20, 31, 9}, 1, {40, 16},
+                  {{"cellSpacing", 1}, {"labels", "HPF;LPF;BPF"}}, one + "kDynaFilterType"),
             frame("filterFRQGroup", "gateFilterGroup", {38, 10, 31, 50}),
-            dial("gateFIlterFreq", "filterFRQGroup", {5, 6, 21, 21}, filterKnob, valuetable::Frequency,
-                 one + "kDynaFilterFreq"),
+            shownBy("gateFilterFreqDisplay",
+                    dial("gateFIlterFreq", "filterFRQGroup", {5, 6, 21, 21}, filterKnob,
+                         valuetable::Frequency, one + "kDynaFilterFreq")),
             display("gateFilterFreqDisplay", "filterFRQGroup", {0, 30, 31, 9}),
             key("gateFilterOnOff", "gateFilterGroup", {77, 4, 32, 11}, "talvo_slch_btn_on_l",
                 one + "kDynaFilterOn"),
@@ -108,23 +93,13 @@ std::vector<Row> gateRows() {
             levelMeter("gateLevelOutMeterL", gate, {187, 38}, postDynamics),
             levelMeter("gateLevelOutMeterR", gate, {193, 38}, postDynamics),
             choiceOfWords("gateLRLabel", gate, {130, 124, 67, 6}, "talvo_slch_txt_dyna_l_r"),
-            key("gateLibraryButton", gate, {242, 9, 55, 11}, "talvo_slch_btn_library", {},
-                {{"checkable", false}}),
+            pushKey("gateLibraryButton", gate, {242, 9, 55, 11}, "talvo_slch_btn_library"),
             key("gateCue", gate, {118, 173, 32, 11}, "talvo_slch_btn_cue", "FEkSetupCueKeyIn/kCueOn",
                 {ownDisabledLook}),
-            popup("gateSourcePopup", gate, {16, 173, 93, 11},
-                  {{"columnsCount", 4},
-                   {"labelSize", QSize(76, 16)},
-                   {"tableId", valuetable::KeyIns},
-                   {"text", "out"}},
-                  ofDynamics1("kDynaKeyIn")),
-            {"gateCompCurve",
-             "CCompCurve",
-             gate,
-             {26, 31, 90, 90},
-             {{"background", "talvo_slch_grph_dynamics"}},
-             {},
-             ofDynamics1("kDynaThreshold")},
+            popup("gateSourcePopup", gate, {16, 173, 93, 11}, 4, {76, 16},
+                  {{"tableId", valuetable::KeyIns}, {"text", "out"}}, ofDynamics1("kDynaKeyIn")),
+            control("gateCompCurve", "CCompCurve", gate, {26, 31, 90, 90},
+                    {{"background", "talvo_slch_grph_dynamics"}}, {}, ofDynamics1("kDynaThreshold")),
         },
     });
 }
@@ -136,22 +111,16 @@ std::vector<Row> compressorRows() {
         {
             // Reaches a little beyond the window, which cuts it off.
             frame(comp, "", {480, 213, 350, 190}, "talvo_slch_bak_dyna_2"),
-            {"CompCurve",
-             "CCompCurve",
-             comp,
-             {26, 32, 90, 90},
-             {{"background", "talvo_slch_grph_dynamics"}},
-             {},
-             two + "kDynaThreshold"},
+            reductionSlot("compReductionSlotL", comp, {131, 52}),
+            reductionSlot("compReductionSlotR", comp, {137, 52}),
+            control("CompCurve", "CCompCurve", comp, {26, 32, 90, 90},
+                    {{"background", "talvo_slch_grph_dynamics"}}, {}, two + "kDynaThreshold"),
             words("compTresholdLabel", comp, {214, 70, 42, 9}, "talvo_slch_txt_treshold"),
             key("compOn", comp, {300, 10, 32, 11}, "talvo_slch_btn_on_l", two + "kDynaOn", {ownDisabledLook}),
-            dial("compThreshold", comp, {223, 32, 25, 25}, knob, valuetable::Threshold,
-                 two + "kDynaThreshold"),
-            display("compThresholdDisplay", comp, {219, 60, 33, 9}, box),
             choiceOfWords("compRatioFreqLabel", comp, {260, 70, 34, 9}, "talvo_slch_txt_ratio"),
-            dial("compRatio", comp, {263, 32, 25, 25}, knob, valuetable::Ratio),
-            display("compRatioDisplay", comp, {259, 60, 33, 9}, box),
         },
+        valueDial("compThreshold", comp, {223, 32}, valuetable::Threshold, two + "kDynaThreshold"),
+        valueDial("compRatio", comp, {263, 32}, valuetable::Ratio),
         framedValue("compKnee", "compKneeGroup", comp, {299, 30, 33, 50}, 2, valuetable::Knee),
         framedValue("compGain", "compGainGroup", comp, {299, 82, 33, 50}, 3, valuetable::NegativeGain),
         framedValue("compRelease", "compReleaseGroup", comp, {259, 82, 33, 50}, 3, valuetable::DecayTime),
@@ -162,8 +131,7 @@ std::vector<Row> compressorRows() {
             words("compGainLabel", "compGainGroup", {0, 41, 34, 9}, "talvo_slch_txt_gain"),
             words("compReleaseLabel", "compReleaseGroup", {0, 41, 34, 9}, "talvo_slch_txt_release"),
             words("compAttackLabel", "compAttackGroup", {0, 41, 34, 9}, "talvo_slch_txt_attack"),
-            popup("compTypePopup", comp, {113, 10, 100, 11},
-                  {{"columnsCount", 1}, {"labelSize", QSize(68, 16)}}),
+            popup("compTypePopup", comp, {113, 10, 100, 11}, 1, {68, 16}, {}),
 
             reductionMeter("compGRMeterL", comp, {131, 52}),
             reductionMeter("compGRMeterR", comp, {137, 52}),
@@ -172,26 +140,17 @@ std::vector<Row> compressorRows() {
             levelMeter("compLevelOutMeterL", comp, {187, 39}, {}),
             levelMeter("compLevelOutMeterR", comp, {193, 39}, {}),
             choiceOfWords("compLRLabel", comp, {130, 125, 67, 6}, "talvo_slch_txt_dyna_l_r"),
-            key("compLibraryButton", comp, {242, 10, 55, 11}, "talvo_slch_btn_library", {},
-                {{"checkable", false}}),
-            popup("compKeyInPopup", comp, {16, 174, 93, 11},
-                  {{"columnsCount", 4},
-                   {"labelSize", QSize(86, 16)},
-                   {"tableId", valuetable::KeyIns},
-                   {"greyOnDisable", true},
-                   {"text", "selfpost eq"}},
+            pushKey("compLibraryButton", comp, {242, 10, 55, 11}, "talvo_slch_btn_library"),
+            popup("compKeyInPopup", comp, {16, 174, 93, 11}, 4, {86, 16},
+                  {{"tableId", valuetable::KeyIns}, {"greyOnDisable", true}, {"text", "selfpost eq"}},
                   two + "kDynaKeyIn"),
             // What a de-esser listens to can't be chosen.
-            {"compKeyInDeEsser",
-             "QLabel",
-             comp,
-             {16, 174, 93, 11},
-             {},
-             {{"alignment", int(Qt::AlignCenter)},
-              {"textColor", theme::disabledValue},
-              {"backgroundColor", theme::well},
-              {"autoFillBackground", true},
-              {"text", "SELF POST EQ"}}},
+            control("compKeyInDeEsser", "QLabel", comp, {16, 174, 93, 11}, {},
+                    {{"alignment", int(Qt::AlignCenter)},
+                     {"textColor", theme::disabledValue},
+                     {"backgroundColor", theme::well},
+                     {"autoFillBackground", true},
+                     {"text", "SELF POST EQ"}}),
         },
     });
 }
@@ -199,8 +158,7 @@ std::vector<Row> compressorRows() {
 } // namespace
 
 QString ofDynamics1(const QString& parameter) {
-    return eachKind("kInputDynamics1/" + parameter, "kMixDynamics/" + parameter,
-                    "kMatrixDynamics/" + parameter, "kStereoDynamics/" + parameter);
+    return eachKind("kInputDynamics1/" + parameter, "k*Dynamics/" + parameter);
 }
 
 std::vector<Row> dynamicsRows() { return joined({compressorRows(), gateRows()}); }

@@ -1,7 +1,6 @@
 #include "addons/selectedChannel/form.h"
 
 #include "memapi/valuetables.h"
-#include "widgets/forms/rows.h"
 
 namespace selected {
 
@@ -12,30 +11,23 @@ namespace {
 constexpr int bandOneTop = 516;
 constexpr QPoint toNextBand{0, -47};
 constexpr const char* knob = "talvo_slch_knob_eq_61";
-constexpr const char* box = "talvo_slch_txtbox_s";
 const Settings width{{"editFormat", "%.2f"}};
 
-// One of the three values of all four bands: its dial and its display.
-std::vector<Row> column(const QString& letter, int left, int tableId) {
-    return {
-        repeated(dial("eq" + letter + "_%1", "", {left + 4, bandOneTop, 25, 25}, knob, tableId,
-                      eachKind("k*EQ/kEQ%1" + letter)),
-                 4, toNextBand),
-        repeated(display("eq" + letter + "_%1Display", "", {left, bandOneTop + 28, 33, 9}, box), 4,
-                 toNextBand),
-    };
+// A value of several bands, from the lowest of them on.
+std::vector<Row> column(const QString& letter, int left, int tableId, int first = 1, int count = 4,
+                        const Settings& display = {}) {
+    const QPoint at = QPoint(left, bandOneTop) + toNextBand * (first - 1);
+    return repeated(
+        valueDial("eq" + letter + "_%1", "", at, tableId, eachKind("k*EQ/kEQ%1" + letter), knob, display),
+        {count, toNextBand, first});
 }
 
 // The outer bands' widths lie in frames that disappear while the band is a shelf or a filter.
 std::vector<Row> outerWidth(int band) {
     const QString frameName = QString("eq%1_Group").arg(band);
-    const int top = bandOneTop + toNextBand.y() * (band - 1);
-    return {
-        frame(frameName, "", {346, top, 33, 40}),
-        dial(QString("eqQ_%1").arg(band), frameName, {4, 0, 25, 25}, knob, valuetable::EqualizerQ,
-             eachKind(QString("k*EQ/kEQ%1Q").arg(band))),
-        display(QString("eqQ_%1Display").arg(band), frameName, {0, 28, 33, 9}, box, width),
-    };
+    return joined({{frame(frameName, "", {QPoint(346, bandOneTop) + toNextBand * (band - 1), QSize(33, 40)})},
+                   valueDial(QString("eqQ_%1").arg(band), frameName, {4, 0}, valuetable::EqualizerQ,
+                             eachKind(QString("k*EQ/kEQ%1Q").arg(band)), knob, width)});
 }
 
 // A key that stands for one value of the band's type; 0, a bell, is what remains without it.
@@ -49,28 +41,16 @@ Row typeKey(const QString& object, const QRect& at, const QString& picture, int 
 
 std::vector<Row> equalizerRows() {
     return joined({
-        column("F", 388, valuetable::Frequency),
-        column("G", 430, valuetable::SignedDecibels),
-        {
-            repeated(dial("eqQ_%1", "", {350, bandOneTop + toNextBand.y(), 25, 25}, knob,
-                          valuetable::EqualizerQ, eachKind("k*EQ/kEQ%1Q")),
-                     2, toNextBand, 2),
-            repeated(display("eqQ_%1Display", "", {346, bandOneTop + toNextBand.y() + 28, 33, 9}, box, width),
-                     2, toNextBand, 2),
-        },
+        column("F", 392, valuetable::Frequency),
+        column("G", 434, valuetable::SignedDecibels),
+        column("Q", 350, valuetable::EqualizerQ, 2, 2, width),
         outerWidth(1),
         outerWidth(4),
         {
             key("eqOn", "", {433, 223, 32, 11}, "talvo_slch_btn_on_l", eachKind("k*EQ/kEQOn")),
-            key("eqLibraryButton", "", {375, 223, 55, 11}, "talvo_slch_btn_library", {},
-                {{"checkable", false}}),
-            {"Equalizer",
-             "CEqCurve",
-             "",
-             {272, 246, 191, 89},
-             {{"pixmap", "talvo_slch_grph_eq"}},
-             {{"nHandleImages", 9}},
-             eachKind("k*EQ")},
+            pushKey("eqLibraryButton", "", {375, 223, 55, 11}, "talvo_slch_btn_library"),
+            control("Equalizer", "CEqCurve", "", {272, 246, 191, 89}, {{"pixmap", "talvo_slch_grph_eq"}},
+                    {{"nHandleImages", 9}}, eachKind("k*EQ")),
 
             typeKey("eqShelfHigh", {283, 399, 13, 13}, "talvo_slch_btn_shelveng_h", 1, true,
                     eachKind("k*EQ/kEQ4Type")),
@@ -80,16 +60,13 @@ std::vector<Row> equalizerRows() {
                     eachKind("k*EQ/kEQ1Type")),
             // Inputs have a high-pass filter of their own.
             typeKey("eqHPF", {300, 540, 13, 13}, "talvo_slch_btn_high_pass", 2, false,
-                    eachKind("kInputEQ", "kMixEQ/kEQ1Type", "kMatrixEQ/kEQ1Type", "kStereoEQ/kEQ1Type")),
+                    eachKind("kInputEQ", "k*EQ/kEQ1Type")),
             key("eqType1", "", {273, 570, 43, 11}, "talvo_slch_btn_type_1", eachKind("k*EQ/kEQType"),
                 {{"boolClipValue", 1}, {"onStateTrigger", 0}}),
             key("eqType2", "", {321, 570, 43, 11}, "talvo_slch_btn_type_2", eachKind("k*EQ/kEQType"),
                 {{"boolClipValue", 2}, {"onStateTrigger", 0}}),
-
-            dial("eqAtt", "", {434, 563, 25, 25}, "talvo_slch_knob_dyna_att_61", valuetable::Attenuation,
-                 eachKind("k*Attenuator/kAtt")),
-            display("eqAttDisplay", "", {430, 591, 33, 9}, box),
         },
+        valueDial("eqAtt", "", {434, 563}, valuetable::Attenuation, eachKind("k*Attenuator/kAtt")),
     });
 }
 

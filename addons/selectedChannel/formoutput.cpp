@@ -1,7 +1,6 @@
 #include "addons/selectedChannel/form.h"
 
 #include "memapi/valuetables.h"
-#include "widgets/forms/rows.h"
 
 namespace selected {
 
@@ -21,14 +20,15 @@ std::vector<Row> panRows() {
     return {
         frame("ModeBalance", "", {335, 147, 55, 52}),
         words("BalanceLabel", "ModeBalance", {1, 0, 51, 10}, "talvo_slch_txt_balance"),
-        dial("BalanceDial", "ModeBalance", {15, 15, 25, 25}, balanceKnob, valuetable::Pan,
-             "FE;10FEkMixBalance/kBalance;08FEkMatrixBalance/kBalance;02FEkStereoBalance/kBalance"),
+        shownBy("BalanceDisplay",
+                dial("BalanceDial", "ModeBalance", {15, 15, 25, 25}, balanceKnob, valuetable::Pan,
+                     "FE;10FEkMixBalance/kBalance;08FEkMatrixBalance/kBalance;02FEkStereoBalance/kBalance")),
         display("BalanceDisplay", "ModeBalance", {0, 43, 55, 9}, box),
 
         frame("ModeCSR", "", {410, 147, 55, 52}),
         words("CSRLabel", "ModeCSR", {15, 0, 25, 10}, "talvo_slch_txt_csr"),
-        dial("CSRDial", "ModeCSR", {15, 15, 25, 25}, balanceKnob, valuetable::Percent,
-             inputAndMix("kInputLCR/kLCRControl", "kMixLCR/kLCRControl")),
+        shownBy("CSRDisplay", dial("CSRDial", "ModeCSR", {15, 15, 25, 25}, balanceKnob, valuetable::Percent,
+                                   inputAndMix("kInputLCR/kLCRControl", "kMixLCR/kLCRControl"))),
         display("CSRDisplay", "ModeCSR", {0, 43, 55, 9}, box, {{"cursor", QCursor(Qt::ArrowCursor)}}),
 
         frame("ModePanGroup", "", {261, 147, 55, 52}),
@@ -36,8 +36,9 @@ std::vector<Row> panRows() {
             inputAndMix("kInputToStereo/kToStereoOn", "kMixToStereo/kMixToStereoOn"), actsOnRelease),
         key("PanMono", "ModePanGroup", {31, 28, 24, 11}, "talvo_slch_btn_mono",
             inputAndMix("kInputToMono/kToMonoOn", "kMixToMono/kMixToMonoOn"), actsOnRelease),
-        dial("PanDial", "ModePanGroup", {2, 15, 25, 25}, "talvo_slch_knob_pan_61", valuetable::Pan,
-             inputAndMix("kInputPan/kChannelPan", "kMixToStereo/kMixToStereoPan")),
+        shownBy("PanDisplay",
+                dial("PanDial", "ModePanGroup", {2, 15, 25, 25}, "talvo_slch_knob_pan_61", valuetable::Pan,
+                     inputAndMix("kInputPan/kChannelPan", "kMixToStereo/kMixToStereoPan"))),
         key("PanLCR", "ModePanGroup", {31, 14, 24, 11}, "talvo_slch_btn_lcr_s",
             inputAndMix("kInputLCR/kLCROn", "kMixLCR/kLCROn"), actsOnRelease),
         choiceOfWords("PanBalanceLabel", "ModePanGroup", {2, 0, 51, 10}, "talvo_slch_txt_pan_balance"),
@@ -57,8 +58,7 @@ std::vector<Row> groupRows() {
     return {
         frame("muteGroup", "", {720, 460, 30, 130}),
         repeated(key("mute_%1", "muteGroup", {1, 1, 24, 11}, "talvo_slch_btn_mute%1",
-                     eachKind("kInputMute/kMuteAssign%1", "kMixGroup/kMuteAssign%1",
-                              "kMatrixGroup/kMuteAssign%1", "kStereoGroup/kMuteAssign%1")),
+                     eachKind("kInputMute/kMuteAssign%1", "k*Group/kMuteAssign%1")),
                  8, {0, 16}),
         frame("dcaGroup", "", {687, 429, 24, 155}),
         words("DCALabel", "dcaGroup", {0, 0, 24, 30}, "talvo_slch_txt_dca"),
@@ -72,30 +72,24 @@ std::vector<Row> faderRows() {
     const Settings ownDisabledLook{{"hasDisableImage", true}};
     return {
         key("faderCue", "", {763, 588, 49, 11}, "talvo_slch_btn_fader_cue", eachKind("kSetupCue*/kCueOn")),
-        {"stereoFader",
-         "CFader",
-         "",
-         {785, 431, 16, 138},
-         {{"pixmap", "talvo_slch_bak_slider"}, {"thumbImage", "talvo_slch_knob_fader"}},
-         {{"flipValues", true}, {"tableId", valuetable::Level}, {"numDefaultKind", 2}},
-         eachKind("k*Fader/kFader")},
+        shownBy("faderFaderDisplay",
+                control("stereoFader", "CFader", "", {785, 431, 16, 138},
+                        {{"pixmap", "talvo_slch_bak_slider"}, {"thumbImage", "talvo_slch_knob_fader"}},
+                        {{"flipValues", true}, {"tableId", valuetable::Level}, {"numDefaultKind", 2}},
+                        eachKind("k*Fader/kFader"))),
         key("faderOn", "", {763, 416, 49, 11}, "talvo_slch_btn_fader_on", eachKind("k*On/kChannelOn"),
             {{"onStateTrigger", 1}}),
         display("faderFaderDisplay", "", {763, 574, 50, 9}, "talvo_slch_txtbox_m", {{"editFormat", "%.2f"}}),
         key("delayRecall", "", {639, 547, 32, 11}, "talvo_slch_btn_safe",
-            eachKind("kSetupRecallSafeIn/kRecallSafeOn", "kSetupRecallSafeMix/kRecallSafeOn",
-                     "kSetupRecallSafeMatrix/kRecallSafeOn", "kSetupRecallSafeStereo/kRecallSafeOn"),
-            ownDisabledLook),
+            eachKind("kSetupRecallSafeIn/kRecallSafeOn", "kSetupRecallSafe*/kRecallSafeOn"), ownDisabledLook),
         key("delayMute", "", {639, 589, 32, 11}, "talvo_slch_btn_safe", eachKind("kMuteSafe*/kMuteSafeOn"),
             ownDisabledLook),
         meter("faderMeter", "", {805, 466, 6, 103}, "talvo_slch_lmt_fader_level_on",
               "talvo_slch_lmt_fader_level_off", 4,
-              eachKind("kMeterInput/kMeterInPreAtt", "kMeterMix/kMeterOutPostOn",
-                       "kMeterMatrix/kMeterOutPostOn", "kMeterStereo/kMeterOutPostOn")),
+              eachKind("kMeterInput/kMeterInPreAtt", "kMeter*/kMeterOutPostOn")),
         meter("faderMeterSigma", "", {805, 458, 6, 5}, "talvo_slch_lmt_fader_level_on_sigma",
               "talvo_slch_lmt_fader_level_off_sigma", 2,
-              eachKind("kMeterInputSigma/kMeterInPreAtt", "kMeterMixSigma/kMeterOutPostOn",
-                       "kMeterMatrixSigma/kMeterOutPostOn", "kMeterStereoSigma/kMeterOutPostOn")),
+              eachKind("kMeterInputSigma/kMeterInPreAtt", "kMeter*Sigma/kMeterOutPostOn")),
     };
 }
 

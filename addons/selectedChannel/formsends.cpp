@@ -1,7 +1,6 @@
 #include "addons/selectedChannel/form.h"
 #include "memapi/channels.h"
 #include "memapi/valuetables.h"
-#include "widgets/forms/rows.h"
 
 namespace selected {
 
@@ -39,8 +38,8 @@ std::vector<Row> sendCell(const Send& send) {
         words(name("DialNumber"), frameName, {send.numberAtRight ? 56 : 0, 8, 11, 9}, send.number),
         button("On", 14, "talvo_slch_btn_on", "On"),
         button("Pre", 0, "talvo_slch_btn_pre", "Pos"),
-        dial(name("Dial"), frameName, {left + 2, 1, 25, 25}, send.knob, valuetable::Level,
-             send.address("Level")),
+        shownBy(name("DialDisplay"), dial(name("Dial"), frameName, {left + 2, 1, 25, 25}, send.knob,
+                                          valuetable::Level, send.address("Level"))),
         display(name("DialDisplay"), frameName, {left, 29, 55, 9}, "talvo_slch_txtbox_m",
                 {{"editFormat", "%.2f"}}),
     };

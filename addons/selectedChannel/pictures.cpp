@@ -151,6 +151,7 @@ std::vector<Picture> metersAndGraphs() {
 }
 
 std::vector<forms::Print> dynamicsPrints(const QString& section, const QString& title, const QString& graph,
+                                         const QString& reduction, const QString& keyIn,
                                          const QMarginsF& room) {
     using namespace forms::print;
     const auto of = [&](const char* object) { return section + object; };
@@ -163,28 +164,26 @@ std::vector<forms::Print> dynamicsPrints(const QString& section, const QString& 
         above(of("LevelInMeterR"), "IN", 1, -3),
         above(of("LevelOutMeterL"), "OUT", 1, 3),
         meterScale(of("LevelOutMeterL"), meterlevels::dynamics, {0, -12, -24, -36, -48}, -2),
+        above(reduction, "GR", 1, -3),
+        meterScale(reduction, meterlevels::selectedChannelReduction, {0, -6, -12, -18, -24}, 2),
+        above(keyIn, "KEY IN"),
     };
 }
 
 std::vector<Picture> panels() {
     using namespace forms::print;
-    const auto panelOf = [](const QString& panel, std::vector<forms::Print> prints) {
-        return forms::panelGround(formRows(), panel, prints);
+    const auto panelOf = [form = rows()](const QString& panel, std::vector<forms::Print> prints) {
+        return forms::panelGround(form, panel, prints);
     };
-    auto gate = dynamicsPrints("gate", "DYNAMICS 1", "gateCurve", {3, 2, 5, 3});
-    gate.push_back(above("gateCompGRMeterR", "GR", 1, -3));
-    gate.push_back(
-        meterScale("gateCompGRMeterR", meterlevels::selectedChannelReduction, {0, -6, -12, -18, -24}, 2));
-    gate.push_back(above("gateSourcePopup", "KEY IN"));
-    auto comp = dynamicsPrints("comp", "DYNAMICS 2", "CompCurve", {3, 2, 10, 0});
-    comp.push_back(above("compGRMeterR", "GR", 1, -3));
-    comp.push_back(
-        meterScale("compGRMeterR", meterlevels::selectedChannelReduction, {0, -6, -12, -18, -24}, 2));
-    comp.push_back(above("compKeyInPopup", "KEY IN"));
-
     return {
-        {"talvo_slch_bak_dyna_1", panelOf("gateGroup", gate), {345, 212}},
-        {"talvo_slch_bak_dyna_2", panelOf("compGroup", comp), {345, 197}},
+        {"talvo_slch_bak_dyna_1",
+         panelOf("gateGroup", dynamicsPrints("gate", "DYNAMICS 1", "gateCurve", "gateCompGRMeterR",
+                                             "gateSourcePopup", {3, 2, 5, 3})),
+         {345, 212}},
+        {"talvo_slch_bak_dyna_2",
+         panelOf("compGroup", dynamicsPrints("comp", "DYNAMICS 2", "CompCurve", "compGRMeterR",
+                                             "compKeyInPopup", {3, 2, 10, 0})),
+         {345, 197}},
         {"talvo_slch_bak_filter",
          panelOf("gateFilterGroup",
                  {heading("FILTER", {-4, 4, 74, 11}), below("gateFilterFreqDisplay", "FREQ")}),
@@ -213,16 +212,15 @@ std::vector<Picture> panels() {
                      faderScale("stereoFader", 19),
                      meterScale("faderMeter", meterlevels::selectedChannel, {0, -12, -24, -36, -48, -60}, 1),
                  }),
-         formSize},
+         form.size},
     };
 }
 
 } // namespace
 
-void addPictures() {
-    if (!art::find("talvo_slch_bak_main"))
-        for (const auto& part : {keys(), knobsAndFaders(), words(), metersAndGraphs(), panels()})
-            art::add(part);
+std::vector<forms::Paint> pictures() {
+    for (const auto& part : {keys(), knobsAndFaders(), words(), metersAndGraphs(), panels()}) art::add(part);
+    return {};
 }
 
 } // namespace selected

@@ -1,5 +1,7 @@
 #include "addons/selectedChannel/view.h"
 
+#include "addons/common/channelplate.h"
+#include "addons/common/patchconfirm.h"
 #include "addons/selectedChannel/form.h"
 #include "memapi/channels.h"
 #include "memapi/valuetables.h"
@@ -46,14 +48,9 @@ void addBalance(View& view, Kind kind, const ChannelState& state) {
 }
 
 void addPopups(View& view, const ChannelState& state) {
-    Choices channelsOffered{.groups = "48;8;16;8;3"};
-    Choices inputPorts{.removed = {{137, 148}}, .groups = "1;48;8;48;16"};
-    if (!state.model48) {
-        channelsOffered = {.removed = {{32, 47}}, .groups = "32;8;16;8;3"};
-        inputPorts.removed.emplace_back(33, 48);
-        inputPorts.groups = "1;32;8;48;16";
-    }
-    view.choices["channelSelectPopup"] = channelsOffered;
+    Choices inputPorts = NSPatchCommon::inputPorts(state.model48);
+    inputPorts.removed.insert(inputPorts.removed.begin(), {137, 148}); // from the last choice on
+    view.choices["channelSelectPopup"] = ChannelPlate::choices(state.model48);
     view.choices["csInPatchPopup"] = inputPorts;
     view.choices["DirectPopup"] = {.removed = {{65, 82}}};
     for (const char* popup : {"insertInPopup", "insertOutInPopup", "insertOutOutPopup"})

@@ -52,8 +52,7 @@ void addOutputDynamics(View& view, int type) {
          {"gateGainDial", "kDynaGain", isCompander(type) ? valuetable::NegativeGain : valuetable::Gain}},
         [](const char* parameter) {
             // Inputs have no release here, but the text must name something that they have.
-            return eachKind("kInputDynamics1/kDynaHold", QString("kMixDynamics/") + parameter,
-                            QString("kMatrixDynamics/") + parameter, QString("kStereoDynamics/") + parameter);
+            return eachKind("kInputDynamics1/kDynaHold", QString("k*Dynamics/") + parameter);
         });
 }
 

@@ -8,11 +8,10 @@ using namespace channels;
 namespace {
 
 QString ofEachKind(const QString& module, const char* input, const char* output) {
-    const auto of = [&](const char* kind, const char* point) { return module.arg(kind) + "/" + point; };
-    return eachKind(of("Input", input), of("Mix", output), of("Matrix", output), of("Stereo", output));
+    return eachKind(module + input, module + output);
 }
 
-// Left and right meter of one point. A single channel has one meter, of the given side.
+// Left and right meter of one point, "L" and "R". A single channel has one meter, of the given side.
 class Meters {
 public:
     Meters(View& view, const ChannelState& state)
@@ -22,11 +21,12 @@ public:
         pair = kind & (StereoInput | Stereo) || (kind & (Mix | Matrix) && state.paired);
     }
 
-    void add(const QString& left, const QString& right, const QString& single, const char* input,
-             const char* output, bool on = true) const {
+    void add(const QString& name, char singleSide, const char* input, const char* output,
+             bool on = true) const {
+        const QString left = name + 'L', right = name + 'R', single = name + singleSide;
         for (const QString& meter : {left, right}) view.shown[meter] = on && (pair || meter == single);
         if (!pair) {
-            view.addresses[single] = ofEachKind("kMeter%1", input, output);
+            view.addresses[single] = ofEachKind("kMeter*/", input, output);
             return;
         }
         const Kind kind = kindOf(channel);
@@ -52,28 +52,22 @@ void addFaderMeters(View& view, int point) {
                   {"kMeterInPostOn", "kMeterOutPostOn"}};
     if (point < 0 || point >= int(std::size(points))) return;
     const auto& [input, output] = points[point];
-    view.addresses["faderMeter"] = ofEachKind("kMeter%1", input, output);
-    view.addresses["faderMeterSigma"] = ofEachKind("kMeter%1Sigma", input, output);
+    view.addresses["faderMeter"] = ofEachKind("kMeter*/", input, output);
+    view.addresses["faderMeterSigma"] = ofEachKind("kMeter*Sigma/", input, output);
 }
 
 } // namespace
 
 void addMeters(View& view, const ChannelState& state) {
     const Meters meters(view, state);
-    meters.add("gateLevelInMeterL", "gateLevelInMeterR", "gateLevelInMeterR", "kMeterInPostEQ",
-               "kMeterOutPostEQ");
-    meters.add("gateLevelOutMeterL", "gateLevelOutMeterR", "gateLevelOutMeterL", "kMeterInPostDYN1",
-               "kMeterOutPostDYN");
-    meters.add("gateCompGRMeterL", "gateCompGRMeterR", "gateCompGRMeterR", "kMeterInDYN1GR", "kMeterOutDYNGR",
-               state.dynamics1.on);
+    meters.add("gateLevelInMeter", 'R', "kMeterInPostEQ", "kMeterOutPostEQ");
+    meters.add("gateLevelOutMeter", 'L', "kMeterInPostDYN1", "kMeterOutPostDYN");
+    meters.add("gateCompGRMeter", 'R', "kMeterInDYN1GR", "kMeterOutDYNGR", state.dynamics1.on);
     const bool input = kindOf(state.channel) & Inputs;
     if (input) {
-        meters.add("compLevelInMeterL", "compLevelInMeterR", "compLevelInMeterR", "kMeterInPostDYN1",
-                   "kMeterOutPostDYN");
-        meters.add("compLevelOutMeterL", "compLevelOutMeterR", "compLevelOutMeterL", "kMeterInPostDYN2",
-                   "kMeterOutPostDYN");
-        meters.add("compGRMeterL", "compGRMeterR", "compGRMeterR", "kMeterInDYN2GR", "kMeterOutDYNGR",
-                   state.dynamics2.on);
+        meters.add("compLevelInMeter", 'R', "kMeterInPostDYN1", "kMeterOutPostDYN");
+        meters.add("compLevelOutMeter", 'L', "kMeterInPostDYN2", "kMeterOutPostDYN");
+        meters.add("compGRMeter", 'R', "kMeterInDYN2GR", "kMeterOutDYNGR", state.dynamics2.on);
     }
     view.shown["gateReductionSlotL"] = view.shown["compReductionSlotL"] = meters.pair;
     view.words["gateLRLabel"] = view.words["compLRLabel"] = meters.pair;

@@ -29,10 +29,9 @@ class PlainHertz : public CLabelDisplay::CEditTextPreprocessor {
 } // namespace
 
 selectedChannel::selectedChannel(AddOn& addOn, bool locked)
-    : EditorWindow(addOn, "selectedChannel")
-    , locked(locked) {
-    ui = buildForm(*this);
-    plate.emplace(ui, "ch_popup", "channel_label");
+    : EditorWindow(addOn, form)
+    , locked(locked)
+    , plate(ui, "ch_popup", "channel_label") {
     if (locked) setWindowTitle(tr("%1 [Locked]").arg(windowTitle()));
     joinControls();
     addLibraryButtons();
@@ -73,7 +72,7 @@ void selectedChannel::addLibraryButtons() {
 }
 
 void selectedChannel::memoryAttached(IMemAPI& api) {
-    plate->observeName();
+    plate.observeName();
     selection.setNamedAddress("00kBackupKeySelect/kKeySelectSelCh");
     api.MAPI_bindProxy(&selection, 0);
     followSelection(selection.getValue());
@@ -150,11 +149,11 @@ void selectedChannel::refresh() {
     EditorWindow::refresh();
     if (moved)
         for (CSearchablePopup* patch : patches) patch->showValue(channel());
-    plate->showIcon(channel());
+    plate.showIcon(channel());
 }
 
 View selectedChannel::look(FollowedValues& values) { return derive(readState(values, channel(), locked)); }
 
-void selectedChannel::showChannel() { plate->show(*memory(), channel()); }
+void selectedChannel::showChannel() { plate.show(*memory(), channel()); }
 
 #include "moc_window.cpp"

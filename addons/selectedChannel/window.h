@@ -46,7 +46,7 @@ private:
     void recallDynamics(int type, int processor);
 
     const bool locked;
-    std::optional<ChannelPlate> plate;
+    ChannelPlate plate;
     std::vector<CSearchablePopup*> patches;
     CSimpleNotifier selection; // the console's
 };

@@ -28,8 +28,7 @@ std::vector<Row> rows() {
     const strips::Column right{pictureSet, "Input", "FB", strips::width, kFirstStereoInput};
     const strips::Column both = left.at(strips::width / 2);
     const auto source = [](const char* object, int at, const char* address) {
-        return popup(object, "Source", {at, 1, 51, 12},
-                     {{"columnsCount", 8}, {"labelSize", QSize(53, 13)}, {"tableId", valuetable::InputPorts}},
+        return popup(object, "Source", {at, 1, 51, 12}, 8, {53, 13}, {{"tableId", valuetable::InputPorts}},
                      address);
     };
     // The console's selected channel is told by the strip's own channel.
@@ -96,7 +95,7 @@ protected:
         View view;
         const int left = kFirstStereoInput + channel(), right = left + 1;
         for (const char* source : {"popSourceL", "popSourceR"})
-            strips::offerInputPorts(view, source, values.isModel48());
+            view.choices[source] = NSPatchCommon::inputPorts(values.isModel48());
         strips::showHeadAmp(view, {"dialHaGainL", "onof48vL", "labHaGainL"},
                             values.value("kBackupInputHA/kHAConnected", left));
         strips::showHeadAmp(view, {"dialHaGainR", "onof48vR", "labHaGainR"},

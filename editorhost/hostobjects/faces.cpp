@@ -13,23 +13,13 @@
 
 #include <QUrl>
 
-namespace {
-
-template <class T> void give(T* out, const T& value) {
-    if (out) *out = value;
-}
-
-} // namespace
-
 Result CompIMPServices::TotalRecall(bool upload, IMPClientProgressHandler* handler, quint32 options) {
     IMemAPI* memory = editor.memory();
     return memory ? memory->MAPI_totalRecall(nullptr, upload, options, handler, nullptr) : E_UNEXPECTED;
 }
 
 Result CompIMPServices::NumberText(int number, QString* text) {
-    if (!text) return E_UNEXPECTED;
-    *text = QString::number(number);
-    return S_OK;
+    return give(text, QString::number(number), E_UNEXPECTED);
 }
 
 Result CompIMPServices::CancelRecall() {
@@ -73,9 +63,7 @@ Result CompIMPNotificationSink::Notify(const tagMPMSG& message) {
 }
 
 Result CompISpecifyPropertyPages::GetPages(std::vector<GUID>* pages) {
-    if (!pages) return E_OUTOFMEMORY;
-    *pages = {CLSID_EditorPropertyPage};
-    return S_OK;
+    return give(pages, {CLSID_EditorPropertyPage}, E_OUTOFMEMORY);
 }
 
 quint32 EditorState::online() { return editor.memory() ? editor.memory()->MAPI_online() : 0; }

@@ -37,11 +37,7 @@ Result readAll(IStream& stream, quint32 size, QByteArray* bytes) {
 
 } // namespace
 
-Result CompIPersistStream::GetClassID(GUID* id) {
-    if (!id) return E_FAIL;
-    *id = CLSID_EditorHost;
-    return S_OK;
-}
+Result CompIPersistStream::GetClassID(GUID* id) { return give(id, CLSID_EditorHost); }
 
 Result CompIPersistStream::IsDirty() {
     const auto* document = documentOf(editor.memory());
@@ -94,8 +90,4 @@ Result CompIPersistStream::Save(IStream* stream, bool clearDirty) {
     return S_OK;
 }
 
-Result CompIPersistStream::GetSizeMax(quint64* size) {
-    if (!size) return E_FAIL;
-    *size = 16 << 20;
-    return S_OK;
-}
+Result CompIPersistStream::GetSizeMax(quint64* size) { return give(size, 16 << 20); }

@@ -7,20 +7,9 @@
 #include "memapi/imemapi.h"
 #include "platform/appserver.h"
 
-#include <optional>
-
 CompIPropertyPage::CompIPropertyPage() { module::addObject(); }
 
 CompIPropertyPage::~CompIPropertyPage() { module::removeObject(); }
-
-Result CompIPropertyPage::QueryInterface(const IID& id, void** out) {
-    const bool known = id == IID_IUnknown || id == IID_IPropertyPage;
-    *out = known ? this : nullptr;
-    if (known) AddRef();
-    return known ? S_OK : E_NOINTERFACE;
-}
-
-std::int32_t CompIPropertyPage::AddRef() { return references.add(); }
 
 std::int32_t CompIPropertyPage::Release() {
     const std::int32_t left = references.drop();
@@ -39,15 +28,16 @@ Result CompIPropertyPage::SetObjects(quint32 count, IUnknown** objects) {
     return S_OK;
 }
 
+template <class Call> Result CompIPropertyPage::callLater(const Call& call) {
+    postToGui(CAppServer::dispatcher(),
+              [page = ComPtr<CompIPropertyPage>::share(this), call] { call(*page); });
+    return S_OK;
+}
+
 Result CompIPropertyPage::Activate(WId parent, const QRect* place, bool modal) {
     if (!place) return S_OK;
-    if (!onGuiThread()) {
-        postToGui(CAppServer::dispatcher(),
-                  [page = ComPtr<CompIPropertyPage>::share(this), parent, place = *place, modal] {
-                      page->Activate(parent, &place, modal);
-                  });
-        return S_OK;
-    }
+    if (!onGuiThread())
+        return callLater([=, place = *place](auto& page) { page.Activate(parent, &place, modal); });
     if (!editor || main) return S_OK;
     main = new CForeignWindowWrapper(parent, *place);
     editor->userInterface().showIn(*main);
@@ -55,11 +45,7 @@ Result CompIPropertyPage::Activate(WId parent, const QRect* place, bool modal) {
 }
 
 Result CompIPropertyPage::Show(quint32 command) {
-    if (!onGuiThread()) {
-        postToGui(CAppServer::dispatcher(),
-                  [page = ComPtr<CompIPropertyPage>::share(this), command] { page->Show(command); });
-        return S_OK;
-    }
+    if (!onGuiThread()) return callLater([=](auto& page) { page.Show(command); });
     if (!main) return E_UNEXPECTED;
     if (command != SW_HIDE && command != SW_SHOWNORMAL && command != SW_SHOW) return E_INVALIDARG;
     main->setVisible(command != SW_HIDE);
@@ -69,20 +55,14 @@ Result CompIPropertyPage::Show(quint32 command) {
 
 Result CompIPropertyPage::Move(const QRect* place) {
     if (!place) return E_INVALIDARG;
-    if (!onGuiThread()) {
-        postToGui(CAppServer::dispatcher(),
-                  [page = ComPtr<CompIPropertyPage>::share(this), place = *place] { page->Move(&place); });
-        return S_OK;
-    }
+    if (!onGuiThread()) return callLater([place = *place](auto& page) { page.Move(&place); });
     if (editor) editor->pageSize = place->size();
     if (main) main->setGeometry(*place);
     return S_OK;
 }
 
 Result CompIPropertyPage::GetPageInfo(PageInfo* info) {
-    if (!info) return E_INVALIDARG;
-    *info = {"TALVO V2", editor ? editor->pageSize : kPageSize, {}, {}, 0};
-    return S_OK;
+    return give(info, {"TALVO V2", editor ? editor->pageSize : kPageSize, {}, {}, 0}, E_INVALIDARG);
 }
 
 Result CompIPropertyPage::Deactivate() {

@@ -8,14 +8,12 @@ class CForeignWindowWrapper;
 class CompIMPInitialise;
 
 // Shows the editor inside a window of the host. Calls from other threads are carried over to the GUI thread.
-class CompIPropertyPage final : public IPropertyPage {
+class CompIPropertyPage final : public CountedObject<IPropertyPage, IID_IPropertyPage> {
 public:
     CompIPropertyPage();
     CompIPropertyPage(const CompIPropertyPage&) = delete;
     CompIPropertyPage& operator=(const CompIPropertyPage&) = delete;
 
-    Result QueryInterface(const IID& id, void** out) override;
-    std::int32_t AddRef() override;
     std::int32_t Release() override;
     Result SetPageSite(IUnknown*) override { return S_OK; }
     Result Activate(WId parent, const QRect* place, bool modal) override;
@@ -31,9 +29,9 @@ public:
 
 private:
     ~CompIPropertyPage();
+    template <class Call> Result callLater(const Call& call); // on the GUI thread
     void removeUserInterface();
 
-    RefCount references;
     ComPtr<CompIMPInitialise> editor; // from SetObjects to Deactivate
     QPointer<CForeignWindowWrapper> main;
 };

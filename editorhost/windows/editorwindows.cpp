@@ -363,5 +363,3 @@ void EditorWindows::cascade() {
         next += QPoint(kCascadeStep, kCascadeStep);
     }
 }
-
-#include "moc_editorwindows.cpp"

@@ -30,8 +30,6 @@ struct OpenRequest {
 
 // Opens the plug-ins' windows in the workspace and knows them by key. GUI thread.
 class EditorWindows : public QObject {
-    Q_OBJECT
-
 public:
     explicit EditorWindows(CompIMPInitialise& editor);
     ~EditorWindows() override;

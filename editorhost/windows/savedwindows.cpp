@@ -143,5 +143,3 @@ void SavedWindows::openWindow(const SavedWindow& saved) {
     QWidget* window = windows.open(*addOn, entry, {.alternative = true, .place = &saved.place});
     if (auto* data = dynamic_cast<IPersistPrivateData*>(window)) data->setPrivateData(saved.privateData);
 }
-
-#include "moc_savedwindows.cpp"

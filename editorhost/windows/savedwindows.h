@@ -13,8 +13,6 @@ class PluginList;
 // The list of open windows on its way into projects and from one page to the next, and the reopening of them,
 // one a turn of the event loop. Any thread may save, load and ask for the reopening.
 class SavedWindows : public QObject {
-    Q_OBJECT
-
 public:
     SavedWindows(EditorWindows& windows, PluginList& plugins);
 

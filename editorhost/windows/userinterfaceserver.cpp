@@ -41,30 +41,20 @@ void CUserInterfaceServer::hide() {
     windows.workspace()->hide();
 }
 
-Result CUserInterfaceServer::CS_workspace(QWidget** out) {
-    if (!out) return E_FAIL;
-    *out = windows.workspace();
-    return S_OK;
-}
+Result CUserInterfaceServer::CS_workspace(QWidget** out) { return give(out, windows.workspace()); }
 
 Result CUserInterfaceServer::CS_addOnFolder(IGenericEditorPluginInterface* addOn, QString* path) {
     const TAddOnDescriptor* found = editor.plugins().find(addOn);
-    if (!found || !path) return E_FAIL;
-    *path = found->folder;
-    return S_OK;
+    return found ? give(path, found->folder) : E_FAIL;
 }
 
 Result CUserInterfaceServer::CS_findAddOn(const GUID& classId, IGenericEditorPluginInterface** addOn) {
     const TAddOnDescriptor* found = editor.plugins().find(classId);
-    if (!found || !addOn) return E_FAIL;
-    *addOn = found->plugin.get();
-    return S_OK;
+    return found ? give(addOn, found->plugin.get()) : E_FAIL;
 }
 
 Result CUserInterfaceServer::CS_findEditor(const GUID& classId, int windowId, QWidget** window) {
-    if (!window || windowId < 1) return E_FAIL;
-    *window = windows.find({windowId, classId});
-    return S_OK;
+    return windowId < 1 ? E_FAIL : give(window, windows.find({windowId, classId}));
 }
 
 Result CUserInterfaceServer::CS_adoptWindow(QWidget* window, QWidget* parent, const QPoint& position,
@@ -124,9 +114,7 @@ Result CUserInterfaceServer::CS_restoreEditorWindows(bool now) {
 }
 
 Result CUserInterfaceServer::CS_findHostMenu(const QString& title, QMenu** menu) {
-    if (!menu || !menus) return E_FAIL;
-    *menu = menus->menuFor(title);
-    return S_OK;
+    return menus ? give(menu, menus->menuFor(title)) : E_FAIL;
 }
 
 Result CUserInterfaceServer::CS_findMenuById(int id, QMenu** menu) {
@@ -136,9 +124,7 @@ Result CUserInterfaceServer::CS_findMenuById(int id, QMenu** menu) {
 }
 
 Result CUserInterfaceServer::CS_activeEditor(QWidget** window) {
-    if (!window) return E_FAIL;
-    *window = windows.workspace() ? windows.workspace()->activeWindow() : nullptr;
-    return S_OK;
+    return give(window, windows.workspace() ? windows.workspace()->activeWindow() : nullptr);
 }
 
 Result CUserInterfaceServer::CS_refreshMidiPorts() {

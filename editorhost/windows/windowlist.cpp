@@ -2,8 +2,6 @@
 
 #include "platform/variantstream.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr std::size_t kMostWindows = 1000;

@@ -172,5 +172,3 @@ void SetupDialog::accept() {
                              QString("Can't save the set-up in %1").arg(settings.fileName()));
     QDialog::accept();
 }
-
-#include "moc_setupdialog.cpp"

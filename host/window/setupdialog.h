@@ -12,7 +12,6 @@ class QSettings;
 // The ports that lead to the console, and the editor's preferences. Accepting it stores everything in the
 // user's settings; who opened it puts them into force, and hands the password to the editor.
 class SetupDialog : public QDialog {
-    Q_OBJECT
 public:
     SetupDialog(const HostObject& host, QWidget* parent);
 

@@ -152,6 +152,19 @@ TEST(Assignments, UndoOfClearedGlobalSafesLeavesTheLevels) {
     EXPECT_EQ(safe.get("kSetupRecallSafeDCA/kRecallSafeOn", 2), 0);
 }
 
+TEST(Assignments, TheRowUnderTheCursorIsLitEachTime) {
+    Sheet safe("talvo2_recallsafe_addon");
+    auto& grid = safe.in<CGrid>("input_safe_cGrid");
+    const auto ground = [&] { return safe.in<QWidget>("input_ch_4").palette().color(QPalette::Window); };
+    const QColor dark = ground();
+    for (int visit = 0; visit < 2; ++visit) {
+        Q_EMIT grid.cursorMoved(0, 3);
+        EXPECT_NE(ground(), dark);
+        Q_EMIT grid.cursorOff();
+        EXPECT_EQ(ground(), dark);
+    }
+}
+
 TEST(Assignments, DcaNamesAreWrittenWhole) {
     Sheet dca("talvo2_dca_addon");
     auto& name = dca.in<QLineEdit>("dcag_in_name2");

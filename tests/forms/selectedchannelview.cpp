@@ -36,9 +36,8 @@ std::vector<ChannelState> allStates() {
 
 TEST(SelectedChannelView, namesWhatTheFormHas) {
     QSet<QString> objects;
-    for (const forms::Row& row : forms::expanded(forms::joined({formRows(), sendRows(), movingPrints()})))
-        objects << row.object;
-    addPictures();
+    for (const forms::Row& row : forms::expanded(rows())) objects << row.object;
+    pictures();
     QStringList faults;
     const auto check = [&](const auto& part) {
         for (const QString& object : part.keys())

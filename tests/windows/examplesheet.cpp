@@ -46,7 +46,7 @@ constexpr Form form{"Example sheet", "Mute Safe", {440, 190}, rows, pictures, "e
 } // namespace
 
 AddOn* makeSheet() {
-    static constexpr AddOnEntry entries[] = {{.caption = "Sheet", .open = openedForm<form>}};
+    static constexpr AddOnEntry entries[] = {{.caption = "Sheet", .open = opened<EditorWindow, &form>}};
     return new AddOn(CLSID_Sheet, entries);
 }
 

@@ -56,7 +56,7 @@ constexpr Strips strips{"CH 9-12", layers, makeStrip<ExampleStrip>, 4, 9, 8};
 } // namespace
 
 AddOn* makeStrips() {
-    static constexpr AddOnEntry entries[] = {{.caption = "Strips", .open = openedStrips<strips>}};
+    static constexpr AddOnEntry entries[] = {{.caption = "Strips", .open = opened<StripWindow, &strips>}};
     return new AddOn(CLSID_Strips, entries);
 }
 

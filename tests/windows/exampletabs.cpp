@@ -5,21 +5,20 @@
 namespace examples {
 namespace {
 
-constexpr TabPage pages[] = {{"SHEET", CLSID_Sheet}, {"STRIPS", CLSID_Strips}, {"NOTHING", CLSID_Tabs, 99}};
+constexpr TabPage pages[] = {{"SHEET", "Sheet", CLSID_Sheet},
+                             {"STRIPS", "Strips", CLSID_Strips},
+                             {"NOTHING", "Nothing", CLSID_Tabs, 99}};
 constexpr Tabs tabs{"Example tabs", "Examples", {480, 260}, pages};
 
 } // namespace
 
 AddOn* makeTabs() {
-    return new AddOn(CLSID_Tabs, entryFamily({.caption = "Examples - %1",
-                                              .shortcut = "Ctrl+9",
-                                              .menuPath = "&Windows[/]Examples[/]%1",
-                                              .groupOrder = 300,
-                                              .itemOrder = 501,
-                                              .windowKey = "EXAMPLES",
-                                              .windowId = 1,
-                                              .open = openedTabs<tabs>},
-                                             {"Sheet", "Strips", "Nothing"}));
+    return new AddOn(CLSID_Tabs, tabEntries(tabs, {.caption = "Examples - %1",
+                                                   .shortcut = "Ctrl+9",
+                                                   .menuPath = "&Windows[/]Examples[/]%1",
+                                                   .itemOrder = 501,
+                                                   .windowKey = "EXAMPLES",
+                                                   .open = opened<TabWindow, &tabs>}));
 }
 
 } // namespace examples

@@ -11,6 +11,11 @@ std::vector<Image> imageIfNamed(const char* property, const QString& name) {
 
 } // namespace
 
+Row control(const QString& object, const QString& type, const QString& parent, const QRect& at,
+            const std::vector<Image>& pictures, const Settings& settings, const QString& address) {
+    return {object, type, parent, at, pictures, settings, address};
+}
+
 Row frame(const QString& object, const QString& parent, const QRect& at, const QString& background) {
     return {object, "QFrame", parent, at, imageIfNamed("background", background)};
 }
@@ -30,9 +35,17 @@ Row key(const QString& object, const QString& parent, const QRect& at, const QSt
     return {object, "COnOffButton", parent, at, {{"combinedImage", picture}}, settings, address};
 }
 
-Row popup(const QString& object, const QString& parent, const QRect& at, const Settings& settings,
-          const QString& address) {
-    return {object, "CPopup", parent, at, {}, settings, address};
+Row pushKey(const QString& object, const QString& parent, const QRect& at, const QString& picture,
+            Settings settings) {
+    settings.push_back({"checkable", false});
+    return key(object, parent, at, picture, {}, settings);
+}
+
+Row popup(const QString& object, const QString& parent, const QRect& at, int columns, QSize cell,
+          const Settings& settings, const QString& address) {
+    Settings all{{"columnsCount", columns}, {"labelSize", cell}};
+    all.insert(all.end(), settings.begin(), settings.end());
+    return control(object, "CPopup", parent, at, {}, all, address);
 }
 
 Row meter(const QString& object, const QString& parent, const QRect& at, const QString& lit,
@@ -52,6 +65,17 @@ Row words(const QString& object, const QString& parent, const QRect& at, const Q
 
 Row choiceOfWords(const QString& object, const QString& parent, const QRect& at, const QString& picture) {
     return {object, "StateDisplayWidget", parent, at, {{"combinedImage", picture}}};
+}
+
+Row nameField(const QString& object, const QString& parent, const QRect& at, const QColor& ground,
+              const Settings& settings) {
+    Settings all{{"frame", false},
+                 {"maxLength", 8},
+                 {"focusPolicy", Qt::ClickFocus},
+                 {"textColor", theme::value},
+                 {"backgroundColor", ground}};
+    all.insert(all.end(), settings.begin(), settings.end());
+    return control(object, "CNameEditor", parent, at, {}, all);
 }
 
 Row label(const QString& object, const QString& parent, const QRect& at, const QString& text) {

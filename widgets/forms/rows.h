@@ -8,6 +8,9 @@ namespace forms {
 
 using Settings = std::vector<Setting>;
 
+// Any control, for those that have no form of their own below.
+Row control(const QString& object, const QString& type, const QString& parent, const QRect& at,
+            const std::vector<Image>& pictures, const Settings& settings = {}, const QString& address = {});
 Row frame(const QString& object, const QString& parent, const QRect& at, const QString& background = {});
 Row dial(const QString& object, const QString& parent, const QRect& at, const QString& picture, int tableId,
          const QString& address = {});
@@ -15,8 +18,12 @@ Row display(const QString& object, const QString& parent, const QRect& at, const
             const Settings& settings = {});
 Row key(const QString& object, const QString& parent, const QRect& at, const QString& picture,
         const QString& address = {}, const Settings& settings = {});
-Row popup(const QString& object, const QString& parent, const QRect& at, const Settings& settings,
-          const QString& address = {});
+// One that does something and has no state.
+Row pushKey(const QString& object, const QString& parent, const QRect& at, const QString& picture,
+            Settings settings = {});
+// Its choices stand in columns of cells of one size.
+Row popup(const QString& object, const QString& parent, const QRect& at, int columns, QSize cell,
+          const Settings& settings = {}, const QString& address = {});
 Row meter(const QString& object, const QString& parent, const QRect& at, const QString& lit,
           const QString& unlit, int selector, const QString& address = {});
 // Printed words, and words of which the window chooses one.
@@ -25,6 +32,10 @@ Row choiceOfWords(const QString& object, const QString& parent, const QRect& at,
 
 // The row for `count` widgets; see Repeat.
 Row repeated(Row row, int count, QPoint step, int first = 1, int firstCode = -1);
+
+// Shows one of the console's names and lets the user change it.
+Row nameField(const QString& object, const QString& parent, const QRect& at, const QColor& ground,
+              const Settings& settings = {});
 
 // A word in the editor's face, where no picture is needed.
 Row label(const QString& object, const QString& parent, const QRect& at, const QString& text);

@@ -56,6 +56,6 @@ constexpr AddOnEntry entries[] = {
 } // namespace
 
 IGenericEditorPluginInterface* talvo2_factory() {
-    selected::addPictures();
+    selected::pictures();
     return new AddOn(CLSID_Trial, entries);
 }

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "widgets/forms/form.h"
-
-namespace master {
-
-extern const forms::Form form;
-
-} // namespace master
