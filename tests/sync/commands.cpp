@@ -183,6 +183,24 @@ TEST(Selection, ComesInTimeForWhatIsDoneNext) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
 }
 
+// The console hasn't recalled anything then, and its mix must not replace the one that was prepared.
+TEST(Selection, FetchesNothingForARecallMadeOffline) {
+    Desk desk;
+    desk.api->MAPI_setOnline(0);
+    {
+        const MemLocker lock(*desk.api);
+        CLibraryBase& scenes = desk.library(kScenes);
+        std::vector<std::byte> scene(std::size_t(scenes.GetRecordSize()));
+        desk.set(kInputFader, kFader, 3, 500);
+        scenes.ReadRecord(0, 0, scene);
+        EXPECT_EQ(scenes.LoadEntry(5, scene, Change::All, true), Mem::Done);
+        EXPECT_EQ(scenes.Recall(0, 0, 5, Change::All), Mem::Done);
+    }
+    desk.api->MAPI_setOnline(Online::Wanted);
+    desk.goOnline();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
+}
+
 // Its values belong to a memory that is gone, and would go to the console live.
 TEST(Undo, EndsWithADownload) {
     for (const bool upload : {true, false}) {

@@ -77,8 +77,8 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kEntryRecalled:
         if (ours) sendWithTarget("LibRcl__", event);
-        // What the console has recalled isn't here yet, or not there.
-        if (isPending(library, entry) || api.agreement().isOpen(library, entry))
+        // What the console has recalled isn't here yet, or not there. Offline it has recalled nothing.
+        if (api.fullyOnline() && (isPending(library, entry) || api.agreement().isOpen(library, entry)))
             api.agreement().fetch(library, numberOf(library, {word3, word4}).value_or(-1));
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
