@@ -113,6 +113,7 @@ std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int
 std::optional<UsedEntries> RecordTransfer::used(const TBulkBlockInfo& row, int highest) {
     UsedEntries used;
     for (int start = 0; start <= highest;) {
+        told(blockText("Requesting Usage for", row, start));
         const auto run = usage(row, start);
         if (!run) return {};
         if (!run->more) break;
