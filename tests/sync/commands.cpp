@@ -16,6 +16,12 @@ QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
 
 constexpr int kScenes = 0, kDynamics = 7;
 
+QMessageBox* shown() {
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (auto* const box = qobject_cast<QMessageBox*>(window)) return box;
+    return nullptr;
+}
+
 } // namespace
 
 TEST(Commands, TellTheConsoleWhatWasDoneToAnEntry) {
@@ -76,16 +82,22 @@ TEST(Commands, ARefusalIsShownAndTheMemoriesCountAsDifferent) {
         const MemLocker lock(*desk.api);
         desk.library(kScenes).Store(0, 0, 5, Change::All);
     }
-    const auto shown = []() -> QMessageBox* {
-        for (QWidget* const window : QApplication::topLevelWidgets())
-            if (auto* const box = qobject_cast<QMessageBox*>(window)) return box;
-        return nullptr;
-    };
     ASSERT_TRUE(eventually([&] { return shown(); }));
     EXPECT_TRUE(shown()->text().contains("Protected error")) << qPrintable(shown()->text());
     EXPECT_FALSE(shown()->isModal());
     EXPECT_FALSE(desk.api->MAPI_online() & 4);
     delete shown();
+}
+
+// An upload releases what it clears, whether it was protected or not.
+TEST(Commands, WhatTheConsoleHasAlreadyIsNoRefusal) {
+    Desk desk;
+    desk.goOnline();
+    desk.store.memory().library(kScenes)->Store(0, 0, 5, Change::None);
+    EXPECT_EQ(desk.synchronise(true), S_OK);
+    desk.quiet();
+    EXPECT_TRUE(desk.console.block('M', 5).isEmpty());
+    EXPECT_FALSE(shown()) << qPrintable(shown()->text());
 }
 
 TEST(Commands, OnlySaneOnesOfTheConsoleAreFollowed) {

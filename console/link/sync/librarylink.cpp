@@ -165,7 +165,8 @@ void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char*
                              std::optional<Result> result) {
     constexpr int wasEmpty = Mem::BadChecksum;
     if (!result) return;
-    if (*result == S_OK || *result == wasEmpty) return api.agreement().confirmed(block.kind, entry);
+    if (*result == S_OK || *result == wasEmpty || *result == Mem::Unchanged)
+        return api.agreement().confirmed(block.kind, entry);
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
                                    .arg(QLatin1String(what))
                                    .arg(entry)
