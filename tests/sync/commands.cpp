@@ -89,14 +89,25 @@ TEST(Commands, ARefusalIsShownAndTheMemoriesCountAsDifferent) {
     delete shown();
 }
 
-// An upload releases what it clears, whether it was protected or not.
+// An upload releases what it clears, whether it was protected or there at all. And both users may protect the
+// same entry.
 TEST(Commands, WhatTheConsoleHasAlreadyIsNoRefusal) {
     Desk desk;
     desk.goOnline();
-    desk.store.memory().library(kScenes)->Store(0, 0, 5, Change::None);
+    CLibraryBase& theirs = *desk.store.memory().library(kScenes);
+    theirs.Store(0, 0, 5, Change::None);
     EXPECT_EQ(desk.synchronise(true), S_OK);
     desk.quiet();
-    EXPECT_TRUE(desk.console.block('M', 5).isEmpty());
+    EXPECT_FALSE(theirs.IsEntryUsed(5));
+
+    theirs.Store(0, 0, 6, Change::None);
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    theirs.SetAttribute(6, true, Change::None);
+    {
+        const MemLocker lock(*desk.api);
+        desk.library(kScenes).SetAttribute(6, true, Change::All);
+    }
+    desk.quiet();
     EXPECT_FALSE(shown()) << qPrintable(shown()->text());
 }
 
