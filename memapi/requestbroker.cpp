@@ -4,11 +4,7 @@
 
 Result RequestBroker::request(Outbox::Bytes message, Matcher matcher, std::chrono::milliseconds timeout,
                               std::stop_token stop) {
-    PendingAnswer answer(*this, std::move(matcher));
-    if (!answer.send(message, stop)) return stop.stop_requested() ? E_ABORT : kTimedOut;
-    const Result result = answer.wait(timeout, stop);
-    if (result == S_OK) outbox.noteAnswer();
-    return result;
+    return PendingAnswer(*this, std::move(matcher)).request(message, timeout, stop);
 }
 
 bool RequestBroker::offer(const ConsoleAnswer& answer) {
@@ -40,12 +36,20 @@ void RequestBroker::abort(Result result) {
 PendingAnswer::PendingAnswer(RequestBroker& broker, Matcher matcher)
     : broker(broker) {
     std::lock_guard lock(broker.mutex);
-    request = broker.requests.insert(broker.requests.end(), {std::move(matcher)});
+    awaited = broker.requests.insert(broker.requests.end(), {std::move(matcher)});
 }
 
 PendingAnswer::~PendingAnswer() {
     std::lock_guard lock(broker.mutex);
-    broker.requests.erase(request);
+    broker.requests.erase(awaited);
+}
+
+Result PendingAnswer::request(Outbox::Bytes message, std::chrono::milliseconds timeout,
+                              std::stop_token stop) {
+    if (!send(message, stop)) return stop.stop_requested() ? E_ABORT : kTimedOut;
+    const Result result = wait(timeout, stop);
+    if (result == S_OK) broker.outbox.noteAnswer();
+    return result;
 }
 
 Result PendingAnswer::wait(std::chrono::milliseconds timeout, std::stop_token stop) {
@@ -57,14 +61,14 @@ Result PendingAnswer::wait(std::chrono::milliseconds timeout, std::stop_token st
         broker.answered.notify_all();
     });
     std::unique_lock lock(broker.mutex);
-    broker.answered.wait_until(lock, deadline, [&] { return request->answered || stop.stop_requested(); });
-    if (request->answered) return request->result;
+    broker.answered.wait_until(lock, deadline, [&] { return awaited->answered || stop.stop_requested(); });
+    if (awaited->answered) return awaited->result;
     return stop.stop_requested() ? E_ABORT : kTimedOut;
 }
 
 void PendingAnswer::finish(Result result) {
     std::lock_guard lock(broker.mutex);
-    request->answered = true;
-    request->result = result;
+    awaited->answered = true;
+    awaited->result = result;
     broker.answered.notify_all();
 }

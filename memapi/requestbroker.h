@@ -69,8 +69,8 @@ private:
     std::atomic<int> speed = 1;
 };
 
-// An answer that is expected from now on. For answers that something else than a message of ours brings
-// about; otherwise RequestBroker::request() does.
+// An answer that is expected from now on. For answers that come of more than one message; otherwise
+// RequestBroker::request() does.
 class PendingAnswer {
 public:
     PendingAnswer(RequestBroker& broker, Matcher matcher);
@@ -78,6 +78,8 @@ public:
     PendingAnswer(const PendingAnswer&) = delete;
     PendingAnswer& operator=(const PendingAnswer&) = delete;
 
+    // As RequestBroker::request().
+    Result request(Outbox::Bytes message, std::chrono::milliseconds timeout, std::stop_token stop = {});
     // An answer that has come before counts.
     Result wait(std::chrono::milliseconds timeout, std::stop_token stop = {});
     bool send(Outbox::Bytes message, std::stop_token stop = {}) { return broker.outbox.send(message, stop); }
@@ -85,5 +87,5 @@ public:
 
 private:
     RequestBroker& broker;
-    std::list<RequestBroker::Request>::iterator request;
+    std::list<RequestBroker::Request>::iterator awaited;
 };

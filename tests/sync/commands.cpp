@@ -16,6 +16,12 @@ QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
 
 constexpr int kScenes = 0, kDynamics = 7;
 
+QMessageBox* shown() {
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (auto* const box = qobject_cast<QMessageBox*>(window)) return box;
+    return nullptr;
+}
+
 } // namespace
 
 TEST(Commands, TellTheConsoleWhatWasDoneToAnEntry) {
@@ -76,16 +82,33 @@ TEST(Commands, ARefusalIsShownAndTheMemoriesCountAsDifferent) {
         const MemLocker lock(*desk.api);
         desk.library(kScenes).Store(0, 0, 5, Change::All);
     }
-    const auto shown = []() -> QMessageBox* {
-        for (QWidget* const window : QApplication::topLevelWidgets())
-            if (auto* const box = qobject_cast<QMessageBox*>(window)) return box;
-        return nullptr;
-    };
     ASSERT_TRUE(eventually([&] { return shown(); }));
     EXPECT_TRUE(shown()->text().contains("Protected error")) << qPrintable(shown()->text());
     EXPECT_FALSE(shown()->isModal());
     EXPECT_FALSE(desk.api->MAPI_online() & 4);
     delete shown();
+}
+
+// An upload releases what it clears, whether it was protected or there at all. And both users may protect the
+// same entry.
+TEST(Commands, WhatTheConsoleHasAlreadyIsNoRefusal) {
+    Desk desk;
+    desk.goOnline();
+    CLibraryBase& theirs = *desk.store.memory().library(kScenes);
+    theirs.Store(0, 0, 5, Change::None);
+    EXPECT_EQ(desk.synchronise(true), S_OK);
+    desk.quiet();
+    EXPECT_FALSE(theirs.IsEntryUsed(5));
+
+    theirs.Store(0, 0, 6, Change::None);
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    theirs.SetAttribute(6, true, Change::None);
+    {
+        const MemLocker lock(*desk.api);
+        desk.library(kScenes).SetAttribute(6, true, Change::All);
+    }
+    desk.quiet();
+    EXPECT_FALSE(shown()) << qPrintable(shown()->text());
 }
 
 TEST(Commands, OnlySaneOnesOfTheConsoleAreFollowed) {
@@ -181,6 +204,24 @@ TEST(Selection, ComesInTimeForWhatIsDoneNext) {
     recall(fromConsole);
     desk.quiet();
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
+}
+
+// The console hasn't recalled anything then, and its mix must not replace the one that was prepared.
+TEST(Selection, FetchesNothingForARecallMadeOffline) {
+    Desk desk;
+    desk.api->MAPI_setOnline(0);
+    {
+        const MemLocker lock(*desk.api);
+        CLibraryBase& scenes = desk.library(kScenes);
+        std::vector<std::byte> scene(std::size_t(scenes.GetRecordSize()));
+        desk.set(kInputFader, kFader, 3, 500);
+        scenes.ReadRecord(0, 0, scene);
+        EXPECT_EQ(scenes.LoadEntry(5, scene, Change::All, true), Mem::Done);
+        EXPECT_EQ(scenes.Recall(0, 0, 5, Change::All), Mem::Done);
+    }
+    desk.api->MAPI_setOnline(Online::Wanted);
+    desk.goOnline();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
 }
 
 // Its values belong to a memory that is gone, and would go to the console live.

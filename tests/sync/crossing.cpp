@@ -41,6 +41,7 @@ Crossing::Crossing(unsigned seed, const Line& line)
 void Crossing::workAtOnce(int actions) {
     for (int i = 0; i < actions; ++i) {
         below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1);
+        if (!below(20)) users.replaceAtTheConsole();
         if (!below(3)) eventually([] { return false; }, below(8));
     }
 }

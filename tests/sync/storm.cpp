@@ -208,6 +208,28 @@ void TwoUsers::copyChannelAtTheConsole() {
           }});
 }
 
+void TwoUsers::replaceAtTheConsole() {
+    const int format = below(2);
+    if (!below(3))
+        return take(
+            {true, QStringLiteral("console replaces its set-up, format %1").arg(format), [=](Desk& d) {
+                 d.console.setValue({kSetupDateTimeFormat, 0, 0}, format);
+                 d.console.say(wire::command(0, "ColUnStr", "MIXERSET").word(0).end());
+                 return 0;
+             }});
+    const Place place = anyPlace();
+    const Library& library = libraries[place.library];
+    const int replaced = LibraryDesc[std::size_t(library.kind)].lastPreset + 1 + below(kUsedEntries);
+    take({true,
+          QStringLiteral("console replaces %1 %2 by %3").arg(library.name).arg(replaced).arg(place.entry),
+          [=, name = library.name](Desk& d) {
+              const int type = wire::libraryNamed(name)->type;
+              d.console.setBlock(type, replaced, d.console.block(type, place.entry));
+              d.console.say(wire::command(0, "LibUnStr", name).word(replaced).end());
+              return 0;
+          }});
+}
+
 void TwoUsers::workAtTheEditor(int actions) {
     {
         const MemLocker lock(*desk.api);

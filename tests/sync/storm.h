@@ -29,6 +29,8 @@ public:
 
     void workAtTheEditor(int actions);
     void workAtTheConsole(int actions);
+    // Of which the console says only that something is another one now.
+    void replaceAtTheConsole();
     Result synchronise(bool upload);
 
     // What was done, for finding out about a difference. The newest comes last.

@@ -25,11 +25,8 @@ BlockReception::~BlockReception() {
 }
 
 Result BlockReception::request(std::stop_token stop) {
-    const bool sent = answer.send(bulkRequest(api.midiCommunicationChannel(), row.dataType, number), stop);
-    if (!sent) return stop.stop_requested() ? E_ABORT : kTimedOut;
-    const Result result = answer.wait(linkTimes.wholeBlock, stop);
-    if (result == S_OK) api.outbox().noteAnswer();
-    return result;
+    return answer.request(bulkRequest(api.midiCommunicationChannel(), row.dataType, number),
+                          linkTimes.wholeBlock, stop);
 }
 
 void BlockReception::take(std::span<const std::uint8_t> body) {

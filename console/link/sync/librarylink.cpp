@@ -77,8 +77,8 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kEntryRecalled:
         if (ours) sendWithTarget("LibRcl__", event);
-        // What the console has recalled isn't here yet, or not there.
-        if (isPending(library, entry) || api.agreement().isOpen(library, entry))
+        // What the console has recalled isn't here yet, or not there. Offline it has recalled nothing.
+        if (api.fullyOnline() && (isPending(library, entry) || api.agreement().isOpen(library, entry)))
             api.agreement().fetch(library, numberOf(library, {word3, word4}).value_or(-1));
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
@@ -165,7 +165,8 @@ void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char*
                              std::optional<Result> result) {
     constexpr int wasEmpty = Mem::BadChecksum;
     if (!result) return;
-    if (*result == S_OK || *result == wasEmpty) return api.agreement().confirmed(block.kind, entry);
+    if (*result == S_OK || *result == wasEmpty || *result == Mem::Unchanged)
+        return api.agreement().confirmed(block.kind, entry);
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
                                    .arg(QLatin1String(what))
                                    .arg(entry)

@@ -82,19 +82,20 @@ Result RecordTransfer::sendPacket(const TBulkBlockInfo& row, int number, int ind
 }
 
 Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {
-    // A protected one wouldn't go.
-    api.outbox().send(entryValueCommand(api.midiCommunicationChannel(), row.name,
-                                        {entry, kBackupLibraryAttribute, kAttribute, 0, 0}),
-                      stop);
-    const auto answers = [&](const ConsoleAnswer& answer) {
+    const int device = api.midiCommunicationChannel();
+    PendingAnswer cleared(api.requests(), [&](const ConsoleAnswer& answer) {
+        // Whether there was anything to release doesn't matter.
+        if (readAnswer(Answers::libraryAttribute, row.name, entry, answer.bytes)) return Verdict::goesOn();
         const auto answered = readAnswer(Answers::libraryCleared, row.name, entry, answer.bytes);
         if (!answered) return Verdict::notMine();
         constexpr int wasEmpty = Mem::BadChecksum;
         return Verdict::done(*answered == wasEmpty ? S_OK : *answered);
-    };
-    return api.requests().request(
-        libraryCommand(api.midiCommunicationChannel(), "LibClr__", row.name, {entry, entry, entry}), answers,
-        linkTimes.libraryCommand, stop);
+    });
+    // A protected one wouldn't go.
+    cleared.send(entryValueCommand(device, row.name, {entry, kBackupLibraryAttribute, kAttribute, 0, 0}),
+                 stop);
+    return cleared.request(libraryCommand(device, "LibClr__", row.name, {entry, entry, entry}),
+                           linkTimes.libraryCommand, stop);
 }
 
 std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int start) {
@@ -113,6 +114,7 @@ std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int
 std::optional<UsedEntries> RecordTransfer::used(const TBulkBlockInfo& row, int highest) {
     UsedEntries used;
     for (int start = 0; start <= highest;) {
+        told(blockText("Requesting Usage for", row, start));
         const auto run = usage(row, start);
         if (!run) return {};
         if (!run->more) break;

@@ -251,7 +251,6 @@ void TTotalRecallTask::transferLibraries() {
         if (!takesPart(row, true) || !good()) continue;
         const EntryRange entries = userEntriesOf(row.kind);
         const bool asks = !order.selection || order.upload;
-        progress.setText(blockText("Requesting Usage for", row, entries.first));
         // Without a sensible answer every entry is asked for.
         const UsedEntries used =
             (asks ? records.used(row, entries.last) : std::nullopt).value_or(UsedEntries().set());

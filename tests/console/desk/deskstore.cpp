@@ -145,8 +145,7 @@ std::int32_t DeskStore::command(const QByteArray& name, const QByteArray& block,
     if (name == "LibAtrbt") {
         const int module = operands.word(), parameter = operands.word(), instance = operands.word();
         const ParamAddress address{std::uint16_t(module), std::uint16_t(parameter), std::uint16_t(instance)};
-        const int result = library.SetEntryParam(entry, address, operands.value(), kinds, true);
-        return result == Mem::Unchanged ? Mem::Done : result;
+        return library.SetEntryParam(entry, address, operands.value(), kinds, true);
     }
     const int target = operands.word();
     // One mix; otherwise the target tells the kind of channel and its number.
