@@ -79,14 +79,14 @@ int SceneItems::GetHALink(Scene scene, Link& link) { return getLink(scene, kScen
 
 // -- texts, messages and times: a protected scene keeps them --
 
-int SceneItems::SetComment(Scene scene, std::string_view text, ChangeKinds kinds, Origin origin) {
+int SceneItems::SetComment(Scene scene, std::string_view text, ChangeKinds kinds) {
     if (text.size() > kCommentSize) return Mem::OutOfRange;
     std::array<std::byte, kCommentSize> bytes = {};
     std::ranges::copy(std::as_bytes(std::span(text)), bytes.begin());
     Items words;
     for (int i = 0; i < kCommentSize / 4; ++i)
         words.push_back({kSceneComment, 0, i, loadBigEndian<std::int32_t>(bytes.data() + 4 * i)});
-    return change(scene, {kSceneCommentSet}, kinds, words, false, origin);
+    return change(scene, {kSceneCommentSet}, kinds, words, false, kFromRule);
 }
 
 int SceneItems::GetComment(Scene scene, std::string& text) {

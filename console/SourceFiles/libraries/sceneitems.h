@@ -44,7 +44,7 @@ public:
     int SetInPatchLink(Scene, Link, ChangeKinds);
     int SetOutPatchLink(Scene, Link, ChangeKinds);
     int SetHALink(Scene, Link, ChangeKinds);
-    int SetComment(Scene, std::string_view text, ChangeKinds, Origin = kFromRule); // up to 32 characters
+    int SetComment(Scene, std::string_view text, ChangeKinds); // up to 32 characters
     int SetMidiMessage(Scene, const Midi&, ChangeKinds);
     int SetDateTime(Scene, const DateTime&, ChangeKinds);
     int SetGPIOut(Scene, int port, int value, ChangeKinds);

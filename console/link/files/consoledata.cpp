@@ -4,6 +4,8 @@
 #include "console/link/records.h"
 #include "console/SourceFiles/mem_mixer.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <optional>
 
@@ -56,23 +58,6 @@ PackedPassword administratorIn(CMixerMemory& memory) {
     };
     return {word(kPassword1), word(kPassword2)};
 }
-
-// Whoever shows or sends changes hears nothing of the single records.
-class Silence {
-public:
-    explicit Silence(CMixerMemory& memory)
-        : enabled(memory.notificationEnabled)
-        , before(enabled) {
-        enabled = false;
-    }
-    ~Silence() { enabled = before; }
-    Silence(const Silence&) = delete;
-    Silence& operator=(const Silence&) = delete;
-
-private:
-    bool& enabled;
-    const bool before;
-};
 
 } // namespace
 
@@ -144,7 +129,8 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
 }
 
 Result ConsoleData::apply(CMixerMemory& memory) const {
-    const Silence silence(memory);
+    // Whoever shows or sends changes hears nothing of the single records.
+    const QScopedValueRollback silence(memory.notificationEnabled, false);
     Result result = S_OK;
     for (const Record& record : records) {
         int stored = Mem::Done;

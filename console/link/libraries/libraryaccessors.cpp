@@ -89,7 +89,6 @@ bool ILibAccessor::answer(int code) {
     return code == Mem::Done;
 }
 
-void ILibAccessor::refreshWindows() { api.MAPI_forceRecursiveUpdate(api.MAPI_workspace(nullptr)); }
 void ILibAccessor::distribute() { api.MAPI_memTask(nullptr)->alert(); }
 
 std::optional<int> ILibAccessor::GetEntryType(int entry) {
@@ -101,33 +100,8 @@ std::optional<int> ILibAccessor::GetHAPhantom(int entry) {
     return kind == kInputChannelLibrary ? field(entry, {kInputHA, kHAPhantom, 0}) : std::nullopt;
 }
 
-template <class Setter, class... Values>
-bool ILibAccessor::write(int entry, Setter setter, const Values&... values) {
-    if (kind != kSceneLibrary || !CheckEntryReadable(entry)) return answer(Mem::NotAvailable);
-    SceneItems items(memory());
-    return answer((items.*setter)(scene(entry), values...));
-}
-
-bool ILibAccessor::SetInPatchLink(int entry, Link link) {
-    return write(entry, &SceneItems::SetInPatchLink, link, Change::All);
-}
-bool ILibAccessor::SetOutPatchLink(int entry, Link link) {
-    return write(entry, &SceneItems::SetOutPatchLink, link, Change::All);
-}
-bool ILibAccessor::SetHALink(int entry, Link link) {
-    return write(entry, &SceneItems::SetHALink, link, Change::All);
-}
-bool ILibAccessor::SetMidiMessage(int entry, const Midi& midi) {
-    return write(entry, &SceneItems::SetMidiMessage, midi, Change::All);
-}
-bool ILibAccessor::SetRemoteTransport(int entry, Transport transport) {
-    return write(entry, &SceneItems::SetRemoteTransport, transport, Change::All);
-}
-bool ILibAccessor::SetGPIOut(int entry, int output, int value) {
-    return write(entry, &SceneItems::SetGPIOut, output, value, Change::All);
-}
 bool ILibAccessor::SetComment(int entry, const QByteArray& text) {
-    return write(entry, &SceneItems::SetComment, textIn(text, kCommentLength), Change::All, kFromRule);
+    return write(entry, &SceneItems::SetComment, textIn(text, kCommentLength));
 }
 
 std::optional<int> ILibAccessor::GetGPIOut(int entry, int output) {
@@ -152,7 +126,7 @@ QDateTime ILibAccessor::GetDateTime(int entry) {
 
 bool ILibAccessor::SetDateTime(int entry, const QDateTime& time) {
     if (!time.isValid()) return answer(Mem::NotAvailable);
-    return write(entry, &SceneItems::SetDateTime, stored(time), Change::All);
+    return write(entry, &SceneItems::SetDateTime, stored(time));
 }
 
 std::optional<int> ILibAccessor::GetFocusRecall(int entry) {
@@ -174,6 +148,13 @@ bool ILibAccessor::SetFadeTimeOn(int entry, bool on) {
 bool ILibAccessor::SetRecallSafe() { return answer(Mem::NotAvailable); }
 
 // ---- The console's entries
+
+bool CLibAccessMapi::shown(int code) {
+    if (!answer(code)) return false;
+    api.MAPI_forceRecursiveUpdate(api.MAPI_workspace(nullptr));
+    distribute();
+    return true;
+}
 
 bool CLibAccessMapi::CheckEntryReadable(int entry) const { return library().IsEntryUsed(entry); }
 bool CLibAccessMapi::IsEntryInRange(int entry) const { return library().IsPresetEntry(entry); }
@@ -216,10 +197,7 @@ bool CLibAccessMapi::StoreEntry(int entry, int variant) {
         // The scene takes the time from the live values. The console is told it along with the command.
         SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
     }
-    if (!answer(library().Store(from->part, from->channel, entry, Change::All))) return false;
-    refreshWindows();
-    distribute();
-    return true;
+    return shown(library().Store(from->part, from->channel, entry, Change::All));
 }
 
 bool CLibAccessMapi::RecallEntry(int entry, int variant) {
@@ -239,12 +217,7 @@ bool CLibAccessMapi::ClearEntry(int entry) {
                                         : library().Clear(entry, Change::All));
 }
 
-bool CLibAccessMapi::RecallUndo() {
-    if (!answer(library().RecallUndo(Change::All, true))) return false;
-    refreshWindows();
-    distribute();
-    return true;
-}
+bool CLibAccessMapi::RecallUndo() { return shown(library().RecallUndo(Change::All, true)); }
 
 QByteArray CLibAccessMapi::ExportData(int entry) {
     QByteArray record(library().GetRecordSize(), '\0');
@@ -253,11 +226,7 @@ QByteArray CLibAccessMapi::ExportData(int entry) {
 }
 
 bool CLibAccessMapi::ImportData(int entry, const QByteArray& record) {
-    if (!answer(library().LoadEntry(entry, std::as_bytes(std::span(record)), Change::All, true)))
-        return false;
-    refreshWindows();
-    distribute();
-    return true;
+    return shown(library().LoadEntry(entry, std::as_bytes(std::span(record)), Change::All, true));
 }
 
 QByteArray CLibAccessMapi::GetTitle(int entry) {
@@ -266,18 +235,13 @@ QByteArray CLibAccessMapi::GetTitle(int entry) {
 }
 
 bool CLibAccessMapi::SetTitle(int entry, const QByteArray& title) {
-    if (!answer(library().SetEntryTitle(entry, textIn(title, kTitleLength), Change::All))) return false;
-    refreshWindows();
-    distribute();
-    return true;
+    return shown(library().SetEntryTitle(entry, textIn(title, kTitleLength), Change::All));
 }
 
 bool CLibAccessMapi::GetProtect(int entry) { return library().IsProtected(entry); }
 
 bool CLibAccessMapi::SetProtect(int entry, bool on) {
-    if (!answer(library().SetAttribute(entry, on, Change::All))) return false;
-    refreshWindows();
-    return true;
+    return shown(library().SetAttribute(entry, on, Change::All));
 }
 
 int CLibAccessMapi::recordKind(int entry) const { return library().GetEntryKind(entry).value_or(-1); }

@@ -64,12 +64,18 @@ public:
     QByteArray GetComment(int entry); // up to 32 characters
     QDateTime GetDateTime(int entry);
 
-    bool SetInPatchLink(int entry, Link link);
-    bool SetOutPatchLink(int entry, Link link);
-    bool SetHALink(int entry, Link link);
-    bool SetMidiMessage(int entry, const Midi& midi);
-    bool SetRemoteTransport(int entry, Transport transport);
-    bool SetGPIOut(int entry, int output, int value);
+    bool SetInPatchLink(int entry, Link link) { return write(entry, &SceneItems::SetInPatchLink, link); }
+    bool SetOutPatchLink(int entry, Link link) { return write(entry, &SceneItems::SetOutPatchLink, link); }
+    bool SetHALink(int entry, Link link) { return write(entry, &SceneItems::SetHALink, link); }
+    bool SetMidiMessage(int entry, const Midi& midi) {
+        return write(entry, &SceneItems::SetMidiMessage, midi);
+    }
+    bool SetRemoteTransport(int entry, Transport transport) {
+        return write(entry, &SceneItems::SetRemoteTransport, transport);
+    }
+    bool SetGPIOut(int entry, int output, int value) {
+        return write(entry, &SceneItems::SetGPIOut, output, value);
+    }
     bool SetComment(int entry, const QByteArray& text);
     bool SetDateTime(int entry, const QDateTime& time);
 
@@ -87,7 +93,6 @@ protected:
     std::optional<LiveRecord> destination(int variant);
     // Keeps the text of a code; true for Mem::Done.
     bool answer(int code);
-    void refreshWindows();
     void distribute();
 
     virtual int recordKind(int entry) const = 0;
@@ -105,7 +110,11 @@ private:
         if ((items.*getter)(scene(entry), value) != Mem::Done) return {};
         return value;
     }
-    template <class Setter, class... Values> bool write(int entry, Setter setter, const Values&... values);
+    template <class Setter, class... Values> bool write(int entry, Setter setter, const Values&... values) {
+        if (kind != 0 || !CheckEntryReadable(entry)) return answer(Mem::NotAvailable);
+        SceneItems items(memory());
+        return answer((items.*setter)(scene(entry), values..., Change::All));
+    }
 
     QString error;
 };
@@ -136,6 +145,8 @@ private:
     bool setField(int entry, const ParamAddress& address, int value) override;
     SceneItems::Scene scene(int entry) override { return entry; }
     void storeLinked(int library, int linkModule);
+    // The answer; what was done is shown and sent.
+    bool shown(int code);
 };
 
 // An entry of a library file.
