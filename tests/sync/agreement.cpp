@@ -82,6 +82,28 @@ TEST(InAgreement, ComparesAgainWhatRulesHaveMadeOfADownload) {
     desk.settle();
 }
 
+// The console acknowledges no single values: one that gets lost in an upload shows only when it is asked for.
+TEST(InAgreement, KeepsAValueThatAnUploadLost) {
+    Agreeing desk;
+    const wire::Address title{kBackupLibraryTitle, kTitle1, 40};
+    const int ours = desk.value(title.element, title.parameter, title.channel);
+    const auto upload = [&] {
+        desk.console.forget();
+        EXPECT_EQ(desk.synchronise(true, IMemAPIxtnd::WithoutLibraries), S_OK);
+    };
+    upload();
+    const QList<QByteArray> sent = desk.console.messages();
+    const auto at = sent.indexOf(wire::parameterChange(0, title, ours));
+    ASSERT_GE(at, 0);
+    desk.settle();
+    desk.console.setValue(title, ours + 1);
+    desk.console.setHearingFault(SimConsole::Fault::Drop, 1, int(at));
+    upload();
+    desk.settle();
+    EXPECT_FALSE(desk.inStep());
+    EXPECT_EQ(desk.value(title.element, title.parameter, title.channel), ours);
+}
+
 // Another console may have taken the place of the first while nobody listened.
 TEST(InAgreement, ComparesWhatIsInNoRecordAsWell) {
     for (const wire::Address address : {wire::Address{kBackupCurrentFs, kCurrentFs, 0},

@@ -298,6 +298,7 @@ TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {
     const auto wasLost = [&] { return bool(desk.api->MAPI_online() & 8); };
     desk.goOnline();
     desk.synchronise(true);
+    desk.quiet();
     EXPECT_FALSE(wasLost());
     desk.api->document().consoleNotResponding();
     desk.api->document().consoleResponded();

@@ -42,7 +42,7 @@ TEST(Faults, OfTheLineAreMadeUpFor) {
         for (const Fault fault : {Fault::Drop, Fault::Repeat, Fault::Corrupt, Fault::Delay, Fault::Cut})
             for (const bool hearing : {false, true}) {
                 constexpr int first = 5;
-                const int end = messages - 400, sample = first + (++round * 97) % (end - first);
+                const int end = messages, sample = first + (++round * 97) % (end - first);
                 const int from = every.size() == 2 ? first + every[0].toInt() : sample;
                 for (int skip = from; skip < end; skip += every.size() == 2 ? every[1].toInt() : end) {
                     desk.console.setValue({kInputFader, kFader, 3}, 500 + skip % 300);

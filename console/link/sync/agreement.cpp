@@ -525,9 +525,11 @@ void Agreement::show() {
 
 // ---- Synchronisations
 
-Agreement::Transfer::Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries)
+Agreement::Transfer::Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries,
+                              bool upload)
     : agreement(agreement)
-    , partial(selection) {
+    , partial(selection)
+    , upload(upload) {
     ApiLock::assertNoneHeld("Ending a comparison");
     {
         std::unique_lock lock(agreement.mutex);
@@ -555,7 +557,7 @@ Agreement::Transfer::~Transfer() {
         if (agreement.apart || !success)
             agreement.part(agreement.differs);
         else if (!partial)
-            agreement.finish(proven);
+            agreement.finish(proven, upload);
         agreement.show();
     }
     {
@@ -578,8 +580,10 @@ void Agreement::startAnew(bool withLibraries) {
 }
 
 // What was changed meanwhile met two different memories, so more may have followed from it on one side.
-void Agreement::finish(bool proven) {
+void Agreement::finish(bool proven, bool upload) {
     identified = true;
-    if (!proven || value || mixIsOpen()) openMix();
+    // The console acknowledges no single values. What it lacks of them must not be taken from there.
+    doubtful = movedHere = upload;
+    if (upload || !proven || value || mixIsOpen()) openMix();
     if (suspicion) openEverything();
 }

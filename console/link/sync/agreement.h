@@ -62,7 +62,7 @@ public:
     // open. Not under the API lock.
     class Transfer {
     public:
-        Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries);
+        Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries, bool upload);
         ~Transfer();
         // What can't be proven by what came is compared once more.
         void succeeded(bool proven) {
@@ -72,7 +72,7 @@ public:
 
     private:
         Agreement& agreement;
-        const bool partial;
+        const bool partial, upload;
         bool success = false, proven = false;
     };
 
@@ -118,7 +118,7 @@ private:
     bool isClosed() const;
     void show();
     void startAnew(bool withLibraries);
-    void finish(bool proven);
+    void finish(bool proven, bool upload);
 
     CorvanIMemAPI& api;
 

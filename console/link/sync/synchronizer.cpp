@@ -71,7 +71,7 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
 
 Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* stop,
                                         QProgressDialog* dialog) {
-    Agreement::Transfer transfer(api.agreement(), order.selection, order.withLibraries);
+    Agreement::Transfer transfer(api.agreement(), order.selection, order.withLibraries, order.upload);
     api.suspendMeters(true);
     api.document().emitStartSynchronize();
     if (api.MAPI_cs()) order.host = static_cast<IUnknown*>(api.MAPI_cs()->CS_hostHandle());
