@@ -34,6 +34,12 @@ public:
         const std::lock_guard lock(mutex);
         cutUntil = Clock::now() + time;
     }
+    // Loses everything from now on, also what is under way.
+    void pullOut() {
+        const std::lock_guard lock(mutex);
+        cutUntil = Clock::time_point::max();
+        underWay.clear();
+    }
     bool idle() const {
         const std::lock_guard lock(mutex);
         return underWay.empty() && !delivering;

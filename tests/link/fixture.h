@@ -56,6 +56,7 @@ public:
         api->MAPI_associate(nullptr, nullptr, 0, nullptr);
         console.setSilent(true); // it may still be sending meters
         console.settle();
+        fromConsole.pullOut(); // a slow one would go on for long
         eventually([&] { return fromConsole.idle(); });
         api->Release();
     }
