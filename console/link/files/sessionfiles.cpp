@@ -17,8 +17,6 @@ constexpr char kConsoleFileName[] = "TALVO V2 [WIN, 2.5.1.18]";
 const QString kName = QStringLiteral("TALVO Editor");
 const QString kHeading = QStringLiteral("Version;4.00;Name;TALVO Editor");
 constexpr double kVersion = 4.00;
-constexpr Result kOtherKind = -7;
-constexpr Result kLaterVersion = -9;
 
 constexpr int selections[] = {kKeySelectEff, kKeySelectSelCh, kKeySelectGEQ};
 
