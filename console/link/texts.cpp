@@ -3,17 +3,9 @@
 #include "console/link/display/errortext.h"
 #include "console/link/display/numberformat.h"
 #include "console/SourceFiles/faderlaw.h"
+#include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/valuetexts.h"
 #include "memapi/valuetables.h"
-
-namespace {
-
-constexpr bool isFader(int element) {
-    return element == kInputFader || element == kMixFader || element == kMatrixFader ||
-           element == kStereoFader || element == kDCAFader;
-}
-
-} // namespace
 
 Result CorvanIMemAPI::MAPI_translateErrorCode(Result code, QString* text) {
     if (!text) return E_FAIL;
@@ -23,14 +15,14 @@ Result CorvanIMemAPI::MAPI_translateErrorCode(Result code, QString* text) {
 
 Result CorvanIMemAPI::MAPI_faderPositionFromValue(unsigned* io, short element, short, int value) {
     const int steps = int(*io);
-    if (!isFader(element) || steps < 1) return E_FAIL;
+    if (!modules::fader.kindOf(element) || steps < 1) return E_FAIL;
     *io = unsigned(faderPosition(value, steps));
     return S_OK;
 }
 
 Result CorvanIMemAPI::MAPI_faderValueFromPosition(unsigned* io, short element, short, int position) {
     const int steps = int(*io);
-    if (!isFader(element) || steps < 1) return E_FAIL;
+    if (!modules::fader.kindOf(element) || steps < 1) return E_FAIL;
     *io = unsigned(faderValue(position, steps));
     return S_OK;
 }
