@@ -2,7 +2,6 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
-#include "console/link/protocol/bulkblocks.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "memapi/vocabulary.h"
 

@@ -96,7 +96,7 @@ void SessionFiles::apply(const ConsoleData& data) {
     data.apply(api.image());
     api.image().library(kSceneLibrary)->UpdateEditFlag(Change::FromConsole);
     api.agreement().part(); // nothing of it is sent to the console
-    api.MAPI_memTask(nullptr)->alert();
+    api.distributeSoon();
 }
 
 Result SessionFiles::load(QDataStream& stream, int form) {

@@ -89,8 +89,6 @@ bool ILibAccessor::answer(int code) {
     return code == Mem::Done;
 }
 
-void ILibAccessor::distribute() { api.MAPI_memTask(nullptr)->alert(); }
-
 std::optional<int> ILibAccessor::GetEntryType(int entry) {
     const auto address = typeField(kind, recordKind(entry));
     return address ? field(entry, *address) : std::nullopt;
@@ -127,7 +125,7 @@ bool ILibAccessor::SetDateTime(int entry, const QDateTime& time) {
 bool CLibAccessMapi::shown(int code) {
     if (!answer(code)) return false;
     api.MAPI_forceRecursiveUpdate(api.MAPI_workspace(nullptr));
-    distribute();
+    api.distributeSoon();
     return true;
 }
 
@@ -179,7 +177,7 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     time.start();
     if (!answer(library().Recall(to->part, to->channel, entry, Change::All))) return false;
     qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
-    distribute();
+    api.distributeSoon();
     return true;
 }
 
@@ -245,7 +243,7 @@ bool CLibAccessFile::apply(const Record& from, int variant, bool withProcedures)
     if (!to) return false;
     if (!answer(library().WriteRecord(to->part, to->channel, Change::All, from, withProcedures, kFromRule)))
         return false;
-    distribute();
+    api.distributeSoon();
     return true;
 }
 

@@ -95,7 +95,6 @@ protected:
     std::optional<LiveRecord> destination(int variant);
     // Keeps the text of a code; true for Mem::Done.
     bool answer(int code);
-    void distribute();
 
     virtual int recordKind(int entry) const = 0;
     virtual std::optional<int> field(int entry, const ParamAddress& address) = 0;
