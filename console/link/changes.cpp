@@ -43,8 +43,7 @@ int CorvanIMemAPI::selectionOnThisModel(int element, int parameter, int value) {
 
 Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds,
                             Origin origin) {
-    const auto at = [](int number) { return std::uint16_t(number); };
-    const auto effect = memory->effects.NumberOf({at(element.module()), at(parameter), at(channel)});
+    const auto effect = memory->effects.NumberOf(paramAddress(element.module(), parameter, channel));
     // What follows from a change at the console, the console sends by itself.
     const Result result = effect && origin != kFromRule
                               ? memory->effects.SetParam(channel, *effect, value, kinds, kRequested)
@@ -129,8 +128,7 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
 
     value = selectionOnThisModel(element, parameter, value);
     // What the editor asked for by itself is no edit, nor is what it already has.
-    const bool answered =
-        agreeing->identifies({std::uint16_t(element), std::uint16_t(parameter), std::uint16_t(channel)});
+    const bool answered = agreeing->identifies(paramAddress(element, parameter, channel));
     if (!answered && belongsToDocument(element) && value != target->GetValue(channel, parameter))
         documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);

@@ -116,8 +116,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool isPreview = change->element == kBackupKeySelect && change->parameter == kKeySelectPreview;
     const bool unwanted =
         isSelection(change->element, change->parameter) && !prefers(preference::TakeSelection);
-    const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
-                               std::uint16_t(change->channel)};
+    const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
     // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
     const bool answer =
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});

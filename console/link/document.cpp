@@ -1,10 +1,8 @@
 #include "console/link/document.h"
 
-#include "console/link/corvanimemapi.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
-#include "platform/appserver.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
 #include "utilities/userdialogs.h"
@@ -12,7 +10,15 @@
 #include <QApplication>
 
 namespace {
-constexpr qsizetype kFailuresShown = 8;
+
+// The first ones, and how many there are besides.
+QStringList shortened(const QStringList& texts, const QString& besides) {
+    constexpr qsizetype most = 8;
+    QStringList shown = texts.first(std::min(texts.size(), most));
+    if (texts.size() > most) shown << besides.arg(texts.size() - most);
+    return shown;
+}
+
 } // namespace
 
 CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
@@ -46,18 +52,6 @@ void CorvanIMemAPIQObject::emitOnlineChanged() {
     onGui([this] { emit onlineChanged(api.fullyOnline()); });
 }
 
-void CorvanIMemAPIQObject::emitFrequentServiceEvent() {
-    onGui([this] { emit frequentServiceEvent(); });
-}
-
-void CorvanIMemAPIQObject::emitStartSynchronize() {
-    onGui([this] { emit startSynchronize(); });
-}
-
-void CorvanIMemAPIQObject::emitSynchronized() {
-    onGui([this] { emit synchronized(); });
-}
-
 // These are told amid operations, under the API lock, where no window may do anything.
 void CorvanIMemAPIQObject::emitLibRecalled(int kind, int entry, int channel) {
     postToGui(this, [=, this] { emit libRecalled(kind, entry, channel); });
@@ -75,11 +69,9 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
         // One window for all that fail while it is open.
         if (!failure) failures.clear();
         if (!failures.contains(text)) failures << text;
-        QStringList shown = failures.first(std::min(failures.size(), kFailuresShown));
-        if (const auto more = failures.size() - shown.size(); more > 0)
-            shown << QStringLiteral("... and %1 more").arg(more);
-        if (failure) return failure->setText(shown.join("\n\n"));
-        failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown.join("\n\n"), QMessageBox::Ok,
+        const QString shown = shortened(failures, "... and %1 more").join("\n\n");
+        if (failure) return failure->setText(shown);
+        failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown, QMessageBox::Ok,
                                   QApplication::activeWindow());
         failure->setAttribute(Qt::WA_DeleteOnClose);
         failure->setAttribute(Qt::WA_ShowWithoutActivating); // somebody may be typing
@@ -89,18 +81,6 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
 }
 
 QString CorvanIMemAPIQObject::difference() const { return api.agreement().difference(); }
-
-bool CorvanIMemAPIQObject::eventFilter(QObject* watched, QEvent* event) {
-    return api.captureForUndo(watched, event);
-}
-
-void CorvanIMemAPIQObject::toggleBlinkOnOffState() { api.toggleBlinkState(); }
-
-void CorvanIMemAPIQObject::doKillUndo(int) { api.MAPI_flushUndoBuffers(); }
-
-void CorvanIMemAPIQObject::doFrequencyChangedNotifications(int) { api.MAPI_forceRecursiveUpdate(nullptr); }
-
-void CorvanIMemAPIQObject::doReleaseSelf() { api.Release(); }
 
 // The console has said which model it is. This is told under the API lock, where no window may be opened.
 void CorvanIMemAPIQObject::doModelNameChange(int) {
@@ -149,23 +129,13 @@ Result CorvanIMemAPIQObject::DSL_discardCurrentDocument(QWidget* parent, int arg
     return TDocuSaveLoad::DSL_discardCurrentDocument(parent, arg);
 }
 
-Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
-    return files.save(stream, format);
-}
-Result CorvanIMemAPIQObject::DSL_loadFromStream(QDataStream& stream, int format) {
-    return files.load(stream, format);
-}
-
 // One damaged record must not cost the whole show, but the user is to know what will be missing.
 Result CorvanIMemAPIQObject::DSL_loadTest(QDataStream& stream, int format) {
     QStringList refused;
     const Result result = files.test(stream, format, refused);
     if (refused.isEmpty()) return result;
-    constexpr qsizetype shown = 8;
-    QString list = refused.first(std::min(shown, refused.size())).join('\n');
-    if (refused.size() > shown) list += QStringLiteral("\nand %1 more").arg(refused.size() - shown);
-    const QString question =
-        QStringLiteral("A part of this file can't be read:\n\n%1\n\nOpen the rest?").arg(list);
+    const QString question = QStringLiteral("A part of this file can't be read:\n\n%1\n\nOpen the rest?")
+                                 .arg(shortened(refused, "and %1 more").join('\n'));
     return UserDialogs::current().confirm(api.MAPI_workspace(nullptr), DSL_caption(), question) ? S_OK
                                                                                                 : E_ABORT;
 }

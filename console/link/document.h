@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/link/corvanimemapi.h"
 #include "console/link/files/sessionfiles.h"
 #include "platform/appserver.h"
 #include "utilities/docusaveload.h"
@@ -10,8 +11,6 @@
 #include <QTimer>
 
 #include <atomic>
-
-class CorvanIMemAPI;
 
 // The memory's face towards Qt: its signals, the watch over the console, and the document that the user
 // saves.
@@ -27,13 +26,21 @@ public:
     explicit CorvanIMemAPIQObject(CorvanIMemAPI& api);
     ~CorvanIMemAPIQObject() override { delete failure; }
 
+    // Runs an action on the GUI thread: now, when this is it.
+    template <class Action> void onGui(Action action) {
+        if (onGuiThread())
+            action();
+        else
+            postToGui(this, action);
+    }
+
     // Any thread.
     void markChanged() { changed = true; }
     void consoleResponded();
     void emitOnlineChanged();
-    void emitFrequentServiceEvent();
-    void emitStartSynchronize();
-    void emitSynchronized();
+    void emitFrequentServiceEvent() { emitOnGui(&CorvanIMemAPIQObject::frequentServiceEvent); }
+    void emitStartSynchronize() { emitOnGui(&CorvanIMemAPIQObject::startSynchronize); }
+    void emitSynchronized() { emitOnGui(&CorvanIMemAPIQObject::synchronized); }
     void emitLibRecalled(int kind, int entry, int channel);
     void emitLibAttrChanged(int kind, int entry, int target);
     // Has the entries that came from a file sent, once no more come for a while.
@@ -46,13 +53,13 @@ public:
     Result DSL_discardCurrentDocument(QWidget* parent, int arg) override;
     void DSL_setDocumentDirty(bool on) override;
     bool DSL_documentDirty() const override { return changed; }
-    Result DSL_saveToStream(QDataStream& stream, int format) override;
-    Result DSL_loadFromStream(QDataStream& stream, int format) override;
+    Result DSL_saveToStream(QDataStream& stream, int format) override { return files.save(stream, format); }
+    Result DSL_loadFromStream(QDataStream& stream, int format) override { return files.load(stream, format); }
     Result DSL_loadTest(QDataStream& stream, int format) override;
     void DSL_clearDocument(int format) override;
 
     QString difference() const;
-    bool eventFilter(QObject* watched, QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override { return api.captureForUndo(watched, event); }
 
 signals:
     void onlineChanged(bool online);
@@ -63,21 +70,18 @@ signals:
     void libAttrChanged(int kind, int entry, int target);
 
 public slots:
-    void toggleBlinkOnOffState();
+    void toggleBlinkOnOffState() { api.toggleBlinkState(); }
     void consoleNotResponding();
-    void doKillUndo(int);
-    void doFrequencyChangedNotifications(int);
+    void doKillUndo(int) { api.MAPI_flushUndoBuffers(); }
+    void doFrequencyChangedNotifications(int) { api.MAPI_forceRecursiveUpdate(nullptr); }
     void doModelNameChange(int);
     void doUpdateModel();
-    void doReleaseSelf();
+    void doReleaseSelf() { api.Release(); }
     void startSelectiveBulkReception();
 
 private:
-    template <class Action> void onGui(Action action) {
-        if (onGuiThread())
-            action();
-        else
-            postToGui(this, action);
+    template <class Signal> void emitOnGui(Signal signal) {
+        onGui([=, this] { (this->*signal)(); });
     }
 
     CorvanIMemAPI& api;

@@ -31,14 +31,14 @@ QString noteName(int note) {
 std::optional<EffectParamInfo> CorvanIMemAPI::effectValue(short element, short parameter,
                                                           short channel) const {
     if (element != kEffect) return {};
-    const auto number = memory->effects.NumberOf({kEffect, std::uint16_t(parameter), std::uint16_t(channel)});
+    const auto number = memory->effects.NumberOf(paramAddress(kEffect, parameter, channel));
     return number ? memory->effects.GetParamInfo(channel, *number) : std::nullopt;
 }
 
 QString CorvanIMemAPI::effectText(short parameter, short channel, QPixmap* image,
                                   std::optional<int> other) const {
     const ApiLocker lock(const_cast<CorvanIMemAPI*>(this)->mutex());
-    const auto number = memory->effects.NumberOf({kEffect, std::uint16_t(parameter), std::uint16_t(channel)});
+    const auto number = memory->effects.NumberOf(paramAddress(kEffect, parameter, channel));
     if (!number) return {};
     const auto shown = memory->effects.GetParamText(channel, *number, other);
     if (!shown) return kInfinity;

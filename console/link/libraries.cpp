@@ -2,7 +2,7 @@
 #include "console/link/document.h"
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryinfo.h"
-#include "memapi/vocabulary.h"
+#include "console/SourceFiles/rules/channelkind.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
@@ -87,6 +87,16 @@ Result CorvanIMemAPI::MAPI_recallEffectLibrary(int entry, int rack) {
     return S_OK;
 }
 
+// The type brings what it begins with, here and in the console alike, so it alone is set and sent.
+Result CorvanIMemAPI::MAPI_recallDynamicsLibrary(int index, short channel, short variant) {
+    const auto selected = selectedChannel(channel);
+    if (!selected) return E_FAIL;
+    const bool first = selected->kind == kInputs && variant != 1;
+    const int module = first ? kInputDynamics1 : modules::dynamics[selected->kind];
+    const int type = index >= kGate && index <= kDeEsser ? index : kGate;
+    return MAPI_setValue(short(module), kDynaType, short(selected->index), type, Change::All, 1);
+}
+
 Result CorvanIMemAPI::MAPI_libraryRecordSize(int kind, unsigned* size) {
     const ApiLocker lock(mutex());
     const CLibraryBase* const library = memory->library(kind);
@@ -131,8 +141,7 @@ Result CorvanIMemAPI::MAPI_setLibraryModified(int kind, bool modified) {
 bool CorvanIMemAPI::MAPI_libraryModified(int kind, Result* err) {
     report(err, S_OK);
     const ApiLocker lock(mutex());
-    const auto found = libraryFiles.find(kind);
-    return found != libraryFiles.end() && found->second.modified;
+    return libraryFiles[kind].modified;
 }
 
 Result CorvanIMemAPI::MAPI_setLibraryFileName(int kind, const QString& name) {
@@ -145,8 +154,7 @@ Result CorvanIMemAPI::MAPI_setLibraryFileName(int kind, const QString& name) {
 QString CorvanIMemAPI::MAPI_libraryFileName(int kind, Result* err) {
     report(err, S_OK);
     const ApiLocker lock(mutex());
-    const auto found = libraryFiles.find(kind);
-    return found != libraryFiles.end() ? found->second.name : QString();
+    return libraryFiles[kind].name;
 }
 
 bool CorvanIMemAPI::confirmCloseLibraryFiles(QWidget* parent) {

@@ -5,7 +5,6 @@
 #include "console/link/meters/scales.h"
 #include "console/link/protocol/messages.h"
 #include "memapi/simplenotifier.h"
-#include "platform/appserver.h"
 #include "platform/services.h"
 
 TMeterObserverProxy& CorvanIMemAPI::meters() const {
@@ -29,14 +28,10 @@ Result CorvanIMemAPI::MAPI_reqMeterData(bool on, TMemProxyBasic* meter, short mo
 }
 
 void CorvanIMemAPI::suspendMeters(bool on) {
-    const auto suspend = [this, on] {
+    documentObject->onGui([this, on] {
         const ApiLocker lock(mutex());
         meters().suspend(on);
-    };
-    if (onGuiThread())
-        suspend();
-    else
-        postToGui(documentObject, suspend);
+    });
 }
 
 Result CorvanIMemAPI::MAPI_enableMeters(bool on) {

@@ -24,9 +24,10 @@ bool CorvanIMemAPI::MAPI_isModel48(Result* err) {
 Result CorvanIMemAPI::MAPI_setConsoleModel(bool model48) {
     const bool connected = fullyOnline();
     MAPI_setValue(kBackupModelName, kModelName2, 0, model48 ? kModel48 : kModel32, Change::All, 0);
-    reselectChannel();
-    if (connected && MAPI_prefs())
-        MAPI_prefs()->PQ_set(preference::With48Inputs, int(MAPI_isModel48(nullptr)));
+    if (connected)
+        modelChanged();
+    else
+        reselectChannel();
     return S_OK;
 }
 

@@ -1,26 +1,15 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/protocol/librarycommands.h"
+#include "console/SourceFiles/rules/channelkind.h"
 
 namespace {
 
 // By which the console tells apart the kinds of channels. It has no command for the stereo outputs.
 std::optional<int> firstChannelOf(int module) {
-    switch (module) {
-    case kInputPair:
-        return 0;
-    case kMixPair:
-        return 256;
-    case kMatrixPair:
-        return 512;
-    default:
-        return {};
-    }
+    const auto kind = modules::pair.kindOf(module);
+    return kind && kind != kStereoOuts ? std::optional(256 * *kind) : std::nullopt;
 }
-
-// Pairing changes many parameters of both channels at once. The console is told what was done and does the
-// same. Sent as well, the values would each have their rules run there, after all of them had changed.
-ChangeKinds kindsOfPairing(int module) { return firstChannelOf(module) ? Change::FromConsole : Change::All; }
 
 } // namespace
 
@@ -53,7 +42,10 @@ Result CorvanIMemAPI::pair(short element, int channel1, int channel2, std::strin
     if (!target) return E_FAIL;
     const bool off = mode == "PAIROFF_";
     const auto how = mode == "PAIRONRS" ? CElement::PairMode::Reset : CElement::PairMode::Copy;
-    const ChangeKinds kinds = kindsOfPairing(element);
+    // Pairing changes many parameters of both channels at once. The console is told what was done and does
+    // the same. Sent as well, the values would each have their rules run there, after all of them had
+    // changed.
+    const ChangeKinds kinds = firstChannelOf(element) ? Change::FromConsole : Change::All;
     const Result result = off ? target->SetPairOff(channel1, channel2, kinds)
                               : target->SetPairOn(channel1, channel2, how, kinds);
     if (result == Mem::Done && channel1 != channel2) {

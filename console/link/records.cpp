@@ -2,7 +2,6 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
-#include "console/link/protocol/bulkblocks.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "memapi/vocabulary.h"
 
@@ -26,12 +25,12 @@ int clearEntry(CLibraryBase& library, int entry) {
     return library.Clear(entry, Change::FromConsole);
 }
 
-CCollectionBase* MemoryRecords::collection(int kind) const {
+CCollectionBase* collectionOf(const CMixerMemory& memory, int kind) {
     return kind < 0 ? memory.collection(-kind - 1) : memory.library(kind);
 }
 
 std::uint32_t MemoryRecords::size(int kind) const {
-    const CCollectionBase* const from = collection(kind);
+    const CCollectionBase* const from = collectionOf(memory, kind);
     return from ? std::uint32_t(from->GetRecordSize()) : 0;
 }
 
@@ -39,13 +38,13 @@ bool MemoryRecords::holds(int kind, int number, std::span<const std::byte> data)
     const auto ours = read(kind, number);
     if (data.empty() || ours.empty()) return data.empty() && ours.empty();
     std::vector<std::byte> checked(data.begin(), data.end());
-    return collection(kind)->ValidateRecord(checked) == Mem::Done && checked == ours;
+    return collectionOf(memory, kind)->ValidateRecord(checked) == Mem::Done && checked == ours;
 }
 
 // A collection with one record answers to every number.
 std::optional<LiveRecord> MemoryRecords::live(int kind, int number) const {
     if (kind >= 0) return liveRecord(kind, number);
-    const CCollectionBase* const from = collection(kind);
+    const CCollectionBase* const from = collectionOf(memory, kind);
     if (!from) return {};
     return LiveRecord{0, from->GetNumRecords() == 1 ? 0 : number & kRecordBits};
 }
@@ -58,7 +57,7 @@ std::vector<std::byte> MemoryRecords::read(int kind, int number) const {
     }
     const auto place = live(kind, number);
     if (!place) return {};
-    CCollectionBase& from = *collection(kind);
+    CCollectionBase& from = *collectionOf(memory, kind);
     std::vector<std::byte> data(std::size_t(from.GetRecordSize()));
     if (from.ReadRecord(place->part, place->channel, data) != Mem::Done) return {};
     if (const int own = from.kindOf(data); own >= 0) data.resize(std::size_t(from.GetKindRecordSize(own)));
@@ -66,28 +65,19 @@ std::vector<std::byte> MemoryRecords::read(int kind, int number) const {
 }
 
 int MemoryRecords::write(int kind, int number, std::span<const std::byte> data, bool withProcedures) {
-    const CLibraryBase* const library = memory.library(kind);
-    if (library && number <= library->GetMaxNumber()) return writeEntry(kind, number, data);
-
-    const auto place = live(kind, number);
+    CLibraryBase* const library = memory.library(kind);
+    const bool isEntry = library && number <= library->GetMaxNumber();
+    const auto place = isEntry ? LiveRecord() : live(kind, number);
     if (!place || (kind < 0 && data.empty())) return Mem::NotAvailable;
-    if (data.empty()) return Mem::Done;
-    CCollectionBase& target = *collection(kind);
+    if (data.empty()) return isEntry ? clearEntry(*library, number) : Mem::Done;
+    CCollectionBase& target = *collectionOf(memory, kind);
     std::vector<std::byte> checked(data.begin(), data.end());
     if (const int result = target.ValidateRecord(checked)) return result;
     // What is there already needs no writing, and counts as no change.
     if (std::ranges::equal(checked, read(kind, number))) return Mem::Done;
+    if (isEntry) return library->LoadEntry(number, checked, Change::FromConsole, true);
     return target.WriteRecord(place->part, place->channel, Change::FromConsole, checked, withProcedures,
                               kFromRule);
-}
-
-int MemoryRecords::writeEntry(int kind, int entry, std::span<const std::byte> data) {
-    CLibraryBase& library = *memory.library(kind);
-    if (data.empty()) return clearEntry(library, entry);
-    std::vector<std::byte> checked(data.begin(), data.end());
-    if (const int result = library.ValidateRecord(checked)) return result;
-    if (std::ranges::equal(checked, library.GetEntryRecord(entry))) return Mem::Done;
-    return library.LoadEntry(entry, checked, Change::FromConsole, true);
 }
 
 // ---- Their face in the interface

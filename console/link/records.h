@@ -27,10 +27,11 @@ EntryRange userEntriesOf(int library);
 // lock.
 int clearEntry(CLibraryBase& library, int entry);
 
-// Whole records, as they travel to and from the console and into files.
-//
-// A kind from 0 on is a library, a negative one collection -kind - 1, which has live values only. Under the
-// API lock.
+// A kind of records from 0 on is a library, a negative one collection -kind - 1, which has live values only.
+// Null for a kind that doesn't exist.
+CCollectionBase* collectionOf(const CMixerMemory& memory, int kind);
+
+// Whole records, as they travel to and from the console and into files. Under the API lock.
 class MemoryRecords {
 public:
     explicit MemoryRecords(CMixerMemory& memory)
@@ -47,9 +48,7 @@ public:
     int write(int kind, int number, std::span<const std::byte> data, bool withProcedures);
 
 private:
-    CCollectionBase* collection(int kind) const;
     std::optional<LiveRecord> live(int kind, int number) const;
-    int writeEntry(int kind, int entry, std::span<const std::byte> data);
 
     CMixerMemory& memory;
 };

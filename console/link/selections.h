@@ -1,6 +1,6 @@
 #pragma once
 
-#include "console/schema/parameters.h"
+#include "console/SourceFiles/rules/channelkind.h"
 
 // Which channel the console or its cue shows is each side's own affair, unless the user wants them coupled.
 constexpr bool isSelection(int element, int parameter) {
@@ -14,8 +14,7 @@ constexpr bool isChannelSelection(int element, int parameter) {
 }
 
 constexpr bool isEqualizerFlat(int element, int parameter) {
-    return parameter == kEQFlat &&
-           (element == kInputEQ || element == kMixEQ || element == kMatrixEQ || element == kStereoEQ);
+    return parameter == kEQFlat && modules::eq.kindOf(element);
 }
 
 // Parameters that start something as soon as they are set.

@@ -19,14 +19,11 @@ Result CorvanIMemAPI::MAPI_saveViaStream(QDataStream& stream) {
 Result CorvanIMemAPI::MAPI_loadViaStream(QDataStream& stream) {
     // The windows that the session opens belong to the GUI thread; its bytes go along, so that the call may
     // outlive this one.
-    const auto load = [this](const QByteArray& bytes) {
-        PersistentStream own(bytes);
-        return documentObject->DSL_loadFromStream(own, SessionFiles::HostProject) == S_OK ? S_OK : E_FAIL;
-    };
     if (!stream.device()) return E_FAIL;
-    const QByteArray bytes = stream.device()->readAll();
-    if (onGuiThread()) return load(bytes);
     const auto result = std::make_shared<std::atomic<Result>>(E_FAIL);
-    callOnGui([=] { *result = load(bytes); });
+    callOnGui([this, result, bytes = stream.device()->readAll()] {
+        PersistentStream own(bytes);
+        if (documentObject->DSL_loadFromStream(own, SessionFiles::HostProject) == S_OK) *result = S_OK;
+    });
     return *result;
 }

@@ -3,17 +3,10 @@
 #include "console/link/display/errortext.h"
 #include "console/link/display/numberformat.h"
 #include "console/SourceFiles/faderlaw.h"
+#include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/valuetexts.h"
+#include "memapi/paramtext.h"
 #include "memapi/valuetables.h"
-
-namespace {
-
-constexpr bool isFader(int element) {
-    return element == kInputFader || element == kMixFader || element == kMatrixFader ||
-           element == kStereoFader || element == kDCAFader;
-}
-
-} // namespace
 
 Result CorvanIMemAPI::MAPI_translateErrorCode(Result code, QString* text) {
     if (!text) return E_FAIL;
@@ -23,14 +16,14 @@ Result CorvanIMemAPI::MAPI_translateErrorCode(Result code, QString* text) {
 
 Result CorvanIMemAPI::MAPI_faderPositionFromValue(unsigned* io, short element, short, int value) {
     const int steps = int(*io);
-    if (!isFader(element) || steps < 1) return E_FAIL;
+    if (!modules::fader.kindOf(element) || steps < 1) return E_FAIL;
     *io = unsigned(faderPosition(value, steps));
     return S_OK;
 }
 
 Result CorvanIMemAPI::MAPI_faderValueFromPosition(unsigned* io, short element, short, int position) {
     const int steps = int(*io);
-    if (!isFader(element) || steps < 1) return E_FAIL;
+    if (!modules::fader.kindOf(element) || steps < 1) return E_FAIL;
     *io = unsigned(faderValue(position, steps));
     return S_OK;
 }
@@ -86,4 +79,27 @@ int CorvanIMemAPI::MAPI_valueFromDisplay(int kind, float shown, int variant) {
     if (const auto number = parseNumber(kind, shown)) return *number;
     // Of the same table that the shown text came from.
     return nearestEntry(findValueNumberTable(kind, tableVariant(kind, variant)), shown);
+}
+
+// ---- Names and comments, which lie in a run of parameters
+
+Result CorvanIMemAPI::MAPI_setParameterText(short element, short first, short last, short channel,
+                                            QString text, unsigned changeKinds, int transmit) {
+    const ApiLocker lock(mutex());
+    MAPI_suspendNotifications(true);
+    for (short parameter = first; parameter <= last; ++parameter)
+        MAPI_setValue(element, parameter, channel, int(packCharacters(text, parameter - first)), changeKinds,
+                      transmit);
+    MAPI_suspendNotifications(false);
+    return S_OK;
+}
+
+Result CorvanIMemAPI::MAPI_parameterText(QString* text, short element, short first, short last, short channel,
+                                         Result* err) {
+    report(err, S_OK);
+    text->clear();
+    const ApiLocker lock(mutex());
+    for (short parameter = first; parameter <= last; ++parameter)
+        appendCharacters(*text, quint32(MAPI_getValue(element, parameter, channel, 0, nullptr)));
+    return S_OK;
 }

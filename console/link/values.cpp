@@ -1,40 +1,24 @@
 #include "console/link/corvanimemapi.h"
 
+#include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/dynamicspresets.h"
-
-#include <algorithm>
 
 namespace {
 
-constexpr int kInputChannels = 56;
-
 constexpr bool isDynamics(int element) {
-    return element == kInputDynamics1 || element == kInputDynamics2 || element == kMixDynamics ||
-           element == kMatrixDynamics || element == kStereoDynamics;
+    return element == kInputDynamics1 || modules::dynamics.kindOf(element);
 }
 
 // Faders and send levels can also be reset to 0 dB.
 constexpr std::optional<int> alternativeDefault(int element, int parameter) {
-    const auto isLevelOf = [&](int count) {
-        return parameter >= 5 && (parameter - 5) % 3 == 0 && (parameter - 5) / 3 < count;
+    const auto isLevelTo = [&](ChannelKind buses) {
+        return parameter >= kFirstSend && partOfSend(parameter) == kSendLevel &&
+               busOfSend(parameter) < channelsOf(buses).count;
     };
-    constexpr int unity = 823;
-    switch (element) {
-    case kInputFader:
-    case kMixFader:
-    case kMatrixFader:
-    case kStereoFader:
-    case kDCAFader:
-        return parameter == kFader ? std::optional(unity) : std::nullopt;
-    case kInputToMix:
-        return isLevelOf(16) ? std::optional(unity) : std::nullopt;
-    case kInputToMatrix:
-    case kMixToMatrix:
-    case kStereoToMatrix:
-        return isLevelOf(8) ? std::optional(unity) : std::nullopt;
-    default:
-        return std::nullopt;
-    }
+    const bool isLevel = (modules::fader.kindOf(element) && parameter == kFader) ||
+                         (element == kInputToMix && isLevelTo(kMixes)) ||
+                         (modules::toMatrix.kindOf(element) && isLevelTo(kMatrices));
+    return isLevel ? std::optional(kNominalLevel) : std::nullopt;
 }
 
 } // namespace
@@ -57,7 +41,7 @@ short CorvanIMemAPI::MAPI_numChannels(short element, Result* err) {
     report(err, found ? S_OK : E_FAIL);
     if (!found) return 0;
     // The last four inputs of the cue are no channels.
-    return short(element == kSetupCueInput ? kInputChannels : found->instances());
+    return short(element == kSetupCueInput ? channelsOf(kInputs).count : found->instances());
 }
 
 CElement* CorvanIMemAPI::elementAt(int element) const {

@@ -4,6 +4,7 @@
 #include "console/SourceFiles/dictionary.h"
 
 #include <algorithm>
+#include <charconv>
 
 namespace {
 
@@ -14,24 +15,11 @@ constexpr int kParametersPerStep = 3;
 
 // What to add to the window's channel, counted from the variant's first; nothing for a fixed channel.
 std::optional<int> channelOffset(int code) {
-    switch (code) {
-    case -2:
-        return 0;
-    case -3:
-        return 1;
-    case -8:
-        return 2;
-    case -4:
-        return 48;
-    case -5:
-        return 49;
-    case -6:
-        return 56;
-    case -7:
-        return 57;
-    default:
-        return std::nullopt;
-    }
+    constexpr struct {
+        int code, offset;
+    } offsets[] = {{-2, 0}, {-3, 1}, {-8, 2}, {-4, 48}, {-5, 49}, {-6, 56}, {-7, 57}};
+    const auto* const found = std::ranges::find(offsets, code, [](const auto& row) { return row.code; });
+    return found == std::end(offsets) ? std::nullopt : std::optional(found->offset);
 }
 
 class Scanner {
@@ -44,15 +32,11 @@ public:
     // Two digits; nothing when they aren't.
     std::optional<int> number() {
         if (at + 2 > text.size()) return std::nullopt;
-        int value = 0;
-        for (const char c : {text[at], text[at + 1]}) {
-            const bool digit = c >= '0' && c <= '9';
-            const char upper = char(c & ~0x20);
-            if (!digit && (upper < 'A' || upper > 'F')) return std::nullopt;
-            value = value * 16 + (digit ? c - '0' : upper - 'A' + 10);
-        }
+        const char* const first = text.data() + at;
+        unsigned value = 0;
+        if (std::from_chars(first, first + 2, value, 16).ptr != first + 2) return std::nullopt;
         at += 2;
-        return value;
+        return int(value);
     }
 
     // Up to the end of the part, which is taken as well.
@@ -69,11 +53,8 @@ private:
 };
 
 short markedParameter(const std::string& name, short parameter) {
-    const std::size_t slash = name.find('/');
-    const char marker = slash + 1 < name.size() ? name[slash + 1] : '\0';
-    if (slash == std::string::npos) return parameter;
-    if (marker == '@') return short(~parameter);
-    if (marker == '#') return short(~(parameter + kCatchAll));
+    if (name.find("/@") != std::string::npos) return short(~parameter);
+    if (name.find("/#") != std::string::npos) return short(~(parameter + kCatchAll));
     return parameter;
 }
 

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr Result kOtherKind = -7;
-constexpr Result kLaterVersion = -9;
 constexpr short kLiveScene = -2; // its tag among the scenes
 
 std::span<const TBulkBlockInfo> rowsOf(ConsoleData::File file) {
@@ -25,10 +23,6 @@ QString describe(const TBulkBlockInfo& row, int tag) {
     return row.kind < 0 || tag == CMwtDataDecoder::Record::All ? title : title + ' ' + QString::number(tag);
 }
 
-CCollectionBase* ownerOf(CMixerMemory& memory, int kind) {
-    return kind < 0 ? memory.collection(-kind - 1) : memory.library(kind);
-}
-
 bool isUserEntry(const CLibraryBase& library, int entry) {
     return entry > library.GetLastNumber() && entry <= library.GetMaxNumber();
 }
@@ -36,8 +30,8 @@ bool isUserEntry(const CLibraryBase& library, int entry) {
 void setAdministrator(const CCollectionBase& owner, std::span<std::byte> record, PackedPassword password) {
     // Few kinds of records have it.
     const auto set = [&](int parameter, std::uint32_t value) {
-        return owner.SetRecordField({kUK_Password_Admin, std::uint16_t(parameter), 0}, std::int32_t(value),
-                                    record) == Mem::Done;
+        return owner.SetRecordField(paramAddress(kUK_Password_Admin, parameter, 0), int(value), record) ==
+               Mem::Done;
     };
     const bool first = set(kPassword1, password.first), second = set(kPassword2, password.second);
     if (first || second) owner.UpdateRecordChecksum(record);
@@ -66,7 +60,7 @@ QByteArray ConsoleData::save(CMixerMemory& memory, File file, const QByteArray& 
     CMwtDataEncoder encoder;
     encoder.Start(name, file);
     for (const TBulkBlockInfo& row : rowsOf(file)) {
-        CCollectionBase& owner = *ownerOf(memory, row.kind);
+        CCollectionBase& owner = *collectionOf(memory, row.kind);
         const auto add = [&](int tag, auto read) {
             QByteArray record(owner.GetRecordSize(), '\0');
             const auto bytes = std::as_writable_bytes(std::span(record));
@@ -94,7 +88,7 @@ Result ConsoleData::Record::take(const CMwtDataDecoder::Record& found, CMixerMem
     if (isEntry ? !isUserEntry(*memory.library(row->kind), index) : index < 0 || index >= row->count)
         return Mem::OutOfRange;
     if (found.data.isEmpty()) return isEntry ? Mem::Done : Mem::WrongSize;
-    const CCollectionBase& owner = *ownerOf(memory, row->kind);
+    const CCollectionBase& owner = *collectionOf(memory, row->kind);
     data.resize(std::size_t(owner.GetRecordSize()));
     // Single values that are out of range are put right when they are stored.
     return owner.ImportRecord(std::as_bytes(std::span(found.data)), data);
@@ -120,7 +114,7 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
             if (result == S_OK) result = refused;
             continue;
         }
-        const CCollectionBase& owner = *ownerOf(memory, row->kind);
+        const CCollectionBase& owner = *collectionOf(memory, row->kind);
         if (const auto ofFile = administratorIn(owner, record.data)) data.administrator = *ofFile;
         setAdministrator(owner, record.data, administrator);
         data.records.push_back(std::move(record));
@@ -135,7 +129,7 @@ Result ConsoleData::apply(CMixerMemory& memory) const {
     for (const Record& record : records) {
         int stored = Mem::Done;
         if (!record.isEntry) {
-            stored = ownerOf(memory, record.row->kind)
+            stored = collectionOf(memory, record.row->kind)
                          ->WriteRecord(0, record.index, Change::FromConsole, record.data, false, kFromRule);
         } else if (CLibraryBase& library = *memory.library(record.row->kind); !record.data.empty()) {
             stored = library.LoadEntry(record.index, record.data, Change::FromConsole, true);

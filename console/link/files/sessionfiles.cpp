@@ -17,8 +17,6 @@ constexpr char kConsoleFileName[] = "TALVO V2 [WIN, 2.5.1.18]";
 const QString kName = QStringLiteral("TALVO Editor");
 const QString kHeading = QStringLiteral("Version;4.00;Name;TALVO Editor");
 constexpr double kVersion = 4.00;
-constexpr Result kOtherKind = -7;
-constexpr Result kLaterVersion = -9;
 
 constexpr int selections[] = {kKeySelectEff, kKeySelectSelCh, kKeySelectGEQ};
 
@@ -98,7 +96,7 @@ void SessionFiles::apply(const ConsoleData& data) {
     data.apply(api.image());
     api.image().library(kSceneLibrary)->UpdateEditFlag(Change::FromConsole);
     api.agreement().part(); // nothing of it is sent to the console
-    api.MAPI_memTask(nullptr)->alert();
+    api.distributeSoon();
 }
 
 Result SessionFiles::load(QDataStream& stream, int form) {

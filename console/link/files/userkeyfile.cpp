@@ -37,6 +37,6 @@ Result CUserKeyFile::DSL_loadFromStream(QDataStream& stream, int) {
     if (whole != S_OK) return whole;
     const Result result = data.apply(api.image());
     password = QString::fromStdString(unpackPassword(data.administrator));
-    api.MAPI_memTask(nullptr)->alert();
+    api.distributeSoon();
     return result;
 }

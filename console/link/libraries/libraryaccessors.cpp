@@ -89,8 +89,6 @@ bool ILibAccessor::answer(int code) {
     return code == Mem::Done;
 }
 
-void ILibAccessor::distribute() { api.MAPI_memTask(nullptr)->alert(); }
-
 std::optional<int> ILibAccessor::GetEntryType(int entry) {
     const auto address = typeField(kind, recordKind(entry));
     return address ? field(entry, *address) : std::nullopt;
@@ -100,20 +98,13 @@ std::optional<int> ILibAccessor::GetHAPhantom(int entry) {
     return kind == kInputChannelLibrary ? field(entry, {kInputHA, kHAPhantom, 0}) : std::nullopt;
 }
 
-bool ILibAccessor::SetComment(int entry, const QByteArray& text) {
-    return write(entry, &SceneItems::SetComment, textIn(text, kCommentLength));
-}
-
-std::optional<int> ILibAccessor::GetGPIOut(int entry, int output) {
-    if (kind != kSceneLibrary || !CheckEntryReadable(entry)) return {};
-    int value = 0;
-    if (SceneItems(memory()).GetGPIOut(scene(entry), output, value) != Mem::Done) return {};
-    return value;
-}
-
 QByteArray ILibAccessor::GetComment(int entry) {
     const auto text = get<std::string>(entry, &SceneItems::GetComment);
     return text ? QByteArray(text->c_str()).left(kCommentLength) : QByteArray();
+}
+
+bool ILibAccessor::SetComment(int entry, const QByteArray& text) {
+    return write(entry, &SceneItems::SetComment, textIn(text, kCommentLength));
 }
 
 QDateTime ILibAccessor::GetDateTime(int entry) {
@@ -129,35 +120,14 @@ bool ILibAccessor::SetDateTime(int entry, const QDateTime& time) {
     return write(entry, &SceneItems::SetDateTime, stored(time));
 }
 
-std::optional<int> ILibAccessor::GetFocusRecall(int entry) {
-    return kind == kSceneLibrary ? field(entry, {kSceneFocusRecallMaster, kFocusRecallMode, 0})
-                                 : std::nullopt;
-}
-bool ILibAccessor::SetFocusRecall(int entry, int mode) {
-    if (kind != kSceneLibrary) return answer(Mem::NotAvailable);
-    return setField(entry, {kSceneFocusRecallMaster, kFocusRecallMode, 0}, mode);
-}
-std::optional<int> ILibAccessor::GetFadeTimeOn(int entry) {
-    return kind == kSceneLibrary ? field(entry, {kSceneFadeTimeEnable, kFadeLevelOn, 0}) : std::nullopt;
-}
-bool ILibAccessor::SetFadeTimeOn(int entry, bool on) {
-    if (kind != kSceneLibrary) return answer(Mem::NotAvailable);
-    return setField(entry, {kSceneFadeTimeEnable, kFadeLevelOn, 0}, on);
-}
-
-bool ILibAccessor::SetRecallSafe() { return answer(Mem::NotAvailable); }
-
 // ---- The console's entries
 
 bool CLibAccessMapi::shown(int code) {
     if (!answer(code)) return false;
     api.MAPI_forceRecursiveUpdate(api.MAPI_workspace(nullptr));
-    distribute();
+    api.distributeSoon();
     return true;
 }
-
-bool CLibAccessMapi::CheckEntryReadable(int entry) const { return library().IsEntryUsed(entry); }
-bool CLibAccessMapi::IsEntryInRange(int entry) const { return library().IsPresetEntry(entry); }
 
 // The patches and head amps that a scene is recalled with are entries of libraries themselves. If they have
 // changed since they were stored, they are stored along with the scene, under its title.
@@ -207,7 +177,7 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     time.start();
     if (!answer(library().Recall(to->part, to->channel, entry, Change::All))) return false;
     qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
-    distribute();
+    api.distributeSoon();
     return true;
 }
 
@@ -216,8 +186,6 @@ bool CLibAccessMapi::ClearEntry(int entry) {
     return answer(kind == kSceneLibrary ? library().EditClear(entry, true, Change::All)
                                         : library().Clear(entry, Change::All));
 }
-
-bool CLibAccessMapi::RecallUndo() { return shown(library().RecallUndo(Change::All, true)); }
 
 QByteArray CLibAccessMapi::ExportData(int entry) {
     QByteArray record(library().GetRecordSize(), '\0');
@@ -238,13 +206,9 @@ bool CLibAccessMapi::SetTitle(int entry, const QByteArray& title) {
     return shown(library().SetEntryTitle(entry, textIn(title, kTitleLength), Change::All));
 }
 
-bool CLibAccessMapi::GetProtect(int entry) { return library().IsProtected(entry); }
-
 bool CLibAccessMapi::SetProtect(int entry, bool on) {
     return shown(library().SetAttribute(entry, on, Change::All));
 }
-
-int CLibAccessMapi::recordKind(int entry) const { return library().GetEntryKind(entry).value_or(-1); }
 
 std::optional<int> CLibAccessMapi::field(int entry, const ParamAddress& address) {
     std::int32_t value = 0;
@@ -258,12 +222,17 @@ bool CLibAccessMapi::setField(int entry, const ParamAddress& address, int value)
 
 // ---- The entries of files
 
-bool CLibAccessFile::StoreEntry(int entry, int variant) {
+bool CLibAccessFile::capture(Record& into, int variant) {
     const auto from = destination(variant);
     if (!from) return false;
-    Record stored(std::size_t(library().GetRecordSize()));
-    if (!answer(library().ReadRecord(from->part, from->channel, stored))) return false;
-    record = std::move(stored);
+    Record present(std::size_t(library().GetRecordSize()));
+    if (!answer(library().ReadRecord(from->part, from->channel, present))) return false;
+    into = std::move(present);
+    return true;
+}
+
+bool CLibAccessFile::StoreEntry(int entry, int variant) {
+    if (!capture(record, variant)) return false;
     if (kind == kSceneLibrary) SetDateTime(entry, QDateTime::currentDateTime());
     return true;
 }
@@ -274,11 +243,9 @@ bool CLibAccessFile::apply(const Record& from, int variant, bool withProcedures)
     if (!to) return false;
     if (!answer(library().WriteRecord(to->part, to->channel, Change::All, from, withProcedures, kFromRule)))
         return false;
-    distribute();
+    api.distributeSoon();
     return true;
 }
-
-bool CLibAccessFile::RecallEntry(int, int variant) { return apply(record, variant, true); }
 
 bool CLibAccessFile::ClearEntry(int) {
     record.clear();
@@ -288,15 +255,8 @@ bool CLibAccessFile::ClearEntry(int) {
 bool CLibAccessFile::PrepareUndo(int variant) {
     before.clear();
     variantBefore = variant;
-    const auto from = destination(variant);
-    if (!from) return false;
-    Record present(std::size_t(library().GetRecordSize()));
-    if (!answer(library().ReadRecord(from->part, from->channel, present))) return false;
-    before = std::move(present);
-    return true;
+    return capture(before, variant);
 }
-
-bool CLibAccessFile::RecallUndo() { return apply(before, variantBefore, false); }
 
 QByteArray CLibAccessFile::ExportData(int) {
     return {reinterpret_cast<const char*>(record.data()), qsizetype(record.size())};
@@ -331,20 +291,10 @@ bool CLibAccessFile::SetTitle(int, const QByteArray& title) {
     return answer(Mem::Done);
 }
 
-namespace {
-constexpr ParamAddress attribute(int library) {
-    return {kBackupLibraryAttribute, kAttribute, std::uint16_t(library)};
-}
-} // namespace
-
 bool CLibAccessFile::GetProtect(int entry) {
     return !record.empty() && library().CheckRecordChecksum(record) &&
-           (field(entry, attribute(kind)).value_or(0) & 1);
+           (field(entry, attribute).value_or(0) & 1);
 }
-
-bool CLibAccessFile::SetProtect(int entry, bool on) { return setField(entry, attribute(kind), on); }
-
-int CLibAccessFile::recordKind(int) const { return record.empty() ? -1 : library().kindOf(record); }
 
 std::optional<int> CLibAccessFile::field(int, const ParamAddress& address) {
     if (record.empty()) return {};

@@ -60,7 +60,9 @@ public:
     std::optional<Transport> GetRemoteTransport(int entry) {
         return get<Transport>(entry, &SceneItems::GetRemoteTransport);
     }
-    std::optional<int> GetGPIOut(int entry, int output);
+    std::optional<int> GetGPIOut(int entry, int output) {
+        return get<int>(entry, &SceneItems::GetGPIOut, output);
+    }
     QByteArray GetComment(int entry); // up to 32 characters
     QDateTime GetDateTime(int entry);
 
@@ -79,13 +81,13 @@ public:
     bool SetComment(int entry, const QByteArray& text);
     bool SetDateTime(int entry, const QDateTime& time);
 
-    std::optional<int> GetFocusRecall(int entry);
-    bool SetFocusRecall(int entry, int mode);
-    std::optional<int> GetFadeTimeOn(int entry);
-    bool SetFadeTimeOn(int entry, bool on);
+    std::optional<int> GetFocusRecall(int entry) { return sceneField(entry, focusRecall); }
+    bool SetFocusRecall(int entry, int mode) { return setSceneField(entry, focusRecall, mode); }
+    std::optional<int> GetFadeTimeOn(int entry) { return sceneField(entry, fadeTimeOn); }
+    bool SetFadeTimeOn(int entry, bool on) { return setSceneField(entry, fadeTimeOn, on); }
 
     // No console of this family keeps this for an entry; always refused.
-    bool SetRecallSafe();
+    bool SetRecallSafe() { return answer(Mem::NotAvailable); }
 
 protected:
     CMixerMemory& memory() const;
@@ -93,7 +95,6 @@ protected:
     std::optional<LiveRecord> destination(int variant);
     // Keeps the text of a code; true for Mem::Done.
     bool answer(int code);
-    void distribute();
 
     virtual int recordKind(int entry) const = 0;
     virtual std::optional<int> field(int entry, const ParamAddress& address) = 0;
@@ -103,15 +104,25 @@ protected:
     CorvanIMemAPI& api;
 
 private:
-    template <class T> std::optional<T> get(int entry, int (SceneItems::*getter)(SceneItems::Scene, T&)) {
-        T value;
-        if (kind != 0 || !CheckEntryReadable(entry)) return {};
+    static constexpr ParamAddress focusRecall{kSceneFocusRecallMaster, kFocusRecallMode, 0};
+    static constexpr ParamAddress fadeTimeOn{kSceneFadeTimeEnable, kFadeLevelOn, 0};
+
+    std::optional<int> sceneField(int entry, const ParamAddress& address) {
+        return kind == kSceneLibrary ? field(entry, address) : std::nullopt;
+    }
+    bool setSceneField(int entry, const ParamAddress& address, int value) {
+        return kind == kSceneLibrary ? setField(entry, address, value) : answer(Mem::NotAvailable);
+    }
+    template <class T, class Getter, class... Which>
+    std::optional<T> get(int entry, Getter getter, Which... which) {
+        T value{};
+        if (kind != kSceneLibrary || !CheckEntryReadable(entry)) return {};
         SceneItems items(memory());
-        if ((items.*getter)(scene(entry), value) != Mem::Done) return {};
+        if ((items.*getter)(scene(entry), which..., value) != Mem::Done) return {};
         return value;
     }
     template <class Setter, class... Values> bool write(int entry, Setter setter, const Values&... values) {
-        if (kind != 0 || !CheckEntryReadable(entry)) return answer(Mem::NotAvailable);
+        if (kind != kSceneLibrary || !CheckEntryReadable(entry)) return answer(Mem::NotAvailable);
         SceneItems items(memory());
         return answer((items.*setter)(scene(entry), values..., Change::All));
     }
@@ -125,22 +136,22 @@ public:
     using ILibAccessor::ILibAccessor;
 
     bool IsFileAccessor() const override { return false; }
-    bool CheckEntryReadable(int entry) const override;
-    bool IsEntryInRange(int entry) const override;
+    bool CheckEntryReadable(int entry) const override { return library().IsEntryUsed(entry); }
+    bool IsEntryInRange(int entry) const override { return library().IsPresetEntry(entry); }
     bool StoreEntry(int entry, int variant) override;
     bool RecallEntry(int entry, int variant) override;
     bool ClearEntry(int entry) override;
     bool PrepareUndo(int) override { return true; } // the library keeps what a recall replaces
-    bool RecallUndo() override;
+    bool RecallUndo() override { return shown(library().RecallUndo(Change::All, true)); }
     QByteArray ExportData(int entry) override;
     bool ImportData(int entry, const QByteArray& record) override;
     QByteArray GetTitle(int entry) override;
     bool SetTitle(int entry, const QByteArray& title) override;
-    bool GetProtect(int entry) override;
+    bool GetProtect(int entry) override { return library().IsProtected(entry); }
     bool SetProtect(int entry, bool on) override;
 
 private:
-    int recordKind(int entry) const override;
+    int recordKind(int entry) const override { return library().GetEntryKind(entry).value_or(-1); }
     std::optional<int> field(int entry, const ParamAddress& address) override;
     bool setField(int entry, const ParamAddress& address, int value) override;
     SceneItems::Scene scene(int entry) override { return entry; }
@@ -158,26 +169,29 @@ public:
     bool CheckEntryReadable(int) const override { return !record.empty(); }
     bool IsEntryInRange(int) const override { return false; }
     bool StoreEntry(int entry, int variant) override;
-    bool RecallEntry(int entry, int variant) override;
+    bool RecallEntry(int, int variant) override { return apply(record, variant, true); }
     bool ClearEntry(int entry) override;
     bool PrepareUndo(int variant) override;
-    bool RecallUndo() override;
+    bool RecallUndo() override { return apply(before, variantBefore, false); }
     QByteArray ExportData(int entry) override;
     bool ImportData(int entry, const QByteArray& data) override;
     QByteArray GetTitle(int entry) override;
     bool SetTitle(int entry, const QByteArray& title) override;
     bool GetProtect(int entry) override;
-    bool SetProtect(int entry, bool on) override;
+    bool SetProtect(int entry, bool on) override { return setField(entry, attribute, on); }
 
 private:
     using Record = std::vector<std::byte>; // of the size of the library's largest
 
-    int recordKind(int entry) const override;
+    int recordKind(int) const override { return record.empty() ? -1 : library().kindOf(record); }
     std::optional<int> field(int entry, const ParamAddress& address) override;
     bool setField(int entry, const ParamAddress& address, int value) override;
     SceneItems::Scene scene(int) override { return std::span<std::byte>(record); }
+    // The live values of what is selected, and back.
+    bool capture(Record& into, int variant);
     bool apply(const Record& from, int variant, bool withProcedures);
 
+    const ParamAddress attribute{kBackupLibraryAttribute, kAttribute, std::uint16_t(kind)};
     Record record; // empty: so is the entry
     Record before; // what the last recall replaced
     int variantBefore = 0;

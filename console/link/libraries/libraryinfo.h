@@ -1,12 +1,11 @@
 #pragma once
 
+#include "console/link/corvanimemapi.h"
 #include "console/link/libraries/libraryaccessors.h"
 
 #include <QObject>
 
 #include <variant>
-
-class ApiLock;
 
 // One entry of a library as the windows see it, by its properties. It keeps the last operations on the entry,
 // so that the user can take them back.
@@ -38,19 +37,40 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(bool lib_clear_undo READ never WRITE set_lib_clear_undo)
     Q_PROPERTY(bool lib_has_undo READ lib_has_undo)
 
-public:
-    CCorvanLibInfoBase(CorvanIMemAPI& api, std::unique_ptr<ILibAccessor> accessor, int entry);
-    ~CCorvanLibInfoBase() override;
+protected:
+    // Runs an operation of the accessor on this entry.
+    template <class Getter, class... Values> auto read(Getter getter, const Values&... values) const {
+        const ApiLocker lock(api.mutex());
+        return (accessor.get()->*getter)(entry, values...);
+    }
+    // The same for one that changes the entry, which is kept for undo first.
+    template <class Setter, class... Values> bool change(Setter setter, const Values&... values) {
+        const ApiLocker lock(api.mutex());
+        Content before = content();
+        if (!(accessor.get()->*setter)(entry, values...)) return false;
+        steps.emplace_back(std::move(before));
+        return true;
+    }
+    // Texts end at the first 0, if they have one.
+    static QString textOf(const QByteArray& text) {
+        return QString::fromLatin1(text.constData(), qstrnlen(text, text.size()));
+    }
 
-    QString lib_title() const;
-    bool lib_protect() const;
-    bool lib_read_only() const;
+public:
+    CCorvanLibInfoBase(CorvanIMemAPI& api, std::unique_ptr<ILibAccessor> accessor, int entry)
+        : api(api)
+        , accessor(std::move(accessor))
+        , entry(entry & 0xFFFF) {}
+
+    QString lib_title() const { return textOf(read(&ILibAccessor::GetTitle)); }
+    bool lib_protect() const { return read(&ILibAccessor::GetProtect); }
+    bool lib_read_only() const { return read(&ILibAccessor::IsEntryInRange); }
     int lib_index_buffer() const { return entry; }
     QByteArray lib_buffer() const;
-    bool lib_valid() const;
-    QDateTime lib_data_time() const;
-    int lib_type() const;
-    int lib_ha_phantom() const;
+    bool lib_valid() const { return read(&ILibAccessor::CheckEntryReadable); }
+    QDateTime lib_data_time() const { return read(&ILibAccessor::GetDateTime); }
+    int lib_type() const { return read(&ILibAccessor::GetEntryType).value_or(0); }
+    int lib_ha_phantom() const { return read(&ILibAccessor::GetHAPhantom).value_or(0); }
     QString lib_recallstoreerr() const;
     bool lib_has_undo() const;
     bool never() const { return false; }
@@ -58,24 +78,19 @@ public:
 
 public slots:
     void set_lib_title(const QString& title);
-    void set_lib_protect(const bool& on);
+    void set_lib_protect(const bool& on) { change(&ILibAccessor::SetProtect, on); }
     void set_lib_index_buffer(const int number) { entry = number & 0xFFFF; }
     void set_lib_buffer(const QByteArray& record);
-    void set_lib_data_time(const QDateTime& time);
+    void set_lib_data_time(const QDateTime& time) { change(&ILibAccessor::SetDateTime, time); }
     void set_lib_recallsafeonoff(const bool);
     void set_lib_recall_lib(const int variant);
     void set_lib_store(const int variant);
-    void set_lib_clear(const bool);
+    void set_lib_clear(const bool) { change(&ILibAccessor::ClearEntry); }
     void set_lib_undo(const bool);
     void set_lib_clear_undo(const bool);
-    ApiLock* mutex() const;
+    ApiLock* mutex() const { return &api.mutex(); }
 
 protected:
-    // Lets the accessor work under the lock. The change keeps the whole entry for undo first.
-    template <class Work> auto access(Work work) const;
-    template <class Getter> auto read(Getter getter) const;
-    template <class Setter, class... Values> bool change(Setter setter, const Values&... values);
-
     CorvanIMemAPI& api;
     const std::unique_ptr<ILibAccessor> accessor;
     int entry;
@@ -121,11 +136,30 @@ class CCorvanLibInfo final : public CCorvanLibInfoBase {
     Q_PROPERTY(int lib_focusrecall READ lib_focusrecall WRITE set_lib_focusrecall)
     Q_PROPERTY(bool lib_fadetime_level_on READ lib_fadetime_level_on WRITE set_lib_fadetime_level_on)
 
+private:
+    using Link = ILibAccessor::Link;
+    using Midi = ILibAccessor::Midi;
+    using Transport = ILibAccessor::Transport;
+
+    // Changes the scene's contents, and with them its date.
+    template <class Setter, class... Values> void edit(Setter setter, const Values&... values) {
+        const ApiLocker lock(api.mutex());
+        if (change(setter, values...)) accessor->SetDateTime(entry, QDateTime::currentDateTime());
+    }
+    template <class Getter> int linked(Getter getter) const {
+        return read(getter).value_or(Link{-1}).number - 1;
+    }
+    Midi midi() const { return read(&ILibAccessor::GetMidiMessage).value_or(Midi{}); }
+    Transport transport() const { return read(&ILibAccessor::GetRemoteTransport).value_or(Transport{}); }
+    QString titleIn(int library, int number) const;
+    enum TextTable { kRemoteTexts = 258, kTransportTexts = 259 };
+    QString remoteText(TextTable table, int value) const;
+
 #define TALVO_GPI_OUT(n)                                                                                     \
     Q_PROPERTY(int lib_gpi_##n READ lib_gpi_##n WRITE set_lib_gpi_##n)                                       \
 public:                                                                                                      \
-    int lib_gpi_##n() const { return gpi(n); }                                                               \
-    Q_SLOT void set_lib_gpi_##n(const int value) { setGpi(n, value); }
+    int lib_gpi_##n() const { return read(&ILibAccessor::GetGPIOut, n).value_or(0); }                        \
+    Q_SLOT void set_lib_gpi_##n(const int value) { edit(&ILibAccessor::SetGPIOut, n, value); }
     TALVO_GPI_OUT(0)
     TALVO_GPI_OUT(1)
     TALVO_GPI_OUT(2)
@@ -143,41 +177,39 @@ public:                                                                         
 public:
     using CCorvanLibInfoBase::CCorvanLibInfoBase;
 
-    int lib_in_patch_num() const;
-    int lib_out_patch_num() const;
-    int lib_ha_patch_num() const;
-    QString lib_in_patch_string() const;
-    QString lib_out_patch_string() const;
-    QString lib_ha_patch_string() const;
-    QString lib_comment() const;
+    int lib_in_patch_num() const { return linked(&ILibAccessor::GetInPatchLink); }
+    int lib_out_patch_num() const { return linked(&ILibAccessor::GetOutPatchLink); }
+    int lib_ha_patch_num() const { return linked(&ILibAccessor::GetHALink); }
+    QString lib_in_patch_string() const { return titleIn(kInputPatchLibrary, lib_in_patch_num()); }
+    QString lib_out_patch_string() const { return titleIn(kOutputPatchLibrary, lib_out_patch_num()); }
+    QString lib_ha_patch_string() const { return titleIn(kHeadAmpLibrary, lib_ha_patch_num()); }
+    QString lib_comment() const { return textOf(read(&ILibAccessor::GetComment)); }
     QByteArray lib_midi_msg() const;
-    bool lib_tx_on() const;
-    int lib_remote() const;
-    int lib_transport() const;
-    QString lib_remote_string() const;
-    QString lib_transport_string() const;
-    int lib_focusrecall() const;
-    bool lib_fadetime_level_on() const;
+    bool lib_tx_on() const { return midi().on; }
+    int lib_remote() const { return transport().assign; }
+    int lib_transport() const { return transport().transport; }
+    QString lib_remote_string() const { return remoteText(kRemoteTexts, lib_remote()); }
+    QString lib_transport_string() const { return remoteText(kTransportTexts, lib_transport()); }
+    int lib_focusrecall() const { return read(&ILibAccessor::GetFocusRecall).value_or(0); }
+    bool lib_fadetime_level_on() const { return read(&ILibAccessor::GetFadeTimeOn).value_or(0) != 0; }
 
 public slots:
-    void set_lib_in_patch_num(const int number);
-    void set_lib_out_patch_num(const int number);
-    void set_lib_ha_patch_num(const int number);
-    void set_lib_comment(const QString& text);
+    void set_lib_in_patch_num(const int number) {
+        edit(&ILibAccessor::SetInPatchLink, Link{number + 1, true});
+    }
+    void set_lib_out_patch_num(const int number) {
+        edit(&ILibAccessor::SetOutPatchLink, Link{number + 1, true});
+    }
+    void set_lib_ha_patch_num(const int number) { edit(&ILibAccessor::SetHALink, Link{number + 1, true}); }
+    void set_lib_comment(const QString& text) { change(&ILibAccessor::SetComment, text.toLatin1()); }
     void set_lib_midi_msg(const QByteArray& message);
-    void set_lib_tx_on(const bool on);
-    void set_lib_remote(const int value);
-    void set_lib_transport(const int value);
-    void set_lib_focusrecall(const int mode);
-    void set_lib_fadetime_level_on(const bool on);
-
-private:
-    int gpi(int output) const;
-    void setGpi(int output, int value);
-    QString titleIn(int library, int number) const;
-    QString remoteText(int table, int value) const;
-    ILibAccessor::Midi midi() const;
-    ILibAccessor::Transport transport() const;
-    // Changes the scene's contents, and with them its date.
-    template <class Setter, class... Values> void edit(Setter setter, const Values&... values);
+    void set_lib_tx_on(const bool on) { edit(&ILibAccessor::SetMidiMessage, Midi{midi().messages, on}); }
+    void set_lib_remote(const int value) {
+        edit(&ILibAccessor::SetRemoteTransport, Transport{value, transport().transport});
+    }
+    void set_lib_transport(const int value) {
+        edit(&ILibAccessor::SetRemoteTransport, Transport{transport().assign, value});
+    }
+    void set_lib_focusrecall(const int mode) { change(&ILibAccessor::SetFocusRecall, mode); }
+    void set_lib_fadetime_level_on(const bool on) { change(&ILibAccessor::SetFadeTimeOn, on); }
 };

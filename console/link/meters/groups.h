@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <optional>
 
 // The console sends levels by group: all channels of one meter point, or of all points of the group.

@@ -65,10 +65,10 @@ TMeterObserverProxy::TMeterObserverProxy(CorvanIMemAPI& api)
 
 TMeterObserverProxy::~TMeterObserverProxy() { setSending(false, suspended); }
 
-template <class Use> void TMeterObserverProxy::forEachElement(int firstSlot, int endSlot, const Use& use) {
+void TMeterObserverProxy::forEachElement(void (CMeterObserverElement::*use)(), int firstSlot, int endSlot) {
     const ApiLocker lock(api.mutex());
     for (int slot = firstSlot; slot < endSlot; ++slot)
-        if (elements[std::size_t(slot)]) use(*elements[std::size_t(slot)]);
+        if (const auto& element = elements[std::size_t(slot)]) (element.get()->*use)();
 }
 
 void TMeterObserverProxy::show(TMemProxyBasic& control, const MeterPlace& place) {
@@ -135,7 +135,7 @@ void TMeterObserverProxy::setSending(bool nowEnabled, int nowSuspended) {
         postMeterRequest();
     } else {
         api.send(meterStop(api.midiCommunicationChannel()));
-        forEachElement(0, kMeterSlotCount, [](CMeterObserverElement& element) { element.reset(); });
+        forEachElement(&CMeterObserverElement::reset);
     }
 }
 
@@ -176,14 +176,13 @@ void TMeterObserverProxy::takeSigma(int firstRow, int endRow, std::span<const st
 // ---- Showing
 
 void TMeterObserverProxy::updateMeter() {
-    forEachElement(0, kMeterSlotCount, [](CMeterObserverElement& element) { element.update(); });
+    forEachElement(&CMeterObserverElement::update);
     if (!shown(0, kMeterSlotCount)) display.stop();
 }
 
 void TMeterObserverProxy::handlePeakHoldChanged(int on) {
     holdPeak = on != 0;
-    if (!holdPeak)
-        forEachElement(0, kMeterSlotCount, [](CMeterObserverElement& element) { element.resetPeak(); });
+    if (!holdPeak) forEachElement(&CMeterObserverElement::resetPeak);
 }
 
 void TMeterObserverProxy::handleMeterPointChanged(int) { pointChange.start(); }
@@ -191,22 +190,19 @@ void TMeterObserverProxy::handleMeterPointChanged(int) { pointChange.start(); }
 void TMeterObserverProxy::changeMeterPoint() {
     const auto follow = [&](int& shownPoint, const CSimpleNotifier& notifier, int firstGroup, int lastGroup) {
         const int point = notifier.getValue();
-        if (point != shownPoint) resetGroups(firstGroup, lastGroup);
+        if (point != shownPoint)
+            forEachElement(&CMeterObserverElement::reset, meterGroup(firstGroup).firstSlot,
+                           meterGroup(lastGroup + 1).firstSlot);
         shownPoint = point;
     };
     follow(shownInputPoint, *inputPoint, 0, 0);
     follow(shownOutputPoint, *outputPoint, 1, 3); // mixes, matrices and stereo
 }
 
-void TMeterObserverProxy::resetGroups(int first, int last) {
-    forEachElement(meterGroup(first).firstSlot, meterGroup(last + 1).firstSlot,
-                   [](CMeterObserverElement& element) { element.reset(); });
-}
-
 void TMeterObserverProxy::handleResetMeter(bool online) {
     if (online == lastOnline) return;
     lastOnline = online;
-    forEachElement(0, kMeterSlotCount, [](CMeterObserverElement& element) { element.reset(); });
+    forEachElement(&CMeterObserverElement::reset);
 }
 
 #include "moc_meterrelay.cpp"

@@ -69,13 +69,13 @@ public slots:
     void handleResetMeter(bool online);
 
 private:
-    template <class Use> void forEachElement(int firstSlot, int endSlot, const Use& use);
+    void forEachElement(void (CMeterObserverElement::*use)(), int firstSlot = 0,
+                        int endSlot = kMeterSlotCount);
     bool sending() const { return enabled && suspended == 0; }
     void setSending(bool nowEnabled, int nowSuspended);
     bool shown(int firstSlot, int count) const;
     bool pointShown(int group, int point) const;
     void request(int group, int point);
-    void resetGroups(int first, int last);
     void take(int slot, std::uint16_t value);
     void takeSigma(int firstRow, int endRow, std::span<const std::uint8_t> values);
 

@@ -79,14 +79,8 @@ template <class Matches> const TBulkBlockInfo* findConsoleBlock(Matches matches)
 } // namespace
 
 std::span<const TBulkBlockInfo> bulkBlockTable(BulkTable which) {
-    switch (which) {
-    case BulkTable::ConsoleFile:
-        return consoleFileBlocks;
-    case BulkTable::UserKeyFile:
-        return userKeyFileBlocks;
-    case BulkTable::Console:
-        break;
-    }
+    if (which == BulkTable::ConsoleFile) return consoleFileBlocks;
+    if (which == BulkTable::UserKeyFile) return userKeyFileBlocks;
     return consoleBlocks;
 }
 

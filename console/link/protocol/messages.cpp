@@ -4,11 +4,12 @@
 
 namespace {
 
-SysExMessage begin(MessageClass kind, int device, MessageTopic topic) {
+// Up to the byte that says what the message is about: a topic, or the data type of a block.
+template <class Subject> SysExMessage begin(MessageClass kind, int device, Subject subject) {
     SysExMessage message;
     putSysExHeader(message, kind, device);
     message.append(kConsoleModel);
-    message.append(std::uint8_t(topic));
+    message.append(std::uint8_t(subject));
     return message;
 }
 
@@ -43,10 +44,7 @@ SysExMessage parameterRequest(int device, int element, int parameter, int channe
 }
 
 SysExMessage bulkRequest(int device, char dataType, int blockNumber) {
-    SysExMessage message;
-    putSysExHeader(message, MessageClass::BulkRequest, device);
-    message.append(kConsoleModel);
-    message.append(std::uint8_t(dataType));
+    SysExMessage message = begin(MessageClass::BulkRequest, device, dataType);
     putWord14(message, blockNumber);
     return end(std::move(message));
 }
