@@ -100,7 +100,7 @@ TObserverProxy* StdIMemAPI::MAPI_findObserver(unsigned key, Result* err) const {
     return found == registry.end() ? nullptr : found->second.relay;
 }
 
-bool StdIMemAPI::alertObservers(unsigned key) {
+bool StdIMemAPI::alertObservers(unsigned key) const {
     const ApiLocker lock(apiLock);
     const auto found = registry.find(key);
     if (found == registry.end()) return false;
@@ -121,8 +121,7 @@ Result StdIMemAPI::MAPI_suspendNotifications(bool suspend) const {
     const ApiLocker lock(apiLock);
     suspended += suspend ? 1 : -1;
     if (suspended > 0) return S_OK;
-    for (const unsigned key : std::exchange(untold, {}))
-        if (const auto found = registry.find(key); found != registry.end()) found->second.relay->activate();
+    for (const unsigned key : std::exchange(untold, {})) alertObservers(key);
     return S_OK;
 }
 
