@@ -15,8 +15,6 @@ public:
 
     BlockReception(CorvanIMemAPI& api, const TBulkBlockInfo& row, int number, Heard heard, Arrived arrived);
     ~BlockReception();
-    BlockReception(const BlockReception&) = delete;
-    BlockReception& operator=(const BlockReception&) = delete;
 
     // Asks for the block and waits until it has been handed on.
     Result request(std::stop_token stop);

@@ -145,8 +145,7 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
         for (int parameter = row.first; parameter <= row.last; ++parameter)
             for (int instance = first; instance < first + count; ++instance) {
                 EntryValue value{entry, row.module, parameter, instance};
-                const ParamAddress address{std::uint16_t(row.module), std::uint16_t(parameter),
-                                           std::uint16_t(instance)};
+                const ParamAddress address = paramAddress(row.module, parameter, instance);
                 if (entries->GetEntryParam(entry, address, value.value) != Mem::Done) return;
                 sendEntryValue(library, value);
             }
@@ -170,7 +169,7 @@ void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char*
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
                                    .arg(QLatin1String(what))
                                    .arg(entry)
-                                   .arg(QLatin1String(block.title.data(), qsizetype(block.title.size()))),
+                                   .arg(QLatin1String(block.title)),
                                *result);
 }
 
@@ -183,12 +182,8 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     if (!reader.ok() || !block || body.back() != kSysExEnd) return false;
     const int kind = block->kind;
 
-    if (command == "ColUnStr") {
-        api.agreement().fetch(kind, entry + kLiveRecords);
-        return true;
-    }
-    if (command == "LibUnStr") {
-        api.agreement().fetch(kind, entry);
+    if (command == "ColUnStr" || command == "LibUnStr") {
+        api.agreement().fetch(kind, command == "ColUnStr" ? entry + kLiveRecords : entry);
         return true;
     }
     for (const auto& [answer, what] : answers)
@@ -226,8 +221,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     } else if (command == "LibAtrbt") {
         const auto value = readEntryValue(operands);
         if (!value) return false;
-        const ParamAddress address{std::uint16_t(value->module), std::uint16_t(value->parameter),
-                                   std::uint16_t(value->instance)};
+        const ParamAddress address = paramAddress(value->module, value->parameter, value->instance);
         library->SetEntryParam(entry, address, value->value, kinds, true);
     } else if (kind != kSceneLibrary) {
         return false;

@@ -64,10 +64,7 @@ void SyncProgress::tell(const QString& text, int steps, bool all) {
 void SyncProgress::close() {
     if (!state->handler) return;
     constexpr int atMostMs = 500;
-    if (onGuiThread())
-        state->deliver();
-    else
-        callOnGui([state = state] { state->deliver(); }, atMostMs);
+    callOnGui([state = state] { state->deliver(); }, atMostMs);
     const std::lock_guard lock(state->handlerMutex);
     state->handler = nullptr;
 }

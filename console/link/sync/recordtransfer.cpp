@@ -7,16 +7,12 @@
 #include "console/link/sync/agreement.h"
 #include "console/link/times.h"
 
-static QString titleOf(const TBulkBlockInfo& row) {
-    return QLatin1String(row.title.data(), qsizetype(row.title.size()));
-}
-
 QString blockText(const char* what, const TBulkBlockInfo& row, int number) {
-    return QStringLiteral("%1 %2... [%3]").arg(QLatin1String(what), titleOf(row)).arg(number);
+    return QStringLiteral("%1 %2... [%3]").arg(QLatin1String(what), QLatin1String(row.title)).arg(number);
 }
 QString blockText(const char* what, const TBulkBlockInfo& row, int number, int packet, int packets) {
     return QStringLiteral("%1 %2... [%3:%4:%5]")
-        .arg(QLatin1String(what), titleOf(row))
+        .arg(QLatin1String(what), QLatin1String(row.title))
         .arg(number)
         .arg(packet)
         .arg(packets);

@@ -76,31 +76,31 @@ void TTotalRecallTask::transfer() {
     readConsoleState();
     switchCodecOff();
     if (order.selection) {
-        requestParameters(QStringLiteral("Receiving partial Prologue..."), addresses(partialPrologue));
+        requestParameters(QStringLiteral("Receiving partial Prologue..."), partialPrologue);
     } else {
-        requestParameters(QStringLiteral("Receiving intial Prologue..."), addresses(initialPrologue));
+        requestParameters(QStringLiteral("Receiving intial Prologue..."), initialPrologue);
         if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kOtherPassword;
         // These come with all that follows from them.
         plainAnswers = true;
-        requestParameters(QStringLiteral("Receiving Prologue..."), addresses(prologue));
+        requestParameters(QStringLiteral("Receiving Prologue..."), prologue);
         plainAnswers = false;
     }
     transferLiveBlocks();
     if (order.withLibraries) transferLibraries();
     if (order.selection) return;
     if (order.upload)
-        sendParameters(QStringLiteral("Sending Epilogue..."), addresses(epilogue));
+        sendParameters(QStringLiteral("Sending Epilogue..."), epilogue);
     else
-        requestParameters(QStringLiteral("Receiving Epilogue..."), addresses(epilogue));
+        requestParameters(QStringLiteral("Receiving Epilogue..."), epilogue);
 }
 
 int TTotalRecallTask::countSteps() const {
     using namespace SyncLists;
-    std::size_t steps = addresses(consoleInformation).size();
+    std::size_t steps = consoleInformation.size();
     if (order.selection)
-        steps += addresses(partialPrologue).size();
+        steps += partialPrologue.size();
     else
-        for (const auto& list : {initialPrologue, prologue, epilogue}) steps += addresses(list).size();
+        for (const auto& list : {initialPrologue, prologue, epilogue}) steps += list.size();
     for (const TBulkBlockInfo& row : blocks()) {
         if (takesPart(row, false)) steps += std::size_t(row.count);
         if (takesPart(row, true)) steps += std::size_t(userEntriesOf(row.kind).count());
@@ -112,8 +112,8 @@ int TTotalRecallTask::countSteps() const {
 
 void TTotalRecallTask::readConsoleState() {
     // An old console knows nothing of this.
-    askFor(QStringLiteral("Receiving Console Information..."),
-           SyncLists::addresses(SyncLists::consoleInformation), linkTimes.consoleInformation);
+    askFor(QStringLiteral("Receiving Console Information..."), SyncLists::consoleInformation,
+           linkTimes.consoleInformation);
     if (order.selection) return;
     const auto state = [this](int parameter) {
         return api.MAPI_getValue(kConsoleInfo, short(parameter), 0, 0, nullptr);
