@@ -54,10 +54,9 @@ Result StdIMemAPI::MAPI_setOnline(unsigned bits) {
 }
 
 unsigned StdIMemAPI::changeOnline(unsigned set, unsigned clear) {
-    unsigned before = online;
-    while (!online.compare_exchange_weak(before, (before & ~clear) | set)) {
-    }
-    const unsigned now = (before & ~clear) | set;
+    unsigned before = online, now;
+    do now = (before & ~clear) | set;
+    while (!online.compare_exchange_weak(before, now));
     if ((before ^ now) & Online::Wanted) messages.allowRetries(now & Online::Wanted);
     return now;
 }
