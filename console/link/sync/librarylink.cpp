@@ -203,7 +203,6 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     CLibraryBase* const library = api.image().library(kind);
     if (!library) return false;
     constexpr ChangeKinds kinds = Change::FromConsole;
-    const auto third = [&] { return reader.word14(); };
     int told = entry, target = 0; // what the windows are told
     if (command == "LibStr__" || command == "LibRcl__") {
         const auto live = recordOfTarget(kind, second);
@@ -233,11 +232,11 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     } else if (command == "LibCpy__") {
         library->EditCopy(entry, kinds);
     } else if (command == "LibPst__") {
-        library->EditPaste(told = third(), kinds);
+        library->EditPaste(told = reader.word14(), kinds);
     } else if (command == "LibCut__") {
         library->EditCut(entry, false, kinds);
     } else if (command == "LibIns__") {
-        library->EditInsert(told = third(), kinds);
+        library->EditInsert(told = reader.word14(), kinds);
     } else if (command == "LibEdtUd") {
         library->EditUndo(kinds);
     } else if (command != "LibMov__") { // what has moved is compared
