@@ -65,10 +65,8 @@ void MemAPITask::processAll() {
 void MemAPITask::processSingleElement(int element) {
     const MemLocker lock(api);
     collect();
-    const auto first = std::ranges::lower_bound(changes, unsigned(element), std::greater{},
-                                                [](unsigned key) { return key >> 22; });
-    const auto last = std::ranges::upper_bound(changes, unsigned(element), std::greater{},
-                                               [](unsigned key) { return key >> 22; });
+    const auto [first, last] = std::ranges::equal_range(changes, unsigned(element), std::greater{},
+                                                        [](unsigned key) { return key >> 22; });
     const std::vector<unsigned> now(first, last);
     changes.erase(first, last);
     std::for_each(now.rbegin(), now.rend(), [this](unsigned key) { distribute(key); });

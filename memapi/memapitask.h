@@ -36,8 +36,6 @@ class MemAPITask {
 public:
     explicit MemAPITask(StdIMemAPI& api);
     ~MemAPITask();
-    MemAPITask(const MemAPITask&) = delete;
-    MemAPITask& operator=(const MemAPITask&) = delete;
 
     // From any thread.
     void alert();

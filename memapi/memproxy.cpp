@@ -15,9 +15,6 @@ Result MAPI_postObserverEvent(IMemAPI* api, TMemProxyBasic* proxy) {
     return S_OK;
 }
 
-TMemProxy::TMemProxy() = default;
-TMemProxy::~TMemProxy() = default;
-
 void TMemProxy::disconnectMemAPI() {
     if (connected && memAPIReady() && memAPI)
         memAPI->MAPI_unregisterObserver(this, observerKey(element, parameter, channel));

@@ -57,9 +57,6 @@ inline QDataStream* stream(const Q_UINT8* data) {
 // The second base of every control that shows or edits one parameter.
 class TMemProxy : public TMemProxyBasic, public IMemAPI::TSingleAddress {
 public:
-    TMemProxy();
-    ~TMemProxy() override;
-
     // A composite control answers the proxy under the mouse.
     virtual TMemProxy* realMemoryProxy(QMouseEvent*) { return this; }
     virtual void connectMemAPI() = 0;

@@ -70,16 +70,9 @@ QString TNameObserver::getName() {
     return name;
 }
 
-void TNameObserver::setShortNameFromParent() {
+void TNameObserver::setNameFromParent(bool shortName) {
     if (auto* edit = qobject_cast<QLineEdit*>(parent())) {
-        setShortName(edit->text());
-        edit->clearFocus();
-    }
-}
-
-void TNameObserver::setLongNameFromParent() {
-    if (auto* edit = qobject_cast<QLineEdit*>(parent())) {
-        setLongName(edit->text());
+        setName(shortName, edit->text());
         edit->clearFocus();
     }
 }

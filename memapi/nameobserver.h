@@ -22,8 +22,8 @@ public slots:
     void process(const Q_UINT8* data, int operation, Q_UINT32 extra) override;
     void setLongName(const QString& text) { setName(false, text); }
     void setShortName(const QString& text) { setName(true, text); }
-    void setShortNameFromParent();
-    void setLongNameFromParent();
+    void setShortNameFromParent() { setNameFromParent(true); }
+    void setLongNameFromParent() { setNameFromParent(false); }
     // Characters that the console cannot store become "?". A short name is only taken by an observer of one
     // parameter.
     void setName(bool shortName, const QString& text);
@@ -38,6 +38,7 @@ signals:
     void nameChange(const QString& name);
 
 private:
+    void setNameFromParent(bool shortName);
     void read();
     bool write();
     bool sameName(const QString& a, const QString& b) const;

@@ -24,7 +24,7 @@ void ObserverQueue::refresh(TMemProxyBasic& observer) {
     std::lock_guard lock(mutex);
     if (!api) return;
     if (!observer.queue) observer.queue = shared_from_this();
-    putRefresh(observer);
+    put(observer);
     wake();
 }
 
@@ -37,15 +37,14 @@ void ObserverQueue::close() {
     waiting.clear();
 }
 
-void ObserverQueue::putRefresh(TMemProxyBasic& observer) {
-    if (observer.refreshAt) return;
-    waiting.push_back({&observer, {}});
-    observer.refreshAt = delivered + waiting.size();
-}
-
-void ObserverQueue::putData(TMemProxyBasic& observer, const QByteArray& data) {
+void ObserverQueue::put(TMemProxyBasic& observer, const QByteArray& data) {
+    const bool isRefresh = data.isNull();
+    if (isRefresh && observer.refreshAt) return;
     waiting.push_back({&observer, data});
-    ++observer.dataWaiting;
+    if (isRefresh)
+        observer.refreshAt = delivered + waiting.size();
+    else
+        ++observer.dataWaiting;
 }
 
 void ObserverQueue::wake() {
@@ -139,12 +138,9 @@ TObserverProxy::~TObserverProxy() {
 void TObserverProxy::activate(std::span<const Q_UINT8> data) {
     std::lock_guard lock(queue->mutex);
     if (observers.empty() || !queue->api) return;
-    if (data.empty()) {
-        for (TMemProxyBasic* observer : observers) queue->putRefresh(*observer);
-    } else {
-        const QByteArray copy(reinterpret_cast<const char*>(data.data()), qsizetype(data.size()));
-        for (TMemProxyBasic* observer : observers) queue->putData(*observer, copy);
-    }
+    QByteArray copy; // null for a refresh
+    if (!data.empty()) copy = {reinterpret_cast<const char*>(data.data()), qsizetype(data.size())};
+    for (TMemProxyBasic* observer : observers) queue->put(*observer, copy);
     queue->wake();
 }
 

@@ -36,9 +36,8 @@ private:
         QByteArray data; // null for a refresh
     };
 
-    // These four are called with the mutex held.
-    void putRefresh(TMemProxyBasic& observer);
-    void putData(TMemProxyBasic& observer, const QByteArray& data);
+    // These three are called with the mutex held.
+    void put(TMemProxyBasic& observer, const QByteArray& data = {});
     void wake();
     void drop(TMemProxyBasic& observer);
 

@@ -43,17 +43,14 @@ bool Outbox::post(Bytes message) { return put(message, nullptr); }
 bool Outbox::send(Bytes message, std::stop_token stop) {
     ApiLock::assertNoneHeld("Waiting for the port");
     const auto receipt = std::make_shared<Receipt>();
-    return put(message, receipt) && awaitSending(receipt, stop);
-}
-
-bool Outbox::awaitSending(const std::shared_ptr<Receipt>& receipt, std::stop_token stop) {
+    if (!put(message, receipt)) return false;
     const std::stop_callback wake(stop, [this] {
         { std::lock_guard lock(mutex); }
         changed.notify_all();
     });
     std::unique_lock lock(mutex);
-    changed.wait(lock, [&] { return receipt->done || stop.stop_requested(); });
-    return receipt->sent;
+    changed.wait(lock, [&] { return receipt->has_value() || stop.stop_requested(); });
+    return receipt->value_or(false);
 }
 
 void Outbox::allowRetries(bool allow) {
@@ -97,8 +94,7 @@ void Outbox::run() {
             const bool sent = !quit && deliver(message, !receipt);
             lock.lock();
             if (!receipt) continue;
-            receipt->done = true;
-            receipt->sent = sent;
+            *receipt = sent;
             changed.notify_all();
         }
         mail.bytes.clear();

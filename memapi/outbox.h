@@ -51,8 +51,6 @@ public:
     explicit Outbox(const Patience& patience)
         : patience(patience) {}
     ~Outbox();
-    Outbox(const Outbox&) = delete;
-    Outbox& operator=(const Outbox&) = delete;
 
     // The port takes one whole message and is called on the outbox's thread. Once this returns, the old port
     // is no longer in use. Not under the API lock.
@@ -70,10 +68,7 @@ public:
     void allowRetries(bool allow);
 
 private:
-    struct Receipt {
-        bool done = false;
-        bool sent = false;
-    };
+    using Receipt = std::optional<bool>; // whether the message was sent, once that is known
     struct Mail {
         std::vector<std::uint8_t> bytes; // all messages, end to end
         std::vector<std::size_t> ends;
@@ -81,7 +76,6 @@ private:
     };
 
     bool put(Bytes message, std::shared_ptr<Receipt> receipt);
-    bool awaitSending(const std::shared_ptr<Receipt>& receipt, std::stop_token stop);
     void run();
     bool deliver(Bytes message, bool mayRetry);
     bool tryPort(Bytes message);

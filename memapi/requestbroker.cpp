@@ -10,11 +10,10 @@ Result RequestBroker::request(Outbox::Bytes message, Matcher matcher, std::chron
 bool RequestBroker::offer(const ConsoleAnswer& answer) {
     std::lock_guard lock(mutex);
     for (Request& request : requests) {
-        if (request.answered) continue;
+        if (request.result) continue;
         const Verdict verdict = request.matcher(answer);
         if (verdict.kind == Verdict::NotMine) continue;
         if (verdict.kind == Verdict::Done) {
-            request.answered = true;
             request.result = verdict.result;
             answered.notify_all();
         }
@@ -25,11 +24,8 @@ bool RequestBroker::offer(const ConsoleAnswer& answer) {
 
 void RequestBroker::abort(Result result) {
     std::lock_guard lock(mutex);
-    for (Request& request : requests) {
-        if (request.answered) continue;
-        request.answered = true;
-        request.result = result;
-    }
+    for (Request& request : requests)
+        if (!request.result) request.result = result;
     answered.notify_all();
 }
 
@@ -61,14 +57,13 @@ Result PendingAnswer::wait(std::chrono::milliseconds timeout, std::stop_token st
         broker.answered.notify_all();
     });
     std::unique_lock lock(broker.mutex);
-    broker.answered.wait_until(lock, deadline, [&] { return awaited->answered || stop.stop_requested(); });
-    if (awaited->answered) return awaited->result;
+    broker.answered.wait_until(lock, deadline, [&] { return awaited->result || stop.stop_requested(); });
+    if (awaited->result) return *awaited->result;
     return stop.stop_requested() ? E_ABORT : kTimedOut;
 }
 
 void PendingAnswer::finish(Result result) {
     std::lock_guard lock(broker.mutex);
-    awaited->answered = true;
     awaited->result = result;
     broker.answered.notify_all();
 }

@@ -58,8 +58,7 @@ private:
     friend class PendingAnswer;
     struct Request {
         Matcher matcher;
-        bool answered = false;
-        Result result = kTimedOut;
+        std::optional<Result> result; // once it has ended
     };
 
     Outbox& outbox;

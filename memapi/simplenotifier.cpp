@@ -15,13 +15,9 @@ CSimpleNotifier* CSimpleNotifier::Create(IMemAPI& api, QObject* receiver, const 
                                          int channel, const char* member, CSimpleNotifier* notifier,
                                          void* refCon) {
     if (!notifier) notifier = new CSimpleNotifier(receiver);
-    if (!receiver) receiver = notifier->parent();
-    if (!receiver) return notifier;
-    notifier->setRefCon(refCon);
-    notifier->report(receiver, member);
+    if (!receiver && !notifier->parent()) return notifier;
     notifier->setNamedAddress(namedAddress);
-    if (channel >= 0) api.MAPI_bindChannel(notifier, channel);
-    return notifier;
+    return Create(api, receiver, nullptr, channel, member, notifier, refCon);
 }
 
 CSimpleNotifier* CSimpleNotifier::Create(IMemAPI& api, QObject* receiver,
@@ -102,9 +98,6 @@ bool CSimpleNotifier::visibilityChanged() {
     enabled = nowEnabled;
     return true;
 }
-
-CValueRangeProxy::CValueRangeProxy(QObject* parent, const char* name)
-    : CSimpleNotifier(parent, name) {}
 
 int CValueRangeProxy::clipWithinRange(int v) const { return std::min(std::max(v, minimum), maximum); }
 

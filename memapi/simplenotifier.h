@@ -71,7 +71,7 @@ class CValueRangeProxy : public CSimpleNotifier {
     Q_OBJECT
 
 public:
-    explicit CValueRangeProxy(QObject* parent = nullptr, const char* name = nullptr);
+    using CSimpleNotifier::CSimpleNotifier;
 
     int clipWithinRange(int value) const override;
     bool inActiveMode() const override { return active; }

@@ -54,10 +54,9 @@ Result StdIMemAPI::MAPI_setOnline(unsigned bits) {
 }
 
 unsigned StdIMemAPI::changeOnline(unsigned set, unsigned clear) {
-    unsigned before = online;
-    while (!online.compare_exchange_weak(before, (before & ~clear) | set)) {
-    }
-    const unsigned now = (before & ~clear) | set;
+    unsigned before = online, now;
+    do now = (before & ~clear) | set;
+    while (!online.compare_exchange_weak(before, now));
     if ((before ^ now) & Online::Wanted) messages.allowRetries(now & Online::Wanted);
     return now;
 }
@@ -100,7 +99,7 @@ TObserverProxy* StdIMemAPI::MAPI_findObserver(unsigned key, Result* err) const {
     return found == registry.end() ? nullptr : found->second.relay;
 }
 
-bool StdIMemAPI::alertObservers(unsigned key) {
+bool StdIMemAPI::alertObservers(unsigned key) const {
     const ApiLocker lock(apiLock);
     const auto found = registry.find(key);
     if (found == registry.end()) return false;
@@ -121,8 +120,7 @@ Result StdIMemAPI::MAPI_suspendNotifications(bool suspend) const {
     const ApiLocker lock(apiLock);
     suspended += suspend ? 1 : -1;
     if (suspended > 0) return S_OK;
-    for (const unsigned key : std::exchange(untold, {}))
-        if (const auto found = registry.find(key); found != registry.end()) found->second.relay->activate();
+    for (const unsigned key : std::exchange(untold, {})) alertObservers(key);
     return S_OK;
 }
 

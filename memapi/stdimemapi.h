@@ -120,7 +120,7 @@ public:
     void toggleBlinkState() const { blinkPhase = !blinkPhase; }
 
     // Tells the observers of a key. False when there are none or when notifications are suspended.
-    bool alertObservers(unsigned key);
+    bool alertObservers(unsigned key) const;
     ObserverQueue& observerQueue() const { return *observers; }
     Outbox& outbox() { return messages; }
     RequestBroker& requests() { return broker; }

@@ -88,7 +88,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         receiveCommand(incoming.body);
         break;
     case Kind::BulkDump:
-        if (BlockReception* const awaited = synchronizing->awaitedBlock) awaited->take(incoming.body);
+        synchronizing->takeBlock(incoming.body);
         break;
     case Kind::Meter:
         if (meterRelay) meterRelay->receive(incoming.body);

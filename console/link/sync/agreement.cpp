@@ -40,7 +40,7 @@ const Mix& mix() {
                 parts.records.emplace_back(row.kind, row.indexBase + i);
         std::ranges::stable_partition(parts.records, [](const auto& record) { return record.first == 0; });
         for (const auto& list : {SyncLists::initialPrologue, SyncLists::prologue, SyncLists::epilogue})
-            for (const ParamAddress& address : SyncLists::addresses(list))
+            for (const ParamAddress& address : list)
                 if (!isOwnAffair(address.module, address.parameter)) parts.values.push_back(address);
         return parts;
     }();
@@ -65,8 +65,7 @@ const TBulkBlockInfo& rowOf(const std::pair<int, int>& record) {
 }
 
 QString nameOf(const std::pair<int, int>& record) {
-    const std::string_view title = rowOf(record).title;
-    const QString name = QLatin1String(title.data(), qsizetype(title.size()));
+    const QString name = QLatin1String(rowOf(record).title);
     if (record.second < kLiveRecords) return QStringLiteral("%1 %2").arg(name).arg(record.second);
     return record.first == 0 ? QStringLiteral("The mix") : name;
 }
@@ -170,7 +169,7 @@ void Agreement::identify(std::stop_token stop) {
         before = identity();
     }
     bool answered = true;
-    for (const ParamAddress& address : SyncLists::addresses(SyncLists::initialPrologue))
+    for (const ParamAddress& address : SyncLists::initialPrologue)
         while (answered && ask(address, stop) == Answer::Useless)
             answered = !unanswered && !stop.stop_requested(); // or somebody was at work
     const ApiLocker lock(api.mutex());
@@ -368,8 +367,7 @@ void Agreement::touched(const IncomingMessage& message, Hand by) {
     }
     const auto change = readParameterChange(message.body);
     if (!change || isOwnAffair(change->element, change->parameter)) return;
-    const ParamAddress address{std::uint16_t(change->element), std::uint16_t(change->parameter),
-                               std::uint16_t(change->channel)};
+    const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
     // Of several it matters in which order they got there, as others may follow from each.
     const bool single = !mixIsOpen() && value.value_or(address) == address &&
                         change->channel != kEveryChannel && !isTrigger(change->element, change->parameter);

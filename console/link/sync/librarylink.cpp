@@ -145,8 +145,7 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
         for (int parameter = row.first; parameter <= row.last; ++parameter)
             for (int instance = first; instance < first + count; ++instance) {
                 EntryValue value{entry, row.module, parameter, instance};
-                const ParamAddress address{std::uint16_t(row.module), std::uint16_t(parameter),
-                                           std::uint16_t(instance)};
+                const ParamAddress address = paramAddress(row.module, parameter, instance);
                 if (entries->GetEntryParam(entry, address, value.value) != Mem::Done) return;
                 sendEntryValue(library, value);
             }
@@ -170,7 +169,7 @@ void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char*
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
                                    .arg(QLatin1String(what))
                                    .arg(entry)
-                                   .arg(QLatin1String(block.title.data(), qsizetype(block.title.size()))),
+                                   .arg(QLatin1String(block.title)),
                                *result);
 }
 
@@ -183,12 +182,8 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     if (!reader.ok() || !block || body.back() != kSysExEnd) return false;
     const int kind = block->kind;
 
-    if (command == "ColUnStr") {
-        api.agreement().fetch(kind, entry + kLiveRecords);
-        return true;
-    }
-    if (command == "LibUnStr") {
-        api.agreement().fetch(kind, entry);
+    if (command == "ColUnStr" || command == "LibUnStr") {
+        api.agreement().fetch(kind, command == "ColUnStr" ? entry + kLiveRecords : entry);
         return true;
     }
     for (const auto& [answer, what] : answers)
@@ -208,7 +203,6 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     CLibraryBase* const library = api.image().library(kind);
     if (!library) return false;
     constexpr ChangeKinds kinds = Change::FromConsole;
-    const auto third = [&] { return reader.word14(); };
     int told = entry, target = 0; // what the windows are told
     if (command == "LibStr__" || command == "LibRcl__") {
         const auto live = recordOfTarget(kind, second);
@@ -226,8 +220,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     } else if (command == "LibAtrbt") {
         const auto value = readEntryValue(operands);
         if (!value) return false;
-        const ParamAddress address{std::uint16_t(value->module), std::uint16_t(value->parameter),
-                                   std::uint16_t(value->instance)};
+        const ParamAddress address = paramAddress(value->module, value->parameter, value->instance);
         library->SetEntryParam(entry, address, value->value, kinds, true);
     } else if (kind != kSceneLibrary) {
         return false;
@@ -239,11 +232,11 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     } else if (command == "LibCpy__") {
         library->EditCopy(entry, kinds);
     } else if (command == "LibPst__") {
-        library->EditPaste(told = third(), kinds);
+        library->EditPaste(told = reader.word14(), kinds);
     } else if (command == "LibCut__") {
         library->EditCut(entry, false, kinds);
     } else if (command == "LibIns__") {
-        library->EditInsert(told = third(), kinds);
+        library->EditInsert(told = reader.word14(), kinds);
     } else if (command == "LibEdtUd") {
         library->EditUndo(kinds);
     } else if (command != "LibMov__") { // what has moved is compared

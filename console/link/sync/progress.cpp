@@ -2,8 +2,6 @@
 
 #include "platform/appserver.h"
 
-#include <QPointer>
-
 #include <algorithm>
 #include <mutex>
 
@@ -32,19 +30,15 @@ struct SyncProgress::State {
     QObject* const context;
 
     std::mutex mutex;
-    int done = 0, total = 1;
+    int done = 0;
+    int total; // with one for the end
     QString text;
     bool finished = false;
     bool posted = false;
 };
 
-SyncProgress::SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context)
-    : state(new State{.handler = handler, .host = host, .context = &context}) {}
-
-void SyncProgress::addSteps(int count) {
-    const std::lock_guard lock(state->mutex);
-    state->total += count;
-}
+SyncProgress::SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context, int steps)
+    : state(new State{.handler = handler, .host = host, .context = &context, .total = steps + 1}) {}
 
 void SyncProgress::step(const QString& text) { tell(text, 1); }
 void SyncProgress::setText(const QString& text) { tell(text, 0); }
@@ -64,10 +58,7 @@ void SyncProgress::tell(const QString& text, int steps, bool all) {
 void SyncProgress::close() {
     if (!state->handler) return;
     constexpr int atMostMs = 500;
-    if (onGuiThread())
-        state->deliver();
-    else
-        callOnGui([state = state] { state->deliver(); }, atMostMs);
+    callOnGui([state = state] { state->deliver(); }, atMostMs);
     const std::lock_guard lock(state->handlerMutex);
     state->handler = nullptr;
 }

@@ -13,9 +13,8 @@
 class SyncProgress {
 public:
     // The handler may be null. It is called on the GUI thread, while `context` lives.
-    SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context);
+    SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context, int steps);
 
-    void addSteps(int count);
     void step(const QString& text);
     void setText(const QString& text); // without a step
     // Everything is done, or with success false as much as there is.

@@ -5,18 +5,15 @@
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/synchronizer.h"
 #include "console/link/times.h"
 
-static QString titleOf(const TBulkBlockInfo& row) {
-    return QLatin1String(row.title.data(), qsizetype(row.title.size()));
-}
-
 QString blockText(const char* what, const TBulkBlockInfo& row, int number) {
-    return QStringLiteral("%1 %2... [%3]").arg(QLatin1String(what), titleOf(row)).arg(number);
+    return QStringLiteral("%1 %2... [%3]").arg(QLatin1String(what), QLatin1String(row.title)).arg(number);
 }
 QString blockText(const char* what, const TBulkBlockInfo& row, int number, int packet, int packets) {
     return QStringLiteral("%1 %2... [%3:%4:%5]")
-        .arg(QLatin1String(what), titleOf(row))
+        .arg(QLatin1String(what), QLatin1String(row.title))
         .arg(number)
         .arg(packet)
         .arg(packets);
@@ -39,15 +36,26 @@ Result RecordTransfer::attempt(const std::function<Result(const QString&)>& once
     }
 }
 
-Result RecordTransfer::receive(const TBulkBlockInfo& row, int number,
-                               const BlockReception::Arrived& arrived) {
+Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arrived& arrived) {
     const char* const what = number < kLiveRecords ? "Receiving" : "Receiving Current";
     return attempt([&](const QString& retry) {
         if (!retry.isEmpty()) told(blockText(what, row, number) + retry);
-        const auto heard = [&](int packets, int inAll) {
-            told(blockText(what, row, number, packets, inAll) + retry);
-        };
-        return BlockReception(api, row, number, heard, arrived).request(stop);
+        BulkReceiver receiver(row.dataType, number);
+        PendingAnswer answer(api.requests(), [](const ConsoleAnswer&) { return Verdict::notMine(); });
+        api.synchronizer().awaitBlock([&](std::span<const std::uint8_t> body) {
+            const int before = receiver.packetCount();
+            std::optional<Result> result = receiver.add(body);
+            const bool more = receiver.packetCount() != before;
+            if (more)
+                told(blockText(what, row, number, receiver.packetCount(), receiver.packetsInAll()) + retry);
+            if (result == S_OK) result = arrived(std::as_bytes(std::span(receiver.data())));
+            if (result) answer.finish(*result);
+            return more;
+        });
+        const Result result = answer.request(
+            bulkRequest(api.midiCommunicationChannel(), row.dataType, number), linkTimes.wholeBlock, stop);
+        api.synchronizer().awaitBlock({});
+        return result;
     });
 }
 

@@ -2,11 +2,13 @@
 
 #include "console/link/protocol/answers.h"
 #include "console/link/protocol/bulkblocks.h"
-#include "console/link/sync/blockreception.h"
+#include "memapi/requestbroker.h"
 
 #include <QString>
 
 #include <bitset>
+
+class CorvanIMemAPI;
 
 // The numbers of a library's entries that hold data.
 using UsedEntries = std::bitset<512>;
@@ -16,12 +18,13 @@ using UsedEntries = std::bitset<512>;
 class RecordTransfer {
 public:
     using Told = std::function<void(const QString& progress)>;
+    using Arrived = std::function<Result(std::span<const std::byte> record)>; // under the API lock
 
     // What fails is tried so many times in all.
     RecordTransfer(
         CorvanIMemAPI& api, int attempts, std::stop_token stop, Told told = [](const QString&) {});
 
-    Result receive(const TBulkBlockInfo& row, int number, const BlockReception::Arrived& arrived);
+    Result receive(const TBulkBlockInfo& row, int number, const Arrived& arrived);
     // The index is the record's place in the memory, by which some consoles name it.
     Result send(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data);
     Result clear(const TBulkBlockInfo& row, int entry);

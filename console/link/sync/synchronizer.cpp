@@ -37,19 +37,29 @@ bool Synchronizer::running() const {
     return busy;
 }
 
-bool Synchronizer::blockArrives() const {
+void Synchronizer::awaitBlock(BlockTaker taker) {
     const ApiLocker lock(api.mutex());
-    return awaitedBlock && std::exchange(awaitedBlock->arrives, false);
+    blockTaker = std::move(taker);
+    arrives = false;
 }
 
-void Synchronizer::cancel(Result why) {
+void Synchronizer::takeBlock(std::span<const std::uint8_t> body) {
+    if (blockTaker && blockTaker(body)) arrives = true;
+}
+
+bool Synchronizer::blockArrives() {
+    const ApiLocker lock(api.mutex());
+    return std::exchange(arrives, false);
+}
+
+void Synchronizer::cancel() {
     std::shared_ptr<TTotalRecallTask> running;
     {
         const std::lock_guard lock(slot);
         running = task;
     }
     if (!running) return;
-    running->cancel(why);
+    running->cancel(E_ABORT);
     running->wait();
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "console/link/sync/blockreception.h"
 #include "console/link/sync/totalrecalltask.h"
 
 class QProgressDialog;
@@ -18,15 +17,20 @@ public:
     // See MAPI_synchronize. Not under the API lock.
     Outcome synchronize(TTotalRecallTask::Order order, Result* stop, QProgressDialog* dialog);
     // Ends the one that runs and waits for its end. Not under the API lock.
-    void cancel(Result why = E_ABORT);
+    void cancel();
     bool running() const;
 
     // The parameter that is asked for just now, when nothing may follow from its value.
     void takePlain(const std::optional<ParamAddress>& address);
     bool takesPlain(const ParamAddress& address) const { return plain == address; } // under the API lock
-    // What a bulk dump is for. Under the API lock.
-    BlockReception* awaitedBlock = nullptr;
-    bool blockArrives() const; // some of it has come since the last call
+
+    // Whoever awaits a block is handed the bodies of bulk dumps and says whether they brought more of it. The
+    // thread that reads the port does so before any later message: what the console changes after sending the
+    // block must not be lost under it.
+    using BlockTaker = std::function<bool(std::span<const std::uint8_t> body)>;
+    void awaitBlock(BlockTaker taker);                  // until called with none
+    void takeBlock(std::span<const std::uint8_t> body); // under the API lock
+    bool blockArrives();                                // some of it has come since the last call
 
 private:
     Outcome run(TTotalRecallTask::Order order, Result* stop, QProgressDialog* dialog);
@@ -39,5 +43,9 @@ private:
     std::shared_ptr<TTotalRecallTask> task;
     bool busy = false;
     std::condition_variable free;
-    std::optional<ParamAddress> plain; // under the API lock
+
+    // Under the API lock
+    std::optional<ParamAddress> plain;
+    BlockTaker blockTaker;
+    bool arrives = false;
 };

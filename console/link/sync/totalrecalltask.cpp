@@ -24,7 +24,7 @@ TTotalRecallTask::TTotalRecallTask(CorvanIMemAPI& api, const Order& order, std::
     : api(api)
     , order(order)
     , tellEnd(std::move(ended))
-    , progress(order.handler, order.host, api.document())
+    , progress(order.handler, order.host, api.document(), countSteps())
     , records(api, kAttempts, stopSource.get_token(), [this](const QString& text) { progress.setText(text); })
     , thread([this] { run(); }) {}
 
@@ -49,7 +49,6 @@ bool TTotalRecallTask::wait(std::chrono::milliseconds atMost) {
 void TTotalRecallTask::run() {
     QElapsedTimer time;
     time.start();
-    progress.addSteps(countSteps());
     transfer();
     api.synchronizer().takePlain({});
     if (result == S_OK) result = blockError.load();
@@ -76,31 +75,31 @@ void TTotalRecallTask::transfer() {
     readConsoleState();
     switchCodecOff();
     if (order.selection) {
-        requestParameters(QStringLiteral("Receiving partial Prologue..."), addresses(partialPrologue));
+        requestParameters(QStringLiteral("Receiving partial Prologue..."), partialPrologue);
     } else {
-        requestParameters(QStringLiteral("Receiving intial Prologue..."), addresses(initialPrologue));
+        requestParameters(QStringLiteral("Receiving intial Prologue..."), initialPrologue);
         if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kOtherPassword;
         // These come with all that follows from them.
         plainAnswers = true;
-        requestParameters(QStringLiteral("Receiving Prologue..."), addresses(prologue));
+        requestParameters(QStringLiteral("Receiving Prologue..."), prologue);
         plainAnswers = false;
     }
     transferLiveBlocks();
     if (order.withLibraries) transferLibraries();
     if (order.selection) return;
     if (order.upload)
-        sendParameters(QStringLiteral("Sending Epilogue..."), addresses(epilogue));
+        sendParameters(QStringLiteral("Sending Epilogue..."), epilogue);
     else
-        requestParameters(QStringLiteral("Receiving Epilogue..."), addresses(epilogue));
+        requestParameters(QStringLiteral("Receiving Epilogue..."), epilogue);
 }
 
 int TTotalRecallTask::countSteps() const {
     using namespace SyncLists;
-    std::size_t steps = addresses(consoleInformation).size();
+    std::size_t steps = consoleInformation.size();
     if (order.selection)
-        steps += addresses(partialPrologue).size();
+        steps += partialPrologue.size();
     else
-        for (const auto& list : {initialPrologue, prologue, epilogue}) steps += addresses(list).size();
+        for (const auto& list : {initialPrologue, prologue, epilogue}) steps += list.size();
     for (const TBulkBlockInfo& row : blocks()) {
         if (takesPart(row, false)) steps += std::size_t(row.count);
         if (takesPart(row, true)) steps += std::size_t(userEntriesOf(row.kind).count());
@@ -108,12 +107,16 @@ int TTotalRecallTask::countSteps() const {
     return int(steps);
 }
 
+void TTotalRecallTask::note(Result answer) {
+    if (answer != S_OK && !stopped()) result = answer;
+}
+
 // ---- Single parameters
 
 void TTotalRecallTask::readConsoleState() {
     // An old console knows nothing of this.
-    askFor(QStringLiteral("Receiving Console Information..."),
-           SyncLists::addresses(SyncLists::consoleInformation), linkTimes.consoleInformation);
+    askFor(QStringLiteral("Receiving Console Information..."), SyncLists::consoleInformation,
+           linkTimes.consoleInformation);
     if (order.selection) return;
     const auto state = [this](int parameter) {
         return api.MAPI_getValue(kConsoleInfo, short(parameter), 0, 0, nullptr);
@@ -138,8 +141,7 @@ Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chro
 }
 
 void TTotalRecallTask::requestParameters(const QString& text, std::span<const ParamAddress> list) {
-    const Result answer = askFor(text, list, linkTimes.parameter);
-    if (answer != S_OK && !stopped()) result = answer;
+    note(askFor(text, list, linkTimes.parameter));
 }
 
 Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddress> list,
@@ -172,13 +174,11 @@ void TTotalRecallTask::sendParameters(const QString& text, std::span<const Param
             api.outbox().send(parameterChange(api.midiCommunicationChannel(), address.module,
                                               address.parameter, address.instance, unsigned(value)),
                               stopSource.get_token());
-        if (!sent && !stopped()) result = kTimedOut;
+        note(sent ? S_OK : kTimedOut);
     }
     if (!good() || list.empty()) return;
     // The console acknowledges none of them. But when it answers a question, it has heard what came before.
-    const Result heard =
-        records.attempt([&](const QString&) { return requestParameter(list.back(), linkTimes.parameter); });
-    if (heard != S_OK && !stopped()) result = heard;
+    note(records.attempt([&](const QString&) { return requestParameter(list.back(), linkTimes.parameter); }));
 }
 
 // ---- Blocks
@@ -212,8 +212,7 @@ void TTotalRecallTask::transferLiveBlocks() {
             if (order.upload) {
                 progress.step(blockText("Sending Current", row, index, i, row.count));
                 const auto data = readRecord(row.kind, index);
-                const Result sent = data.empty() ? E_FAIL : records.send(row, number, index, data);
-                if (sent != S_OK && !stopped()) result = sent;
+                note(data.empty() ? E_FAIL : records.send(row, number, index, data));
             } else {
                 progress.step(blockText("Receiving Current", row, index));
                 const Result received = receiveBlock(row, number);
@@ -262,9 +261,7 @@ void TTotalRecallTask::transferLibraries() {
             }
             progress.step(blockText(order.upload ? "Sending" : "Receiving", row, entry, 1, 1));
             const bool there = used.test(std::size_t(entry));
-            const Result answer =
-                order.upload ? sendEntry(row, entry, there) : receiveEntry(row, entry, there);
-            if (answer != S_OK && !stopped()) result = answer;
+            note(order.upload ? sendEntry(row, entry, there) : receiveEntry(row, entry, there));
         }
     }
 }

@@ -50,6 +50,7 @@ private:
     bool good() const { return result == S_OK && !stopped(); }
     bool stopped() const { return stopSource.stop_requested(); }
     int countSteps() const;
+    void note(Result answer); // a failure ends it
 
     // Each keeps the first failure in `result`.
     void readConsoleState();

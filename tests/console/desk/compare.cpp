@@ -31,7 +31,7 @@ bool isFleeting(int module, int parameter) {
 std::set<ParamAddress> exchanged() {
     std::set<ParamAddress> all;
     for (const auto& list : {SyncLists::initialPrologue, SyncLists::prologue, SyncLists::epilogue})
-        for (const ParamAddress& address : SyncLists::addresses(list)) all.insert(address);
+        for (const ParamAddress& address : list) all.insert(address);
     for (const wire::BlockRun& run : wire::blockRuns()) {
         const auto [kind, part] = kindOfRun(run);
         if (kind > 0) continue; // the scene holds what these do
