@@ -539,9 +539,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, const SyncSelection* selecti
     agreement.transferring = true;
     if (partial)
         std::erase_if(agreement.entries, [&](const auto& open) {
-            const auto [kind, number] = open.first;
-            const QBitArray chosen = selection->value(kind);
-            return number < chosen.size() && chosen.testBit(number);
+            return isSelected(*selection, open.first.first, open.first.second);
         });
     else
         agreement.startAnew(withLibraries);

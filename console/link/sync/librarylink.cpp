@@ -264,11 +264,6 @@ void LibraryLink::markPending(int kind, int entry) {
     api.document().scheduleSelectiveReception();
 }
 
-bool LibraryLink::isPending(int kind, int entry) const {
-    const auto entries = pending.constFind(kind);
-    return entries != pending.constEnd() && entry >= 0 && entry < entries->size() && entries->testBit(entry);
-}
-
 // A command for an entry must not find the old one on the console. One that has been replaced since goes as
 // it was, so that it can be brought back.
 bool LibraryLink::sendPending(int kind, int entry) {

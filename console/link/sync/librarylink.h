@@ -25,7 +25,7 @@ public:
 
     // Entries that have come from a file are gathered and then sent, with the user's consent.
     bool hasPending() const { return !pending.isEmpty(); }
-    bool isPending(int kind, int entry) const;
+    bool isPending(int kind, int entry) const { return isSelected(pending, kind, entry); }
     SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
     // They have been sent, or aren't to be.
     void forgetPending();

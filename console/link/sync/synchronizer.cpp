@@ -14,24 +14,6 @@
 
 using namespace std::chrono_literals;
 
-// The windows' own thread must not wait for a synchronisation that it runs itself, further up.
-bool Synchronizer::takeTurn() {
-    std::unique_lock lock(slot);
-    if (busy && onGuiThread()) return false;
-    free.wait(lock, [this] { return !busy; });
-    busy = true;
-    return true;
-}
-
-void Synchronizer::endTurn() {
-    {
-        const std::lock_guard lock(slot);
-        task.reset();
-        busy = false;
-    }
-    free.notify_one();
-}
-
 bool Synchronizer::running() const {
     const std::lock_guard lock(slot);
     return busy;
@@ -71,11 +53,22 @@ void Synchronizer::takePlain(const std::optional<ParamAddress>& address) {
 Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, Result* stop,
                                                 QProgressDialog* dialog) {
     ApiLock::assertNoneHeld("Synchronising");
-    if (!takeTurn()) return {E_FAIL, E_FAIL};
+    {
+        std::unique_lock lock(slot);
+        // The windows' own thread must not wait for a synchronisation that it runs itself, further up.
+        if (busy && onGuiThread()) return {E_FAIL, E_FAIL};
+        free.wait(lock, [this] { return !busy; });
+        busy = true;
+    }
     const Outcome outcome = run(order, stop, dialog);
     api.document().emitSynchronized();
     api.suspendMeters(false);
-    endTurn();
+    {
+        const std::lock_guard lock(slot);
+        task.reset();
+        busy = false;
+    }
+    free.notify_one();
     return outcome;
 }
 

@@ -34,8 +34,6 @@ public:
 
 private:
     Outcome run(TTotalRecallTask::Order order, Result* stop, QProgressDialog* dialog);
-    bool takeTurn();
-    void endTurn();
     void forgetUndo();
 
     CorvanIMemAPI& api;

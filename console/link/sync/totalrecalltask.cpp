@@ -193,10 +193,8 @@ bool TTotalRecallTask::takesPart(const TBulkBlockInfo& row, bool entries) const 
     return (row.flags & inFull) == inFull;
 }
 
-bool TTotalRecallTask::isSelected(int kind, int index) const {
-    if (!order.selection) return true;
-    const auto found = order.selection->find(kind);
-    return found != order.selection->end() && index < found->size() && found->testBit(index);
+bool TTotalRecallTask::isWanted(int kind, int index) const {
+    return !order.selection || isSelected(*order.selection, kind, index);
 }
 
 void TTotalRecallTask::transferLiveBlocks() {
@@ -205,7 +203,7 @@ void TTotalRecallTask::transferLiveBlocks() {
         for (int i = 0; i < row.count; ++i) {
             if (!good()) return;
             const int number = row.blockBase + i, index = row.indexBase + i;
-            if (!isSelected(row.kind, index)) {
+            if (!isWanted(row.kind, index)) {
                 progress.step(blockText("Skipping Current", row, index));
                 continue;
             }
@@ -255,7 +253,7 @@ void TTotalRecallTask::transferLibraries() {
             (asks ? records.used(row, entries.last) : std::nullopt).value_or(UsedEntries().set());
         for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
             // What either user has done with an entry meanwhile counts, not what held before.
-            if (!isSelected(row.kind, entry) || api.agreement().isOpen(row.kind, entry)) {
+            if (!isWanted(row.kind, entry) || api.agreement().isOpen(row.kind, entry)) {
                 progress.step(blockText("Skipping", row, entry));
                 continue;
             }

@@ -63,7 +63,7 @@ private:
     // Until one isn't answered; the last answer.
     Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout);
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
-    bool isSelected(int kind, int index) const;
+    bool isWanted(int kind, int index) const;
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number);
     std::vector<std::byte> readRecord(int kind, int index);
