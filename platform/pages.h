@@ -4,7 +4,8 @@
 
 class QWidget;
 
-// A second face of the client services, for windows that hold those of other plug-ins. Found by a dynamic cast.
+// A second face of the client services, for windows that hold those of other plug-ins. Found by a dynamic
+// cast.
 class IPageServices {
 public:
     // Opens the window inside another one, without a frame. One that is open already moves there.

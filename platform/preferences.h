@@ -14,7 +14,7 @@ enum Id : int {
     OutputPort = 9,
     ConsoleOpensWindows = 10,
     ConfirmPatchLoss = 13, // a patch change that replaces another patch
-    FastSync = 15, // the last choices of a synchronisation
+    FastSync = 15,         // the last choices of a synchronisation
     SyncLibraries = 16,
     SyncToConsole = 17,
     Meters = 22,

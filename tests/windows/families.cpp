@@ -26,9 +26,7 @@ protected:
         setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }
-    int get(const char* parameter, int channel) {
-        return valueAt(desk.memory(), parameter, channel);
-    }
+    int get(const char* parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
 
     Desk desk;
     std::vector<AddOn*> addOns;

@@ -11,8 +11,8 @@
 //     FEkInputEQ/kEQ4G;10FEkMixEQ/kEQ4G;08FEkMatrixEQ/kEQ4G
 //
 // Each part covers a run of the window's channels: the first as many as its module has, a further one as many
-// as the two hexadecimal digits in front say. A parameter marked "@" or "#" steps by three per channel, as the
-// levels of sends do. The two digits next to the name are the channel code:
+// as the two hexadecimal digits in front say. A parameter marked "@" or "#" steps by three per channel, as
+// the levels of sends do. The two digits next to the name are the channel code:
 //
 //     00 .. EF    this channel
 //     FE          the window's
