@@ -12,6 +12,7 @@
 #include <QCheckBox>
 #include <QDialog>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLibrary>
 #include <QProgressDialog>
 #include <QRadioButton>
@@ -185,10 +186,15 @@ TEST_F(SyncDialog, ReturnNeverReplacesTheConsolesScenes) {
         link.consoleScenes = c.scenes;
         link.runs = 0;
         item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);
-        QTimer::singleShot(50, dialog.get(), [this] {
+        // The console is asked in the background; Return comes once its answer is shown, if there is one.
+        QTimer hand;
+        hand.callOnTimeout([&] {
+            if (c.scenes && !dialog->findChild<QLabel*>("replaced_item")->text().contains("memory (")) return;
+            hand.stop();
             QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
             QCoreApplication::sendEvent(dialog.get(), &press);
         });
+        hand.start(1);
         face().runModal();
         EXPECT_EQ(link.runs, c.runs);
         reopen();
