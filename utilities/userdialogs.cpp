@@ -101,6 +101,7 @@ void UserDialogs::hint(const QString& text) {
     if (shown || QApplication::activeModalWidget()) return; // which has more to say
     shown = new QLabel(text, QApplication::activeWindow(), Qt::ToolTip);
     shown->setAttribute(Qt::WA_DeleteOnClose);
+    shown->setFrameStyle(QFrame::Box);
     shown->setPalette(QToolTip::palette());
     shown->setMargin(6);
     constexpr QPoint besidePointer(16, 20);

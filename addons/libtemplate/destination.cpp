@@ -45,7 +45,6 @@ bool Destination::fits(LibraryNumber kind) const {
     }
 }
 
-
 bool mayRecall(LibraryNumber kind, const Destination& to, int entry, int type) {
     if (!to.fits(kind)) return false;
     switch (kind) {

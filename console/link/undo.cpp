@@ -20,14 +20,15 @@ template <class Use> void forEachRecord(const QByteArray& step, const Use& use) 
     }
 }
 
-// What a recall into a channel or rack may change, always in the same order. Values that the console isn't told
-// follow from others.
+// What a recall into a channel or rack may change, always in the same order. Values that the console isn't
+// told follow from others.
 template <class Use> void forEachValue(const CMixerMemory& memory, const Use& use) {
     for (int module = 0; module < kModuleCount; ++module) {
         const CElement& element = memory[module];
         const bool noted = module == kBackupLibrary || module == kBackupLibraryTitle ||
                            module == kBackupLibraryExtra || module == kBackupEffectLibrary;
-        if (element.area() == StorageArea::None || noted || !(ElementDesc[module].trackedKinds & Change::Console))
+        if (element.area() == StorageArea::None || noted ||
+            !(ElementDesc[module].trackedKinds & Change::Console))
             continue;
         for (int parameter = 0; parameter < element.parameters(); ++parameter)
             for (int i = 0; i < element.instances() && !isOwnAffair(module, parameter); ++i)

@@ -364,7 +364,8 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
         RecordOperation request{
             memory, *this, kind, channel, entry, IsPresetEntry(entry) ? kind : *GetEntryKind(entry), kinds};
         request.record = record;
-        request.origin = number() == kSceneLibrary ? kFromRule : origin; // who may recall scenes may change all
+        request.origin =
+            number() == kSceneLibrary ? kFromRule : origin; // who may recall scenes may change all
         writeToMemory(request);
         applyEffectRulesAfterRecall(memory, number(), channel);
     }

@@ -159,8 +159,8 @@ void CLibAccessMapi::bringToLife(int entry, bool withItems) {
     bring(kSceneFadeTimeEnable, kFadeLevelOn, kFadeLevelOn, 0);
 }
 
-// An entry that exists keeps its title. An empty one doesn't take that of the entry recalled last, which would
-// then stand there twice.
+// An entry that exists keeps its title. An empty one doesn't take that of the entry recalled last, which
+// would then stand there twice.
 void CLibAccessMapi::chooseTitle(int entry) {
     if (library().IsEntryUsed(entry)) return bringToLife(entry, entry != currentEntry());
     if (library().GetTitle(kNoEntry) != library().GetTitle(currentEntry())) return;

@@ -71,8 +71,8 @@ CCorvanLibInfoBase::Content CCorvanLibInfoBase::content() const {
 bool CCorvanLibInfoBase::restore(Content& kept) {
     if (!accessor->MayChange()) return false;
     const Content before = std::exchange(kept, content());
-    const bool restored = before.record.isEmpty() ? accessor->ClearEntry(entry)
-                                                  : accessor->ImportData(entry, before.record);
+    const bool restored =
+        before.record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, before.record);
     accessor->EntryChanged(entry);
     return restored;
 }
