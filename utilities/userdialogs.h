@@ -18,6 +18,8 @@ public:
     virtual bool confirm(QWidget* parent, const QString& caption, const QString& text);
     virtual void warn(QWidget* parent, const QString& caption, const QString& text);
     virtual void fail(QWidget* parent, const QString& caption, const QString& text);
+    // A few words beside the pointer, in passing: for what a control can't show by itself.
+    virtual void hint(const QString& text);
     // Typed unseen. Empty when the user gave up.
     virtual QString password(QWidget* parent, const QString& caption, const QString& text);
     // An empty answer when the user gave up. The filter that was chosen is stored through the last argument.

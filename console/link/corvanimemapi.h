@@ -19,6 +19,7 @@ class CorvanIMemAPIQObject;
 class LibraryLink;
 class Synchronizer;
 struct IncomingMessage;
+struct LiveRecord;
 class CCorvanLibInfoBase;
 class CUserKeyFile;
 class TMeterObserverProxy;
@@ -130,6 +131,12 @@ public:
     Result MAPI_save4undo(TMemProxy* proxy) override;
     Result MAPI_pushUndoObject(QBuffer* buffer) override;
     Result MAPI_flushUndoBuffers() override;
+    // Brings the values of a step back and answers those that they replace. Under the lock.
+    QByteArray exchange(const QByteArray& step);
+    // Recalls an entry for the user, as far as he has the right to. What a channel or rack was before becomes
+    // an undo step; scenes keep it themselves. Answers Mem::Done or another code of that namespace. Under the
+    // lock.
+    int recall(int library, const LiveRecord& to, int entry, QByteArray* replaced = nullptr);
     // Sees the events of every bound control before it does. True keeps the event from it.
     bool captureForUndo(QObject* watched, QEvent* event);
 
