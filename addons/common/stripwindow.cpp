@@ -117,7 +117,7 @@ void StripWindow::fitHeight() {
     const int borders = frame ? frame->height() - this->height() : 0;
     setMaximumHeight(height);
     resize(width(), height);
-    if (!frame || frame->isMaximized()) return;
+    if (!frame) return;
     frame->setMaximumHeight(height + borders);
     frame->resize(frame->width(), height + borders);
     // The faders stand at the foot.

@@ -124,8 +124,8 @@ TEST_F(Workspace, TilingAndCascadingCutNothingOff) {
         EXPECT_EQ(master()->geometry(), masterPlace);
         for (QMdiSubWindow* each : frames()) {
             EXPECT_TRUE(showsHead(*each)) << qPrintable(each->windowTitle());
-            EXPECT_EQ(each->widget()->size().expandedTo(each->widget()->minimumSize()),
-                      each->widget()->size());
+            EXPECT_TRUE(each->contentsRect().contains(each->widget()->geometry()))
+                << qPrintable(each->windowTitle());
         }
     }
 }
