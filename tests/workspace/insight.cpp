@@ -10,6 +10,8 @@
 #include "utilities/layers.h"
 
 #include <QMdiSubWindow>
+#include <QScrollArea>
+#include <QScrollBar>
 
 // The whole editor on screens of several sizes: each of its windows is in view.
 
@@ -111,6 +113,22 @@ TEST_F(Workspace, AFoldedOverviewOpensInFullHeight) {
         settle();
     }
     EXPECT_EQ(heights[1], heights[0]);
+}
+
+// The names stand at the foot, where a bar for scrolling takes its room.
+TEST_F(Workspace, ANarrowOverviewReopensInFullHeight) {
+    show(laptop);
+    for (const bool narrowed : {true, false}) {
+        QWidget* window = nullptr;
+        server().CS_openEditor(CLSID_MixOverview, 1, &window, nullptr, true);
+        settle();
+        if (narrowed) frameOf(window)->resize(400, window->height());
+        settle();
+        EXPECT_EQ(window->height(), window->maximumHeight());
+        EXPECT_EQ(window->findChild<QScrollArea*>()->verticalScrollBar()->maximum(), 0);
+        server().windows.close(window);
+        settle();
+    }
 }
 
 TEST_F(Workspace, TilingAndCascadingCutNothingOff) {
