@@ -14,6 +14,7 @@
 
 #include <QEvent>
 #include <QScrollBar>
+#include <QStyle>
 
 namespace {
 
@@ -131,7 +132,7 @@ void EditorWindows::putIntoWorkspace(QWidget& window, quint16 flags) {
         frameFlags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
                       Qt::WindowMinimizeButtonHint | Qt::WindowCloseButtonHint;
     if (has(flags, TEditorMenuEntry::StaysOnTop)) frameFlags |= Qt::WindowStaysOnTopHint;
-    new EditorFrame(window, *area, frameFlags, [this] { return roomForArranging(); });
+    new EditorFrame(window, *area, frameFlags, [this] { return roomIn(area->viewport()->rect()); });
 }
 
 void EditorWindows::closeOtherEntries(IGenericEditorPluginInterface& maker, int entry, const EditorKey& key) {
@@ -168,7 +169,15 @@ void EditorWindows::moveIntoView(EditorFrame& frame, std::optional<QPoint> wante
     std::vector<StandingWindow> others;
     for (const EditorFrame* other : frames())
         if (other != &frame) others.push_back({other->geometry(), other->staysOnTop()});
-    frame.move(placeFor(frame.size(), area->viewport()->rect(), others, wanted));
+    const QRect view = area->viewport()->rect() & viewOf(frame.size());
+    frame.move(placeFor(frame.size(), view, others, wanted));
+}
+
+QRect EditorWindows::viewOf(const QSize& largest) const {
+    QSize view = area->maximumViewportSize();
+    const int bar = area->style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    const QSize bars(largest.height() > view.height() ? bar : 0, largest.width() > view.width() ? bar : 0);
+    return {{}, view - bars};
 }
 
 void EditorWindows::show(QWidget& window) {
@@ -342,16 +351,18 @@ std::vector<EditorFrame*> EditorWindows::arrangeable() const {
     return found;
 }
 
-QRect EditorWindows::roomForArranging() const {
+QRect EditorWindows::roomIn(const QRect& view) const {
     std::vector<StandingWindow> onTop;
     for (const EditorFrame* frame : frames())
         if (frame->staysOnTop()) onTop.push_back({frame->geometry(), true});
-    return roomBeside(onTop, area->viewport()->rect());
+    return roomBeside(onTop, view);
 }
 
 void EditorWindows::tile() {
     const std::vector<EditorFrame*> open = arrangeable();
-    const QRect room = roomForArranging();
+    QSize largest;
+    for (const EditorFrame* frame : open) largest = largest.expandedTo(frame->minimumSize());
+    const QRect room = roomIn(viewOf(largest));
     // Those that can be narrower share what the others leave; heights stay, as faders stand at the foot.
     int left = room.width(), sharing = 0;
     for (const EditorFrame* frame : open) frame->hasFixedWidth() ? left -= frame->width() : ++sharing;
@@ -365,7 +376,7 @@ void EditorWindows::tile() {
 }
 
 void EditorWindows::cascade() {
-    const QRect room = roomForArranging();
+    const QRect room = roomIn(area->viewport()->rect());
     QPoint next = room.topLeft();
     for (EditorFrame* frame : arrangeable()) {
         frame->move(placeFor(frame->size(), room, {}, next));
