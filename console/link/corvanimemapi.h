@@ -19,6 +19,7 @@ class CorvanIMemAPIQObject;
 class LibraryLink;
 class Synchronizer;
 struct IncomingMessage;
+struct LiveRecord;
 class CCorvanLibInfoBase;
 class CUserKeyFile;
 class TMeterObserverProxy;
@@ -132,6 +133,12 @@ public:
     Result MAPI_save4undo(TMemProxy* proxy) override;
     Result MAPI_pushUndoObject(QBuffer* buffer) override;
     Result MAPI_flushUndoBuffers() override;
+    // Brings the values of a step back and answers those that they replace. Under the lock.
+    QByteArray exchange(const QByteArray& step);
+    // Recalls an entry for the user, as far as he has the right to. What a channel or rack was before becomes
+    // an undo step; scenes keep it themselves. Answers Mem::Done or another code of that namespace. Under the
+    // lock.
+    int recall(int library, const LiveRecord& to, int entry, QByteArray* replaced = nullptr);
     // Sees the events of every bound control before it does. True keeps the event from it.
     bool captureForUndo(QObject* watched, QEvent* event);
 
@@ -192,6 +199,8 @@ public:
                             int reserved) override;
     int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
                                   float shown) override;
+    std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
+                                              const QString& word) override;
     int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) override;
     Result MAPI_effectTypeName(QString* out, int type) override;
     Result MAPI_rackEffectName(int rack, QString* out) override;

@@ -1,6 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "console/link/selections.h"
 #include "memapi/memproxy.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
@@ -19,24 +20,73 @@ template <class Use> void forEachRecord(const QByteArray& step, const Use& use) 
     }
 }
 
+// What a recall into a channel or rack may change, always in the same order. Values that the console isn't
+// told follow from others.
+template <class Use> void forEachValue(const CMixerMemory& memory, const Use& use) {
+    for (int module = 0; module < kModuleCount; ++module) {
+        const CElement& element = memory[module];
+        const bool noted = module == kBackupLibrary || module == kBackupLibraryTitle ||
+                           module == kBackupLibraryExtra || module == kBackupEffectLibrary;
+        if (element.area() == StorageArea::None || noted ||
+            !(ElementDesc[module].trackedKinds & Change::Console))
+            continue;
+        for (int parameter = 0; parameter < element.parameters(); ++parameter)
+            for (int i = 0; i < element.instances() && !isOwnAffair(module, parameter); ++i)
+                use(paramAddress(module, parameter, i), element.GetRawValue(i, parameter));
+    }
+}
+
+std::vector<std::int32_t> contents(const CMixerMemory& memory) {
+    std::vector<std::int32_t> all;
+    forEachValue(memory, [&](const ParamAddress&, std::int32_t value) { all.push_back(value); });
+    return all;
+}
+
 } // namespace
 
 Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
     const auto step = undo.takeNewest(undoing ? UndoHistory::Undo : UndoHistory::Redo);
     if (!step) return E_FAIL;
+    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, exchange(*step));
+    return S_OK;
+}
 
+QByteArray CorvanIMemAPI::exchange(const QByteArray& step) {
     QByteArray present;
     QDataStream stream(&present, QIODevice::WriteOnly);
-    forEachRecord(*step, [&](TParamInfo record) {
+    forEachRecord(step, [&](TParamInfo record) {
         record.value = MAPI_getValue(record.element, record.parameter, record.channel, 0, nullptr);
         TParamInfoWriter(record, &stream);
     });
-    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, present);
-    forEachRecord(*step, [&](const TParamInfo& record) {
-        MAPI_setValue(record.element, record.parameter, record.channel, record.value, Change::All, 1);
+    // Others follow from a change, and may have been set before it.
+    constexpr int rounds = 3;
+    for (int round = 0; round < rounds; ++round)
+        forEachRecord(step, [&](const TParamInfo& record) {
+            MAPI_setValue(record.element, record.parameter, record.channel, record.value, Change::All, 1);
+        });
+    return present;
+}
+
+int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, QByteArray* replaced) {
+    const auto before = library == kSceneLibrary ? std::vector<std::int32_t>() : contents(*memory);
+    const int result =
+        memory->library(library)->Recall(to.part, to.channel, entry, Change::All, false, kRequested);
+    if (result != Mem::Done) return result;
+    distributeSoon();
+    if (library == kSceneLibrary) return Mem::Done; // it keeps what it has replaced
+
+    QByteArray step;
+    QDataStream stream(&step, QIODevice::WriteOnly);
+    auto value = before.begin();
+    forEachValue(*memory, [&](const ParamAddress& at, std::int32_t now) {
+        const std::int32_t old = *value++;
+        if (old != now)
+            TParamInfoWriter({qint16(at.module), qint16(at.instance), qint16(at.parameter), old}, &stream);
     });
-    return S_OK;
+    undo.push(UndoHistory::Undo, step);
+    if (replaced) *replaced = step;
+    return Mem::Done;
 }
 
 Result CorvanIMemAPI::MAPI_save4undo(TMemProxy* proxy) {

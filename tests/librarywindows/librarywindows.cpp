@@ -233,7 +233,8 @@ TEST_F(LibraryWindows, AFileThatIsNotSavedStaysOpen) {
 TEST_F(LibraryWindows, ARefusedStoreLeavesTheFileUnchanged) {
     open(lists, OutputChannels);
     choose(file(), 2);
-    press("onoffStore"); // while an input channel is selected
+    EXPECT_FALSE(get<QAbstractButton>("onoffStore").isEnabled()); // for the input channel that is selected
+    file().Store();                                               // the console's user was quicker
     EXPECT_EQ(user.said, QStringList("Error|Different Kinds of Data"));
     EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "NO FILE");
 }
