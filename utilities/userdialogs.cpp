@@ -54,8 +54,11 @@ int answerTo(QWidget* parent, QMessageBox::Icon icon, const QString& caption, co
     const QPointer<QMessageBox> box = new QMessageBox(icon, caption, text, buttons, parent);
     box->setDefaultButton(standard);
     showWholeTitle(*box);
-    if (buttons & (QMessageBox::Cancel | QMessageBox::No))
+    if (buttons & (QMessageBox::Cancel | QMessageBox::No)) {
         box->setEscapeButton(buttons & QMessageBox::Cancel ? QMessageBox::Cancel : QMessageBox::No);
+        if (parent && parent->metaObject()->indexOfSignal("closePatchConfirmDialog()") >= 0)
+            QObject::connect(parent, SIGNAL(closePatchConfirmDialog()), box, SLOT(reject()));
+    }
     const int answer = box->exec();
     if (!box) return QMessageBox::NoButton;
     delete box;

@@ -5,7 +5,8 @@
 class QWidget;
 
 // What the editor asks and tells its user in the ordinary dialogs. Never under the API lock. The parent may
-// be closed meanwhile; the answer is then the one that changes nothing.
+// be closed meanwhile; the answer is then the one that changes nothing. So it is when the parent doesn't show
+// any more what the question was about, and emits closePatchConfirmDialog(), if it has such a signal.
 class UserDialogs {
 public:
     enum Answer { Yes, No, Cancel };
