@@ -11,6 +11,10 @@ TO_CONSOLE, OK = (212, 50), (185, 120)  # in the question about the direction
 FADER = 50, 0  # element and parameter
 FADER_OF_FIRST_CHANNEL = 182, 577  # on the screen
 CURRENT_SCENE = 335, 1, 0
+SCENE_LIST = '{8FF5A98A-6E8D-4BBD-B919-CEF6DB362535};1'
+ROW_OF_SCENE_2, STORE_IN_LIST = 220, (530, 77)  # when the list is the only window
+TITLE, COMMENT, FOCUS_ON_INPUTS = 121, 295, 555  # in a row
+SHOWN_IN_ROW = (323, 0, 0), (1, 0, 0), (4, 1, 0)  # title and comment, of each the first letters, and FOCUS
 SYNCHRONIZATION = 'TALVO V2 - Synchronization'
 
 
@@ -90,6 +94,45 @@ class Show(stage.Test):
         until(lambda: console.value(*FADER, 3) == 100, what='the other scene')
         again.click(main, *NEXT_SCENE)
         self.assertEqual(again.end(), (0, ''))
+
+    def test_a_scene_stored_again_keeps_its_row(self):
+        self.with_trial('libtemplate')
+        console = self.console()
+        editor = self.connected('--open', SCENE_LIST)
+        main = editor.window('Untitled')
+        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
+
+        def store():
+            editor.click(main, *STORE_IN_LIST)
+            question = editor.window('Confirmation')
+            editor.press('alt+y', window=question)
+            until(lambda: editor.gone(question), what='the answer')
+
+        def recalled(scene):
+            """What the console has stored."""
+            console.ask(f'recall {scene}')
+            return [console.value(*item) for item in SHOWN_IN_ROW], console.value(*FADER, 0)
+
+        editor.click(main, TITLE, ROW_OF_SCENE_2)
+        store()
+        editor.xdotool('type', 'Song')  # an empty entry asks for its title
+        editor.press('Return')
+        until(lambda: recalled(2)[0][0] == int.from_bytes(b'Song', 'big'), what='the title on the console')
+
+        editor.click(main, COMMENT, ROW_OF_SCENE_2)
+        editor.xdotool('click', '--repeat', 2, '--delay', 40, 1, 'key', 'ctrl+a', 'type', 'dark')
+        editor.press('Return')
+        editor.click(main, FOCUS_ON_INPUTS, ROW_OF_SCENE_2)
+        row = [int.from_bytes(b'Song', 'big'), int.from_bytes(b'dark', 'big'), 0x10]
+        until(lambda: recalled(2)[0] == row, what='the row on the console')
+        for level, store_again in (600, store), (700, lambda: console.ask('store 2')):
+            console.ask(f'set {FADER[0]} {FADER[1]} 0 {level}')
+            store_again()
+            until(lambda: console.value(*CURRENT_SCENE) == 2, what='the scene')
+            time.sleep(0.5)
+            recalled(0)
+            self.assertEqual(recalled(2), (row, level))
+        self.assertEqual(editor.end(), (0, ''))
 
     def test_return_loses_nothing(self):
         # Prepared without the console: one scene in the file, and one after it that isn't.
