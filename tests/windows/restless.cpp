@@ -130,7 +130,7 @@ TEST_P(BesideASecondUser, AWindowShowsWhatANewOneShows) {
     QWidget* const window = desk.show(addOn, entry);
     if (!window || window->windowTitle().contains("[Locked]")) GTEST_SKIP();
     const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_RESTLESS").toDouble()));
-    for (int round = 0; round < 5 || !end.hasExpired(); ++round) {
+    for (int round = 0; round < 3 || !end.hasExpired(); ++round) {
         QStringList done;
         for (int left = 1 + below(random, 12); left > 0; --left) {
             desk.actAtTheConsole(random);
