@@ -13,10 +13,12 @@
 #include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
+#include <QScreen>
 #include <QTimer>
 #include <QToolTip>
 #include <QUrl>
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -108,7 +110,14 @@ void UserDialogs::hint(const QString& text) {
     shown->setPalette(QToolTip::palette());
     shown->setMargin(6);
     constexpr QPoint besidePointer(16, 20);
-    shown->move(QCursor::pos() + besidePointer);
+    const QPoint pointer = QCursor::pos();
+    QRect place(pointer + besidePointer, shown->sizeHint());
+    if (const QScreen* screen = QGuiApplication::screenAt(pointer)) {
+        const QRect whole = screen->availableGeometry();
+        if (place.bottom() > whole.bottom()) place.moveBottom(pointer.y() - besidePointer.y());
+        place.moveRight(std::min(place.right(), whole.right()));
+    }
+    shown->move(place.topLeft());
     shown->show();
     constexpr std::chrono::seconds readable(3);
     QTimer::singleShot(readable, shown, &QWidget::close);

@@ -86,6 +86,9 @@ MasterEditor::MasterEditor(AddOn& addOn)
         });
 }
 
+// A title that is being typed ends as its editor goes, which is after the rest of this window.
+MasterEditor::~MasterEditor() { sceneTitle->disconnect(this); }
+
 void MasterEditor::memoryAttached(IMemAPI& api) {
     plate.observeName();
     const auto watch = [&api](CSimpleNotifier& notifier, const char* address) {
@@ -112,7 +115,6 @@ void MasterEditor::memoryAttached(IMemAPI& api) {
 
 forms::View MasterEditor::look(FollowedValues& values) {
     const bool model48 = values.isModel48();
-    const bool linked = isLinked(*memory());
     bool edited = false;
     for (const int part : editFlags) edited |= values.value("kBackupLibrary/kLibEditFlag", part) != 0;
 
@@ -124,8 +126,8 @@ forms::View MasterEditor::look(FollowedValues& values) {
     view.selections["channelSelectPopup"] = channel();
     view.choices["channelSelectPopup"] = ChannelPlate::choices(model48);
     view.shown["ch33_48_btn"] = view.shown["ch33_48_text"] = model48;
-    view.on["online_offline_btn"] = linked;
-    view.enabled["resync_btn"] = linked;
+    view.on["online_offline_btn"] = isLinked(*memory());
+    view.enabled["resync_btn"] = consoleAnswers(*memory());
     view.texts["scene_label"] = sceneText(scenes.shown());
     view.texts["scene_name"] = entry ? entry->property("lib_title").toString() : QString();
     view.words["scene_state"] = scenes.browsing();

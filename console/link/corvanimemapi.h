@@ -115,6 +115,8 @@ public:
     Result MAPI_setOnline(unsigned bits) override;
     // Sets and clears single bits, whatever other threads do with the others meanwhile.
     void switchOnline(unsigned set, unsigned clear);
+    // For a session that the console has never held: neither changes the other until the user wants it.
+    void leaveConsole();
     bool fullyOnline() const { return (MAPI_online() & Online::Connected) == Online::Connected; }
 
     // -- texts --
@@ -137,6 +139,9 @@ public:
     // an undo step; scenes keep it themselves. Answers Mem::Done or another code of that namespace. Under the
     // lock.
     int recall(int library, const LiveRecord& to, int entry, QByteArray* replaced = nullptr);
+    // For a change that others follow, such as another type of effect: all that it replaces is one undo step.
+    // Answers what the change does, Mem::Done for a success. Under the lock.
+    int changeInOneStep(const std::function<int()>& change, QByteArray* replaced = nullptr);
     // Sees the events of every bound control before it does. True keeps the event from it.
     bool captureForUndo(QObject* watched, QEvent* event);
 

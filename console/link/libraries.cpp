@@ -90,7 +90,10 @@ Result CorvanIMemAPI::MAPI_recallDynamicsLibrary(int index, short channel, short
     const bool first = selected->kind == kInputs && variant != 1;
     const int module = first ? kInputDynamics1 : modules::dynamics[selected->kind];
     const int type = index >= kGate && index <= kDeEsser ? index : kGate;
-    return MAPI_setValue(short(module), kDynaType, short(selected->index), type, Change::All, 1);
+    const ApiLocker lock(mutex());
+    return changeInOneStep([&] {
+        return MAPI_setValue(short(module), kDynaType, short(selected->index), type, Change::All, 1);
+    });
 }
 
 Result CorvanIMemAPI::MAPI_libraryRecordSize(int kind, unsigned* size) {

@@ -9,6 +9,8 @@
 #include <QBuffer>
 #include <QMouseEvent>
 
+#include <set>
+
 namespace {
 
 template <class Use> void forEachRecord(const QByteArray& step, const Use& use) {
@@ -20,25 +22,19 @@ template <class Use> void forEachRecord(const QByteArray& step, const Use& use) 
     }
 }
 
-// What a recall into a channel or rack may change, always in the same order. Values that the console isn't
-// told follow from others.
-template <class Use> void forEachValue(const CMixerMemory& memory, const Use& use) {
+// What a recall into a channel or rack may change. Values that the console isn't told follow from others.
+std::vector<TParamInfo> contents(const CMixerMemory& memory) {
+    std::vector<TParamInfo> all;
     for (int module = 0; module < kModuleCount; ++module) {
         const CElement& element = memory[module];
         const bool noted = module == kBackupLibrary || module == kBackupLibraryTitle ||
                            module == kBackupLibraryExtra || module == kBackupEffectLibrary;
-        if (element.area() == StorageArea::None || noted ||
-            !(ElementDesc[module].trackedKinds & Change::Console))
-            continue;
+        if (noted || !(ElementDesc[module].trackedKinds & Change::Console)) continue;
         for (int parameter = 0; parameter < element.parameters(); ++parameter)
             for (int i = 0; i < element.instances() && !isOwnAffair(module, parameter); ++i)
-                use(paramAddress(module, parameter, i), element.GetRawValue(i, parameter));
+                all.push_back(
+                    {qint16(module), qint16(i), qint16(parameter), element.GetRawValue(i, parameter)});
     }
-}
-
-std::vector<std::int32_t> contents(const CMixerMemory& memory) {
-    std::vector<std::int32_t> all;
-    forEachValue(memory, [&](const ParamAddress&, std::int32_t value) { all.push_back(value); });
     return all;
 }
 
@@ -69,21 +65,27 @@ QByteArray CorvanIMemAPI::exchange(const QByteArray& step) {
 }
 
 int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, QByteArray* replaced) {
-    const auto before = library == kSceneLibrary ? std::vector<std::int32_t>() : contents(*memory);
-    const int result =
-        memory->library(library)->Recall(to.part, to.channel, entry, Change::All, false, kRequested);
-    if (result != Mem::Done) return result;
-    distributeSoon();
-    if (library == kSceneLibrary) return Mem::Done; // it keeps what it has replaced
+    const auto act = [&] {
+        return memory->library(library)->Recall(to.part, to.channel, entry, Change::All, false, kRequested);
+    };
+    const int result = library == kSceneLibrary ? act() : changeInOneStep(act, replaced);
+    if (result == Mem::Done) distributeSoon();
+    return result;
+}
 
+int CorvanIMemAPI::changeInOneStep(const std::function<int()>& change, QByteArray* replaced) {
+    const auto before = contents(*memory);
+    if (const int result = change()) return result;
+    // What belongs together is brought back together: one value may follow from the next.
+    const auto placeOf = [](const TParamInfo& value) { return std::pair(value.element, value.channel); };
+    std::set<std::pair<qint16, qint16>> changed;
+    const auto after = contents(*memory);
+    for (std::size_t i = 0; i < before.size(); ++i)
+        if (before[i].value != after[i].value) changed.insert(placeOf(before[i]));
     QByteArray step;
     QDataStream stream(&step, QIODevice::WriteOnly);
-    auto value = before.begin();
-    forEachValue(*memory, [&](const ParamAddress& at, std::int32_t now) {
-        const std::int32_t old = *value++;
-        if (old != now)
-            TParamInfoWriter({qint16(at.module), qint16(at.instance), qint16(at.parameter), old}, &stream);
-    });
+    for (const TParamInfo& value : before)
+        if (changed.contains(placeOf(value))) TParamInfoWriter(value, &stream);
     undo.push(UndoHistory::Undo, step);
     if (replaced) *replaced = step;
     return Mem::Done;

@@ -194,6 +194,12 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     QTest::keyClick(&file(), Qt::Key_V, Qt::ControlModifier);
     settle();
     EXPECT_EQ(record(file(), 12), scene);
+    choose(file(), 13); // of an empty row there is nothing to paste
+    QTest::keyClick(&file(), Qt::Key_C, Qt::ControlModifier);
+    choose(file(), 12);
+    QTest::keyClick(&file(), Qt::Key_V, Qt::ControlModifier);
+    settle();
+    EXPECT_EQ(record(file(), 12), scene);
     EXPECT_TRUE(desk.memory().MAPI_xtnd(nullptr)->MAPI_libraryModified(0, nullptr));
 
     user.file = folder.filePath("show");

@@ -3,6 +3,8 @@
 
 #include "memapi/vocabulary.h"
 
+#include <random>
+
 namespace {
 
 constexpr int kLiveScene = 512;
@@ -132,6 +134,39 @@ TEST_F(Entries, GiveBackWhatTheirRecallHasReplaced) {
         EXPECT_EQ(desk.difference(), "");
         preset.setProperty("lib_clear_undo", true);
     }
+}
+
+// Another type begins with values of its own, and what belongs together in an effect follows from each.
+TEST_F(Entries, GiveBackATunedEffectOfAnyType) {
+    constexpr int presets = 48, unit = 0;
+    std::mt19937 chance(1);
+    for (int preset = 1; preset <= presets; ++preset) {
+        desk.api->MAPI_recallEffectLibrary(preset, unit);
+        for (int parameter = kEffectBPM; parameter < desk.api->MAPI_numParameters(kEffect, nullptr);
+             ++parameter) {
+            const int lowest = desk.api->MAPI_minValue(kEffect, short(parameter), unit, nullptr),
+                      highest = desk.api->MAPI_maxValue(kEffect, short(parameter), unit, nullptr);
+            if (parameter != kEffectType && parameter != kEffectUtility && highest > lowest)
+                desk.set(kEffect, parameter, unit, lowest + int(chance() % unsigned(highest - lowest + 1)));
+        }
+        const auto tuned = mix();
+        desk.api->MAPI_recallEffectLibrary(preset % presets + 1, unit);
+        EXPECT_NE(changed(tuned), "");
+        desk.api->MAPI_performUndoRedo(true);
+        EXPECT_EQ(changed(tuned), "") << preset;
+    }
+    EXPECT_EQ(desk.difference(), "");
+}
+
+TEST_F(Entries, GiveBackTunedDynamicsOfAnotherType) {
+    for (const int parameter : {kDynaThreshold, kDynaAttack, kDynaRange})
+        desk.set(kInputDynamics1, parameter, 4, 7);
+    const auto tuned = mix();
+    EXPECT_EQ(desk.api->MAPI_recallDynamicsLibrary(kCompressor, 4, 0), S_OK);
+    EXPECT_NE(changed(tuned), "");
+    desk.api->MAPI_performUndoRedo(true);
+    EXPECT_EQ(changed(tuned), "");
+    EXPECT_EQ(desk.difference(), "");
 }
 
 // On each road that a user has. The console asks nobody for the right to what it is told.
