@@ -86,6 +86,9 @@ MasterEditor::MasterEditor(AddOn& addOn)
         });
 }
 
+// With the window, the focus leaves the title as well, which then counts as typed.
+MasterEditor::~MasterEditor() { sceneTitle->disconnect(this); }
+
 void MasterEditor::memoryAttached(IMemAPI& api) {
     plate.observeName();
     const auto watch = [&api](CSimpleNotifier& notifier, const char* address) {

@@ -14,6 +14,7 @@ class MasterEditor : public EditorWindow {
 
 public:
     explicit MasterEditor(AddOn& addOn);
+    ~MasterEditor() override;
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
