@@ -86,7 +86,7 @@ MasterEditor::MasterEditor(AddOn& addOn)
         });
 }
 
-// With the window, the focus leaves the title as well, which then counts as typed.
+// A title that is being typed ends as its editor goes, which is after the rest of this window.
 MasterEditor::~MasterEditor() { sceneTitle->disconnect(this); }
 
 void MasterEditor::memoryAttached(IMemAPI& api) {
@@ -115,7 +115,6 @@ void MasterEditor::memoryAttached(IMemAPI& api) {
 
 forms::View MasterEditor::look(FollowedValues& values) {
     const bool model48 = values.isModel48();
-    const bool linked = isLinked(*memory());
     bool edited = false;
     for (const int part : editFlags) edited |= values.value("kBackupLibrary/kLibEditFlag", part) != 0;
 
@@ -127,8 +126,8 @@ forms::View MasterEditor::look(FollowedValues& values) {
     view.selections["channelSelectPopup"] = channel();
     view.choices["channelSelectPopup"] = ChannelPlate::choices(model48);
     view.shown["ch33_48_btn"] = view.shown["ch33_48_text"] = model48;
-    view.on["online_offline_btn"] = linked;
-    view.enabled["resync_btn"] = linked;
+    view.on["online_offline_btn"] = isLinked(*memory());
+    view.enabled["resync_btn"] = consoleAnswers(*memory());
     view.texts["scene_label"] = sceneText(scenes.shown());
     view.texts["scene_name"] = entry ? entry->property("lib_title").toString() : QString();
     view.words["scene_state"] = scenes.browsing();

@@ -26,11 +26,6 @@ constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
     }
 }
 
-// The state of the link itself isn't part of the document.
-constexpr bool belongsToDocument(int element) {
-    return element != kBackupKeySelect && element != kCodec && element != kConsoleInfo;
-}
-
 } // namespace
 
 // A 32-channel console has no channels 33 to 48: what selects the outputs behind them moves up.
@@ -91,7 +86,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
                                     : storeOwnSelection(*target, parameter, channel, value, kinds);
     // A command such as "flat" isn't stored itself, but has changed others.
     const bool done = result == Mem::Done || result == Mem::Unchanged;
-    if (done && belongsToDocument(element)) documentObject->markChanged();
+    if (done && !isOwnAffair(element, parameter)) documentObject->markChanged();
     // Some rules keep the value and change others instead. For that the console needs to hear what was asked
     // for.
     const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);
@@ -129,7 +124,7 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
     value = selectionOnThisModel(element, parameter, value);
     // What the editor asked for by itself is no edit, nor is what it already has.
     const bool answered = agreeing->identifies(paramAddress(element, parameter, channel));
-    if (!answered && belongsToDocument(element) && value != target->GetValue(channel, parameter))
+    if (!answered && !isOwnAffair(element, parameter) && value != target->GetValue(channel, parameter))
         documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);
     if (result != Mem::Done && result != Mem::Unchanged) return result;

@@ -115,6 +115,8 @@ public:
     Result MAPI_setOnline(unsigned bits) override;
     // Sets and clears single bits, whatever other threads do with the others meanwhile.
     void switchOnline(unsigned set, unsigned clear);
+    // For a session that the console has never held: neither changes the other until the user wants it.
+    void leaveConsole();
     bool fullyOnline() const { return (MAPI_online() & Online::Connected) == Online::Connected; }
 
     // -- texts --

@@ -19,9 +19,15 @@ SYNCHRONIZATION = 'TALVO V2 - Synchronization'
 
 
 class Show(stage.Test):
+    def question(self, editor, main):
+        """About the direction; there is none before the console has been heard."""
+        def asked():
+            editor.press('ctrl+0', window=main)
+            return editor.xdotool('search', '--onlyvisible', '--name', '^Re-Synchronize')
+        return until(asked, what='the question')[-1]
+
     def synchronise(self, editor, main, to_console):
-        editor.press('ctrl+0', window=main)
-        dialog = editor.window('Re-Synchronize')
+        dialog = self.question(editor, main)
         if to_console:
             editor.click(dialog, *TO_CONSOLE)
             editor.click(dialog, *OK)  # Return wouldn't replace scenes that are on the console
@@ -82,7 +88,6 @@ class Show(stage.Test):
         console = self.console()
         again = self.connected(self.home / 'show.KTD')
         main = again.window('^show')
-        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
         self.synchronise(again, main, to_console=True)
         self.assertEqual([console.value(*FADER, channel) for channel in range(4)], [500, 501, 502, 503])
         console.ask('recall 3')
@@ -143,11 +148,11 @@ class Show(stage.Test):
         blank = console.value(*FADER, 0)
         editor = self.connected(show)
         main = editor.window('^show')
-        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
         self.store_scene(editor, main, 1)
+        self.assertEqual(console.heard(), [], 'a show for later')
 
         # The blank console takes the show's place in the memory, but not in the file.
-        editor.press('ctrl+0', window=main)
+        self.question(editor, main)
         self.answer_with_return(editor, main)
         prepared = show.read_bytes()
         editor.window('^Untitled')
@@ -155,6 +160,7 @@ class Show(stage.Test):
             editor.press(keys, window=main)
             self.answer_with_return(editor, main)
         self.assertEqual(show.read_bytes(), prepared)
+        self.save(editor, main, self.home / 'blank.KTD')
 
         editor.press('ctrl+o', window=main)
         editor.choose_file('Choose a document', show)
@@ -165,15 +171,20 @@ class Show(stage.Test):
             console.ask(f'recall {scene}')
             until(lambda: console.value(*FADER, 0) != blank, what=f'the fader of scene {scene}')
 
-        # Now the show is on the console, and Return doesn't send an empty session over it.
+        # Now the show is live. Return sends nothing over it, neither from a new session nor from an editor that is
+        # started anew.
+        live = console.value(*FADER, 0)
         editor.press('ctrl+n', window=main)
         self.answer_with_return(editor, main)
-        editor.window('^Untitled')
-        editor.press('ctrl+0', window=main)
+        self.question(editor, editor.window('^Untitled'))
         self.answer_with_return(editor, main)
-        console.ask(f'set {FADER[0]} {FADER[1]} 0 {blank}')
-        console.ask('recall 3')
-        until(lambda: console.value(*FADER, 0) != blank, what='the scene that is still there')
+        self.assertEqual(console.value(*FADER, 0), live)
+        self.assertEqual(editor.end(), (0, ''))
+        editor = self.connected()
+        main = editor.window('^Untitled')
+        self.question(editor, main)
+        self.answer_with_return(editor, main)
+        self.assertEqual(console.value(*FADER, 0), live)
         self.assertEqual(editor.end(), (0, ''))
 
 
