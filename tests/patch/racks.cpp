@@ -30,6 +30,9 @@ public:
         auto* name = new QLabel(&window);
         auto* binding = new RackPatchBinding(window, *unused, *name, direction, module, side);
         binding->attach(memory());
+        forms::View view;
+        binding->offer(view, memory().MAPI_xtnd(nullptr)->MAPI_isModel48(nullptr));
+        for (const auto& [low, high] : view.choices.begin()->removed) popup->removeMenuRange(low, high);
         binding->setRack(rack);
         return {popup, name, binding};
     }
@@ -49,15 +52,10 @@ TEST(RackPatches, offerWhatTheirModuleAndConsoleCanPatch) {
                  {Output, Effect, 132, 100}};
     for (const bool model48 : {true, false}) {
         Rack rack(model48);
-        for (const auto& each : cases) {
-            const auto patch = rack.add(each.direction, each.module, 0, 4);
-            forms::View view;
-            patch.binding->offer(view, model48);
-            for (const auto& [low, high] : view.choices.begin()->removed)
-                patch.popup->removeMenuRange(low, high);
-            EXPECT_EQ(patch.popup->labels().split(';').size(), model48 ? each.large : each.small)
+        for (const auto& each : cases)
+            EXPECT_EQ(rack.add(each.direction, each.module, 0, 4).popup->labels().split(';').size(),
+                      model48 ? each.large : each.small)
                 << each.direction << each.module;
-        }
     }
 }
 
