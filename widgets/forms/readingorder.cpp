@@ -46,13 +46,16 @@ Cut widestSpace(std::span<QWidget*> widgets, Qt::Orientation axis) {
     return widest;
 }
 
-// What belongs together lies closer together: the rows of a table whose columns stand apart are read column
-// by column. In doubt one reads row by row.
+// Row by row, unless they are columns of a list, which stand far apart; and first apart what has the widest
+// space between, since sections lie further apart than the controls in them.
 void arrange(std::span<QWidget*> widgets) {
     if (widgets.size() < 2) return;
-    const int betweenColumns = widestSpace(widgets, Qt::Horizontal).space;
+    constexpr int farApart = 70;
+    const Cut columns = widestSpace(widgets, Qt::Horizontal);
     Cut cut = widestSpace(widgets, Qt::Vertical);
-    if (cut.space < betweenColumns) cut = widestSpace(widgets, Qt::Horizontal);
+    const bool isList =
+        columns.space > cut.space + farApart && columns.at > 1 && widgets.size() - columns.at > 1;
+    if (!cut.at || isList) cut = widestSpace(widgets, Qt::Horizontal);
     if (!cut.at) return;
     arrange(widgets.first(cut.at));
     arrange(widgets.subspan(cut.at));
