@@ -85,7 +85,7 @@ Widgets controlsIn(const QWidget& parent, const Takes& takes) {
 
 } // namespace
 
-bool focusNextInReadingOrder(QWidget& panel, bool next) {
+QWidget* nextInReadingOrder(QWidget& panel, bool next) {
     QWidget* const focused = QApplication::focusWidget();
     // Names are typed one after the other.
     const auto isName = [](const QWidget& widget) {
@@ -102,14 +102,9 @@ bool focusNextInReadingOrder(QWidget& panel, bool next) {
     if (!next) std::ranges::reverse(controls);
     const auto current = std::ranges::find(controls, focused);
     const auto after = current == controls.end() ? controls.begin() : std::next(current);
-    // Behind the last name, what is typed mustn't replace the first.
-    QWidget* const target = after != controls.end() ? *after
-                            : typing                ? focused->parentWidget()
-                            : controls.empty()      ? nullptr
-                                                    : controls.front();
-    if (!target || target == focused) return false;
-    target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-    return true;
+    if (after != controls.end()) return *after;
+    if (typing && next) return &panel;
+    return controls.empty() ? nullptr : controls.front();
 }
 
 } // namespace forms
