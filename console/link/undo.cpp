@@ -1,6 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "console/link/liverecords.h"
 #include "console/link/selections.h"
 #include "memapi/memproxy.h"
 #include "memapi/paraminfo.h"
