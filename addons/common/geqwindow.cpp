@@ -1,5 +1,6 @@
 #include "addons/common/geqwindow.h"
 
+#include "addons/common/librarybutton.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/rackpatch.h"
 #include "memapi/simplenotifier.h"
@@ -31,7 +32,11 @@ GeqWindow::GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked)
             faders.emplace_back(ui.get<CFader>(QString("gain%1_%2").arg(side.mark).arg(band)), true);
     }
     connect(ui.get<QAbstractButton>("link_button"), &QAbstractButton::clicked, this, &GeqWindow::askLink);
-    joinLibrary(*ui.get<QAbstractButton>("library"), NSLibraryCommon::GraphicEqualizers, "page_Geq");
+    auto& library = *ui.get<QAbstractButton>("library");
+    library.setEnabled(!locked);
+    new NSLibraryCommon::libHelper(
+        library, addOn.services(), [] { return NSLibraryCommon::GraphicEqualizers; },
+        [this] { return channel(); });
 }
 
 void GeqWindow::memoryAttached(IMemAPI& api) {

@@ -1,5 +1,6 @@
 #include "addons/effect/window.h"
 
+#include "addons/common/librarybutton.h"
 #include "memapi/imemapixtnd.h"
 #include "memapi/nameobserver.h"
 #include "memapi/vocabulary.h"
@@ -72,8 +73,11 @@ void EffectEditor::joinControls() {
     freeze("playButton", &QAbstractButton::pressed, Freeze::Play);
     freeze("playButton", &QAbstractButton::released, Freeze::Stop);
 
-    joinLibrary(*ui.get<COnOffButton>("library_button"), NSLibraryCommon::Effects, "page_Effect",
-                kFirstEffectRack);
+    auto* library = ui.get<COnOffButton>("library_button");
+    new NSLibraryCommon::libHelper(
+        *library, addOn().services(), [] { return NSLibraryCommon::Effects; },
+        [this] { return channel() + kFirstEffectRack; });
+    library->setEnabled(!locked); // it recalls into the selected unit
 
     using enum RackPatchBinding::Direction;
     const auto patch = [this](const char* popup, const char* name, RackPatchBinding::Direction way,
