@@ -3,7 +3,6 @@
 #include "addons/common/librarybutton.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/rackpatch.h"
-#include "memapi/simplenotifier.h"
 #include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
 #include "widgets/controls/fader.h"
@@ -40,20 +39,14 @@ GeqWindow::GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked)
 }
 
 void GeqWindow::memoryAttached(IMemAPI& api) {
-    if (!locked)
-        CSimpleNotifier::Create(api, this, "00kBackupKeySelect/kKeySelectGEQ", 0,
-                                SLOT(selectedOnConsole(int)));
     for (RackPatchBinding* patch : patches) patch->attach(api);
     RackWindow::memoryAttached(api);
 }
 
 // Sides count through all racks, from 1.
-void GeqWindow::selectedOnConsole(int side) {
-    if (isHeld()) return;
-    if (side > 0)
-        setChannel((side - 1) / 2);
-    else
-        Q_EMIT closePatchConfirmDialog();
+int GeqWindow::selectedRack() const {
+    const int side = valueAt(*memory(), "kBackupKeySelect/kKeySelectGEQ");
+    return side > 0 ? (side - 1) / 2 : -1;
 }
 
 void GeqWindow::showChannel() {
@@ -66,7 +59,9 @@ View GeqWindow::look(FollowedValues& values) {
     View view;
     for (const RackPatchBinding* patch : patches) patch->offer(view, values.isModel48());
     view.texts["rack"] = tr("RACK %1").arg(rack + 1);
-    mounted = {rack, values.value("kRackMount/kRackMountType", rack)};
+    mounted = {rack, values.value("kRackMount/kRackMountType", rack),
+               !locked &&
+                   values.value("kBackupKeySelect/kKeySelectGEQ", 0) == 0}; // the user has gone elsewhere
     if (panel.single()) {
         mounted.push_back(values.value("kRackMount/kRackMountType", rack ^ 1));
         view.shown["linkBtnFrame"] = mounted.back() == kGEQ31;
@@ -128,5 +123,3 @@ void GeqWindow::askLink() {
     dialog->runModal();
     delete dialog;
 }
-
-#include "moc_geqwindow.cpp"

@@ -27,10 +27,13 @@ Result RackWindow::setPrivateData(const QVariant& data) {
     return S_OK;
 }
 
-bool RackWindow::isHeld() const {
+// Inside the window of a rack, that one says what is shown.
+void RackWindow::refresh() {
     const QWidget* outer = parentWidget();
     while (outer && !qobject_cast<const RackWindow*>(outer)) outer = outer->parentWidget();
-    return outer;
+    const int now = locked || outer ? selected : selectedRack();
+    if (std::exchange(selected, now) != now && now >= 0) follow(now);
+    EditorWindow::refresh();
 }
 
 void RackWindow::hideEvent(QHideEvent* event) {

@@ -29,10 +29,15 @@ protected:
     // Nobody can answer for a window that is gone.
     void hideEvent(QHideEvent* event) override;
 
-    // Whether another rack's window shows this one inside, and says which rack it is.
-    bool isHeld() const;
+    // The one that is selected on the console, -1 without one. Others follow it when it changes; look() has
+    // to read it, too.
+    virtual int selectedRack() const { return -1; }
+    void refresh() override;
 
     const bool locked;
+
+private:
+    int selected = -1;
 };
 
 // Entries for a locked window of each rack, and for one that follows.

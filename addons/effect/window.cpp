@@ -93,14 +93,13 @@ void EffectEditor::joinControls() {
 
 // ---- The unit
 
-void EffectEditor::memoryAttached(IMemAPI& api) {
+void EffectEditor::memoryAttached(IMemAPI&) {
     if (locked) return; // until it is told its unit
-    selection.setNamedAddress("00kBackupKeySelect/kKeySelectEff");
-    api.MAPI_bindProxy(&selection, 0);
-    setChannel(std::clamp(selection.getValue(), 0, unitCount - 1));
-    connect(&selection, &CSimpleNotifier::valueChanged, this, [this](int unit) {
-        if (!isHeld()) setChannel(unit);
-    });
+    setChannel(selectedRack());
+}
+
+int EffectEditor::selectedRack() const {
+    return std::clamp(valueAt(*memory(), "kBackupKeySelect/kKeySelectEff"), 0, unitCount - 1);
 }
 
 void EffectEditor::setChannel(int unit) {
@@ -146,6 +145,7 @@ forms::View EffectEditor::look(FollowedValues& values) {
     const std::vector<int> patchedNow{
         channel(), values.value("kRackMount/kRackMountType", channel() + kFirstEffectRack),
         locked ? 0 : values.value("kBackupKeySelect/kKeySelectGEQ", 0)}; // the user has gone elsewhere
+    values.value("kBackupKeySelect/kKeySelectEff", 0);
     if (std::exchange(patchState, patchedNow) != patchedNow) Q_EMIT closePatchConfirmDialog();
 
     const auto type = parameterNamed(api, "kEffect/kEffectType");
@@ -163,9 +163,9 @@ forms::View EffectEditor::look(FollowedValues& values) {
 
 void EffectEditor::refresh() {
     const MemLocker lock(*boundMemory());
-    const bool moved = hasMoved();
+    const int before = state.unit;
     RackWindow::refresh();
-    if (moved) bindRack();
+    if (state.unit != before) bindRack();
     QString name;
     IMemAPIxtnd& effects = *boundMemory()->MAPI_xtnd(nullptr);
     effects.MAPI_rackEffectName(channel(), &name);
