@@ -29,8 +29,8 @@ protected:
     // Nobody can answer for a window that is gone.
     void hideEvent(QHideEvent* event) override;
 
-    // The one that is selected on the console, -1 without one. Others follow it when it changes; look() has
-    // to read it, too.
+    // The one that is selected on the console, or -1. A window without a lock goes there when that changes;
+    // look() has to read the selection, too.
     virtual int selectedRack() const { return -1; }
     void refresh() override;
 
