@@ -57,11 +57,11 @@ protected:
         get<QAbstractButton>(name).click();
         settle();
     }
-    void set(const char* parameter, int channel, int value) {
+    void set(ParameterNamed parameter, int channel, int value) {
         setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }
-    int valueOf(const char* parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
+    int valueOf(ParameterNamed parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
     // Changes come from a thread of the memory's own.
     bool says(const char* plate, const char* text) {
         return QTest::qWaitFor([&] { return get(plate).accessibleName().contains(text); });
