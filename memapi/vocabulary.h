@@ -45,6 +45,10 @@ enum LibraryNumber {
     kEffectLibrary,
     kHeadAmpLibrary
 };
+// What an entry's commands to store and to recall are given: the channel, rack or effect unit, and which of
+// an input's two dynamics. Numbers below that of the first channel tell the latter alone, and mean what is
+// selected on the console.
+constexpr int libraryTarget(int channel, int dynamics = 0) { return 2 * (channel + 1) + dynamics; }
 enum CollectionNumber { kGEQCollection = 16, kEffectCollection = 19 };
 
 // What a rack holds. Only those from the first effect rack on have effects.

@@ -1,6 +1,5 @@
 #include "addons/common/geqwindow.h"
 
-#include "addons/common/librarybutton.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/rackpatch.h"
 #include "memapi/simplenotifier.h"
@@ -33,25 +32,20 @@ GeqWindow::GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked)
             faders.emplace_back(ui.get<CFader>(QString("gain%1_%2").arg(side.mark).arg(band)), true);
     }
     connect(ui.get<QAbstractButton>("link_button"), &QAbstractButton::clicked, this, &GeqWindow::askLink);
-    auto& library = *ui.get<QAbstractButton>("library");
-    library.setEnabled(!locked);
-    new NSLibraryCommon::libHelper(library, addOn.services(),
-                                   [] { return NSLibraryCommon::GraphicEqualizers; });
+    joinLibrary(*ui.get<QAbstractButton>("library"), NSLibraryCommon::GraphicEqualizers, "page_Geq");
 }
 
 void GeqWindow::memoryAttached(IMemAPI& api) {
     if (!locked)
         CSimpleNotifier::Create(api, this, "00kBackupKeySelect/kKeySelectGEQ", 0,
                                 SLOT(selectedOnConsole(int)));
+    for (RackPatchBinding* patch : patches) patch->attach(api);
     RackWindow::memoryAttached(api);
-    for (RackPatchBinding* patch : patches) {
-        patch->attach(api);
-        patch->setRack(channel());
-    }
 }
 
 // Sides count through all racks, from 1.
 void GeqWindow::selectedOnConsole(int side) {
+    if (isHeld()) return;
     if (side > 0)
         setChannel((side - 1) / 2);
     else
@@ -66,6 +60,7 @@ View GeqWindow::look(FollowedValues& values) {
     const int rack = channel();
     const auto value = [&](ParameterNamed parameter) { return values.value(parameter, rack); };
     View view;
+    for (const RackPatchBinding* patch : patches) patch->offer(view, values.isModel48());
     view.texts["rack"] = tr("RACK %1").arg(rack + 1);
     mounted = {rack, values.value("kRackMount/kRackMountType", rack)};
     if (panel.single()) {

@@ -239,11 +239,11 @@ void Slot::memoryAttached(IMemAPI& api) {
         title = TNameObserver::CreateAndConnect(
             ui.get("labelEffectTitle"), channels::code(channel() - kFirstEffectRack) + "kEffect/kTitle1",
             true, 4, true);
-    EditorWindow::memoryAttached(api);
     for (RackPatchBinding* patch : patches) {
         patch->attach(api);
         patch->setRack(channel());
     }
+    EditorWindow::memoryAttached(api);
 }
 
 View Slot::look(FollowedValues& values) {
@@ -252,6 +252,7 @@ View Slot::look(FollowedValues& values) {
         std::exchange(module, mountedIn(rack, values.value("kRackMount/kRackMountType", rack)));
     if (before != module) Q_EMIT closePatchConfirmDialog();
     View view;
+    for (const RackPatchBinding* patch : patches) patch->offer(view, values.isModel48());
     view.words["pixmapSwitcherRack"] = rack;
     view.choices["popupMountModule"].labels =
         effect < 0 ? "BLANK;31BandGEQ;Varo15GEQ" : "BLANK;31BandGEQ;Varo15GEQ;EFFECT";

@@ -69,9 +69,10 @@ void Window::entryChosen(int chosen) {
 }
 
 void Window::memoryAttached(IMemAPI& api) {
-    if (!locked)
-        for (const ParameterNamed& selection : {selectedEqualizer, selectedEffect})
-            CSimpleNotifier::Create(api, this, QString("00") + selection.name, 0, SLOT(followConsole()));
+    if (!locked) {
+        CSimpleNotifier::Create(api, this, QString("00") + selectedEffect.name, 0, SLOT(followEffect()));
+        CSimpleNotifier::Create(api, this, QString("00") + selectedEqualizer.name, 0, SLOT(followConsole()));
+    }
     RackWindow::memoryAttached(api);
 }
 
@@ -81,6 +82,10 @@ void Window::followConsole() {
     follow(side > 0 ? std::min((side - 1) / 2, rackCount - 1)
                     : std::clamp(valueAt(*memory(), selectedEffect) + kFirstEffectRack, kFirstEffectRack,
                                  rackCount - 1));
+}
+
+void Window::followEffect() {
+    if (valueAt(*memory(), selectedEqualizer) == 0) followConsole();
 }
 
 void Window::setChannel(int rack) {

@@ -30,6 +30,9 @@ public:
         auto* name = new QLabel(&window);
         auto* binding = new RackPatchBinding(window, *unused, *name, direction, module, side);
         binding->attach(memory());
+        forms::View view;
+        binding->offer(view, memory().MAPI_xtnd(nullptr)->MAPI_isModel48(nullptr));
+        for (const auto& [low, high] : view.choices.begin()->removed) popup->removeMenuRange(low, high);
         binding->setRack(rack);
         return {popup, name, binding};
     }
