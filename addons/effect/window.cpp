@@ -144,7 +144,7 @@ forms::View EffectEditor::look(FollowedValues& values) {
         locked ? 0 : values.value("kBackupKeySelect/kKeySelectGEQ", 0)}; // the user has gone elsewhere
     if (std::exchange(patchState, patchedNow) != patchedNow) Q_EMIT closePatchConfirmDialog();
 
-    const auto type = parameterNamed(api, "kEffect/kEffectType");
+    constexpr ParameterNamed type = "kEffect/kEffectType";
     PageId associated;
     const Result found = api.MAPI_getAssociatedEditor(type.element, type.parameter, short(kind - 1),
                                                       state.program, associated.classId, associated.entry);

@@ -44,10 +44,11 @@ std::vector<Paint> pictures() {
 
 constexpr Form form{"RackModule", "Rack Module Editor", {836, 468}, rows, pictures, "talvo_rmodu_bak_module"};
 
-constexpr char selectedEqualizer[] = "kBackupKeySelect/kKeySelectGEQ"; // sides of all racks from 1; 0 is none
-constexpr char selectedEffect[] = "kBackupKeySelect/kKeySelectEff";
+constexpr ParameterNamed selectedEqualizer =
+    "kBackupKeySelect/kKeySelectGEQ"; // sides of all racks from 1; 0 is none
+constexpr ParameterNamed selectedEffect = "kBackupKeySelect/kKeySelectEff";
 
-void select(IMemAPI& api, const char* parameter, int value) {
+void select(IMemAPI& api, ParameterNamed parameter, int value) {
     if (valueAt(api, parameter) != value) setValueAt(api, parameter, 0, value);
 }
 
@@ -69,8 +70,8 @@ void Window::entryChosen(int chosen) {
 
 void Window::memoryAttached(IMemAPI& api) {
     if (!locked) {
-        CSimpleNotifier::Create(api, this, QString("00") + selectedEffect, 0, SLOT(followEffect()));
-        CSimpleNotifier::Create(api, this, QString("00") + selectedEqualizer, 0, SLOT(followConsole()));
+        CSimpleNotifier::Create(api, this, QString("00") + selectedEffect.name, 0, SLOT(followEffect()));
+        CSimpleNotifier::Create(api, this, QString("00") + selectedEqualizer.name, 0, SLOT(followConsole()));
     }
     RackWindow::memoryAttached(api);
 }
