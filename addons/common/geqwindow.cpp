@@ -5,6 +5,7 @@
 #include "addons/common/rackpatch.h"
 #include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
+#include "schema/parameters.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/popup.h"
 
@@ -55,7 +56,7 @@ void GeqWindow::showChannel() {
 
 View GeqWindow::look(FollowedValues& values) {
     const int rack = channel();
-    const auto value = [&](const QString& parameter) { return values.value("kGEQ/" + parameter, rack); };
+    const auto value = [&](ParameterNamed parameter) { return values.value(parameter, rack); };
     View view;
     for (const RackPatchBinding* patch : patches) patch->offer(view, values.isModel48());
     view.texts["rack"] = tr("RACK %1").arg(rack + 1);
@@ -66,14 +67,14 @@ View GeqWindow::look(FollowedValues& values) {
         mounted.push_back(values.value("kRackMount/kRackMountType", rack ^ 1));
         view.shown["linkBtnFrame"] = mounted.back() == kGEQ31;
     }
-    view.on["link_button"] = value(panel.single() ? "kGEQLink" : "kGEQLRLink") > 0;
+    view.on["link_button"] = value({kGEQ, panel.single() ? kGEQLink : kGEQLRLink}) > 0;
 
     auto fader = faders.begin();
     for (const geq::Side& side : panel.sides) {
-        const bool on = value(QString("kGEQOn") + side.letter);
+        const bool on = value(side.parameters.on);
         bool bandsLeft = true;
         if (!panel.single()) {
-            const int left = value(QString("kAvailableBands") + side.letter);
+            const int left = value(side.parameters.bandsLeft);
             const QString display = QString("available_faders") + side.mark;
             view.texts[display] = QString(" %1 ").arg(left);
             QPalette colours(theme::well, theme::well);
@@ -81,9 +82,8 @@ View GeqWindow::look(FollowedValues& values) {
             view.properties[display + ".palette"] = colours;
             bandsLeft = left > 0;
         }
-        for (int band = 1; band <= geq::bandCount; ++band, ++fader)
-            fader->second =
-                on && (bandsLeft || value(QString("kGEQGain%1%2").arg(side.letter).arg(band)) != 0);
+        for (int band = 0; band < geq::bandCount; ++band, ++fader)
+            fader->second = on && (bandsLeft || value(side.parameters.firstGain.next(band)) != 0);
     }
     return view;
 }
@@ -104,12 +104,10 @@ void GeqWindow::askFlat(const geq::Side& side) {
         return;
     const MemLocker lock(*api);
     std::vector<ParameterChange> gains;
-    for (int band = 1; band <= geq::bandCount; ++band) {
-        const QString gain = QString("kGEQ/kGEQGain%1%2").arg(side.letter).arg(band);
-        gains.push_back({parameterNamed(*api, gain.toLatin1(), rack), 0});
-    }
+    for (int band = 0; band < geq::bandCount; ++band)
+        gains.push_back({side.parameters.firstGain.next(band).on(rack), 0});
     keepForUndo(*api, gains);
-    setValueAt(*api, (std::string("kGEQ/kGEQFlat") + side.letter).c_str(), rack, 1);
+    setValueAt(*api, side.parameters.flat, rack, 1);
 }
 
 // The key shows what the memory says, also while the dialog stands.

@@ -44,7 +44,7 @@ void CSearchablePopup::show() {
 void CSearchablePopup::assignItem(int item) {
     // New labels make the popup report what it shows once more; other destinations of the source stay.
     if (showing || !api || item == shown) return;
-    const auto wanted = patches::destination(*api, runs, item - 1);
+    const auto wanted = patches::destination(runs, item - 1);
     if (item != 0 && !wanted) return show();
 
     std::vector<ParameterChange> changes;
@@ -52,7 +52,7 @@ void CSearchablePopup::assignItem(int item) {
         const MemLocker lock(*api);
         index->refresh();
         for (const int number : index->fedBy(source + offset, runs))
-            if (number != item - 1) changes.push_back({*patches::destination(*api, runs, number), 0});
+            if (number != item - 1) changes.push_back({*patches::destination(runs, number), 0});
         if (wanted) changes.push_back({*wanted, source + offset});
         changeTogether(*api, changes);
         index->refresh();

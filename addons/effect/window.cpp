@@ -43,11 +43,6 @@ EffectEditor::EffectEditor(AddOn& addOn, bool locked)
     joinControls();
 }
 
-// The page must not report its end to a window that is half gone.
-EffectEditor::~EffectEditor() {
-    if (page) page->disconnect(this);
-}
-
 void EffectEditor::joinControls() {
     for (int number = 1; number <= dialCount; ++number)
         connect(ui.get<CDial>("dial_group_%1", number), &CDial::pixmapValueChange,
@@ -148,7 +143,7 @@ forms::View EffectEditor::look(FollowedValues& values) {
     values.value("kBackupKeySelect/kKeySelectEff", 0);
     if (std::exchange(patchState, patchedNow) != patchedNow) Q_EMIT closePatchConfirmDialog();
 
-    const auto type = parameterNamed(api, "kEffect/kEffectType");
+    constexpr ParameterNamed type = "kEffect/kEffectType";
     PageId associated;
     const Result found = api.MAPI_getAssociatedEditor(type.element, type.parameter, short(kind - 1),
                                                       state.program, associated.classId, associated.entry);

@@ -14,7 +14,6 @@
 class EffectEditor : public RackWindow {
 public:
     EffectEditor(AddOn& addOn, bool locked);
-    ~EffectEditor() override;
 
     void setChannel(int unit) override; // others than 0 to 3 are ignored
     void entryChosen(int entry) override;

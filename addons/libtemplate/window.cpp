@@ -30,7 +30,7 @@ namespace {
 
 constexpr std::chrono::milliseconds settling{750}; // many entries change at once
 constexpr int sceneTitles = 184;                   // the width of their list
-constexpr const char* editFlags = "kBackupLibrary/kLibEditFlag";
+constexpr ParameterNamed editFlags = "kBackupLibrary/kLibEditFlag";
 constexpr int sceneParts[] = {0, 1, 2, 11}; // whose edits are edits of the scene
 
 QWidget* words(const QString& text, QWidget* parent) {
@@ -328,7 +328,6 @@ void CLibTemplate::setPredicates() {
 // ---- The console's state
 
 forms::View CLibTemplate::look(FollowedValues& values) {
-    values.value("kSetupPreference/kPreference", 14);
     for (int rack = 0; rack < int(destination.racks.size()); ++rack)
         destination.racks[rack] = values.value("kRackMount/kRackMountType", rack);
     if (isScenes()) {
@@ -466,7 +465,7 @@ void CLibTemplate::MainRecallEvent() {
     bool linked = false;
     if (memory() && kind.number == kInputChannelLibrary && !destination.isOutputChannel()) {
         const int group = valueAt(*memory(), "kGroupID_Input/kGroupID", destination.channel);
-        linked = group >= 1 && group <= 26;
+        linked = group >= 1 && group < kFirstStereoGroup;
     }
     const QPointer alive(this);
     command(&CListWidge::Recall);

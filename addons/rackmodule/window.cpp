@@ -43,8 +43,9 @@ std::vector<Paint> pictures() {
 
 constexpr Form form{"RackModule", "Rack Module Editor", {836, 468}, rows, pictures, "talvo_rmodu_bak_module"};
 
-constexpr char selectedEqualizer[] = "kBackupKeySelect/kKeySelectGEQ"; // sides of all racks from 1; 0 is none
-constexpr char selectedEffect[] = "kBackupKeySelect/kKeySelectEff";
+constexpr ParameterNamed selectedEqualizer =
+    "kBackupKeySelect/kKeySelectGEQ"; // sides of all racks from 1; 0 is none
+constexpr ParameterNamed selectedEffect = "kBackupKeySelect/kKeySelectEff";
 
 } // namespace
 
@@ -87,7 +88,7 @@ void Window::selectOnConsole(int rack) {
 }
 
 View Window::look(FollowedValues& values) {
-    for (const char* selection : {selectedEqualizer, selectedEffect}) values.value(selection, 0);
+    for (const ParameterNamed selection : {selectedEqualizer, selectedEffect}) values.value(selection, 0);
     mounted = mountedIn(channel(), values.value("kRackMount/kRackMountType", channel()));
     showEditorSoon.request(); // not while the memory is locked
     View view;

@@ -85,7 +85,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     }
 
     const ApiLocker lock(mutex());
-    if (!(MAPI_online() & 1)) return S_OK;
+    if (!(MAPI_online() & Online::Wanted)) return S_OK;
     switch (incoming.kind) {
     case Kind::Parameter:
         receiveChange(incoming);

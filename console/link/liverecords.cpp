@@ -44,7 +44,7 @@ std::optional<LiveRecord> recallDestination(int library, int channel, int varian
     if (library == kSceneLibrary) return LiveRecord{};
     if (library == kGEQLibrary || library == kEffectLibrary)
         return liveRecord(library, kLiveRecords + channel);
-    const auto selected = selectedChannel(channel);
+    const auto selected = channelNumbered(channel);
     if (!selected) return {};
     const bool second = library == kDynamicsLibrary && selected->kind == kInputs && variant != 0;
     const int run = second ? kSecondDynamics : selected->kind;

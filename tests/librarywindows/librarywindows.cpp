@@ -58,11 +58,11 @@ protected:
         get<QAbstractButton>(name).click();
         settle();
     }
-    void set(const char* parameter, int channel, int value) {
+    void set(ParameterNamed parameter, int channel, int value) {
         setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }
-    int valueOf(const char* parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
+    int valueOf(ParameterNamed parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
     // Changes come from a thread of the memory's own.
     bool says(const char* plate, const char* text) {
         return QTest::qWaitFor([&] { return get(plate).accessibleName().contains(text); });
@@ -332,15 +332,15 @@ TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
         }
         std::function<void()> goOn;
     } beside;
-    Preferences preferences;
-    preferences.asked = {preference::ConfirmStore, preference::ConfirmRecall};
+    FakePreferences preferences(false, {{preference::ConfirmStore, true}, {preference::ConfirmRecall, true}});
     desk.memory().MAPI_associate(nullptr, &preferences, 0, &desk);
     for (const int rack : {0, 1, 2}) set("kRackMount/kRackMountType", rack, 1);
-    constexpr char channel[] = "kBackupKeySelect/kKeySelectSelCh", side[] = "kBackupKeySelect/kKeySelectGEQ";
+    constexpr ParameterNamed channel = "kBackupKeySelect/kKeySelectSelCh",
+                             side = "kBackupKeySelect/kKeySelectGEQ";
     constexpr int entry = 150, from = 0, to = 1, elsewhere = 2;
     const struct {
         int library;
-        const char *selection, *value;
+        ParameterNamed selection, value;
         std::array<int, 3> selections;
         const char *source, *target;
     } cases[] = {{InputEqualizers, channel, "kInputEQ/kEQ4G", {0, 1, 2}, "from CH 1?", "to CH 2?"},
@@ -353,7 +353,7 @@ TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
                   "to CH 2 DYNAMICS 2?"},
                  {GraphicEqualizers, side, "kGEQ/kGEQGainL1", {1, 3, 5}, "from RACK 1?", "to RACK 2?"}};
     for (const auto& [library, selection, value, selections, source, target] : cases) {
-        SCOPED_TRACE(value);
+        SCOPED_TRACE(value.name);
         open(lists, library);
         beside.goOn = [&, selection = selection, other = selections[elsewhere]] { set(selection, 0, other); };
         window->setProperty("dynamicsId", 1);

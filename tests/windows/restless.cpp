@@ -1,8 +1,8 @@
 #include "tests/utilities/scripteddialogs.h"
 #include "tests/windows/desk.h"
 
+#include "addons/common/bulkchange.h"
 #include "memapi/memproxy.h"
-#include "memapi/parameternamed.h"
 #include "widgets/controls/popup.h"
 
 #include <QAbstractButton>
@@ -45,24 +45,24 @@ public:
 
     // What decides most about the looks of windows, and how many there are of it.
     void actAtTheConsole(Random& random) {
-        static constexpr std::pair<const char*, int> lively[] = {{"kBackupKeySelect/kKeySelectSelCh", 1},
-                                                                 {"kBackupKeySelect/kKeySelectGEQ", 1},
-                                                                 {"kBackupKeySelect/kKeySelectEff", 1},
-                                                                 {"kRackMount/kRackMountType", 8},
-                                                                 {"kEffect/kEffectType", 4},
-                                                                 {"kInputDynamics1/kDynaType", 56},
-                                                                 {"kInputDynamics2/kDynaType", 56},
-                                                                 {"kMixDynamics/kDynaType", 16},
-                                                                 {"kBackupCurrentFs/kCurrentFs", 1},
-                                                                 {"kSceneSurroundMode/kSurroundMode", 1},
-                                                                 {"kMixBusType/kBusType", 16},
-                                                                 {"kInputPair/kPair", 56}};
+        static constexpr ParameterRun lively[] = {{"kBackupKeySelect/kKeySelectSelCh", 1},
+                                                  {"kBackupKeySelect/kKeySelectGEQ", 1},
+                                                  {"kBackupKeySelect/kKeySelectEff", 1},
+                                                  {"kRackMount/kRackMountType", 8},
+                                                  {"kEffect/kEffectType", 4},
+                                                  {"kInputDynamics1/kDynaType", 56},
+                                                  {"kInputDynamics2/kDynaType", 56},
+                                                  {"kMixDynamics/kDynaType", 16},
+                                                  {"kBackupCurrentFs/kCurrentFs", 1},
+                                                  {"kSceneSurroundMode/kSurroundMode", 1},
+                                                  {"kMixBusType/kBusType", 16},
+                                                  {"kInputPair/kPair", 56}};
         if (below(random, 40) == 0)
             return memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(below(random, 2)), void();
         IMemAPI::TSingleBaseAddress at;
         if (below(random, 3)) {
-            const auto& [parameter, count] = lively[below(random, int(std::size(lively)))];
-            at = parameterNamed(memory(), parameter, below(random, count));
+            const ParameterRun& run = lively[below(random, int(std::size(lively)))];
+            at = run.parameter.on(below(random, run.channels));
         } else {
             at.element = short(1 + below(random, memory().MAPI_numElements(nullptr) - 1));
             at.parameter = short(below(random, memory().MAPI_numParameters(at.element, nullptr)));
