@@ -27,8 +27,9 @@ constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
 }
 
 // The state of the link itself isn't part of the document.
-constexpr bool belongsToDocument(int element) {
-    return element != kBackupKeySelect && element != kCodec && element != kConsoleInfo;
+constexpr bool belongsToDocument(int element, int parameter) {
+    return element != kBackupKeySelect && element != kCodec && element != kConsoleInfo &&
+           ownerOf(element, parameter) != Owner::Console;
 }
 
 } // namespace
@@ -91,7 +92,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
                                     : storeOwnSelection(*target, parameter, channel, value, kinds);
     // A command such as "flat" isn't stored itself, but has changed others.
     const bool done = result == Mem::Done || result == Mem::Unchanged;
-    if (done && belongsToDocument(element)) documentObject->markChanged();
+    if (done && belongsToDocument(element, parameter)) documentObject->markChanged();
     // Some rules keep the value and change others instead. For that the console needs to hear what was asked
     // for.
     const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);
@@ -127,9 +128,8 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
         return kNotInThisEffect;
 
     value = selectionOnThisModel(element, parameter, value);
-    // What the editor asked for by itself is no edit, nor is what it already has.
-    const bool answered = agreeing->identifies(paramAddress(element, parameter, channel));
-    if (!answered && belongsToDocument(element) && value != target->GetValue(channel, parameter))
+    // What is here already is no edit.
+    if (belongsToDocument(element, parameter) && value != target->GetValue(channel, parameter))
         documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);
     if (result != Mem::Done && result != Mem::Unchanged) return result;
@@ -185,6 +185,7 @@ Result CorvanIMemAPI::MAPI_testChangeKinds(short element, short parameter, short
 void CorvanIMemAPI::takeChangedAddresses(std::vector<unsigned>& keys) {
     changed.clear();
     memory->takeChanged(changed);
+    agreeing->changed(changed);
     for (const ParamAddress& address : changed)
         keys.push_back(observerKey(address.module, address.parameter, address.instance));
 }

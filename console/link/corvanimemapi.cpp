@@ -31,6 +31,7 @@ CorvanIMemAPI::CorvanIMemAPI() {
     companion = documentObject = new CorvanIMemAPIQObject(*this);
     synchronizing = std::make_unique<Synchronizer>(*this);
     libraries = std::make_unique<LibraryLink>(*this);
+    arriving = std::make_unique<BlockReception>();
     agreeing = std::make_unique<Agreement>(*this);
     rebuild();
 }
@@ -80,7 +81,7 @@ void CorvanIMemAPI::rebuild() {
     MAPI_fsNotifier(nullptr);
     if (applyModelPreference() != S_OK) watchModel();
     alertAllObservers();
-    agreeing->part();
+    agreeing->beginUntouched();
 }
 
 bool CorvanIMemAPI::prefers(preference::Id which) const {

@@ -32,8 +32,8 @@ TEST(InAgreement, LeavesASessionAloneThatIsOpenedAmidAComparison) {
     Agreeing desk;
     desk.fromConsole.become({0, 100ms, 0});
     desk.console.forget();
-    desk.console.edit({kInputFader, kFader, 3}, 700);
-    desk.console.edit({kInputFader, kFader, 4}, 700);
+    desk.console.setValue({kInputFader, kFader, 3}, 700);
+    desk.api->agreement().messageLost();
     const auto asksForTheMix = [&] {
         return std::ranges::any_of(desk.console.messages(), [](const auto& m) { return m[2] == '\x20'; });
     };
@@ -83,7 +83,7 @@ TEST(InAgreement, ComparesAgainWhatRulesHaveMadeOfADownload) {
 }
 
 // The console acknowledges no single values: one that gets lost in an upload shows only when it is asked for.
-TEST(InAgreement, KeepsAValueThatAnUploadLost) {
+TEST(InAgreement, SendsAValueAgainThatAnUploadLost) {
     Agreeing desk;
     const wire::Address title{kBackupLibraryTitle, kTitle1, 40};
     const int ours = desk.value(title.element, title.parameter, title.channel);
@@ -100,8 +100,8 @@ TEST(InAgreement, KeepsAValueThatAnUploadLost) {
     desk.console.setHearingFault(SimConsole::Fault::Drop, 1, int(at));
     upload();
     desk.settle();
-    EXPECT_FALSE(desk.inStep());
-    EXPECT_EQ(desk.value(title.element, title.parameter, title.channel), ours);
+    EXPECT_TRUE(desk.inStep());
+    EXPECT_EQ(desk.console.value(title), ours);
 }
 
 // Another console may have taken the place of the first while nobody listened.

@@ -5,6 +5,8 @@
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/rules/dynamicspresets.h"
 
+#include <algorithm>
+
 FactoryPresets::FactoryPresets(CMixerMemory& memory)
     : memory(memory)
     , scene(memory.area(StorageArea::Scene).size())

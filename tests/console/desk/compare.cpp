@@ -23,7 +23,7 @@ QString nameOf(int module, int parameter, int instance) {
 
 // Numbers that stand for a moment, not for a setting, and what each side can take back for itself.
 bool isFleeting(int module, int parameter) {
-    return (ownAffairsApart && isOwnAffair(module, parameter)) || module == kSetupDateTime ||
+    return (ownAffairsApart && ownerOf(module, parameter) == Owner::Each) || module == kSetupDateTime ||
            (module == kBackupLibrary && parameter >= kLibUndoStatus) ||
            (module == kBackupEffect && parameter == kEffectRecTimer);
 }
