@@ -14,7 +14,7 @@ struct LinkTimes {
     std::chrono::milliseconds handsRest{300};
     std::chrono::milliseconds question{2000}; // until its answer
     std::chrono::milliseconds pulse{700};     // between comparisons when nothing is open
-    std::chrono::minutes longestRest{4};      // that a long record waits for hands to rest
+    std::chrono::seconds longestRest{240};    // that a long record waits for hands to rest
 
     // Until the console has answered.
     std::chrono::milliseconds consoleInformation{300};

@@ -10,6 +10,7 @@ void setQuickTimes() {
     linkTimes.handsRest = 30ms;
     linkTimes.question = 200ms;
     linkTimes.pulse = 70ms;
+    linkTimes.longestRest = 24s;
     linkTimes.parameter = linkTimes.libraryCommand = linkTimes.wholeBlock = linkTimes.packetTaken = 1000ms;
 }
 } // namespace
@@ -97,6 +98,30 @@ void Crossing::rest() {
     }
 }
 
+// Whatever it was about: the editor finds it, or says that it can't follow.
+void Crossing::loseOneMessage() {
+    ++lost;
+    desk.console.setSilent(true);
+    users.workAtTheConsole(1);
+    desk.console.settle();
+    desk.console.setSilent(false);
+    QElapsedTimer time;
+    time.start();
+    constexpr int atMost = 60'000; // a busy machine takes its time
+    for (QStringList left; time.elapsed() < atMost;) {
+        eventually([] { return false; }, 400);
+        below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1);
+        eventually([&] { return desk.api->MAPI_online() & Online::InStep; }, 1000);
+        const bool green = desk.api->MAPI_online() & Online::InStep;
+        left = compareMemories(*desk.api, desk.store, false).differences;
+        if (left.isEmpty() || (!green && !(desk.api->MAPI_online() & Online::Comparing))) {
+            longest = std::max(longest, time.elapsed());
+            return;
+        }
+    }
+    lies += "found nothing in a minute";
+}
+
 void Crossing::round() {
     ++rounds;
     if (line.withCuts && !below(2))
@@ -108,4 +133,6 @@ void Crossing::round() {
     else
         synchroniseMeanwhile(rounds % 10);
     rest();
+    const bool sound = !line.withCuts && line.nature.faults == 0;
+    if (sound && rounds % 4 == 3 && desk.api->MAPI_online() & Online::InStep) loseOneMessage();
 }

@@ -126,15 +126,14 @@ void Agreement::identify(std::stop_token stop) {
         }
     for (const ParamAddress& address : SyncLists::initialPrologue) {
         const auto [module, parameter, instance] = address;
-        const bool password = module == kUK_Password_Admin;
         if (busy || stop.stop_requested()) break;
-        if (!password && ownerOf(module, parameter) != Owner::Console) continue;
+        if (ownerOf(module, parameter) != Owner::Console) continue;
         const auto theirs = ask(address, linkTimes.question, stop);
         if (!theirs) continue;
         answered = true;
         const ApiLocker lock(api.mutex());
         const bool same = api.image()[module].GetValue(instance, parameter) == *theirs;
-        another |= !same && (password || module == kBackupModelName);
+        another |= !same && (module == kUK_Password_Admin || module == kBackupModelName);
         const Acting taken(*this, Hand::Taken);
         if (!same)
             api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), *theirs,
@@ -303,6 +302,7 @@ void Agreement::send(const RecordNumber& record, std::stop_token stop) {
 // ---- Verdicts, under the API lock
 
 bool Agreement::judge(const SharedItem& item, std::vector<ValueDifference> differences, unsigned before) {
+    if (apart && !ledger.isOpen(item)) return false; // it was asked for by the session before this one
     std::erase_if(differences, [&](const auto& each) { return ledger.touchedSince(each.address, before); });
     if (differences.empty()) {
         ledger.proven(item, before, Clock::now());
@@ -366,7 +366,7 @@ bool Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
 bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned before) {
     const auto [kind, number] = entry;
     const MemoryRecords records(api.image());
-    if (ledger.touchedSince(entry, before)) return false;
+    if (ledger.touchedSince(entry, before) || (apart && !ledger.isOpen(entry))) return false;
     const Hand by = ledger.handOn(entry);
     const auto ours = records.read(kind, number);
     if (!records.holds(kind, number, theirs)) {
@@ -375,6 +375,7 @@ bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
         const bool ownWork = by == Hand::Here || by == Hand::File;
         const bool theirWork = by == Hand::There || (librariesShared && !doubtful);
         const bool missed = by == Hand::Nobody && !ledger.isOpen(entry);
+        const bool edited = !untouched || api.document().DSL_documentDirty();
         const bool taken = !ownWork && (theirWork || (librariesShared && ours.empty())) &&
                            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()),
                                                    true) == S_OK &&
@@ -383,7 +384,7 @@ bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
             leaveToUser(entry);
             return false;
         }
-        if (!untouched) api.document().markChanged();
+        api.document().markChanged(edited);
         if (missed) ledger.openAll(Clock::now());
     }
     ledger.provenEntry(entry, ledger.touches(), int(theirs.size() * 8 / 7), Clock::now());
@@ -529,7 +530,6 @@ QString Agreement::difference() const {
 }
 
 void Agreement::show() {
-    if (getenv("DBG")) { fprintf(stderr, "show apart %d tr %d id %d untouched %d doubtful %d: %s\n", apart, transferring, identified, untouched, doubtful, ledger.dump().c_str()); }
     const bool together = !apart && !transferring && api.fullyOnline();
     const bool proven = together && identified && ledger.allIsProven();
     if (proven) {

@@ -83,17 +83,6 @@ void Ledger::closeAll() {
     }
 }
 
-#include <string>
-std::string Ledger::dump() {
-    std::string t; int n = 0;
-    for (auto& [item, s] : items) if (s.open && ++n < 12) {
-        if (auto* a = std::get_if<ParamAddress>(&item)) t += " v" + std::to_string(a->module) + "/" + std::to_string(a->parameter) + "/" + std::to_string(a->instance);
-        else { auto r = std::get<RecordNumber>(item); t += " r" + std::to_string(r.first) + ":" + std::to_string(r.second); }
-        t += "(" + std::to_string(int(s.by)) + "," + std::to_string(s.attempts) + ")";
-    }
-    return std::to_string(n) + " open:" + t;
-}
-
 Ledger::Items::iterator Ledger::forget(Items::iterator item) {
     setOpen(item->first, item->second, false, {});
     return items.erase(item);
@@ -107,12 +96,12 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
     if (found == items.end()) return;
     State& state = found->second;
     if (state.touched > asked && state.by != Hand::Taken) return;
+    if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
     state.attempts = 0;
     state.touchedAt = {};
     if (!state.lasts) items.erase(found);
-    if (allIsProven()) mixFrom = std::max(mixFrom, now + times.pulse);
 }
 
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
@@ -173,12 +162,12 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
 
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     joinTouches(now);
-    // Of what is due: values that were touched, records, other values, the mix once more, entries, entries once
-    // more. Of these the oldest first, and the longest, which tells most.
+    // Of what is due: values that were touched, records, other values, what is open no more, entries. Of these
+    // the oldest first, and the longest, which tells most.
     const auto rank = [](const SharedItem& item, const State& state) {
         const bool touched = state.touchedAt != Time();
-        const int place = isEntry(item)                                ? 4 + !state.open
-                          : !state.open                                ? 3
+        const int place = !state.open                                  ? 3
+                          : isEntry(item)                              ? 4
                           : std::holds_alternative<RecordNumber>(item) ? 1
                           : touched                                    ? 0
                                                                        : 2;

@@ -32,7 +32,6 @@ public:
     void forgetLibraries();
     // Nothing is open any more, whether it is the same or not.
     void closeAll();
-    std::string dump();
 
     // The touches so far. What was touched after a question isn't proven by its answer.
     unsigned touches() const { return count; }

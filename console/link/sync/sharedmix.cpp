@@ -80,8 +80,9 @@ std::optional<SharedItem> partWith(const ParamAddress& address) {
 }
 
 bool isOfConsole(const TBulkBlockInfo& row) {
-    return std::ranges::any_of(kindOf(row).fields, [](const RecordField& field) {
-        return ownerOf(field.module, field.firstParameter) == Owner::Console && field.module != kNumModules;
+    return std::ranges::all_of(kindOf(row).fields, [](const RecordField& field) {
+        return field.mode == InstanceMode::Context ||
+               ownerOf(field.module, field.firstParameter) == Owner::Console;
     });
 }
 
