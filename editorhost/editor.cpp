@@ -21,6 +21,7 @@
 #include <limits>
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFile>
 #include <QThread>
 #include <QTimer>
@@ -131,8 +132,12 @@ void CompIMPInitialise::startSession(bool first) {
 
 void CompIMPInitialise::keepPreferences() {
     QSettings settings = userSettings();
-    // With a password among them.
-    QFile::setPermissions(settings.fileName(), QFile::ReadOwner | QFile::WriteOwner);
+    // With a password among them, so the file is the user's own before anything is written.
+    constexpr auto own = QFile::ReadOwner | QFile::WriteOwner;
+    QFile file(settings.fileName());
+    QDir().mkpath(QFileInfo(file).path());
+    file.open(QFile::Append, own);
+    file.setPermissions(own);
     preferences->PQ_writeSettings(settings);
 }
 

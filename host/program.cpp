@@ -109,8 +109,10 @@ bool Program::startEditor(const Options& options, QString* error) {
 }
 
 void Program::showEditor() {
-    if (!window.restoreGeometry(userSettings().value(kGeometry).toByteArray()))
+    if (!window.restoreGeometry(userSettings().value(kGeometry).toByteArray())) {
         window.fitPage(editor->wantedSize().expandedTo(kFirstPage));
+        window.setWindowState(Qt::WindowMaximized); // the more room, the fewer windows cover each other
+    }
     refreshStatus();
     (*editor)->followOnline(this, SLOT(refreshStatus()));
     window.open();

@@ -34,6 +34,9 @@ public:
     // depends on their type. For others as MAPI_valueFromDisplay.
     virtual int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
                                           float shown) = 0;
+    // The value that is shown as this word, such as "OFF". Only effects have words among their numbers.
+    virtual std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
+                                                      const QString& word) = 0;
 
     // Effects
     virtual int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) = 0;

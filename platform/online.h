@@ -8,8 +8,10 @@ enum Bit : unsigned {
     Answers = 2, // the console is there
     InStep = 4,  // both hold the same, which has been proven since either was last changed
     Comparing = 8,
-    MixAgrees = 16,   // but the libraries weren't compared, which would take too long
-    Interrupted = 32, // the console was gone since both held the same
+    MixAgrees = 16, // but the libraries weren't compared, which would take too long
+    // Since the present session was begun or opened:
+    Shared = 32,      // both have held the same, without a break
+    Interrupted = 64, // they had, until the console was gone
 };
 inline constexpr unsigned Connected = Wanted | Answers;
 } // namespace Online

@@ -252,12 +252,20 @@ std::optional<CMwtDataDecoder::Record> CMwtDataDecoder::openNext() {
     return {};
 }
 
+// A file that was cut still tells where its records lay: nothing is lost with one that had no data.
+bool CMwtDataDecoder::wasEmpty(const Entry& entry) const {
+    Container rest = leaf.entriesLeft ? leaf : root;
+    const auto next = takeEntry(rest);
+    return entry.offset >= std::size_t(file.size()) && next && next->offset == entry.offset + kRecordHeader;
+}
+
 std::optional<CMwtDataDecoder::Record> CMwtDataDecoder::GetData() {
     while (leaf.entriesLeft == 0) {
         if (root.entriesLeft == 0) return {};
         if (const auto unreadable = openNext()) return unreadable;
     }
     const Entry entry = *takeEntry(leaf);
+    if (wasEmpty(entry)) return Record{leaf.kind, entry.tag};
     Reader in(file, entry.offset);
     const auto type = in.take<quint8>();
     const auto padding = in.take<quint8>();

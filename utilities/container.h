@@ -115,6 +115,7 @@ private:
 
     std::optional<Container> open(std::size_t offset, bool* tooNew);
     std::optional<Entry> takeEntry(Container& container) const;
+    bool wasEmpty(const Entry& entry) const;
     std::optional<Record> openNext();
     Record fail(unsigned char kind, short tag, Fault fault = Damaged);
 

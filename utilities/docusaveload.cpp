@@ -7,6 +7,7 @@
 #include "utilities/userdialogs.h"
 
 #include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QVariant>
@@ -25,6 +26,13 @@ qsizetype extensionAt(const QString& name) {
     const qsizetype at = name.indexOf(extension);
     return at < 0 ? name.size() : at;
 }
+
+// Empty for a file that can't be read.
+QByteArray digestOf(const QString& name) {
+    QFile file(name);
+    QCryptographicHash digest(QCryptographicHash::Sha1);
+    return whyNotOpened(file).isEmpty() && digest.addData(&file) ? digest.result() : QByteArray();
+}
 } // namespace
 
 // ---- Names and formats
@@ -38,6 +46,12 @@ void TDocuSaveLoad::DSL_setDocumentName(const QString& path) {
     documentName = path;
     DSL_setDocumentSaved(true);
     DSL_setDocumentDirty(false);
+}
+
+void TDocuSaveLoad::forgetFile(const QString& proposedName) {
+    proposal = proposedName;
+    documentName.clear();
+    saved = false;
 }
 
 void TDocuSaveLoad::DSL_registerExtension(const QString& extension, const QString& description) {
@@ -121,9 +135,14 @@ Result TDocuSaveLoad::DSL_save(QWidget* parent, int) {
     QString own = name;
     int format = DSL_appendExt(own, {});
     // Beside "show.bak" there may be a "show.KTD" that nobody has opened.
-    if (!DSL_documentSaved() || own != name)
+    if (!DSL_documentSaved() || own != name) {
         if (const Result chosen = chooseFile(parent, name, format); chosen != S_OK) return chosen;
-
+    } else if (name == lastFile.first && QFileInfo::exists(name) && digestOf(name) != lastFile.second) {
+        const QString question =
+            "%1 has been changed by somebody else since it was opened or saved here. Do you "
+            "want to overwrite it?";
+        if (!mayReplace(parent, name, question)) return E_ABORT;
+    }
     return ended(write(parent, name, format), name, format);
 }
 
@@ -134,6 +153,7 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
         DSL_setDocumentDirty(true);
     } else if (format == 0) {
         DSL_setDocumentName(name);
+        lastFile = {name, digestOf(name)};
     }
     return result;
 }
@@ -149,15 +169,19 @@ Result TDocuSaveLoad::DSL_saveAs(QWidget* parent, int arg) {
 
 Result TDocuSaveLoad::chooseFile(QWidget* parent, QString& name, int& format) {
     QString filter;
-    const QString chosen =
-        user().fileToSave(parent, "Choose a filename to save under", name, DSL_prompt(), &filter);
+    const QString chosen = user().fileToSave(parent, "Choose a filename to save under",
+                                             proposal.isEmpty() ? name : proposal, DSL_prompt(), &filter);
     if (chosen.isEmpty()) return E_ABORT;
     name = chosen;
     format = DSL_appendExt(name, filter);
-    if (!QFileInfo::exists(name)) return S_OK;
-    const QString question =
-        QStringLiteral("A file called %1 already exists. Do you want to overwrite it?").arg(name);
-    return user().confirm(parent, captionFor(parent, "Overwrite File?"), question) ? S_OK : E_ABORT;
+    const bool free = !QFileInfo::exists(name);
+    return free || mayReplace(parent, name, "A file called %1 already exists. Do you want to overwrite it?")
+               ? S_OK
+               : E_ABORT;
+}
+
+bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QString& question) {
+    return user().confirm(parent, captionFor(parent, "Overwrite File?"), question.arg(name));
 }
 
 // The new file takes the old one's place only when all of it is on the disk.
@@ -184,14 +208,15 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
 
 // ---- Other contents
 
-Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace) {
+Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace,
+                                          const std::function<bool()>& isContinued) {
     const bool wasDirty = DSL_documentDirty();
     const bool wasSaved = saved;
     if (const Result kept = TDocuSaveLoad::DSL_discardCurrentDocument(parent, 0); kept != S_OK) return kept;
     const Result result = replace();
     if (DSL_documentDirty()) {
-        if (saved || wasSaved) documentName.clear();
-        saved = false;
+        saved |= wasSaved;
+        if (saved && !isContinued()) forgetFile(documentName);
     } else if (wasDirty && !saved) {
         // The user has given the changes up, but they are still there.
         saved = wasSaved;

@@ -2,10 +2,12 @@
 
 #include "platform/result.h"
 
+#include <QByteArray>
 #include <QString>
 #include <QStringList>
 
 #include <functional>
+#include <utility>
 
 class QDataStream;
 class QFile;
@@ -59,9 +61,11 @@ public:
     // Offers to save what has changed. 0 when the document may go.
     virtual Result DSL_discardCurrentDocument(QWidget* parent, int arg);
 
-    // Lets contents from elsewhere take the place of the present ones, after the offer to save these. What
-    // comes is another document without a file: the file of the present one stays as it is.
-    Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace);
+    // Lets contents from elsewhere take the place of the present ones, after the offer to save these. Unless
+    // they continue this document, as is asked afterwards, they are another one without a file: that of the
+    // present one stays as it is, and saving only proposes its name.
+    Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace,
+                               const std::function<bool()>& isContinued);
 
     // Of a file's heading, "Version;4.00;Name;TALVO Editor": whether it names this kind, or this whole
     // version.
@@ -69,6 +73,9 @@ public:
     static bool DSL_checkFileFormat(const float& version, const QVariant& info);
 
 protected:
+    // The document has none from now on.
+    void forgetFile(const QString& proposedName = {});
+
     QString documentName;
 
 private:
@@ -79,12 +86,15 @@ private:
     QWidget* parentOr(QWidget* parent);
 
     Result chooseFile(QWidget* parent, QString& name, int& format);
+    bool mayReplace(QWidget* parent, const QString& name, const QString& question);
     Result write(QWidget* parent, const QString& name, int format);
     Result load(QWidget* parent, int arg, QString name);
     Result ended(Result result, const QString& name, int format);
 
     bool dirty = false;
-    bool saved = false; // has a file of format 0
+    bool saved = false;                      // has a file of format 0
+    std::pair<QString, QByteArray> lastFile; // that was read or written here: its name and digest
+    QString proposal;                        // of a name for a file that it doesn't have yet
     QStringList extensions;
     QStringList descriptions;
     int untitled = 1;

@@ -110,6 +110,7 @@ void CNumEdit::acceptInput() {
     // Writing back what was offered could only lose decimal places.
     if (typed == offered || typed.trimmed().isEmpty()) return abortInput();
     const std::optional<double> number = read(typed, shown);
+    if (!number && takeWord && takeWord(typed.simplified())) return abortInput();
     if (!number) {
         edit->selectAll();
         QToolTip::showText(edit->mapToGlobal(edit->rect().bottomLeft()),

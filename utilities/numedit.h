@@ -22,7 +22,11 @@ public:
 
     explicit CNumEdit(QWidget* control, const char* name = nullptr);
 
+    // For controls that also show words. Takes one, or answers false.
+    using WordTaker = std::function<bool(const QString& word)>;
+
     void setReader(Reader reader) { read = std::move(reader); }
+    void setWordTaker(WordTaker taker) { takeWord = std::move(taker); }
     // Begins with the number in the control's text ("-12.5 dB"), written in the given printf form.
     void doEdit(const QString& text, const char* format);
     // Made on first use; null without a control.
@@ -39,6 +43,7 @@ private:
     QString numberIn(const QString& text, const char* format) const;
 
     Reader read;
+    WordTaker takeWord;
     QString shown;
     QString offered;
 };

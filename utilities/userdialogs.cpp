@@ -10,10 +10,16 @@
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QInputDialog>
+#include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
+#include <QScreen>
+#include <QTimer>
+#include <QToolTip>
 #include <QUrl>
 
+#include <algorithm>
+#include <chrono>
 #include <utility>
 
 namespace {
@@ -48,8 +54,11 @@ int answerTo(QWidget* parent, QMessageBox::Icon icon, const QString& caption, co
     const QPointer<QMessageBox> box = new QMessageBox(icon, caption, text, buttons, parent);
     box->setDefaultButton(standard);
     showWholeTitle(*box);
-    if (buttons & (QMessageBox::Cancel | QMessageBox::No))
+    if (buttons & (QMessageBox::Cancel | QMessageBox::No)) {
         box->setEscapeButton(buttons & QMessageBox::Cancel ? QMessageBox::Cancel : QMessageBox::No);
+        if (parent && parent->metaObject()->indexOfSignal("closePatchConfirmDialog()") >= 0)
+            QObject::connect(parent, SIGNAL(closePatchConfirmDialog()), box, SLOT(reject()));
+    }
     const int answer = box->exec();
     if (!box) return QMessageBox::NoButton;
     delete box;
@@ -89,6 +98,29 @@ void UserDialogs::warn(QWidget* parent, const QString& caption, const QString& t
 
 void UserDialogs::fail(QWidget* parent, const QString& caption, const QString& text) {
     answerTo(parent, QMessageBox::Critical, caption, text, QMessageBox::Ok, QMessageBox::Ok);
+}
+
+// An ordinary tool tip would go with the button that the user holds down.
+void UserDialogs::hint(const QString& text) {
+    static QPointer<QLabel> shown;
+    if (shown || QApplication::activeModalWidget()) return; // which has more to say
+    shown = new QLabel(text, QApplication::activeWindow(), Qt::ToolTip);
+    shown->setAttribute(Qt::WA_DeleteOnClose);
+    shown->setFrameStyle(QFrame::Box);
+    shown->setPalette(QToolTip::palette());
+    shown->setMargin(6);
+    constexpr QPoint besidePointer(16, 20);
+    const QPoint pointer = QCursor::pos();
+    QRect place(pointer + besidePointer, shown->sizeHint());
+    if (const QScreen* screen = QGuiApplication::screenAt(pointer)) {
+        const QRect whole = screen->availableGeometry();
+        if (place.bottom() > whole.bottom()) place.moveBottom(pointer.y() - besidePointer.y());
+        place.moveRight(std::min(place.right(), whole.right()));
+    }
+    shown->move(place.topLeft());
+    shown->show();
+    constexpr std::chrono::seconds readable(3);
+    QTimer::singleShot(readable, shown, &QWidget::close);
 }
 
 QString UserDialogs::password(QWidget* parent, const QString& caption, const QString& text) {

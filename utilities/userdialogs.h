@@ -5,7 +5,8 @@
 class QWidget;
 
 // What the editor asks and tells its user in the ordinary dialogs. Never under the API lock. The parent may
-// be closed meanwhile; the answer is then the one that changes nothing.
+// be closed meanwhile; the answer is then the one that changes nothing. So it is when the parent doesn't show
+// any more what the question was about, and emits closePatchConfirmDialog(), if it has such a signal.
 class UserDialogs {
 public:
     enum Answer { Yes, No, Cancel };
@@ -18,6 +19,8 @@ public:
     virtual bool confirm(QWidget* parent, const QString& caption, const QString& text);
     virtual void warn(QWidget* parent, const QString& caption, const QString& text);
     virtual void fail(QWidget* parent, const QString& caption, const QString& text);
+    // A few words beside the pointer, in passing: for what a control can't show by itself.
+    virtual void hint(const QString& text);
     // Typed unseen. Empty when the user gave up.
     virtual QString password(QWidget* parent, const QString& caption, const QString& text);
     // An empty answer when the user gave up. The filter that was chosen is stored through the last argument.

@@ -8,7 +8,7 @@
 #include <QEvent>
 #include <QLineEdit>
 #include <QPainter>
-#include <QScrollArea>
+#include <QScrollBar>
 
 namespace assignments {
 namespace {
@@ -83,6 +83,23 @@ void outfit(CGrid& grid, AddOn& addOn, const QColor& mark) {
     QObject::connect(&grid, &CGrid::kbCursorMoved, &grid, [&grid](int column, int row) {
         keepInView(grid, {column, row});
     });
+}
+
+GridView::GridView(QWidget* parent)
+    : QScrollArea(parent) {
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus); // the grid takes the keys
+    setPalette(QPalette(theme::keyTop, theme::panel));
+}
+
+// The base class would go to the middle of a grid that is being left.
+bool GridView::focusNextPrevChild(bool next) {
+    if (!QWidget::focusNextPrevChild(next)) return false;
+    const QWidget* const focus = focusWidget();
+    if (!focus || !focus->hasFocus() || qobject_cast<const CGrid*>(focus)) return true;
+    const int row = focus->mapTo(this, focus->rect().center()).y() - viewport()->y();
+    ensureVisible(horizontalScrollBar()->value(), row + verticalScrollBar()->value(), 0, focus->height());
+    return true;
 }
 
 void lightRows(const std::vector<CGrid*>& grids, const std::function<void(int row, bool lit)>& paint) {

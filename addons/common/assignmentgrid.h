@@ -3,6 +3,8 @@
 #include "widgets/artwork/recipes.h"
 #include "widgets/forms/formbuilder.h"
 
+#include <QScrollArea>
+
 class AddOn;
 class CGrid;
 
@@ -31,6 +33,15 @@ forms::Row grid(const QString& object, const QString& parent, const QRect& at, c
 // What such a grid needs beside its row: its marks, the keys while the mouse is over it, and its keyboard
 // cursor kept in view.
 void outfit(CGrid& grid, AddOn& addOn, const QColor& mark);
+
+// What such a grid scrolls in, with what else stands in its rows.
+class GridView : public QScrollArea {
+public:
+    explicit GridView(QWidget* parent);
+
+protected:
+    bool focusNextPrevChild(bool next) override;
+};
 
 // Has the row painted over which the cursor of one of the grids stands, and the one that it has left.
 void lightRows(const std::vector<CGrid*>& grids, const std::function<void(int row, bool lit)>& paint);

@@ -11,7 +11,6 @@
 
 #include <QPainter>
 #include <QPointer>
-#include <QScrollArea>
 
 using namespace assignments;
 using namespace forms;
@@ -155,11 +154,8 @@ AssignmentWindow::AssignmentWindow(AddOn& addOn, const Form& form, std::span<con
     setPalette(QPalette(theme::keyTop, theme::ground));
 
     for (const Assignment& area : areas) {
-        auto* view = new QScrollArea(ui.get(area.part("_frame")));
+        auto* view = new GridView(ui.get(area.part("_frame")));
         view->setObjectName(area.part("_view"));
-        view->setFrameShape(QFrame::NoFrame);
-        view->setFocusPolicy(Qt::NoFocus); // the grid takes the keys
-        view->setPalette(QPalette(theme::keyTop, theme::panel));
         view->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         view->setWidget(ui.get(area.part("_grid")));
 
@@ -178,6 +174,7 @@ AssignmentWindow::AssignmentWindow(AddOn& addOn, const Form& form, std::span<con
             connect(ui.get<COnOffButton>(area.part("_clear%1"), group), &QAbstractButton::clicked, this,
                     [this, &area, group] { clear(area, group); });
     }
+    setFocusProxy(ui.get(areas.front().part("_cGrid")));
     resize(753, form.size.height());
 }
 

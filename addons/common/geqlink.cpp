@@ -55,8 +55,7 @@ Result GeqLinkDialog::runModal() {
     const QPointer<GeqLinkDialog> alive(this);
     if (isLinked()) {
         const QString question = tr("Break Link? (%1-%2)").arg(names[0], names[1]);
-        if (NSPatchCommon::execConfirmDialog(parentWidget(), parentWidget(), question, tr("CONFIRMATION")) &&
-            alive)
+        if (NSPatchCommon::execConfirmDialog(parentWidget(), question, tr("CONFIRMATION")) && alive)
             setLink(0);
         return S_OK;
     }

@@ -105,7 +105,7 @@ void GeqWindow::askFlat(const geq::Side& side) {
     if (!api) return;
     const QPointer<GeqWindow> alive(this);
     const int rack = channel();
-    if (!NSPatchCommon::execConfirmDialog(this, this, tr("Reset GEQ Gains?")) || !alive || rack != channel())
+    if (!NSPatchCommon::execConfirmDialog(this, tr("Reset GEQ Gains?")) || !alive || rack != channel())
         return;
     const MemLocker lock(*api);
     std::vector<ParameterChange> gains;

@@ -6,9 +6,9 @@
 #include "memapi/valuetables.h"
 #include "platform/preferences.h"
 #include "platform/services.h"
+#include "utilities/userdialogs.h"
 #include "widgets/controls/popup.h"
 
-#include <QMessageBox>
 #include <QPointer>
 
 namespace NSPatchCommon {
@@ -48,21 +48,13 @@ bool mayPatch(IMemAPI& api, QWidget& window, const std::function<std::optional<P
         const std::optional<PatchChange> next = change();
         if (!next) return false;
         if (next == agreed || (!always && !next->loses)) return true;
-        if (!execConfirmDialog(&window, &window, next->question()) || !alive) return false;
+        if (!execConfirmDialog(&window, next->question()) || !alive) return false;
         agreed = next;
     }
 }
 
-bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text, const QString& caption) {
-    const QPointer<QMessageBox> box =
-        new QMessageBox(QMessageBox::Question, caption, text, QMessageBox::Yes | QMessageBox::No, parent);
-    box->setDefaultButton(QMessageBox::No);
-    box->setEscapeButton(QMessageBox::No);
-    if (closer && closer->metaObject()->indexOfSignal("closePatchConfirmDialog()") >= 0)
-        QObject::connect(closer, SIGNAL(closePatchConfirmDialog()), box, SLOT(reject()));
-    const bool yes = box->exec() == QMessageBox::Yes;
-    delete box;
-    return yes;
+bool execConfirmDialog(QWidget* parent, const QString& text, const QString& caption) {
+    return UserDialogs::current().confirm(parent, caption, text);
 }
 
 // ---- Who loses what

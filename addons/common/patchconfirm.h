@@ -29,8 +29,7 @@ struct PatchChange {
 
 // Whether a change may be made. The console doesn't wait for the answer: after a Yes the change is asked for
 // again, and when it has become another one, the user is too. Without an answer there is nothing left to
-// change. The window is where the question stands; its signal closePatchConfirmDialog(), if it has one,
-// withdraws it.
+// change. The window is where the question stands.
 bool mayPatch(IMemAPI& api, QWidget& window, const std::function<std::optional<PatchChange>()>& change);
 
 // The first rack input of a graphic equalizer that takes a source, counted through all racks.
@@ -70,8 +69,8 @@ private:
     CSearchablePopup* const search;
 };
 
-// False also when the closer withdraws the question or the parent goes away.
-bool execConfirmDialog(QWidget* parent, QObject* closer, const QString& text,
+// No is the default. See UserDialogs for how the parent takes the question back.
+bool execConfirmDialog(QWidget* parent, const QString& text,
                        const QString& caption = QObject::tr("Confirmation"));
 
 } // namespace NSPatchCommon

@@ -1,6 +1,5 @@
 #include "addons/common/patchgrid.h"
 
-#include "addons/common/assignmentgrid.h"
 #include "widgets/artwork/surfaces.h"
 #include "widgets/controls/cursorlabel.h"
 #include "widgets/forms/panel.h"
@@ -56,7 +55,7 @@ art::Recipe groupNames(const std::vector<Caption>& ports) {
 
 PatchGrid::PatchGrid(QWidget* parent, const QString& name, const QStringList& ports, int rows,
                      const QColor& cursor)
-    : QScrollArea(parent)
+    : GridView(parent)
     , grid(*new CGrid)
     , columnView(new QWidget(this))
     , columnHeads(new forms::Panel(columnView))
@@ -92,8 +91,6 @@ PatchGrid::PatchGrid(QWidget* parent, const QString& name, const QStringList& po
     connect(&grid, &CGrid::cursorMoved, strip, [strip](int column, int) { strip->setCursorCell(column); });
     connect(&grid, &CGrid::cursorOff, strip, &CCursorLabel::clearCursorCell);
 
-    setFrameShape(NoFrame);
-    setFocusPolicy(Qt::NoFocus); // the grid takes the keys
     setWidget(&grid);
     placeHeads();
 }

@@ -1,14 +1,13 @@
 #pragma once
 
+#include "addons/common/assignmentgrid.h"
 #include "widgets/controls/grid/grid.h"
-
-#include <QScrollArea>
 
 class CCursorLabel;
 
 // A grid whose heads stay in place while it scrolls: the ports over its columns, and whatever is given for
 // its rows. The head over the grid's cursor lights up.
-class PatchGrid : public QScrollArea {
+class PatchGrid : public assignments::GridView {
 public:
     // The name is that of the pictures of the column heads.
     PatchGrid(QWidget* parent, const QString& name, const QStringList& ports, int rows, const QColor& cursor);

@@ -10,7 +10,6 @@
 #include <QMdiSubWindow>
 #include <QScrollArea>
 #include <QStyle>
-#include <QVBoxLayout>
 
 Strip::Strip(const forms::Form& form, QWidget* parent, int number)
     : StatePanel(form, parent)
@@ -31,6 +30,7 @@ StripWindow::StripWindow(AddOn& addOn, const Strips& strips)
     : EditorWindow(addOn, "")
     , info(strips)
     , group(new QWidget)
+    , area(new QScrollArea(this))
     , handler(new CLayerHandler(this)) {
     layerBase::name = strips.title;
     setWindowTitle(strips.title);
@@ -43,13 +43,8 @@ StripWindow::StripWindow(AddOn& addOn, const Strips& strips)
     }
     const int height = row.empty() ? 0 : row.front()->height();
     group->setFixedSize(right, height);
-    auto* area = new QScrollArea(this);
     area->setFrameShape(QFrame::NoFrame);
     area->setWidget(group);
-    area->setMinimumSize(1, 1); // it may become lower than it likes, with only one section left
-    auto* layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
-    layout->addWidget(area);
     setMaximumSize(right, height);
     resize(right, height);
 }
@@ -117,7 +112,7 @@ void StripWindow::fitHeight() {
     const int borders = frame ? frame->height() - this->height() : 0;
     setMaximumHeight(height);
     resize(width(), height);
-    if (!frame || frame->isMaximized()) return;
+    if (!frame) return;
     frame->setMaximumHeight(height + borders);
     frame->resize(frame->width(), height + borders);
     // The faders stand at the foot.
@@ -129,6 +124,7 @@ void StripWindow::resizeEvent(QResizeEvent* event) {
     EditorWindow::resizeEvent(event);
     const bool wasNarrow = event->oldSize().isValid() && event->oldSize().width() < group->width();
     if (isNarrow() != wasNarrow) fitHeight();
+    area->setGeometry(rect()); // a layout would miss the new height in a window that is just being shown
 }
 
 void StripWindow::contextMenuEvent(QContextMenuEvent* event) {

@@ -84,6 +84,7 @@ private:
     const Strips& info;
     std::vector<Strip*> row;
     QWidget* const group;
+    QScrollArea* const area;
     CLayerHandler* const handler;
     unsigned shown = ~0u;
 };

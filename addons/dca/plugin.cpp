@@ -38,7 +38,6 @@ public:
         auto* grid = ui.get<CGrid>("dcag_in_cGrid");
         assignments::lightRows({grid}, [this](int group, bool lit) { paint(group, lit); });
         for (int group = 0; group < 8; ++group) paint(group, false);
-        grid->setFocus();
     }
 
 protected:

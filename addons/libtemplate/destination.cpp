@@ -29,21 +29,33 @@ bool Destination::offers(LibraryNumber kind, int which) const {
     }
 }
 
-bool mayStore(LibraryNumber kind, const Destination& from) {
-    return (kind != kGEQLibrary && kind != kEffectLibrary) || from.offers(kind, from.target);
+bool Destination::fits(LibraryNumber kind) const {
+    switch (kind) {
+    case kInputChannelLibrary:
+    case kInputEQLibrary:
+        return !isOutputChannel();
+    case kOutputChannelLibrary:
+    case kOutputEQLibrary:
+        return isOutputChannel();
+    case kGEQLibrary:
+    case kEffectLibrary:
+        return offers(kind, target);
+    default:
+        return true;
+    }
 }
 
 bool mayRecall(LibraryNumber kind, const Destination& to, int entry, int type) {
+    if (!to.fits(kind)) return false;
     switch (kind) {
     case kDynamicsLibrary:
         return fitsDynamics(type, to.target != 0, to.channel);
     case kGEQLibrary:
-        if (!to.offers(kind, to.target)) return false;
         return entry == 0 || to.racks[to.target] == (type == 0 ? kGEQ31 : kTwoGEQ15);
     case kEffectLibrary: {
         const bool second = to.target == 5 || to.target == 7;
         const bool heavy = std::ranges::find(heavyEffects, entry) != std::end(heavyEffects);
-        return to.offers(kind, to.target) && !(second && heavy) && !needsPlugIn(entry);
+        return !(second && heavy) && !needsPlugIn(entry);
     }
     default:
         return true;

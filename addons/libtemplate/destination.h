@@ -15,14 +15,14 @@ struct Destination {
     std::array<int, 8> racks{}; // what is mounted
 
     bool isOutputChannel() const;
+    // Whether entries of this kind are for what is chosen.
+    bool fits(LibraryNumber kind) const;
     // Whether a target key can be chosen for this kind of library.
     bool offers(LibraryNumber kind, int target) const;
 };
 
 // Whether the entry may be recalled there.
 bool mayRecall(LibraryNumber kind, const Destination& to, int entry, int type);
-// Whether a store is possible at all.
-bool mayStore(LibraryNumber kind, const Destination& from);
 // Whether the entry may be dragged out of the console's list.
 bool mayLeave(LibraryNumber kind, int entry);
 // A channel entry that was stored from another type of output channel.

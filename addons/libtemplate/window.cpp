@@ -303,16 +303,15 @@ void CLibTemplate::connectButtons(Half& half) {
 
 void CLibTemplate::setPredicates() {
     const auto may = [this](const CListWidge::Rows& rows) {
-        return !rows.empty() && mayStore(kind.number, destination);
+        return !rows.empty() && destination.fits(kind.number);
     };
     console.list->setStoreButtonEnablePred(may);
     beside.list->setStoreButtonEnablePred(may);
-    if (!targets.empty())
-        console.list->setRecallButtonEnablePred([this](const CListWidge::Rows& rows) {
-            if (rows.size() != 1) return false;
-            const auto& row = static_cast<const CLibTemplateListItem&>(*rows.front());
-            return mayRecall(kind.number, destination, row.getLibIndex(), row.value("lib_type").toInt());
-        });
+    console.list->setRecallButtonEnablePred([this](const CListWidge::Rows& rows) {
+        if (rows.size() != 1) return false;
+        const auto& row = static_cast<const CLibTemplateListItem&>(*rows.front());
+        return mayRecall(kind.number, destination, row.getLibIndex(), row.value("lib_type").toInt());
+    });
     console.list->setDropEnablePred([this](const CListWidge::Rows& rows) {
         return std::ranges::all_of(
             rows, [this](const auto* row) { return mayLeave(kind.number, row->getLibIndex()); });

@@ -5,7 +5,7 @@
 #include "platform/online.h"
 
 // The menu entries and the master window say alike when the editor is online: the user wants it, and the
-// console answers.
+// console answers. While it answers, the two can be brought together.
 constexpr int kReSynchronize = 3; // the plug-in's entry
 
 inline bool consoleAnswers(const IMemAPI& memory) { return memory.MAPI_online() & Online::Answers; }
@@ -13,8 +13,11 @@ inline bool isLinked(const IMemAPI& memory) {
     return (memory.MAPI_online() & Online::Connected) == Online::Connected;
 }
 
-// The connection was lost, and the console's user may have gone on.
-inline bool wasLost(const IMemAPI& memory) { return memory.MAPI_online() & Online::Interrupted; }
+// Whether the console has held this session, without a break since: or its user may have gone on.
+inline bool holdsSession(const IMemAPI& memory) { return memory.MAPI_online() & Online::Shared; }
+inline bool hasHeldSession(const IMemAPI& memory) {
+    return memory.MAPI_online() & (Online::Shared | Online::Interrupted);
+}
 
 // The link changes its own bit meanwhile, under the same lock.
 inline void switchOnline(IMemAPI& memory, bool on) {

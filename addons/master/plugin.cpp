@@ -18,7 +18,8 @@ QWidget* toggleOnline(AddOn& addOn, Result&) {
 }
 
 QWidget* openDialog(AddOn& addOn, Result& result) {
-    if (addOn.memory() && isLinked(*addOn.memory())) return new AskUser2Sync(addOn, addOn.dialogParent());
+    if (addOn.memory() && consoleAnswers(*addOn.memory()))
+        return new AskUser2Sync(addOn, addOn.dialogParent());
     result = E_FAIL;
     return nullptr;
 }
@@ -68,7 +69,7 @@ private:
                 item->setCheckable(true);
                 item->setChecked(!(memory()->MAPI_online() & Online::Wanted));
             } else if (item->text().startsWith(reSynchronize)) {
-                item->setEnabled(isLinked(*memory()));
+                item->setEnabled(consoleAnswers(*memory()));
             }
         }
     }

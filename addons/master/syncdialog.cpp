@@ -20,6 +20,9 @@
 #include <QPushButton>
 #include <QRadioButton>
 
+#include <algorithm>
+#include <map>
+
 using NS_Utilities::TDocuSaveLoad;
 
 namespace {
@@ -44,6 +47,20 @@ QString sceneCount(int scenes) {
 }
 
 TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
+
+// The titles of the scenes by their numbers.
+std::map<int, QString> scenesIn(IMemAPI& memory) {
+    TLibraryRange range;
+    memory.MAPI_libraryInfo(kSceneLibrary, 0, nullptr, &range, false, 0);
+    std::map<int, QString> scenes;
+    for (int number = range.first; number <= range.highest; ++number) {
+        QObject* scene = nullptr;
+        memory.MAPI_libraryInfo(kSceneLibrary, number, &scene, nullptr, false, 0);
+        if (scene && scene->property("lib_valid").toBool() && !scene->property("lib_read_only").toBool())
+            scenes[number] = scene->property("lib_title").toString();
+    }
+    return scenes;
+}
 
 } // namespace
 
@@ -104,20 +121,15 @@ void AskUser2Sync::memoryAttached(IMemAPI& api) {
     };
     fast->setChecked(kept(preference::FastSync, false));
     libraries->setChecked(kept(preference::SyncLibraries, true));
-    // What the console's user has done since is live; the old state must not pull it back.
-    (kept(preference::SyncToConsole, false) && !wasLost(api) ? toConsole : toPc)->setChecked(true);
+    // What the console's user has done meanwhile is live; another state must not take its place unasked.
+    (kept(preference::SyncToConsole, false) && holdsSession(api) ? toConsole : toPc)->setChecked(true);
 }
 
 Result AskUser2Sync::runModal() {
     if (!memory() || shown) return S_OK;
     if (selection) return transfer(upload), S_OK;
     if (!mayStart()) return S_OK;
-    TDocuSaveLoad* const session = sessionOf(*memory());
-    if (session && toPc->isChecked())
-        session->DSL_replaceContents(
-            parentWidget(), [self = QPointer(this)] { return self ? self->transfer(false) : E_ABORT; });
-    else
-        transfer(toConsole->isChecked());
+    toPc->isChecked() ? fetch() : transfer(true);
     return S_OK;
 }
 
@@ -151,12 +163,12 @@ void AskUser2Sync::countConsoleScenes() {
     });
 }
 
-// What is only on the console can't be saved here first, so Return doesn't replace it.
+// What is live on the console can't be saved here first, so Return doesn't replace it.
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
-    const bool losesScenes = toConsole->isChecked() && consoleScenes != 0;
-    buttons->button(losesScenes ? QDialogButtonBox::Cancel : QDialogButtonBox::Ok)->setDefault(true);
+    buttons->button(toConsole->isChecked() ? QDialogButtonBox::Cancel : QDialogButtonBox::Ok)
+        ->setDefault(true);
 }
 
 QString AskUser2Sync::consequence() const {
@@ -175,22 +187,27 @@ QString AskUser2Sync::sessionHere() const {
     TDocuSaveLoad* const session = sessionOf(*memory());
     const QString name = session ? QFileInfo(session->DSL_documentName()).completeBaseName() : "the session";
     const bool unsaved = session && session->DSL_documentDirty();
-    return QString("\"%1\" (%2%3)").arg(name, sceneCount(scenesHere()), unsaved ? ", changes not saved" : "");
-}
-
-int AskUser2Sync::scenesHere() const {
-    TLibraryRange range;
-    memory()->MAPI_libraryInfo(kSceneLibrary, 0, nullptr, &range, false, 0);
-    int count = 0;
-    for (int number = range.first; number <= range.highest; ++number) {
-        QObject* scene = nullptr;
-        memory()->MAPI_libraryInfo(kSceneLibrary, number, &scene, nullptr, false, 0);
-        count += scene && scene->property("lib_valid").toBool() && !scene->property("lib_read_only").toBool();
-    }
-    return count;
+    return QString("\"%1\" (%2%3)")
+        .arg(name, sceneCount(int(scenesIn(*memory()).size())), unsaved ? ", changes not saved" : "");
 }
 
 // ---- What follows
+
+// The console has gone on with the session if it still has its scenes. When it had held the session before,
+// its user may have changed some of them.
+Result AskUser2Sync::fetch() {
+    TDocuSaveLoad* const session = sessionOf(*memory());
+    if (!session) return transfer(false);
+    const auto isContinued = [api = memory(), before = scenesIn(*memory()),
+                              known = hasHeldSession(*memory())] {
+        const auto kept = std::ranges::count_if(
+            before, [now = scenesIn(*api)](const auto& scene) { return std::ranges::count(now, scene) > 0; });
+        return known ? before.empty() || kept > 0 : !before.empty() && kept == std::ssize(before);
+    };
+    return session->DSL_replaceContents(
+        parentWidget(), [self = QPointer(this)] { return self ? self->transfer(false) : E_ABORT; },
+        isContinued);
+}
 
 Result AskUser2Sync::transfer(bool up) {
     const QPointer self(this);
@@ -221,9 +238,16 @@ Result AskUser2Sync::synchronize(bool toConsole) {
     shown = &dialog;
     status = S_OK;
     const bool withLibraries = selection || libraries->isChecked();
-    return extended->MAPI_synchronize(selection.get(), toConsole,
-                                      withLibraries ? 0 : unsigned(IMemAPIxtnd::WithoutLibraries), this,
-                                      &status, &dialog);
+    IMemAPI& api = *memory();
+    const bool wasLinked = isLinked(api);
+    const QPointer self(this);
+    switchOnline(api, true);
+    const Result ended = extended->MAPI_synchronize(
+        selection.get(), toConsole, withLibraries ? 0 : unsigned(IMemAPIxtnd::WithoutLibraries), this,
+        &status, &dialog);
+    // Two that still differ go on leaving each other alone.
+    if (!wasLinked && (ended != S_OK || !self || status != S_OK)) switchOnline(api, false);
+    return ended;
 }
 
 Result AskUser2Sync::progress(IUnknown*, int done, int total, const char16_t* text) {

@@ -43,9 +43,9 @@ private:
     void showConsequence();
     QString consequence() const;
     QString sessionHere() const;
-    int scenesHere() const;
 
     // What follows
+    Result fetch(); // in the place of the session
     Result transfer(bool toConsole);
     Result synchronize(bool toConsole);
     bool maySendAgain(Result code, bool ended); // the user has been told why it failed

@@ -8,6 +8,7 @@
 #include "platform/services.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/labeldisplay.h"
+#include "widgets/controls/nameeditor.h"
 #include "widgets/controls/onoffbutton.h"
 #include "widgets/controls/popup.h"
 
@@ -44,7 +45,8 @@ QString sceneText(int scene) {
 
 MasterEditor::MasterEditor(AddOn& addOn)
     : EditorWindow(addOn, form)
-    , plate(ui, "ch_icon_popup", "ch_label") {
+    , plate(ui, "ch_icon_popup", "ch_label")
+    , sceneTitle(new CNameEditor(ui.get("sceneFrame"), "sceneTitle")) {
     ui.get<CPopup>("ch_icon_popup")->setRightPopup(true);
     ui.get<CLabelDisplay>("scene_label")->setUpdateInterval(sceneBlinking);
     const auto pressed = [this](const char* key, auto action) {
@@ -68,12 +70,24 @@ MasterEditor::MasterEditor(AddOn& addOn)
     clicked("resync_btn", [this] { doReSync(); });
     clicked("scene_recall_btn", [this] { doRecallScene(); });
     clicked("scene_store_btn", [this] { doStoreScene(); });
+    sceneTitle->setGeometry(ui.get("scene_name")->geometry());
+    sceneTitle->setMaxLength(16);
+    sceneTitle->setHideMode(true);
+    sceneTitle->hide();
+    connect(sceneTitle, &CNameEditor::acceptEdit, this, [this] {
+        QObject* const entry = memory() ? scene(titledScene) : nullptr;
+        if (entry && !sceneTitle->text().isEmpty()) entry->setProperty("lib_title", sceneTitle->text());
+        arrange();
+    });
     for (const auto& overview : overviews)
         clicked(overview.key, [this, &overview] {
             if (IClientServices* services = this->addOn().services())
                 services->CS_openEditor(overview.classId, overview.entry, nullptr, nullptr, true);
         });
 }
+
+// A title that is being typed ends as its editor goes, which is after the rest of this window.
+MasterEditor::~MasterEditor() { sceneTitle->disconnect(this); }
 
 void MasterEditor::memoryAttached(IMemAPI& api) {
     plate.observeName();
@@ -101,7 +115,6 @@ void MasterEditor::memoryAttached(IMemAPI& api) {
 
 forms::View MasterEditor::look(FollowedValues& values) {
     const bool model48 = values.isModel48();
-    const bool linked = isLinked(*memory());
     bool edited = false;
     for (const int part : editFlags) edited |= values.value("kBackupLibrary/kLibEditFlag", part) != 0;
 
@@ -113,8 +126,8 @@ forms::View MasterEditor::look(FollowedValues& values) {
     view.selections["channelSelectPopup"] = channel();
     view.choices["channelSelectPopup"] = ChannelPlate::choices(model48);
     view.shown["ch33_48_btn"] = view.shown["ch33_48_text"] = model48;
-    view.on["online_offline_btn"] = linked;
-    view.enabled["resync_btn"] = linked;
+    view.on["online_offline_btn"] = isLinked(*memory());
+    view.enabled["resync_btn"] = consoleAnswers(*memory());
     view.texts["scene_label"] = sceneText(scenes.shown());
     view.texts["scene_name"] = entry ? entry->property("lib_title").toString() : QString();
     view.words["scene_state"] = scenes.browsing();
@@ -222,13 +235,26 @@ void MasterEditor::doRecallScene() {
         extended->MAPI_refreshLibraryInfo(kSceneLibrary);
     entry->setProperty("lib_recall_lib", 1);
     arrange();
+    tellFault(*entry);
 }
 
 void MasterEditor::doStoreScene() {
     QObject* const entry = chosenScene(preference::ConfirmStore, "Store to %1?");
     if (!entry) return;
+    const int number = entry->property("lib_index_buffer").toInt();
     entry->setProperty("lib_store", 1);
     arrange();
+    if (!tellFault(*entry) || !entry->property("lib_title").toString().trimmed().isEmpty()) return;
+    titledScene = number;
+    sceneTitle->clear();
+    sceneTitle->focusIn();
+}
+
+// Whether there was none.
+bool MasterEditor::tellFault(const QObject& entry) {
+    const QString fault = entry.property("lib_recallstoreerr").toString();
+    if (!fault.isEmpty()) UserDialogs::current().fail(this, "TALVO V2", fault);
+    return fault.isEmpty();
 }
 
 #include "moc_window.cpp"

@@ -5,6 +5,8 @@
 #include "addons/master/scenebrowser.h"
 #include "memapi/simplenotifier.h"
 
+class CNameEditor;
+
 // The console at a glance: the selected channel, the link, the scene, and keys that open the overviews. It
 // follows the console's selected channel, and selects there what is chosen here.
 class MasterEditor : public EditorWindow {
@@ -12,6 +14,7 @@ class MasterEditor : public EditorWindow {
 
 public:
     explicit MasterEditor(AddOn& addOn);
+    ~MasterEditor() override;
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -39,8 +42,11 @@ private:
     // Asks if the preferences want it; null when the user declines or there is no such scene.
     QObject* chosenScene(int preference, const QString& question);
     QObject* scene(int number) const;
+    bool tellFault(const QObject& entry);
 
     ChannelPlate plate;
     SceneBrowser scenes;
+    CNameEditor* const sceneTitle; // of a scene that was stored without one
+    int titledScene = 0;
     CSimpleNotifier selection, currentScene; // the console's
 };

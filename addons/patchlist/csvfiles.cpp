@@ -118,11 +118,11 @@ void readName(IMemAPI& api, const Line& line, QString text, std::vector<Paramete
 }
 
 // Names may stand in any order, and not all of them need be there.
-QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArray& content,
+QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
                   std::vector<ParameterChange>& changes) {
-    static const QRegularExpression form("^ *(_\\d\\d) *,([^\\r]{1,4})");
+    static const QRegularExpression form("^ *(_\\d\\d) *,(.{0,4})");
     int strange = 0;
-    for (QByteArray row : content.split('\n')) {
+    for (QByteArray row : rows) {
         row.replace('\t', "");
         if (row.trimmed().isEmpty()) continue;
         const QRegularExpressionMatch match = form.match(QString::fromLatin1(row));
@@ -132,7 +132,7 @@ QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArray
         else
             ++strange;
     }
-    return strange ? tr("%1 lines name no channel and were left out.").arg(strange) : QString();
+    return strange ? tr("lines that name no channel were left out: %1.").arg(strange) : QString();
 }
 
 int valueOf(const Line& line, const QByteArray& code, int highest) {
@@ -147,19 +147,16 @@ int valueOf(const Line& line, const QByteArray& code, int highest) {
     return ::patches::RackOuts + 2 * (match.captured(1).toInt() - 1) + (match.captured(2) == "R");
 }
 
-QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArray& content,
+QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
                     std::vector<ParameterChange>& changes) {
     // All lines have to be there in their order before any of them counts.
     std::vector<QByteArray> values;
-    qsizetype at = 0;
     for (const Line& line : lines) {
-        const qsizetype end = content.indexOf('\r', at);
-        if (end < 0 || !content.mid(at, end - at).startsWith(line.code + ','))
+        const QByteArray row = rows.value(qsizetype(values.size()));
+        if (!row.startsWith(line.code + ','))
             return tr("line %1 should begin with \"%2,\". Nothing was taken from this file.")
                 .arg(QString::number(values.size() + 2), QString::fromLatin1(line.code));
-        values.push_back(content.mid(at + 5, end - at - 5));
-        at = end + 1;
-        if (content.mid(at, 1) == "\n") ++at;
+        values.push_back(row.mid(line.code.size() + 1));
     }
 
     constexpr int longest = 31;
@@ -205,14 +202,12 @@ QByteArray written(IMemAPI& api, const File& file) {
     return content;
 }
 
-QString read(IMemAPI& api, const File& file, const QByteArray& content,
-             std::vector<ParameterChange>& changes) {
-    if (!content.startsWith(file.head))
+QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<ParameterChange>& changes) {
+    // Each program ends its lines in its own way.
+    QByteArrayList rows = content.replace("\r\n", "\n").replace('\r', '\n').split('\n');
+    if (!rows.takeFirst().startsWith(file.head))
         return tr("the first line should be \"%1\". Nothing was taken from this file.").arg(file.head);
-    qsizetype at = qstrlen(file.head) + 1;
-    if (content.mid(at, 1) == "\n") ++at;
-    const QByteArray rows = content.mid(at);
-    if (rows.trimmed().isEmpty()) return {};
+    if (rows.join().trimmed().isEmpty()) return {};
     const std::vector<Line> lines = file.lines(api);
     return (lines.empty() || !lines.front().values ? readNames : readPatches)(api, lines, rows, changes);
 }

@@ -31,8 +31,7 @@ QByteArray written(IMemAPI& api, const File& file);
 
 // Adds to the changes what a content asks for, and answers what is wrong with it: a patch file is taken as a
 // whole or not at all, except for values that it breaks off at or that the console doesn't know.
-QString read(IMemAPI& api, const File& file, const QByteArray& content,
-             std::vector<ParameterChange>& changes);
+QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<ParameterChange>& changes);
 
 // Both tell what went wrong, a line for each file, or nothing. A folder is read as one step for undo.
 QString importFrom(IMemAPI& api, const QString& folder);

@@ -13,7 +13,6 @@
 #include <QEvent>
 #include <QLabel>
 #include <QPainter>
-#include <QScrollArea>
 
 #include <span>
 
@@ -293,10 +292,7 @@ private:
     void setUp(int index) {
         const Side& side = sides[index];
         auto* content = ui.get(side.part("_frame_2"));
-        auto* view = new QScrollArea(ui.get(side.part("_plate")));
-        view->setFrameShape(QFrame::NoFrame);
-        view->setFocusPolicy(Qt::NoFocus); // the grid takes the keys
-        view->setPalette(QPalette(theme::keyTop, theme::panel));
+        auto* view = new assignments::GridView(ui.get(side.part("_plate")));
         view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         view->setGeometry(content->x(), content->y(), content->width() + 16, 415);
         view->setWidget(content);

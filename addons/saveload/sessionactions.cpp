@@ -30,18 +30,9 @@ void openSession(IMemAPI& memory, TDocuSaveLoad& session, QWidget* parent) {
                                 QString("Load operation not complete due to an error.\n\n%1").arg(reason));
 }
 
-void reportSaving(Result result, QWidget* parent) {
-    if (result == S_OK || NS_Utilities::aborted(result)) return;
-    UserDialogs::current().warn(parent, {}, QString("Action failed!\n\n[error:%1]").arg(result));
-}
-
-void saveSession(IMemAPI&, TDocuSaveLoad& session, QWidget* parent) {
-    reportSaving(session.DSL_save(parent, 0), parent);
-}
-
-void saveSessionAs(IMemAPI&, TDocuSaveLoad& session, QWidget* parent) {
-    reportSaving(session.DSL_saveAs(parent, 0), parent);
-}
+// The session itself tells why it can't be saved.
+void saveSession(IMemAPI&, TDocuSaveLoad& session, QWidget* parent) { session.DSL_save(parent, 0); }
+void saveSessionAs(IMemAPI&, TDocuSaveLoad& session, QWidget* parent) { session.DSL_saveAs(parent, 0); }
 
 // Runs once the host has returned from the menu: the windows that it closes may include the one in front.
 template <Action action> QWidget* later(AddOn& addOn, Result& result) {

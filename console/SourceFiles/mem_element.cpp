@@ -226,7 +226,7 @@ int CElement::SetValueList(int parameter, std::span<const IndexedValue> values, 
     return changed;
 }
 
-// Titles, comments and triggers are no edits of the mix.
+// Titles, comments and triggers are no edits of the mix, nor is what the memory works out by itself.
 bool CElement::EditsScene(int parameter) const {
     switch (number) {
     case kSceneReserved:
@@ -234,6 +234,7 @@ bool CElement::EditsScene(int parameter) const {
     case kSceneDateTime:
     case kSceneMuteMaster:
     case kVESKASetup:
+    case kVESKAHost:
         return false;
     case kGEQ:
         return parameter != kGEQFlatL && parameter != kGEQFlatR;
@@ -243,7 +244,7 @@ bool CElement::EditsScene(int parameter) const {
     case kStereoEQ:
         return parameter != kEQFlat;
     case kEffect:
-        return parameter > kTitle4;
+        return parameter > kTitle4 && parameter != kEffectUtility;
     default:
         return true;
     }

@@ -26,8 +26,12 @@ MemoryOperation::~MemoryOperation() {
         std::copy_n(from, area.size(), area.begin());
         from += static_cast<std::ptrdiff_t>(area.size());
     }
-    memory.waitingEvents.resize(eventsBefore);
+    const auto undone = memory.waitingEvents.begin() + std::ptrdiff_t(eventsBefore);
+    const bool refused = std::any_of(undone, memory.waitingEvents.end(),
+                                     [](const auto& event) { return event.event == kChangeRefused; });
+    memory.waitingEvents.erase(undone, memory.waitingEvents.end());
     leave();
+    if (refused) memory.post(kChangeRefused, Change::All); // the reason why nothing has happened
 }
 
 void MemoryOperation::leave() {

@@ -26,12 +26,6 @@ constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
     }
 }
 
-// The state of the link itself isn't part of the document.
-constexpr bool belongsToDocument(int element, int parameter) {
-    return element != kBackupKeySelect && element != kCodec && element != kConsoleInfo &&
-           ownerOf(element, parameter) != Owner::Console;
-}
-
 } // namespace
 
 // A 32-channel console has no channels 33 to 48: what selects the outputs behind them moves up.
@@ -92,7 +86,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
                                     : storeOwnSelection(*target, parameter, channel, value, kinds);
     // A command such as "flat" isn't stored itself, but has changed others.
     const bool done = result == Mem::Done || result == Mem::Unchanged;
-    if (done && belongsToDocument(element, parameter)) documentObject->markChanged();
+    if (done && ownerOf(element, parameter) == Owner::Both) documentObject->markChanged();
     // Some rules keep the value and change others instead. For that the console needs to hear what was asked
     // for.
     const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);
@@ -129,7 +123,7 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
 
     value = selectionOnThisModel(element, parameter, value);
     // What is here already is no edit.
-    if (belongsToDocument(element, parameter) && value != target->GetValue(channel, parameter))
+    if (ownerOf(element, parameter) == Owner::Both && value != target->GetValue(channel, parameter))
         documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);
     if (result != Mem::Done && result != Mem::Unchanged) return result;

@@ -49,13 +49,21 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const bool before = fullyOnline();
     changeOnline(set, clear);
     if (before == fullyOnline()) return;
-    if (before && clear & Online::Answers) changeOnline(Online::Interrupted, 0);
+    if (clear & Online::Answers && MAPI_online() & Online::Shared)
+        changeOnline(Online::Interrupted, Online::Shared);
     agreeing->linkChanged(!before);
+}
+
+void CorvanIMemAPI::leaveConsole() {
+    switchOnline(0, Online::Wanted);
+    changeOnline(0, Online::Shared | Online::Interrupted);
+    documentObject->emitOnlineChanged();
 }
 
 void CorvanIMemAPI::showAgreement(unsigned bit) {
     constexpr unsigned all = Online::InStep | Online::Comparing | Online::MixAgrees;
-    changeOnline(bit, (bit == Online::InStep ? all | Online::Interrupted : all) & ~bit);
+    changeOnline(bit, all & ~bit);
+    if (bit == Online::InStep) changeOnline(Online::Shared, Online::Interrupted);
 }
 
 // ---- From the console

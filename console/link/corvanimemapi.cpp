@@ -10,6 +10,7 @@
 #include "console/SourceFiles/effects/effectrules.h"
 #include "memapi/simplenotifier.h"
 #include "platform/services.h"
+#include "utilities/userdialogs.h"
 
 CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
     : api(api) {
@@ -20,6 +21,10 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
         events(event).add(Change::All, [](const MemEventRecord& record) {
             static_cast<CorvanCMixerMemory*>(record.memory)->api.handlePairing(record);
         });
+    events(kChangeRefused).add(Change::All, [](const MemEventRecord& record) {
+        postToGui(&static_cast<CorvanCMixerMemory*>(record.memory)->api.document(),
+                  [] { UserDialogs::current().hint("The present user may not change this."); });
+    });
     for (const MemEvent event : LibraryLink::events())
         events(event).add(Change::All, [](const MemEventRecord& record) {
             static_cast<CorvanCMixerMemory*>(record.memory)->api.libraryLink().handle(record);

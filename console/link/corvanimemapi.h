@@ -20,6 +20,7 @@ class CorvanIMemAPIQObject;
 class LibraryLink;
 class Synchronizer;
 struct IncomingMessage;
+struct LiveRecord;
 class CCorvanLibInfoBase;
 class CUserKeyFile;
 class TMeterObserverProxy;
@@ -116,6 +117,8 @@ public:
     Result MAPI_setOnline(unsigned bits) override;
     // Sets and clears single bits, whatever other threads do with the others meanwhile.
     void switchOnline(unsigned set, unsigned clear);
+    // For a session that the console has never held: neither changes the other until the user wants it.
+    void leaveConsole();
     bool fullyOnline() const { return (MAPI_online() & Online::Connected) == Online::Connected; }
 
     // -- texts --
@@ -132,6 +135,15 @@ public:
     Result MAPI_save4undo(TMemProxy* proxy) override;
     Result MAPI_pushUndoObject(QBuffer* buffer) override;
     Result MAPI_flushUndoBuffers() override;
+    // Brings the values of a step back and answers those that they replace. Under the lock.
+    QByteArray exchange(const QByteArray& step);
+    // Recalls an entry for the user, as far as he has the right to. What a channel or rack was before becomes
+    // an undo step; scenes keep it themselves. Answers Mem::Done or another code of that namespace. Under the
+    // lock.
+    int recall(int library, const LiveRecord& to, int entry, QByteArray* replaced = nullptr);
+    // For a change that others follow, such as another type of effect: all that it replaces is one undo step.
+    // Answers what the change does, Mem::Done for a success. Under the lock.
+    int changeInOneStep(const std::function<int()>& change, QByteArray* replaced = nullptr);
     // Sees the events of every bound control before it does. True keeps the event from it.
     bool captureForUndo(QObject* watched, QEvent* event);
 
@@ -192,6 +204,8 @@ public:
                             int reserved) override;
     int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
                                   float shown) override;
+    std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
+                                              const QString& word) override;
     int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) override;
     Result MAPI_effectTypeName(QString* out, int type) override;
     Result MAPI_rackEffectName(int rack, QString* out) override;

@@ -70,9 +70,13 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
         if (!failure) failures.clear();
         if (!failures.contains(text)) failures << text;
         const QString shown = shortened(failures, "... and %1 more").join("\n\n");
-        if (failure) return failure->setText(shown);
+        if (failure) {
+            failure->setText(shown);
+            return failure->raise();
+        }
+        // In front of the main window, whatever is clicked there.
         failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown, QMessageBox::Ok,
-                                  QApplication::activeWindow());
+                                  api.MAPI_workspace(nullptr));
         failure->setAttribute(Qt::WA_DeleteOnClose);
         failure->setAttribute(Qt::WA_ShowWithoutActivating); // somebody may be typing
         failure->setWindowModality(Qt::NonModal);
@@ -146,10 +150,10 @@ void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
     api.forgetLibraryWindows(); // or their windows would remind of unsaved files
     IClientServices* const services = api.MAPI_cs();
     if (services) services->CS_closeEditors(nullptr);
+    api.leaveConsole();
     api.rebuild();
     DSL_setDocumentDirty(false);
-    DSL_setDocumentSaved(false);
-    documentName.clear();
+    forgetFile();
     if (services && format == SessionFiles::ConsoleFile) services->CS_restoreEditorWindows(false);
 }
 

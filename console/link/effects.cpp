@@ -43,7 +43,7 @@ QString CorvanIMemAPI::effectText(short parameter, short channel, QPixmap* image
     const auto shown = memory->effects.GetParamText(channel, *number, other);
     if (!shown) return kInfinity;
     if (shown->symbol != EffectText::Plain) {
-        const int value = memory->effects.GetParamInfo(channel, *number)->value;
+        const int value = other.value_or(memory->effects.GetParamInfo(channel, *number)->value);
         const bool ofFrequency = shown->symbol == EffectText::FrequencyNote;
         const QString name =
             QString::asprintf("talvo_%03d.png", value + ofFrequency * kFrequencyNotePictures);
@@ -68,13 +68,13 @@ int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, sho
         return NS_Utilities::readNumber(text, text);
     };
     double wanted = shown;
-    // Where all times are in seconds, a number that is none of them in milliseconds was meant in seconds.
+    // Where all times are in seconds, a number that is none of them in milliseconds may be meant in seconds:
+    // then, too, if it is less far above the longest than below the shortest.
     constexpr int second = 1000;
     const QString shortest = textOf(effect->min);
     const bool inSeconds = shortest.endsWith('s') && !shortest.endsWith("ms");
-    if (inSeconds && wanted < numberOf(effect->min).value_or(0) &&
-        wanted * second <= numberOf(effect->max).value_or(0))
-        wanted *= second;
+    const double lowest = numberOf(effect->min).value_or(0), highest = numberOf(effect->max).value_or(0);
+    if (inSeconds && wanted < lowest && wanted * wanted * second < lowest * highest) wanted *= second;
 
     // Some have very many values, in order: from coarse to fine.
     constexpr int many = 500;
@@ -85,7 +85,8 @@ int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, sho
         for (int value = first; value <= last; value += step) {
             const auto number = numberOf(value);
             if (!number) continue;
-            const double distance = *number == wanted ? 0 : std::abs(*number - wanted);
+            constexpr double far = 1e9; // an infinite one has no distance
+            const double distance = *number == wanted ? 0 : std::abs(*number - std::clamp(wanted, -far, far));
             if (distance < least) {
                 least = distance;
                 best = value;
@@ -95,6 +96,15 @@ int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, sho
         last = std::min(last, best + step);
     }
     return best;
+}
+
+std::optional<int> CorvanIMemAPI::MAPI_parameterFromWord(short element, short parameter, short channel,
+                                                         const QString& word) {
+    const ApiLocker lock(mutex());
+    const auto effect = effectValue(element, parameter, channel);
+    for (int value = effect ? effect->min : 0; effect && value <= effect->max; ++value)
+        if (!effectText(parameter, channel, nullptr, value).compare(word, Qt::CaseInsensitive)) return value;
+    return {};
 }
 
 int CorvanIMemAPI::MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) {

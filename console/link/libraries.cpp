@@ -70,12 +70,8 @@ Result CorvanIMemAPI::MAPI_libraryInfo(int kind, int entry, QObject** object, TL
 
 Result CorvanIMemAPI::MAPI_recallLibrary(int kind, int entry, short channel, short variant) {
     const ApiLocker lock(mutex());
-    CLibraryBase* const library = memory->library(kind);
     const auto to = recallDestination(kind, channel, variant);
-    if (!library || !to || library->Recall(to->part, to->channel, entry, Change::All) != Mem::Done)
-        return E_FAIL;
-    distributeSoon();
-    return S_OK;
+    return to && recall(kind, *to, entry) == Mem::Done ? S_OK : E_FAIL;
 }
 
 Result CorvanIMemAPI::MAPI_recallEffectLibrary(int entry, int rack) {
@@ -94,7 +90,10 @@ Result CorvanIMemAPI::MAPI_recallDynamicsLibrary(int index, short channel, short
     const bool first = selected->kind == kInputs && variant != 1;
     const int module = first ? kInputDynamics1 : modules::dynamics[selected->kind];
     const int type = index >= kGate && index <= kDeEsser ? index : kGate;
-    return MAPI_setValue(short(module), kDynaType, short(selected->index), type, Change::All, 1);
+    const ApiLocker lock(mutex());
+    return changeInOneStep([&] {
+        return MAPI_setValue(short(module), kDynaType, short(selected->index), type, Change::All, 1);
+    });
 }
 
 Result CorvanIMemAPI::MAPI_libraryRecordSize(int kind, unsigned* size) {

@@ -1,12 +1,16 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "console/link/liverecords.h"
+#include "console/link/selections.h"
 #include "memapi/memproxy.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
 
 #include <QBuffer>
 #include <QMouseEvent>
+
+#include <set>
 
 namespace {
 
@@ -19,24 +23,73 @@ template <class Use> void forEachRecord(const QByteArray& step, const Use& use) 
     }
 }
 
+// What a recall into a channel or rack may change. Values that the console isn't told follow from others.
+std::vector<TParamInfo> contents(const CMixerMemory& memory) {
+    std::vector<TParamInfo> all;
+    for (int module = 0; module < kModuleCount; ++module) {
+        const CElement& element = memory[module];
+        const bool noted = module == kBackupLibrary || module == kBackupLibraryTitle ||
+                           module == kBackupLibraryExtra || module == kBackupEffectLibrary;
+        if (noted || !(ElementDesc[module].trackedKinds & Change::Console)) continue;
+        for (int parameter = 0; parameter < element.parameters(); ++parameter)
+            for (int i = 0; i < element.instances() && ownerOf(module, parameter) == Owner::Both; ++i)
+                all.push_back(
+                    {qint16(module), qint16(i), qint16(parameter), element.GetRawValue(i, parameter)});
+    }
+    return all;
+}
+
 } // namespace
 
 Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
     const auto step = undo.takeNewest(undoing ? UndoHistory::Undo : UndoHistory::Redo);
     if (!step) return E_FAIL;
+    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, exchange(*step));
+    return S_OK;
+}
 
+QByteArray CorvanIMemAPI::exchange(const QByteArray& step) {
     QByteArray present;
     QDataStream stream(&present, QIODevice::WriteOnly);
-    forEachRecord(*step, [&](TParamInfo record) {
+    forEachRecord(step, [&](TParamInfo record) {
         record.value = MAPI_getValue(record.element, record.parameter, record.channel, 0, nullptr);
         TParamInfoWriter(record, &stream);
     });
-    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, present);
-    forEachRecord(*step, [&](const TParamInfo& record) {
-        MAPI_setValue(record.element, record.parameter, record.channel, record.value, Change::All, 1);
-    });
-    return S_OK;
+    // Others follow from a change, and may have been set before it.
+    constexpr int rounds = 3;
+    for (int round = 0; round < rounds; ++round)
+        forEachRecord(step, [&](const TParamInfo& record) {
+            MAPI_setValue(record.element, record.parameter, record.channel, record.value, Change::All, 1);
+        });
+    return present;
+}
+
+int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, QByteArray* replaced) {
+    const auto act = [&] {
+        return memory->library(library)->Recall(to.part, to.channel, entry, Change::All, false, kRequested);
+    };
+    const int result = library == kSceneLibrary ? act() : changeInOneStep(act, replaced);
+    if (result == Mem::Done) distributeSoon();
+    return result;
+}
+
+int CorvanIMemAPI::changeInOneStep(const std::function<int()>& change, QByteArray* replaced) {
+    const auto before = contents(*memory);
+    if (const int result = change()) return result;
+    // What belongs together is brought back together: one value may follow from the next.
+    const auto placeOf = [](const TParamInfo& value) { return std::pair(value.element, value.channel); };
+    std::set<std::pair<qint16, qint16>> changed;
+    const auto after = contents(*memory);
+    for (std::size_t i = 0; i < before.size(); ++i)
+        if (before[i].value != after[i].value) changed.insert(placeOf(before[i]));
+    QByteArray step;
+    QDataStream stream(&step, QIODevice::WriteOnly);
+    for (const TParamInfo& value : before)
+        if (changed.contains(placeOf(value))) TParamInfoWriter(value, &stream);
+    undo.push(UndoHistory::Undo, step);
+    if (replaced) *replaced = step;
+    return Mem::Done;
 }
 
 Result CorvanIMemAPI::MAPI_save4undo(TMemProxy* proxy) {

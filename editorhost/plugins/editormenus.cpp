@@ -36,6 +36,14 @@ std::vector<Item> collect(PluginList& plugins, IMemAPI& memory) {
     return items;
 }
 
+// A disabled item's shortcut is dead. What can't be done just now is dim only as long as the menu shows it.
+void keepShortcutsAlive(const QMenu& menu) {
+    QObject::connect(&menu, &QMenu::aboutToHide, &menu, [&menu] {
+        for (QAction* action : menu.actions())
+            if (!action->shortcut().isEmpty()) action->setEnabled(true);
+    });
+}
+
 bool controlHeld() { return QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier; }
 
 } // namespace
@@ -71,7 +79,10 @@ QMenu* EditorMenus::menuAt(const QStringList& levels, int id) {
 
 QMenu* EditorMenus::menuFor(const QString& title, int id) {
     Menu& entry = menus[title];
-    if (!entry.menu) entry = {new QMenu(title, &bar), id, false};
+    if (!entry.menu) {
+        entry = {new QMenu(title, &bar), id, false};
+        keepShortcutsAlive(*entry.menu);
+    }
     return entry.menu;
 }
 

@@ -7,7 +7,8 @@
 #include <QMenu>
 #include <QTimer>
 
-EditorFrame::EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags flags) {
+EditorFrame::EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags flags, Room room)
+    : room(std::move(room)) {
     const QSize wanted = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
     setWidget(&window);
     setStyle(&FrameStyle::instance());
@@ -17,8 +18,9 @@ EditorFrame::EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags f
     borders = {margins.left() + margins.right(), margins.top() + margins.bottom()};
     resize(wanted + borders);
     workspace.addSubWindow(this);
-    if (window.maximumWidth() < QWIDGETSIZE_MAX && window.maximumHeight() < QWIDGETSIZE_MAX)
-        setMaximumSize(window.maximumSize() + borders);
+    setMinimumSize(window.minimumSize() + borders);
+    setMaximumSize((window.maximumSize() + borders).boundedTo({QWIDGETSIZE_MAX, QWIDGETSIZE_MAX}));
+    remember();
     // Closing is up to the editor's own menu.
     for (QAction* action : systemMenu()->actions()) action->setShortcut({});
     connect(&window, &QObject::destroyed, this, &QObject::deleteLater);
@@ -26,24 +28,36 @@ EditorFrame::EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags f
 
 QRect EditorFrame::wholeWorkspace() const { return {QPoint(), parentWidget()->size() - borders}; }
 
-QRect EditorFrame::place() const {
-    if (isMaximized()) return wholeWorkspace();
-    return isNormal() ? QRect(pos(), size() - borders) : normalPlace;
-}
+QRect EditorFrame::place() const { return fillsRoom() ? wholeWorkspace() : normalPlace; }
 
-QRect EditorFrame::reopeningPlace() const {
-    QRect result = place();
-    if (widget() && widget()->height() == widget()->maximumHeight()) result.setHeight(QWIDGETSIZE_MAX);
-    return result;
-}
-
-void EditorFrame::setPlace(const QRect& wanted) {
-    QRect place = wanted;
+void EditorFrame::setPlace(const QRect& place) {
+    if (place == wholeWorkspace()) return fillRoom();
+    QSize size = place.size();
     // A larger workspace may have been filled.
-    if (maximumHeight() == QWIDGETSIZE_MAX)
-        place.setSize(place.size().boundedTo(wholeWorkspace().size()).expandedTo(widget()->minimumSize()));
-    setGeometry({place.topLeft(), place.size() + borders});
-    if (place == wholeWorkspace()) setWindowState(Qt::WindowMaximized);
+    if (maximumHeight() == QWIDGETSIZE_MAX) size = size.boundedTo(wholeWorkspace().size());
+    setGeometry({place.topLeft(), size + borders});
+    remember();
+}
+
+EditorFrame::Reopening EditorFrame::reopening() const {
+    QRect normal = normalPlace;
+    if (widget() && widget()->height() == widget()->maximumHeight()) normal.setHeight(QWIDGETSIZE_MAX);
+    return {normal, fillsRoom()};
+}
+
+void EditorFrame::reopen(const Reopening& last) {
+    setPlace(last.normal);
+    if (last.maximised) fillRoom();
+}
+
+void EditorFrame::fillRoom() {
+    const QRect all = room();
+    filled = {all.topLeft(), all.size().boundedTo(maximumSize()).expandedTo(minimumSize())};
+    setGeometry(filled);
+}
+
+void EditorFrame::leaveRoom() {
+    if (fillsRoom()) setGeometry({normalPlace.topLeft(), normalPlace.size() + borders});
 }
 
 void EditorFrame::releaseWindow() {
@@ -55,6 +69,16 @@ void EditorFrame::releaseWindow() {
     deleteLater();
 }
 
+void EditorFrame::changeEvent(QEvent* event) {
+    if (event->type() != QEvent::WindowStateChange || !isMaximized())
+        return QMdiSubWindow::changeEvent(event);
+    // The base class would put it beneath those that stay on top, and each window that opens after it.
+    overrideWindowState(windowState() & ~Qt::WindowMaximized);
+    const bool wasMinimised = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMinimized;
+    if (wasMinimised) QMdiSubWindow::changeEvent(event);
+    fillsRoom() ? leaveRoom() : fillRoom();
+}
+
 void EditorFrame::closeEvent(QCloseEvent* event) {
     QWidget* window = widget();
     if (!window || window->testAttribute(Qt::WA_DeleteOnClose)) return QMdiSubWindow::closeEvent(event);
@@ -63,7 +87,7 @@ void EditorFrame::closeEvent(QCloseEvent* event) {
 }
 
 void EditorFrame::remember() {
-    if (isNormal()) normalPlace = {pos(), size() - borders};
+    if (isNormal() && !fillsRoom()) normalPlace = {pos(), size() - borders};
 }
 
 void EditorFrame::moveEvent(QMoveEvent* event) {

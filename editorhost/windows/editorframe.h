@@ -2,22 +2,36 @@
 
 #include <QMdiSubWindow>
 
+#include <functional>
+
 // The frame around an editor window in the workspace. Both are shown, hidden and closed together, whichever
 // of them is asked; a window that is kept when closed stays in its frame.
+//
+// A maximised window fills the room beside those that stay on top. It is a place like any other: the window
+// has a frame, and others open beside or over it.
 class EditorFrame : public QMdiSubWindow {
     Q_OBJECT
 
 public:
-    EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags flags);
+    using Room = std::function<QRect()>;
+    EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags flags, Room room);
 
     // The frame's position and the window's own size, as projects keep them; of a minimised window, those
-    // that it will have again.
+    // that it will have again. A maximised one has the whole workspace.
     QRect place() const;
-    // A place that fills the workspace maximises the window.
     void setPlace(const QRect& place);
 
-    // Where the next window of this kind opens. It is again as high as it can be, however high that is then.
-    QRect reopeningPlace() const;
+    // Where the next window of this kind opens.
+    struct Reopening {
+        QRect normal; // as high as it can be when this one is, however high that is then
+        bool maximised;
+    };
+    Reopening reopening() const;
+    void reopen(const Reopening& last);
+
+    bool fillsRoom() const { return geometry() == filled; }
+    void fillRoom();
+    void leaveRoom();
 
     bool staysOnTop() const { return windowFlags() & Qt::WindowStaysOnTopHint; }
     bool hasFixedWidth() const { return minimumWidth() == maximumWidth(); }
@@ -26,16 +40,19 @@ public:
     void releaseWindow();
 
 protected:
+    void changeEvent(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     void moveEvent(QMoveEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    bool isNormal() const { return !isMinimized() && !isMaximized() && !isShaded(); }
+    bool isNormal() const { return !isMinimized() && !isShaded(); }
     QRect wholeWorkspace() const;
     void remember();
 
+    const Room room;
     QSize borders;
     QRect normalPlace;
+    QRect filled; // with the frame
 };

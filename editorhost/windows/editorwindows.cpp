@@ -14,6 +14,7 @@
 
 #include <QEvent>
 #include <QScrollBar>
+#include <QStyle>
 
 namespace {
 
@@ -131,7 +132,7 @@ void EditorWindows::putIntoWorkspace(QWidget& window, quint16 flags) {
         frameFlags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
                       Qt::WindowMinimizeButtonHint | Qt::WindowCloseButtonHint;
     if (has(flags, TEditorMenuEntry::StaysOnTop)) frameFlags |= Qt::WindowStaysOnTopHint;
-    new EditorFrame(window, *area, frameFlags);
+    new EditorFrame(window, *area, frameFlags, [this] { return roomIn(area->viewport()->rect()); });
 }
 
 void EditorWindows::closeOtherEntries(IGenericEditorPluginInterface& maker, int entry, const EditorKey& key) {
@@ -146,7 +147,7 @@ void EditorWindows::closeOtherEntries(IGenericEditorPluginInterface& maker, int 
     }
 }
 
-const QRect* EditorWindows::lastPlaceOf(const EditorKey& key) const {
+const EditorFrame::Reopening* EditorWindows::lastPlaceOf(const EditorKey& key) const {
     const auto place = lastPlaces.constFind(key.text());
     const bool taken = std::any_of(windows.begin(), windows.end(), [&](const OpenWindow& each) {
         return each.key == key && !isHidden(each.window);
@@ -157,17 +158,26 @@ const QRect* EditorWindows::lastPlaceOf(const EditorKey& key) const {
 void EditorWindows::place(EditorFrame& frame, const EditorKey& key, const QRect* wanted) {
     if (frame.isMinimized()) frame.showNormal();
     if (!frame.isHidden()) return moveIntoView(frame, frame.pos());
-    if (!wanted) wanted = lastPlaceOf(key);
+    const EditorFrame::Reopening* const last = wanted ? nullptr : lastPlaceOf(key);
     if (wanted) frame.setPlace(*wanted);
-    moveIntoView(frame, wanted ? std::optional(wanted->topLeft()) : std::nullopt);
+    if (last) frame.reopen(*last);
+    moveIntoView(frame, wanted || last ? std::optional(frame.pos()) : std::nullopt);
 }
 
 void EditorWindows::moveIntoView(EditorFrame& frame, std::optional<QPoint> wanted) {
-    if (frame.isMaximized()) return;
+    if (frame.fillsRoom()) return;
     std::vector<StandingWindow> others;
     for (const EditorFrame* other : frames())
         if (other != &frame) others.push_back({other->geometry(), other->staysOnTop()});
-    frame.move(placeFor(frame.size(), area->viewport()->rect(), others, wanted));
+    const QRect view = area->viewport()->rect() & viewOf(frame.size());
+    frame.move(placeFor(frame.size(), view, others, wanted));
+}
+
+QRect EditorWindows::viewOf(const QSize& largest) const {
+    QSize view = area->maximumViewportSize();
+    const int bar = area->style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    const QSize bars(largest.height() > view.height() ? bar : 0, largest.width() > view.width() ? bar : 0);
+    return {{}, view - bars};
 }
 
 void EditorWindows::show(QWidget& window) {
@@ -176,6 +186,12 @@ void EditorWindows::show(QWidget& window) {
     if (!frame) return;
     frame->show();
     area->setActiveSubWindow(frame);
+    if (frame->staysOnTop()) fillRoomAgain();
+}
+
+void EditorWindows::fillRoomAgain() {
+    for (EditorFrame* frame : frames())
+        if (frame->fillsRoom()) frame->fillRoom();
 }
 
 bool EditorWindows::roomForWindow(const QString& caption) {
@@ -216,9 +232,11 @@ bool EditorWindows::anyVisible() const { return area && !frames().isEmpty(); }
 
 bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
     // Also when scroll bars appear.
-    if (event->type() == QEvent::Resize && area && watched == area->viewport())
+    if (event->type() == QEvent::Resize && area && watched == area->viewport()) {
         for (EditorFrame* frame : frames())
             if (frame->staysOnTop() && !frame->isMinimized()) moveIntoView(*frame, frame->pos());
+        fillRoomAgain();
+    }
     if (event->type() == QEvent::DeferredDelete) {
         destroy(static_cast<QWidget*>(watched));
         return true;
@@ -227,7 +245,7 @@ bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
         const auto* window = static_cast<QWidget*>(watched);
         const EditorFrame* frame = frameOf(window);
         for (const OpenWindow& each : windows)
-            if (frame && each.window == window) lastPlaces[each.key.text()] = frame->reopeningPlace();
+            if (frame && each.window == window) lastPlaces[each.key.text()] = frame->reopening();
     }
     return false;
 }
@@ -327,22 +345,24 @@ std::vector<EditorFrame*> EditorWindows::arrangeable() const {
     std::vector<EditorFrame*> found;
     for (EditorFrame* frame : frames()) {
         if (frame->staysOnTop() || frame->isMinimized()) continue;
-        if (frame->isMaximized()) frame->showNormal();
+        frame->leaveRoom();
         found.push_back(frame);
     }
     return found;
 }
 
-QRect EditorWindows::roomForArranging() const {
+QRect EditorWindows::roomIn(const QRect& view) const {
     std::vector<StandingWindow> onTop;
     for (const EditorFrame* frame : frames())
         if (frame->staysOnTop()) onTop.push_back({frame->geometry(), true});
-    return roomBeside(onTop, area->viewport()->rect());
+    return roomBeside(onTop, view);
 }
 
 void EditorWindows::tile() {
     const std::vector<EditorFrame*> open = arrangeable();
-    const QRect room = roomForArranging();
+    QSize largest;
+    for (const EditorFrame* frame : open) largest = largest.expandedTo(frame->minimumSize());
+    const QRect room = roomIn(viewOf(largest));
     // Those that can be narrower share what the others leave; heights stay, as faders stand at the foot.
     int left = room.width(), sharing = 0;
     for (const EditorFrame* frame : open) frame->hasFixedWidth() ? left -= frame->width() : ++sharing;
@@ -356,7 +376,7 @@ void EditorWindows::tile() {
 }
 
 void EditorWindows::cascade() {
-    const QRect room = roomForArranging();
+    const QRect room = roomIn(area->viewport()->rect());
     QPoint next = room.topLeft();
     for (EditorFrame* frame : arrangeable()) {
         frame->move(placeFor(frame->size(), room, {}, next));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editorhost/plugins/pluginlist.h"
+#include "editorhost/windows/editorframe.h"
 #include "editorhost/windows/windowlist.h"
 
 #include <functional>
@@ -9,7 +10,6 @@
 #include <QPointer>
 
 class CompIMPInitialise;
-class EditorFrame;
 class QMdiArea;
 class QWorkspace;
 
@@ -78,15 +78,20 @@ private:
     // A window that opens goes to the wanted place, or to where the last one of the key was; one that is open
     // already comes into view.
     void place(EditorFrame& frame, const EditorKey& key, const QRect* wanted);
-    const QRect* lastPlaceOf(const EditorKey& key) const;
+    const EditorFrame::Reopening* lastPlaceOf(const EditorKey& key) const;
     void moveIntoView(EditorFrame& frame, std::optional<QPoint> wanted);
     void show(QWidget& window);
+    // Maximised windows follow the workspace and the windows that stay on top.
+    void fillRoomAgain();
     bool roomForWindow(const QString& caption);
 
     EditorFrame* frameOf(const QWidget* window) const;
     QList<EditorFrame*> frames() const; // the open ones in stacking order
     std::vector<EditorFrame*> arrangeable() const;
-    QRect roomForArranging() const;
+    // What one sees of the workspace while no window is larger: a larger one brings a bar for scrolling,
+    // which mustn't lie over the window's own keys.
+    QRect viewOf(const QSize& largest) const;
+    QRect roomIn(const QRect& view) const; // beside the windows that stay on top
     bool isHidden(const QWidget* window) const;
     void forget(QObject* window);
     void destroy(QWidget* window);
@@ -94,6 +99,6 @@ private:
     CompIMPInitialise& editor;
     QPointer<QWorkspace> area;
     std::vector<OpenWindow> windows;
-    QMap<QString, QRect> lastPlaces;
+    QMap<QString, EditorFrame::Reopening> lastPlaces;
     int depth = 0;
 };

@@ -1,5 +1,6 @@
 #include "editorhost/windows/framestyle.h"
 
+#include "editorhost/windows/editorframe.h"
 #include "widgets/artwork/theme.h"
 
 #include <QApplication>
@@ -29,16 +30,14 @@ void drawClose(QPainter& painter, const QRectF& box) {
     painter.drawLine(box.topRight(), box.bottomLeft());
 }
 
-std::array<Button, 4> buttonsOf(const QStyleOptionTitleBar& bar) {
+std::array<Button, 4> buttonsOf(const QStyleOptionTitleBar& bar, bool fillsRoom) {
     const bool mayMinimise = bar.titleBarFlags & Qt::WindowMinimizeButtonHint;
     const bool mayMaximise = bar.titleBarFlags & Qt::WindowMaximizeButtonHint;
     const bool minimised = bar.titleBarState & Qt::WindowMinimized;
-    const bool maximised = bar.titleBarState & Qt::WindowMaximized;
     return {
         {{QStyle::SC_TitleBarMinButton, mayMinimise && !minimised, drawMinimise},
-         {QStyle::SC_TitleBarMaxButton, mayMaximise && !maximised, drawMaximise},
-         {QStyle::SC_TitleBarNormalButton, (mayMinimise && minimised) || (mayMaximise && maximised),
-          drawRestore},
+         {QStyle::SC_TitleBarMaxButton, mayMaximise, fillsRoom ? drawRestore : drawMaximise},
+         {QStyle::SC_TitleBarNormalButton, mayMinimise && minimised, drawRestore},
          {QStyle::SC_TitleBarCloseButton, bool(bar.titleBarFlags & Qt::WindowSystemMenuHint), drawClose}}};
 }
 
@@ -77,7 +76,8 @@ void FrameStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
                       painter->fontMetrics().elidedText(bar->text, Qt::ElideRight, label.width()));
 
     painter->setRenderHint(QPainter::Antialiasing);
-    for (const Button& button : buttonsOf(*bar)) {
+    const auto* frame = qobject_cast<const EditorFrame*>(widget);
+    for (const Button& button : buttonsOf(*bar, frame && frame->fillsRoom())) {
         if (!button.shown) continue;
         const QRectF box = place(button.control);
         const bool pointed = bar->activeSubControls & button.control;

@@ -52,8 +52,4 @@ void addWindowCommands(QMenu& menu, EditorWindows& windows) {
     QObject::connect(&menu, &QMenu::aboutToShow, &windows, [&windows, actions] {
         for (QAction* each : actions) each->setEnabled(windows.anyVisible());
     });
-    // A disabled item's shortcut is dead, also for a window that opens later.
-    QObject::connect(&menu, &QMenu::aboutToHide, &windows, [actions] {
-        for (QAction* each : actions) each->setEnabled(true);
-    });
 }

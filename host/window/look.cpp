@@ -3,6 +3,9 @@
 #include "widgets/artwork/menustyle.h"
 
 #include <QApplication>
+#include <QCursor>
+#include <QDialog>
+#include <QEvent>
 #include <QFontDatabase>
 #include <QMenu>
 #include <QPainter>
@@ -11,6 +14,20 @@
 #include <QStyleOptionSlider>
 
 namespace {
+
+// Many window managers give a question a minimise key, which hides the whole program with it. That one does
+// nothing; the main window's hides both.
+class StaysWithItsWindow : public QObject {
+    using QObject::QObject;
+
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        auto& dialog = static_cast<QWidget&>(*watched);
+        if (event->type() == QEvent::WindowStateChange && dialog.isMinimized() &&
+            dialog.frameGeometry().contains(QCursor::pos()))
+            dialog.showNormal();
+        return false;
+    }
+};
 
 // Buttons say what they do; small pictures beside the words only add clutter.
 class Style : public QProxyStyle {
@@ -37,10 +54,14 @@ public:
     // Menus that belong to no menu bar look like the others.
     void polish(QWidget* widget) override {
         QProxyStyle::polish(widget);
+        if (qobject_cast<QDialog*>(widget)) widget->installEventFilter(&dialogs);
         if (qobject_cast<QMenu*>(widget) && widget->styleSheet().isEmpty())
             widget->setStyleSheet(theme::menuStyle());
     }
     using QProxyStyle::polish;
+
+private:
+    StaysWithItsWindow dialogs;
 };
 
 // Three faders.

@@ -96,6 +96,7 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
         {Online::Connected | Online::MixAgrees, "The mix agrees; the libraries weren't compared",
          theme::select, true},
         {Online::Connected, "Connected, but not in step", theme::cue, true},
+        {Online::Answers, "Offline Edit: console and editor leave each other alone", theme::select, true},
         {Online::Wanted, "No answer from the console", theme::cue},
         {0, "Offline", theme::dim},
     };

@@ -196,6 +196,22 @@ TEST_F(GridTest, SetsAndClearsMany) {
     for (int channel = 0; channel < 16; ++channel) EXPECT_EQ(value(channel), 0) << channel;
 }
 
+// The heads beside the grid follow its signals.
+TEST_F(GridTest, LightsItsCursorAgainAfterAQuestion) {
+    QSignalSpy lit(&grid, &CGrid::cursorMoved), off(&grid, &CGrid::cursorOff);
+    QTest::keyClick(&grid, Qt::Key_Down);
+    QFocusEvent question(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+    QCoreApplication::sendEvent(&grid, &question);
+    EXPECT_EQ(off.count(), 0);
+    QEvent leave(QEvent::Leave);
+    QCoreApplication::sendEvent(&grid, &leave);
+    EXPECT_EQ(off.count(), 1);
+    QEnterEvent enter({5, 5}, {5, 5}, {5, 5});
+    QCoreApplication::sendEvent(&grid, &enter);
+    EXPECT_EQ(lit.count(), 2);
+    EXPECT_EQ(lit.back(), (QVariantList{0, 1}));
+}
+
 // A move repaints the cursor's bars; every pixel has to be what a full repaint makes it.
 TEST_F(GridTest, ShowsTheCursorAlikeHoweverItCame) {
     QPixmap ball(9, 9);

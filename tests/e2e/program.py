@@ -123,6 +123,8 @@ class Sessions(stage.Test):
         until(lambda: console.value(*stage.ECHO) == 75, what='the echo')
         changed = editor.window(r'Untitled 1\*')
         editor.drag(main, *MOVE)
+        time.sleep(0.3)
+        shown = editor.look(main, *MOVED_DIAL, 110, 30)
 
         editor.press('ctrl+s', window=changed)
         editor.choose_file('Choose a filename', self.home / 'show')
@@ -141,9 +143,7 @@ class Sessions(stage.Test):
 
         again = self.connected(self.home / 'show.KTD')
         main = again.window('^show')
-        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
-        again.click(main, *MOVED_DIAL, button=5)
-        until(lambda: 60 < console.value(*stage.ECHO) < 75, what='one step down from the old value')
+        until(lambda: again.look(main, *MOVED_DIAL, 110, 30) == shown, what='the old value in its old place')
         self.assertEqual(again.end(), (0, ''))
 
 

@@ -11,13 +11,23 @@ TO_CONSOLE, OK = (212, 50), (185, 120)  # in the question about the direction
 FADER = 50, 0  # element and parameter
 FADER_OF_FIRST_CHANNEL = 182, 577  # on the screen
 CURRENT_SCENE = 335, 1, 0
+SCENE_LIST = '{8FF5A98A-6E8D-4BBD-B919-CEF6DB362535};1'
+ROW_OF_SCENE_2, STORE_IN_LIST = 220, (530, 77)  # when the list is the only window
+TITLE, COMMENT, FOCUS_ON_INPUTS = 121, 295, 555  # in a row
+SHOWN_IN_ROW = (323, 0, 0), (1, 0, 0), (4, 1, 0)  # title and comment, of each the first letters, and FOCUS
 SYNCHRONIZATION = 'TALVO V2 - Synchronization'
 
 
 class Show(stage.Test):
+    def question(self, editor, main):
+        """About the direction; there is none before the console has been heard."""
+        def asked():
+            editor.press('ctrl+0', window=main)
+            return editor.xdotool('search', '--onlyvisible', '--name', '^Re-Synchronize')
+        return until(asked, what='the question')[-1]
+
     def synchronise(self, editor, main, to_console):
-        editor.press('ctrl+0', window=main)
-        dialog = editor.window('Re-Synchronize')
+        dialog = self.question(editor, main)
         if to_console:
             editor.click(dialog, *TO_CONSOLE)
             editor.click(dialog, *OK)  # Return wouldn't replace scenes that are on the console
@@ -78,13 +88,51 @@ class Show(stage.Test):
         console = self.console()
         again = self.connected(self.home / 'show.KTD')
         main = again.window('^show')
-        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
         self.synchronise(again, main, to_console=True)
         self.assertEqual([console.value(*FADER, channel) for channel in range(4)], [500, 501, 502, 503])
         console.ask('recall 3')
         until(lambda: console.value(*FADER, 3) == 100, what='the other scene')
         again.click(main, *NEXT_SCENE)
         self.assertEqual(again.end(), (0, ''))
+
+    def test_a_scene_stored_again_keeps_its_row(self):
+        self.with_trial('libtemplate')
+        console = self.console()
+        editor = self.connected('--open', SCENE_LIST)
+        main = editor.window('Untitled')
+        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
+
+        def store():
+            editor.click(main, *STORE_IN_LIST)
+            question = editor.window('Confirmation')
+            editor.press('alt+y', window=question)
+            until(lambda: editor.gone(question), what='the answer')
+
+        def recalled(scene):
+            """What the console has stored."""
+            console.ask(f'recall {scene}')
+            return [console.value(*item) for item in SHOWN_IN_ROW], console.value(*FADER, 0)
+
+        editor.click(main, TITLE, ROW_OF_SCENE_2)
+        store()
+        editor.xdotool('type', 'Song')  # an empty entry asks for its title
+        editor.press('Return')
+        until(lambda: recalled(2)[0][0] == int.from_bytes(b'Song', 'big'), what='the title on the console')
+
+        editor.click(main, COMMENT, ROW_OF_SCENE_2)
+        editor.xdotool('click', '--repeat', 2, '--delay', 40, 1, 'key', 'ctrl+a', 'type', 'dark')
+        editor.press('Return')
+        editor.click(main, FOCUS_ON_INPUTS, ROW_OF_SCENE_2)
+        row = [int.from_bytes(b'Song', 'big'), int.from_bytes(b'dark', 'big'), 0x10]
+        until(lambda: recalled(2)[0] == row, what='the row on the console')
+        for level, store_again in (600, store), (700, lambda: console.ask('store 2')):
+            console.ask(f'set {FADER[0]} {FADER[1]} 0 {level}')
+            store_again()
+            until(lambda: console.value(*CURRENT_SCENE) == 2, what='the scene')
+            time.sleep(0.5)
+            recalled(0)
+            self.assertEqual(recalled(2), (row, level))
+        self.assertEqual(editor.end(), (0, ''))
 
     def test_return_loses_nothing(self):
         # Prepared without the console: one scene in the file, and one after it that isn't.
@@ -100,11 +148,11 @@ class Show(stage.Test):
         blank = console.value(*FADER, 0)
         editor = self.connected(show)
         main = editor.window('^show')
-        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
         self.store_scene(editor, main, 1)
+        self.assertEqual(console.heard(), [], 'a show for later')
 
         # The blank console takes the show's place in the memory, but not in the file.
-        editor.press('ctrl+0', window=main)
+        self.question(editor, main)
         self.answer_with_return(editor, main)
         prepared = show.read_bytes()
         editor.window('^Untitled')
@@ -112,6 +160,7 @@ class Show(stage.Test):
             editor.press(keys, window=main)
             self.answer_with_return(editor, main)
         self.assertEqual(show.read_bytes(), prepared)
+        self.save(editor, main, self.home / 'blank.KTD')
 
         editor.press('ctrl+o', window=main)
         editor.choose_file('Choose a document', show)
@@ -122,15 +171,20 @@ class Show(stage.Test):
             console.ask(f'recall {scene}')
             until(lambda: console.value(*FADER, 0) != blank, what=f'the fader of scene {scene}')
 
-        # Now the show is on the console, and Return doesn't send an empty session over it.
+        # Now the show is live. Return sends nothing over it, neither from a new session nor from an editor that is
+        # started anew.
+        live = console.value(*FADER, 0)
         editor.press('ctrl+n', window=main)
         self.answer_with_return(editor, main)
-        editor.window('^Untitled')
-        editor.press('ctrl+0', window=main)
+        self.question(editor, editor.window('^Untitled'))
         self.answer_with_return(editor, main)
-        console.ask(f'set {FADER[0]} {FADER[1]} 0 {blank}')
-        console.ask('recall 3')
-        until(lambda: console.value(*FADER, 0) != blank, what='the scene that is still there')
+        self.assertEqual(console.value(*FADER, 0), live)
+        self.assertEqual(editor.end(), (0, ''))
+        editor = self.connected()
+        main = editor.window('^Untitled')
+        self.question(editor, main)
+        self.answer_with_return(editor, main)
+        self.assertEqual(console.value(*FADER, 0), live)
         self.assertEqual(editor.end(), (0, ''))
 
 

@@ -185,7 +185,7 @@ class Test(unittest.TestCase):
         self.stack.callback(editor.stop)
         return editor
 
-    def with_trial(self):
+    def with_trial(self, *others):
         """Lets this test's editors find the plug-in for tests, and of the others only some that open no window by
         themselves, so that windows are where the test expects them."""
         folder = self.home / 'bin'
@@ -193,7 +193,7 @@ class Test(unittest.TestCase):
         for name in ('talvo2', 'libtalvo2_genericeditor.so'):
             shutil.copy(BIN / name, folder)
         for file in [*(BIN / 'Plugins').iterdir(), *(BIN / 'Trial').iterdir()]:
-            if any(name in file.name for name in ('trial', 'saveload', 'about', 'selectedChannel')):
+            if any(name in file.name for name in ('trial', 'saveload', 'about', 'selectedChannel', *others)):
                 (folder / 'Plugins' / file.name).symlink_to(file)
         self.program = folder / 'talvo2'
 

@@ -107,9 +107,8 @@ TEST_F(ShellAddOns, ActOnTheSession) {
     memory.document->saveResult = memory.document->loadResult = E_FAIL;
     choose("&File", 1);
     choose("&File", 2);
-    ASSERT_EQ(dialogs.texts.size(), 2);
+    ASSERT_EQ(dialogs.texts.size(), 1); // the session itself tells why it isn't saved
     EXPECT_TRUE(dialogs.texts[0].startsWith("Load operation not complete due to an error.\n\n"));
-    EXPECT_EQ(dialogs.texts[1], "Action failed!\n\n[error:-2147467259]");
 }
 
 TEST_F(ShellAddOns, ShowTheLayersOfTheWindowInFront) {

@@ -34,7 +34,7 @@ protected:
 
 QWidget* openModal(AddOn& addOn, Result&) { return new ModalWindow(addOn); }
 
-enum { Single = 1, Many, Kept, Modal, Exclusive, Shared, SharedToo, Default };
+enum { Single = 1, Many, Kept, Modal, Exclusive, Shared, SharedToo, Default, OnTop };
 constexpr AddOnEntry entries[] = {
     {.menuPath = "&Windows[/]Group[/]Single", .windowKey = "SINGLE__", .open = openTestWindow},
     {.menuPath = "&Windows[/]Group[/]Many", .flags = 0, .open = openTestWindow},
@@ -44,6 +44,7 @@ constexpr AddOnEntry entries[] = {
     {.windowId = 20, .open = openTestWindow},
     {.windowId = 20, .initId = 5, .open = openTestWindow},
     {.menuPath = "&File[/]First", .groupOrder = 100, .flags = 0x41, .open = openTestWindow},
+    {.flags = Entry::StaysOnTop, .open = openTestWindow},
 };
 
 class Windows : public ::testing::Test {
@@ -304,11 +305,28 @@ TEST(WindowsOfLastSession, AreOpenAgain) {
 
 TEST_F(Windows, AMaximisedWindowComesBackMaximised) {
     editor.show();
-    auto* frame = static_cast<QMdiSubWindow*>(editor.open(Single)->parentWidget());
-    frame->showMaximized();
+    const auto frameOf = [](QWidget* window) { return static_cast<QMdiSubWindow*>(window->parentWidget()); };
+    frameOf(editor.open(Single))->showMaximized();
     settle();
     editor.hide();
     editor.show();
     ASSERT_EQ(editor.shown().size(), 2);
-    EXPECT_TRUE(editor.workspace()->currentSubWindow()->isMaximized());
+    EXPECT_EQ(editor.workspace()->currentSubWindow()->geometry(), editor.workspace()->viewport()->rect());
+}
+
+TEST_F(Windows, AMaximisedWindowLeavesRoomForThoseOnTop) {
+    editor.show();
+    const QRect corner(0, 0, 100, 100), normal(150, 20, 310, 210);
+    const QWidget* const top = editor.open(OnTop, &corner)->parentWidget();
+    const QRect room = editor.workspace()->viewport()->rect().adjusted(top->width(), 0, 0, 0);
+    const auto frame = [&] { return static_cast<QMdiSubWindow*>(editor.open(Single)->parentWidget()); };
+    editor.open(Single, &normal);
+    frame()->showMaximized();
+    EXPECT_EQ(frame()->geometry(), room);
+    EXPECT_EQ(editor.open(Many)->size(), QSize(300, 200)); // the next one is as large as ever
+    frame()->close();
+    settle();
+    EXPECT_EQ(frame()->geometry(), room);
+    frame()->showMaximized(); // the same button
+    EXPECT_EQ(placeOf(frame()->widget()), normal);
 }

@@ -89,6 +89,25 @@ TEST(Panel, TabGoesFromNameToName) {
     EXPECT_EQ(ui.get<QLineEdit>("3")->text(), "Hat");
 }
 
+// As in a list: the columns stand further apart than the names in them.
+TEST(Panel, TabGoesDownAColumnOfNamesAndNotBackToTheFirst) {
+    Panel window;
+    std::vector<Row> rows;
+    for (int i = 0; i < 6; ++i)
+        rows.push_back({QString::number(i), "CNameEditor", "", {i / 3 * 140, i % 3 * 15, 50, 13}});
+    const Ui ui = buildForm(window, rows);
+    window.resize(220, 120);
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    ui.get("0")->setFocus();
+    for (int i = 0; i < 8; ++i) {
+        QTest::keyClicks(QApplication::focusWidget(), QString::number(i));
+        if (i < 6) QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    }
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(ui.get<QLineEdit>(QString::number(i))->text(), QString::number(i));
+}
+
 TEST(FormBuilder, namesEveryMistakeAndGoesOn) {
     QWidget window;
     Ui ui =

@@ -22,6 +22,8 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
          "Connected, but not in step (This is another console)"},
         // What was found out earlier says nothing about a console that is gone.
         {Online::Wanted, "This is another console", "No answer from the console"},
+        {Online::Answers, "This is another console",
+         "Offline Edit: console and editor leave each other alone"},
         {0, "This is another console", "Offline"},
     };
     const QString port = "Interface with a long name:Interface with a long name MIDI 1 20:0";

@@ -68,7 +68,7 @@ TEST_F(Library, ARecallKeepsToTheRightsOfTheUser) {
     for (int i = 0; i < 56; ++i) put(kUK_Input_Processing, i, 1, i != 7);
     const int before = get(kInputEQ, 7, kEQ1G);
     events.clear();
-    EXPECT_EQ(library(kInputEQLibrary).Recall(0, 7, 100, Change::All, false, kRequested), Mem::Done);
+    EXPECT_EQ(library(kInputEQLibrary).Recall(0, 7, 100, Change::All, false, kRequested), Mem::UserRefused);
     EXPECT_EQ(get(kInputEQ, 7, kEQ1G), before);
     EXPECT_EQ(std::ranges::count(events, kChangeRefused, &MemEventRecord::event), 1);
     EXPECT_EQ(library(kInputEQLibrary).Recall(0, 8, 100, Change::All, false, kRequested), Mem::Done);

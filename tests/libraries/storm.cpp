@@ -88,7 +88,7 @@ public:
     }
     int paste(int e) {
         if (!isSceneList) return Mem::NotAvailable;
-        if (const int code = editRefusal(e)) return code;
+        if (const int code = refusal(e)) return code;
         if (!copied) return Mem::NotAvailable;
         begin(Pasted, e);
         entries[e] = *copied;

@@ -194,6 +194,12 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     QTest::keyClick(&file(), Qt::Key_V, Qt::ControlModifier);
     settle();
     EXPECT_EQ(record(file(), 12), scene);
+    choose(file(), 13); // of an empty row there is nothing to paste
+    QTest::keyClick(&file(), Qt::Key_C, Qt::ControlModifier);
+    choose(file(), 12);
+    QTest::keyClick(&file(), Qt::Key_V, Qt::ControlModifier);
+    settle();
+    EXPECT_EQ(record(file(), 12), scene);
     EXPECT_TRUE(desk.memory().MAPI_xtnd(nullptr)->MAPI_libraryModified(0, nullptr));
 
     user.file = folder.filePath("show");
@@ -233,7 +239,8 @@ TEST_F(LibraryWindows, AFileThatIsNotSavedStaysOpen) {
 TEST_F(LibraryWindows, ARefusedStoreLeavesTheFileUnchanged) {
     open(lists, OutputChannels);
     choose(file(), 2);
-    press("onoffStore"); // while an input channel is selected
+    EXPECT_FALSE(get<QAbstractButton>("onoffStore").isEnabled()); // for the input channel that is selected
+    file().Store();                                               // the console's user was quicker
     EXPECT_EQ(user.said, QStringList("Error|Different Kinds of Data"));
     EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "NO FILE");
 }

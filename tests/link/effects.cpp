@@ -64,11 +64,30 @@ TEST(Effects, TakeTheNumbersThatTheyShow) {
 TEST(Effects, UnderstandSecondsWhereAllTimesAreInSeconds) {
     Link link;
     ASSERT_EQ(link.set(kEffect, kEffectType, kUnit, 0), S_OK); // a hall
-    for (const auto& [typed, text] : {std::pair(2.5f, "2.5s"), {2500.f, "2.5s"}, {0.01f, "0.3s"}}) {
+    for (const auto& [typed, text] : {std::pair(2.5f, "2.5s"),
+                                      {2500.f, "2.5s"},
+                                      {0.01f, "0.3s"},
+                                      {250.f, "0.3s"},
+                                      {120.f, "99.0s"},
+                                      {1e9f, "99.0s"},
+                                      {std::numeric_limits<float>::infinity(), "99.0s"}}) {
         link.set(kEffect, kEffectParam2, kUnit,
                  link.api->MAPI_parameterFromDisplay(kEffect, kEffectParam2, kUnit, 0, typed));
         EXPECT_EQ(textOf(link, kEffectParam2), text);
     }
+}
+
+TEST(Effects, UnderstandTheirWords) {
+    Link link;
+    ASSERT_EQ(link.set(kEffect, kEffectType, kUnit, kEcho), S_OK);
+    const auto typed = [&](const char* word) {
+        return link.api->MAPI_parameterFromWord(kEffect, kEffectParam13, kUnit, word);
+    };
+    const int now = link.value(kEffect, kEffectParam13, kUnit);
+    EXPECT_EQ(typed("1/4"), now);
+    EXPECT_EQ(typed("1/8"), now - 3);
+    EXPECT_EQ(typed("1/5"), std::nullopt);
+    EXPECT_EQ(link.api->MAPI_parameterFromWord(kInputFader, 0, 0, "ON"), std::nullopt);
 }
 
 TEST(Effects, TellWhereAControlsValueIs) {

@@ -270,6 +270,12 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
         EXPECT_TRUE(document.DSL_documentDirty());
         EXPECT_FALSE(document.DSL_documentSaved());
     }
+    // Nothing is said of scenes that a file never had.
+    document.DSL_setDocumentDirty(false);
+    EXPECT_EQ(open(whole.first(whole.indexOf("Scene 8") + 500), UserDialogs::No), E_ABORT);
+    const QStringList told = user.said.value(0).split('\n');
+    EXPECT_TRUE(told.value(2).startsWith("Scene 8: ") && told.value(3).startsWith("Current Scene: "))
+        << user.said.value(0).toStdString();
     // What only lacks its windows is whole.
     document.DSL_setDocumentDirty(false);
     EXPECT_EQ(open(whole.chopped(10), UserDialogs::No), S_OK);
@@ -279,12 +285,16 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
 
 // The mix may have gone on since its scene was stored.
 TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
-    for (const bool edited : {false, true}) {
+    const struct {
+        int scene; // 0: nothing has been done yet
+        bool edited;
+    } cases[] = {{0, false}, {7, false}, {7, true}};
+    for (const auto& [scene, edited] : cases) {
         Link link, other;
-        link.set(kInputEQ, kEQ4G, 5, 70);
-        {
+        if (scene) {
+            link.set(kInputEQ, kEQ4G, 5, 70);
             const MemLocker lock(*link.api);
-            link.api->image().library(0)->Store(0, 0, 7, Change::All);
+            link.api->image().library(0)->Store(0, 0, scene, Change::All);
         }
         if (edited) link.set(kInputEQ, kEQ4G, 5, 80);
         QByteArray bytes;
@@ -292,7 +302,7 @@ TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
         link.api->document().DSL_saveToStream(writing, SessionFiles::EditorFile);
         PersistentStream reading(bytes);
         EXPECT_EQ(other.api->document().DSL_loadFromStream(reading, SessionFiles::EditorFile), S_OK);
-        EXPECT_EQ(other.value(kBackupLibrary, kLibLast, 0), 7);
+        EXPECT_EQ(other.value(kBackupLibrary, kLibLast, 0), scene);
         EXPECT_EQ(other.value(kBackupLibrary, kLibEditFlag, 0), edited);
     }
 }

@@ -66,7 +66,8 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
         int channel1;
     } cases[] = {
         {"CH 2,", "CH 3,", "line 3 should begin with \"CH 2,\"", 7},
-        {"\r\n", "\n", "line 2 should begin", 7},
+        {"\r\n", "\n", "", 1}, // as other programs end their lines
+        {"\r\n", "\r", "", 1},
         {"IN PATCH", "PATCH", "first line", 7},
         {"CH 1,AD 1", "CH 1,IN 1", "CH 1 (IN 1)", 7},
         {"CH 3,AD 3", "CH 3," + QByteArray(32, 'x'), "line 4 is too long", 1},
@@ -88,12 +89,13 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
 
 TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     save();
-    write("INNAME.CSV", "IN,NAME\r\n_02,Drum\r\n_99,Vox\r\n");
-    desk.set(name, 1, Kick);
-    desk.set(rest, 1, Kick);
-    EXPECT_TRUE(load().startsWith("INNAME.CSV: "));
+    write("INNAME.CSV", "IN,NAME\r\n_02,Drum\r\n_03,\r\n_99,Vox\r\n");
+    for (const int channel : {1, 2})
+        for (const char* half : {name, rest}) desk.set(half, channel, Kick);
+    EXPECT_EQ(load(), "INNAME.CSV: lines that name no channel were left out: 1.");
     EXPECT_EQ(desk.get(name, 1), Drum);
-    EXPECT_EQ(desk.get(rest, 1), blanks);
+    EXPECT_EQ(desk.get(name, 2), blanks); // emptied by the user
+    for (const int channel : {1, 2}) EXPECT_EQ(desk.get(rest, channel), blanks);
 }
 
 // A spreadsheet's names are longer than the console's.

@@ -191,8 +191,9 @@ TEST_F(SceneRecall, EntriesRespectTheRightsOfTheUser) {
     put({{kUK_Rack1_8, 2, kCurrentKey}, 0});
     for (const Module key : {kUK_Input_Processing, kUK_Input_On_Fad}) put({{key, 8, kCurrentKey}, 0});
     put({{kUK_UserLevel, 0, kUserLevel}, 2});
-    EXPECT_EQ(library(kGEQLibrary).Recall(0, 2, 7, Change::All, false, kRequested), Mem::Done);
-    EXPECT_EQ(library(kInputChannelLibrary).Recall(0, 8, 7, Change::All, false, kRequested), Mem::Done);
+    EXPECT_EQ(library(kGEQLibrary).Recall(0, 2, 7, Change::All, false, kRequested), Mem::UserRefused);
+    EXPECT_EQ(library(kInputChannelLibrary).Recall(0, 8, 7, Change::All, false, kRequested),
+              Mem::UserRefused);
     for (const Setting& setting : own) EXPECT_EQ(get(setting.at), setting.value) << setting.at.module;
     // The console has asked its own user.
     EXPECT_EQ(library(kGEQLibrary).Recall(0, 2, 7, Change::FromConsole), Mem::Done);

@@ -186,6 +186,26 @@ TEST_F(Documents, AFileWithAnotherExtensionIsNotSavedOverItsNeighbour) {
     EXPECT_TRUE(document.DSL_documentSaved());
 }
 
+TEST_F(Documents, WorkThatOthersSavedMeanwhileIsNotLostUnasked) {
+    user.file = path("show.KTD");
+    document.DSL_save(nullptr, 0);
+    Document other;
+    other.DSL_loadFile(nullptr, user.file);
+    other.text = "theirs";
+    EXPECT_EQ(other.DSL_save(nullptr, 0), S_OK);
+    EXPECT_EQ(other.DSL_save(nullptr, 0), S_OK);
+    EXPECT_EQ(user.said, QStringList());
+
+    user.answers = {UserDialogs::No, UserDialogs::Yes};
+    EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
+    EXPECT_TRUE(content("show.KTD").contains("theirs"));
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_EQ(user.said.size(), 2);
+    QFile::remove(path("show.KTD"));
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+}
+
 TEST_F(Documents, OnlyOrdinaryFilesAreOpened) {
     ASSERT_EQ(mkfifo(path("pipe.KTD").toUtf8(), 0600), 0);
     put("huge.KTD", "");
@@ -221,11 +241,14 @@ TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
     document.DSL_save(nullptr, 0);
     const QByteArray prepared = content("show.KTD");
     const auto replaceBy = [&](const QByteArray& text) {
-        return document.DSL_replaceContents(nullptr, [&] {
-            if (document.text != text) document.DSL_setDocumentDirty(true);
-            document.text = text;
-            return S_OK;
-        });
+        return document.DSL_replaceContents(
+            nullptr,
+            [&] {
+                if (document.text != text) document.DSL_setDocumentDirty(true);
+                document.text = text;
+                return S_OK;
+            },
+            [&] { return text.startsWith("a show"); });
     };
     replaceBy("a show"); // nothing new
     EXPECT_EQ(document.DSL_documentName(), path("show.KTD"));
@@ -239,10 +262,18 @@ TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
 
     user.answers = {UserDialogs::Yes};
     replaceBy("blank");
-    user.file = path("other.KTD");
-    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-    EXPECT_TRUE(user.proposed.startsWith("Untitled"));
+    EXPECT_TRUE(document.DSL_documentName().startsWith("Untitled"));
+    user.answers = {UserDialogs::No};
+    EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
+    EXPECT_EQ(user.proposed, path("show.KTD"));
     EXPECT_EQ(content("show.KTD"), prepared);
+
+    // What goes on with the show goes into its file.
+    user.answers = {UserDialogs::No};
+    document.DSL_loadFile(nullptr, path("show.KTD"));
+    replaceBy("a show, played");
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_TRUE(content("show.KTD").contains("played"));
 }
 
 TEST_F(Documents, AFileThatEndsEarlyIsAFailure) {

@@ -5,6 +5,8 @@
 #include "memapi/channels.h"
 #include "utilities/numberformat.h"
 #include "widgets/artwork/art.h"
+#include "widgets/controls/dial.h"
+#include "widgets/controls/fader.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/textslider.h"
 
@@ -12,6 +14,7 @@
 #include <QLabel>
 
 #include <random>
+#include <set>
 
 // Opens every window that a plug-in names behind WINDOWS in its CMakeLists.txt, and looks for what would be
 // wrong in any window.
@@ -56,6 +59,28 @@ QStringList badAddressesIn(QWidget& window) {
         rows.push_back(
             {.object = object->objectName(), .address = object->property("namedAddress").toString()});
     return formchecks::badAddresses(rows);
+}
+
+// What is typed beyond a range gives its nearer end. The very last value may be a word, or infinite.
+template <class Control> void typeBeyondRanges(QWidget& window, QStringList& faults) {
+    for (auto* control : window.findChildren<Control*>()) {
+        const int lowest = control->minValue(), highest = control->maxValue();
+        control->setValue(highest);
+        if (!control->memAPIReady() || control->value() == lowest) continue; // a unit that the console lacks
+        std::set<int> reached;
+        for (const double number : {-1e9, 1e9}) {
+            control->setValue((lowest + highest) / 2);
+            control->acceptNum(number);
+            reached.insert(control->value());
+        }
+        if (reached.size() < 2 || *reached.begin() > lowest + 1 || *reached.rbegin() < highest - 1)
+            faults << QString("%1 ends at %2 and %3, not at %4 and %5")
+                          .arg(control->objectName())
+                          .arg(*reached.begin())
+                          .arg(*reached.rbegin())
+                          .arg(lowest)
+                          .arg(highest);
+    }
 }
 
 // A console as it stands in a show, for the pictures.
@@ -108,8 +133,11 @@ TEST_P(EveryWindow, IsSound) {
         window->show();
         settle();
         faults << faultsOf(*window);
-        EXPECT_TRUE(faults.isEmpty()) << qPrintable(faults.join('\n'));
         takePictures(*window, parts[0] + "-" + entry);
+        typeBeyondRanges<CDial>(*window, faults);
+        typeBeyondRanges<CFader>(*window, faults);
+        typeBeyondRanges<CTextSlider>(*window, faults);
+        EXPECT_TRUE(faults.isEmpty()) << qPrintable(faults.join('\n'));
         // The console may turn out to be the smaller one.
         desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
         settle();

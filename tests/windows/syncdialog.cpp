@@ -45,6 +45,7 @@ struct Link : FakeMemApi {
     Result MAPI_synchronize(const SyncSelection* wanted, bool toConsole, unsigned wishes,
                             IMPClientProgressHandler* handler, Result*, QProgressDialog* dialog) override {
         ++runs;
+        onlineMeanwhile = MAPI_online();
         selection = wanted;
         upload = toConsole;
         options = wishes;
@@ -62,6 +63,7 @@ struct Link : FakeMemApi {
     Result ended = S_OK;
 
     int runs = 0;
+    unsigned onlineMeanwhile = 0;
     const SyncSelection* selection = nullptr;
     bool upload = false;
     unsigned options = 0;
@@ -99,6 +101,7 @@ protected:
 };
 
 TEST_F(SyncDialog, DoesWhatWasChosenAndKeepsTheChoice) {
+    link.MAPI_setOnline(Online::Connected | Online::Shared);
     EXPECT_TRUE(item("allLibs_item").isChecked() && item("console2pc_item").isChecked());
     item("pc2console_item").setChecked(true);
     runAndAnswer(false);
@@ -177,11 +180,11 @@ TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
     }
 }
 
-TEST_F(SyncDialog, ReturnNeverReplacesTheConsolesScenes) {
+TEST_F(SyncDialog, ReturnNeverSendsAnything) {
     const struct {
         std::optional<int> scenes;
         bool upload, runs;
-    } cases[] = {{0, false, true}, {3, false, true}, {0, true, true}, {3, true, false}, {{}, true, false}};
+    } cases[] = {{0, false, true}, {3, false, true}, {0, true, false}, {{}, true, false}};
     for (const auto& c : cases) {
         link.consoleScenes = c.scenes;
         link.runs = 0;
@@ -201,13 +204,25 @@ TEST_F(SyncDialog, ReturnNeverReplacesTheConsolesScenes) {
     }
 }
 
-TEST_F(SyncDialog, ProposesTheConsolesStateAfterALostConnection) {
+TEST_F(SyncDialog, ProposesTheConsolesStateUnlessItHoldsTheSession) {
     link.preferences.PQ_set(preference::SyncToConsole, 1);
-    reopen();
-    EXPECT_TRUE(item("pc2console_item").isChecked());
-    link.MAPI_setOnline(Online::Connected | Online::Interrupted);
-    reopen();
-    EXPECT_TRUE(item("console2pc_item").isChecked());
+    for (const unsigned held : {0u, unsigned(Online::Interrupted), unsigned(Online::Shared)}) {
+        link.MAPI_setOnline(Online::Connected | held);
+        reopen();
+        EXPECT_EQ(item("pc2console_item").isChecked(), held == Online::Shared);
+    }
+}
+
+// Until both are alike, nothing but the synchronisation itself goes from one to the other.
+TEST_F(SyncDialog, LeavesOfflineEditForGoodOnlyWhenItSucceeds) {
+    for (const Result ended : {E_FAIL, S_OK}) {
+        link.MAPI_setOnline(Online::Answers);
+        link.ended = ended;
+        reopen();
+        runAndAnswer(true);
+        EXPECT_EQ(link.onlineMeanwhile, unsigned(Online::Connected));
+        EXPECT_EQ(link.MAPI_online(), ended == S_OK ? Online::Connected : unsigned(Online::Answers));
+    }
 }
 
 TEST_F(SyncDialog, SendsAgainWithThePasswordThatWasMissing) {
@@ -220,7 +235,7 @@ TEST_F(SyncDialog, SendsAgainWithThePasswordThatWasMissing) {
 }
 
 TEST_F(SyncDialog, OpensOnlyWhileTheConsoleAnswers) {
-    for (const unsigned online : {0u, 1u, 2u}) {
+    for (const unsigned online : {0u, unsigned(Online::Wanted)}) {
         link.MAPI_setOnline(online);
         Result result = S_OK;
         EXPECT_EQ(addOn->createEditor(3, &result), nullptr);

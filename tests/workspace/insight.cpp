@@ -10,6 +10,8 @@
 #include "utilities/layers.h"
 
 #include <QMdiSubWindow>
+#include <QScrollArea>
+#include <QScrollBar>
 
 // The whole editor on screens of several sizes: each of its windows is in view.
 
@@ -113,6 +115,22 @@ TEST_F(Workspace, AFoldedOverviewOpensInFullHeight) {
     EXPECT_EQ(heights[1], heights[0]);
 }
 
+// The names stand at the foot, where a bar for scrolling takes its room.
+TEST_F(Workspace, ANarrowOverviewReopensInFullHeight) {
+    show(laptop);
+    for (const bool narrowed : {true, false}) {
+        QWidget* window = nullptr;
+        server().CS_openEditor(CLSID_MixOverview, 1, &window, nullptr, true);
+        settle();
+        if (narrowed) frameOf(window)->resize(400, window->height());
+        settle();
+        EXPECT_EQ(window->height(), window->maximumHeight());
+        EXPECT_EQ(window->findChild<QScrollArea*>()->verticalScrollBar()->maximum(), 0);
+        server().windows.close(window);
+        settle();
+    }
+}
+
 TEST_F(Workspace, TilingAndCascadingCutNothingOff) {
     show(laptop);
     openAll();
@@ -124,8 +142,8 @@ TEST_F(Workspace, TilingAndCascadingCutNothingOff) {
         EXPECT_EQ(master()->geometry(), masterPlace);
         for (QMdiSubWindow* each : frames()) {
             EXPECT_TRUE(showsHead(*each)) << qPrintable(each->windowTitle());
-            EXPECT_EQ(each->widget()->size().expandedTo(each->widget()->minimumSize()),
-                      each->widget()->size());
+            EXPECT_TRUE(each->contentsRect().contains(each->widget()->geometry()))
+                << qPrintable(each->windowTitle());
         }
     }
 }

@@ -1,5 +1,6 @@
 #include "widgets/controls/dial.h"
 
+#include "memapi/imemapixtnd.h"
 #include "memapi/valuetables.h"
 #include "platform/appserver.h"
 #include "widgets/controls/plain.h"
@@ -140,9 +141,20 @@ void CDial::handle_changeAltNamedValue(int) { emitValueChanges(false); }
 
 void CDial::acceptNum(double number) {
     if (!isBound()) return;
-    int value = valueFromNumber(m_tableId, number);
+    const int value = valueFromNumber(m_tableId, number);
+    accept(m_tableId >= 0 && minValue() < 0 ? value + minValue() : value);
+}
+
+bool CDial::acceptWord(const QString& word) {
+    IMemAPIxtnd* const console = isBound() ? memAPI->MAPI_xtnd(nullptr) : nullptr;
+    const auto value =
+        console ? console->MAPI_parameterFromWord(element, parameter, channel, word) : std::nullopt;
+    if (value) accept(*value);
+    return value.has_value();
+}
+
+void CDial::accept(int value) {
     if (isUndoEnable()) memAPI->MAPI_save4undo(this);
-    if (m_tableId >= 0 && minValue() < 0) value += minValue();
     setValue(value);
 }
 

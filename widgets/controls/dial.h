@@ -62,6 +62,8 @@ public Q_SLOTS:
     void addPage() override { step(pageStep()); }
     void subtractPage() override { step(-pageStep()); }
     void acceptNum(double number);
+    // False for a word that no value is shown as.
+    bool acceptWord(const QString& word);
 
     void setCombinedImage(const QPixmap& picture) { paintWith(*this, m_strip, m_strip.withPicture(picture)); }
     void setnSubImages(int rows) { paintWith(*this, m_strip, m_strip.withRows(rows)); }
@@ -111,6 +113,7 @@ protected:
 private:
     enum class Mouse { Idle, Pressed, Dragging };
 
+    void accept(int value);
     void step(int by);
     void dragTo(const QMouseEvent& event);
     void showTip(const QString& text);

@@ -9,6 +9,7 @@ void NumberEntry::open(const QString& text, const QString& format) {
     if (!m_field) {
         m_field = new NS_Utilities::CNumEdit(&m_control);
         if (m_reader) m_field->setReader(m_reader);
+        m_field->setWordTaker(m_wordTaker);
         QObject::connect(m_field, &NS_Utilities::CNumEdit::numberProposed, &m_control, m_accept);
     }
     QLineEdit* edit = m_field->editBox();

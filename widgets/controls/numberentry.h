@@ -12,6 +12,8 @@ public:
         , m_accept(std::move(accept))
         , m_reader(std::move(reader)) {}
 
+    void setWordTaker(NS_Utilities::CNumEdit::WordTaker taker) { m_wordTaker = std::move(taker); }
+
     // An empty format stands for one decimal place.
     void open(const QString& text, const QString& format);
 
@@ -19,5 +21,6 @@ private:
     QWidget& m_control;
     const std::function<void(double)> m_accept;
     const NS_Utilities::CNumEdit::Reader m_reader;
+    NS_Utilities::CNumEdit::WordTaker m_wordTaker;
     NS_Utilities::CNumEdit* m_field = nullptr; // a child of the control
 };

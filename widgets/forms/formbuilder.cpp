@@ -2,6 +2,8 @@
 
 #include "widgets/artwork/art.h"
 #include "widgets/artwork/theme.h"
+#include "widgets/controls/dial.h"
+#include "widgets/controls/labeldisplay.h"
 #include "widgets/forms/registry.h"
 
 #include <QMetaProperty>
@@ -87,6 +89,9 @@ void Ui::showValue(const QString& control, const QString& display) {
     connect(control, SIGNAL(textualValueChange(QString)), display, SLOT(setText(QString)));
     connect(display, SIGNAL(valueChanged(double)), control, SLOT(acceptNum(double)));
     if (QWidget* widget = m_widgets.value(display)) widget->setProperty("editable", true);
+    auto* const label = qobject_cast<CLabelDisplay*>(m_widgets.value(display));
+    auto* const dial = qobject_cast<CDial*>(m_widgets.value(control));
+    if (label && dial) label->setWordTaker([dial](const QString& word) { return dial->acceptWord(word); });
 }
 
 std::vector<Row> expanded(const std::vector<Row>& rows) {

@@ -27,56 +27,35 @@ Span along(const QWidget& widget, Qt::Orientation axis) {
     return axis == Qt::Vertical ? Span{box.top(), box.bottom()} : Span{box.left(), box.right()};
 }
 
-// The widgets in groups that don't overlap along the axis, in order.
-std::vector<Widgets> split(Widgets widgets, Qt::Orientation axis) {
-    constexpr int slack = 3; // frames of neighbours may touch
+struct Cut {
+    int space;
+    std::size_t at; // 0 where there is none
+};
+
+// Sorts the widgets along the axis, and finds the widest space between them that nothing bridges.
+Cut widestSpace(std::span<QWidget*> widgets, Qt::Orientation axis) {
     std::ranges::stable_sort(widgets, {}, [axis](QWidget* each) { return along(*each, axis).begin; });
-    std::vector<Widgets> groups;
-    int end = 0;
-    for (QWidget* widget : widgets) {
-        const Span span = along(*widget, axis);
-        if (groups.empty() || span.begin + slack > end) {
-            groups.emplace_back();
-            end = span.end;
-        }
-        groups.back().push_back(widget);
+    constexpr int overlap = 3; // frames of neighbours may touch
+    Cut widest{-overlap, 0};
+    int end = along(*widgets.front(), axis).end;
+    for (std::size_t i = 1; i < widgets.size(); ++i) {
+        const Span span = along(*widgets[i], axis);
+        if (span.begin - end > widest.space) widest = {span.begin - end, i};
         end = std::max(end, span.end);
     }
-    return groups;
+    return widest;
 }
 
-Widgets joined(std::span<const Widgets> groups) {
-    Widgets all;
-    for (const Widgets& group : groups) all.insert(all.end(), group.begin(), group.end());
-    return all;
-}
-
-// The free space between two groups side by side.
-int gap(const Widgets& left, const Widgets& right) {
-    int end = 0;
-    for (const QWidget* each : left) end = std::max(end, along(*each, Qt::Horizontal).end);
-    return along(*right.front(), Qt::Horizontal).begin - end;
-}
-
-// Row by row. What has no common rows is parted where the space is widest, since sections lie further apart
-// than the controls in them.
-void arrange(const Widgets& widgets, Widgets& ordered) {
-    const std::vector<Widgets> rows = split(widgets, Qt::Vertical);
-    if (rows.size() > 1) {
-        for (const Widgets& row : rows) arrange(row, ordered);
-        return;
-    }
-    const std::vector<Widgets> columns = split(widgets, Qt::Horizontal);
-    if (columns.size() < 2) {
-        ordered.insert(ordered.end(), widgets.begin(), widgets.end());
-        return;
-    }
-    std::size_t widest = 1;
-    for (std::size_t i = 2; i < columns.size(); ++i)
-        if (gap(columns[i - 1], columns[i]) > gap(columns[widest - 1], columns[widest])) widest = i;
-    const std::span all(columns);
-    arrange(joined(all.first(widest)), ordered);
-    arrange(joined(all.subspan(widest)), ordered);
+// What belongs together lies closer together: the rows of a table whose columns stand apart are read column
+// by column. In doubt one reads row by row.
+void arrange(std::span<QWidget*> widgets) {
+    if (widgets.size() < 2) return;
+    const int betweenColumns = widestSpace(widgets, Qt::Horizontal).space;
+    Cut cut = widestSpace(widgets, Qt::Vertical);
+    if (cut.space < betweenColumns) cut = widestSpace(widgets, Qt::Horizontal);
+    if (!cut.at) return;
+    arrange(widgets.first(cut.at));
+    arrange(widgets.subspan(cut.at));
 }
 
 using Takes = std::function<bool(const QWidget&)>; // the focus
@@ -95,9 +74,9 @@ Widgets controlsIn(const QWidget& parent, const Takes& takes) {
         found[widget] = std::move(controls);
         children.push_back(widget);
     }
-    Widgets ordered, controls;
-    arrange(children, ordered);
-    for (QWidget* child : ordered) controls.insert(controls.end(), found[child].begin(), found[child].end());
+    arrange(children);
+    Widgets controls;
+    for (QWidget* child : children) controls.insert(controls.end(), found[child].begin(), found[child].end());
     return controls;
 }
 
@@ -105,18 +84,26 @@ Widgets controlsIn(const QWidget& parent, const Takes& takes) {
 
 bool focusNextInReadingOrder(QWidget& panel, bool next) {
     QWidget* const focused = QApplication::focusWidget();
-    Widgets controls;
     // Names are typed one after the other.
-    const auto isName = [](const QWidget& widget) { return qobject_cast<const CNameEditor*>(&widget); };
+    const auto isName = [](const QWidget& widget) {
+        const auto* name = qobject_cast<const CNameEditor*>(&widget);
+        return name && !name->isReadOnly();
+    };
+    Widgets controls;
     if (focused && isName(*focused)) controls = controlsIn(panel, isName);
-    if (controls.size() < 2)
+    const bool typing = controls.size() > 1;
+    if (!typing)
         controls = controlsIn(panel, [=](const QWidget& widget) {
             return &widget == focused || (widget.focusPolicy() & Qt::TabFocus && !widget.focusProxy());
         });
     if (!next) std::ranges::reverse(controls);
     const auto current = std::ranges::find(controls, focused);
     const auto after = current == controls.end() ? controls.begin() : std::next(current);
-    QWidget* const target = after != controls.end() ? *after : controls.empty() ? nullptr : controls.front();
+    // Behind the last name, what is typed mustn't replace the first.
+    QWidget* const target = after != controls.end() ? *after
+                            : typing                ? focused->parentWidget()
+                            : controls.empty()      ? nullptr
+                                                    : controls.front();
     if (!target || target == focused) return false;
     target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;

@@ -347,6 +347,7 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
     operation->suppressNotify = true;
     operation->forcePatchCheck = origin != kFromRule;
     std::vector<std::byte> overwritten;
+    const int refusals = memory.userLevelLock().refusals();
     const bool undoable = Has(RecordKind::RecallUndo) && !isPreviewing();
     {
         const QScopedValueRollback<std::optional<int>> underWay(recalling, entry);
@@ -363,10 +364,13 @@ int CLibraryBase::Recall(int kind, int channel, int entry, ChangeKinds kinds, bo
         RecordOperation request{
             memory, *this, kind, channel, entry, IsPresetEntry(entry) ? kind : *GetEntryKind(entry), kinds};
         request.record = record;
-        request.origin = origin;
+        request.origin =
+            number() == kSceneLibrary ? kFromRule : origin; // who may recall scenes may change all
         writeToMemory(request);
         applyEffectRulesAfterRecall(memory, number(), channel);
     }
+    // The console would recall what is kept back here.
+    if (memory.userLevelLock().refusals() != refusals) return Mem::UserRefused;
     setCurrentTitle(*GetTitle(entry), kinds);
     noteRecalled(channel, entry, kinds);
     note(kLibEditFlag, 0, kinds);
@@ -423,7 +427,6 @@ int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origi
         request.undo = true;
         request.withProcedures = false;
         request.record = back;
-        request.origin = origin;
         writeToMemory(request);
         applyEffectRulesAfterRecall(memory, number(), channel);
     }

@@ -59,6 +59,7 @@ int CLibraryBase::EditCopy(int entry, ChangeKinds kinds, Origin origin) {
 }
 
 int CLibraryBase::EditPaste(int entry, ChangeKinds kinds, Origin origin) {
+    if (!numberMap.empty() && entry == 0) return Mem::ReadOnlyPreset;
     if (const int refused = checkEdit(entry, false, origin)) return refused;
     if (copied.record.empty()) return Mem::NotAvailable;
     StoredRecord before = take(entry);

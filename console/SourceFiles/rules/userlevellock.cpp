@@ -85,6 +85,7 @@ bool CUserLevelLock::Refuses(Origin origin, int operation, const ParamAddress& a
         return false;
     const int level = memory[kUK_UserLevel].GetRawValue(0, kUserLevel);
     if (level < 1 || level > 3 || IsChangeAllowed(level, operation, address, newValue)) return false;
+    ++refused;
     memory.post(kChangeRefused, Change::All, {operation});
     return true;
 }

@@ -27,7 +27,10 @@ public:
     // The same for the present user, who is told. Rules may do anything, and so may a memory that is being
     // set up.
     bool Refuses(Origin, int operation, const ParamAddress& = {}, std::int32_t newValue = 0);
+    // So far. Tells whether something that consists of many changes was allowed as a whole.
+    int refusals() const { return refused; }
 
 private:
     CMixerMemory& memory;
+    int refused = 0;
 };

@@ -12,6 +12,7 @@ namespace {
 Q_LOGGING_CATEGORY(times, "talvo.times", QtWarningMsg)
 
 constexpr int kTitleLength = 16, kCommentLength = 32;
+constexpr std::int32_t blanks = 0x20202020;
 
 QString textOf(int code) {
     switch (code) {
@@ -32,6 +33,8 @@ QString textOf(int code) {
         return QStringLiteral("Read only.");
     case Mem::NotAvailable:
         return QStringLiteral("Not available.");
+    case Mem::UserRefused:
+        return QStringLiteral("The present user may not do this.");
     default:
         return QStringLiteral("Unknown Error");
     }
@@ -129,6 +132,42 @@ bool CLibAccessMapi::shown(int code) {
     return true;
 }
 
+bool CLibAccessMapi::MayChange() {
+    return library().IsLockedForUser(kRequested, kStore) ? answer(Mem::UserRefused) : true;
+}
+
+// What the user has edited in the current entry must not be undone by the next store, whoever stores it.
+void CLibAccessMapi::EntryChanged(int entry) {
+    if (library().IsEntryUsed(entry) && entry == currentEntry()) bringToLife(entry, true);
+}
+
+int CLibAccessMapi::currentEntry() const { return memory()[kBackupLibrary].GetRawValue(kind, kLibLast); }
+
+// A store takes the title and what else the rows of scenes show from the live values.
+void CLibAccessMapi::bringToLife(int entry, bool withItems) {
+    ClientScope client(memory());
+    client->suppressEditFlag = true;
+    const auto bring = [&](Module module, int first, int last, int instance) {
+        for (int parameter = first; parameter <= last; ++parameter)
+            if (const auto value = field(entry, paramAddress(module, parameter, 0)))
+                api.MAPI_setValue(module, short(parameter), short(instance), *value, Change::All, 1);
+    };
+    bring(kBackupLibraryTitle, kTitle1, kTitle4, kind);
+    if (kind != kSceneLibrary || !withItems) return;
+    bring(kSceneComment, kComment1, kComment8, 0);
+    bring(kSceneFocusRecallMaster, kFocusRecallMode, kFocusRecallMode, 0);
+    bring(kSceneFadeTimeEnable, kFadeLevelOn, kFadeLevelOn, 0);
+}
+
+// An entry that exists keeps its title. An empty one doesn't take that of the entry recalled last, which
+// would then stand there twice.
+void CLibAccessMapi::chooseTitle(int entry) {
+    if (library().IsEntryUsed(entry)) return bringToLife(entry, entry != currentEntry());
+    if (library().GetTitle(kNoEntry) != library().GetTitle(currentEntry())) return;
+    for (int part = kTitle1; part <= kTitle4; ++part)
+        api.MAPI_setValue(kBackupLibraryTitle, short(part), short(kind), blanks, Change::All, 1);
+}
+
 // The patches and head amps that a scene is recalled with are entries of libraries themselves. If they have
 // changed since they were stored, they are stored along with the scene, under its title.
 void CLibAccessMapi::storeLinked(int patchLibrary, int linkModule) {
@@ -160,6 +199,7 @@ bool CLibAccessMapi::StoreEntry(int entry, int variant) {
     // A refused store must not cost an entry of the patch libraries.
     if (library().IsPresetEntry(entry)) return answer(Mem::ReadOnlyPreset);
     if (library().IsProtected(entry)) return answer(Mem::ProtectedEntry);
+    chooseTitle(entry);
     if (kind == kSceneLibrary) {
         storeLinked(kInputPatchLibrary, kSceneInPatchLink);
         storeLinked(kOutputPatchLibrary, kSceneOutPatchLink);
@@ -175,10 +215,16 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     if (!to) return false;
     QElapsedTimer time;
     time.start();
-    if (!answer(library().Recall(to->part, to->channel, entry, Change::All))) return false;
+    if (!answer(api.recall(kind, *to, entry, &replaced))) return false;
     qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
-    api.distributeSoon();
     return true;
+}
+
+// Of the libraries for channels and racks, none keeps what it has replaced.
+bool CLibAccessMapi::RecallUndo() {
+    if (kind == kSceneLibrary) return shown(library().RecallUndo(Change::All, true, kRequested));
+    replaced = api.exchange(replaced);
+    return answer(Mem::Done);
 }
 
 bool CLibAccessMapi::ClearEntry(int entry) {
@@ -222,26 +268,21 @@ bool CLibAccessMapi::setField(int entry, const ParamAddress& address, int value)
 
 // ---- The entries of files
 
-bool CLibAccessFile::capture(Record& into, int variant) {
+bool CLibAccessFile::StoreEntry(int entry, int variant) {
     const auto from = destination(variant);
     if (!from) return false;
     Record present(std::size_t(library().GetRecordSize()));
     if (!answer(library().ReadRecord(from->part, from->channel, present))) return false;
-    into = std::move(present);
-    return true;
-}
-
-bool CLibAccessFile::StoreEntry(int entry, int variant) {
-    if (!capture(record, variant)) return false;
+    record = std::move(present);
     if (kind == kSceneLibrary) SetDateTime(entry, QDateTime::currentDateTime());
     return true;
 }
 
-bool CLibAccessFile::apply(const Record& from, int variant, bool withProcedures) {
-    if (from.empty()) return answer(Mem::NotAvailable);
+bool CLibAccessFile::RecallEntry(int, int variant) {
+    if (record.empty()) return answer(Mem::NotAvailable);
     const auto to = destination(variant);
     if (!to) return false;
-    if (!answer(library().WriteRecord(to->part, to->channel, Change::All, from, withProcedures, kFromRule)))
+    if (!answer(library().WriteRecord(to->part, to->channel, Change::All, record, true, kRequested)))
         return false;
     api.distributeSoon();
     return true;
@@ -250,12 +291,6 @@ bool CLibAccessFile::apply(const Record& from, int variant, bool withProcedures)
 bool CLibAccessFile::ClearEntry(int) {
     record.clear();
     return answer(Mem::Done);
-}
-
-bool CLibAccessFile::PrepareUndo(int variant) {
-    before.clear();
-    variantBefore = variant;
-    return capture(before, variant);
 }
 
 QByteArray CLibAccessFile::ExportData(int) {

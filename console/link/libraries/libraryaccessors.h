@@ -34,9 +34,12 @@ public:
     virtual bool StoreEntry(int entry, int variant) = 0;
     virtual bool RecallEntry(int entry, int variant) = 0;
     virtual bool ClearEntry(int entry) = 0;
-    // Before a recall that is to be undone, and to undo it; once more does it again.
-    virtual bool PrepareUndo(int variant) = 0;
+    // Takes the last recall of the entry back; once more does it again.
     virtual bool RecallUndo() = 0;
+    // Whether the present user may change entries.
+    virtual bool MayChange() = 0;
+    // After each change of the entry.
+    virtual void EntryChanged(int) {}
     // The whole record; empty when there is none.
     virtual QByteArray ExportData(int entry) = 0;
     virtual bool ImportData(int entry, const QByteArray& record) = 0;
@@ -141,8 +144,9 @@ public:
     bool StoreEntry(int entry, int variant) override;
     bool RecallEntry(int entry, int variant) override;
     bool ClearEntry(int entry) override;
-    bool PrepareUndo(int) override { return true; } // the library keeps what a recall replaces
-    bool RecallUndo() override { return shown(library().RecallUndo(Change::All, true)); }
+    bool RecallUndo() override;
+    bool MayChange() override;
+    void EntryChanged(int entry) override;
     QByteArray ExportData(int entry) override;
     bool ImportData(int entry, const QByteArray& record) override;
     QByteArray GetTitle(int entry) override;
@@ -156,8 +160,13 @@ private:
     bool setField(int entry, const ParamAddress& address, int value) override;
     SceneItems::Scene scene(int entry) override { return entry; }
     void storeLinked(int library, int linkModule);
+    int currentEntry() const; // recalled or stored last
+    void bringToLife(int entry, bool withItems);
+    void chooseTitle(int entry);
     // The answer; what was done is shown and sent.
     bool shown(int code);
+
+    QByteArray replaced; // by the last recall into a channel or rack, as an undo step
 };
 
 // An entry of a library file.
@@ -169,10 +178,10 @@ public:
     bool CheckEntryReadable(int) const override { return !record.empty(); }
     bool IsEntryInRange(int) const override { return false; }
     bool StoreEntry(int entry, int variant) override;
-    bool RecallEntry(int, int variant) override { return apply(record, variant, true); }
+    bool RecallEntry(int, int variant) override;
     bool ClearEntry(int entry) override;
-    bool PrepareUndo(int variant) override;
-    bool RecallUndo() override { return apply(before, variantBefore, false); }
+    bool RecallUndo() override { return answer(Mem::NotAvailable); }
+    bool MayChange() override { return true; }
     QByteArray ExportData(int entry) override;
     bool ImportData(int entry, const QByteArray& data) override;
     QByteArray GetTitle(int entry) override;
@@ -187,12 +196,6 @@ private:
     std::optional<int> field(int entry, const ParamAddress& address) override;
     bool setField(int entry, const ParamAddress& address, int value) override;
     SceneItems::Scene scene(int) override { return std::span<std::byte>(record); }
-    // The live values of what is selected, and back.
-    bool capture(Record& into, int variant);
-    bool apply(const Record& from, int variant, bool withProcedures);
-
     const ParamAddress attribute{kBackupLibraryAttribute, kAttribute, std::uint16_t(kind)};
     Record record; // empty: so is the entry
-    Record before; // what the last recall replaced
-    int variantBefore = 0;
 };

@@ -16,8 +16,7 @@ QString CCorvanLibInfoBase::lib_recallstoreerr() const {
 
 void CCorvanLibInfoBase::set_lib_title(const QString& title) {
     const ApiLocker lock(api.mutex());
-    Title before{accessor->GetTitle(entry)};
-    if (accessor->SetTitle(entry, title.toLatin1())) steps.emplace_back(std::move(before));
+    changeFrom(Title{accessor->GetTitle(entry)}, &ILibAccessor::SetTitle, title.toLatin1());
 }
 
 void CCorvanLibInfoBase::set_lib_buffer(const QByteArray& record) {
@@ -35,11 +34,9 @@ void CCorvanLibInfoBase::set_lib_store(const int variant) {
 
 void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {
     const ApiLocker lock(api.mutex());
-    const bool undoable =
-        accessor->kind == kSceneLibrary && !accessor->IsFileAccessor() && accessor->PrepareUndo(variant);
     if (!accessor->RecallEntry(entry, variant))
         set_lib_clear_undo(true);
-    else if (undoable)
+    else if (!accessor->IsFileAccessor())
         steps.emplace_back(RecalledValues{});
 }
 
@@ -72,13 +69,20 @@ CCorvanLibInfoBase::Content CCorvanLibInfoBase::content() const {
 }
 
 bool CCorvanLibInfoBase::restore(Content& kept) {
+    if (!accessor->MayChange()) return false;
     const Content before = std::exchange(kept, content());
-    return before.record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, before.record);
+    const bool restored =
+        before.record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, before.record);
+    accessor->EntryChanged(entry);
+    return restored;
 }
 
 bool CCorvanLibInfoBase::restore(Title& kept) {
+    if (!accessor->MayChange()) return false;
     const Title before = std::exchange(kept, {accessor->GetTitle(entry)});
-    return accessor->SetTitle(entry, before.text);
+    const bool restored = accessor->SetTitle(entry, before.text);
+    accessor->EntryChanged(entry);
+    return restored;
 }
 
 // ---- Scenes

@@ -46,8 +46,12 @@ protected:
     // The same for one that changes the entry, which is kept for undo first.
     template <class Setter, class... Values> bool change(Setter setter, const Values&... values) {
         const ApiLocker lock(api.mutex());
-        Content before = content();
-        if (!(accessor.get()->*setter)(entry, values...)) return false;
+        return changeFrom(content(), setter, values...);
+    }
+    template <class Kept, class Setter, class... Values>
+    bool changeFrom(Kept before, Setter setter, const Values&... values) {
+        if (!accessor->MayChange() || !(accessor.get()->*setter)(entry, values...)) return false;
+        accessor->EntryChanged(entry);
         steps.emplace_back(std::move(before));
         return true;
     }
@@ -103,7 +107,7 @@ private:
     struct Title {
         QByteArray text;
     };
-    struct RecalledValues {}; // the library keeps them
+    struct RecalledValues {}; // the accessor keeps them
     using Step = std::variant<Content, Title, RecalledValues>;
 
     Content content() const;

@@ -31,24 +31,26 @@ struct SyncProgress::State {
 
     std::mutex mutex;
     int done = 0;
-    int total; // with one for the end
+    int underWay = 0; // the share of what was begun last
+    int total;        // with one for the end
     QString text;
     bool finished = false;
     bool posted = false;
 };
 
-SyncProgress::SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context, int steps)
-    : state(new State{.handler = handler, .host = host, .context = &context, .total = steps + 1}) {}
+SyncProgress::SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context, int total)
+    : state(new State{.handler = handler, .host = host, .context = &context, .total = total + 1}) {}
 
-void SyncProgress::step(const QString& text) { tell(text, 1); }
+void SyncProgress::step(const QString& text, int share) { tell(text, share); }
 void SyncProgress::setText(const QString& text) { tell(text, 0); }
 void SyncProgress::finish(const QString& text, bool success) { tell(text, 0, success); }
 
-void SyncProgress::tell(const QString& text, int steps, bool all) {
+void SyncProgress::tell(const QString& text, int share, bool all) {
     {
         const std::lock_guard lock(state->mutex);
         state->finished = all;
-        state->done = all ? state->total : state->done + steps;
+        if (share) state->done += std::exchange(state->underWay, share);
+        if (all) state->done = state->total;
         state->text = text;
         if (std::exchange(state->posted, true)) return;
     }

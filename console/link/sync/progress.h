@@ -13,9 +13,10 @@
 class SyncProgress {
 public:
     // The handler may be null. It is called on the GUI thread, while `context` lives.
-    SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context, int steps);
+    SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context, int total);
 
-    void step(const QString& text);
+    // Begins with the next share of the total.
+    void step(const QString& text, int share = 1);
     void setText(const QString& text); // without a step
     // Everything is done, or with success false as much as there is.
     void finish(const QString& text, bool success);
@@ -24,7 +25,7 @@ public:
 
 private:
     struct State;
-    void tell(const QString& text, int steps, bool all = false);
+    void tell(const QString& text, int share, bool all = false);
 
     const std::shared_ptr<State> state;
 };

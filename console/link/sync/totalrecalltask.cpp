@@ -24,7 +24,7 @@ TTotalRecallTask::TTotalRecallTask(CorvanIMemAPI& api, const Order& order, std::
     : api(api)
     , order(order)
     , tellEnd(std::move(ended))
-    , progress(order.handler, order.host, api.document(), countSteps())
+    , progress(order.handler, order.host, api.document(), countAll())
     , records(api, kAttempts, stopSource.get_token(), [this](const QString& text) { progress.setText(text); })
     , thread([this] { run(); }) {}
 
@@ -93,18 +93,26 @@ void TTotalRecallTask::transfer() {
         requestParameters(QStringLiteral("Receiving Epilogue..."), epilogue);
 }
 
-int TTotalRecallTask::countSteps() const {
+int TTotalRecallTask::countAll() const {
     using namespace SyncLists;
-    std::size_t steps = consoleInformation.size();
+    auto all = std::ssize(consoleInformation);
     if (order.selection)
-        steps += partialPrologue.size();
+        all += std::ssize(partialPrologue);
     else
-        for (const auto& list : {initialPrologue, prologue, epilogue}) steps += list.size();
+        for (const auto& list : {initialPrologue, prologue, epilogue}) all += std::ssize(list);
     for (const TBulkBlockInfo& row : blocks()) {
-        if (takesPart(row, false)) steps += std::size_t(row.count);
-        if (takesPart(row, true)) steps += std::size_t(userEntriesOf(row.kind).count());
+        for (int i = 0; takesPart(row, false) && i < row.count; ++i) all += shareOf(row, row.indexBase + i);
+        if (!takesPart(row, true)) continue;
+        const EntryRange entries = userEntriesOf(row.kind);
+        for (int entry = entries.first; entry <= entries.last; ++entry) all += shareOf(row, entry);
     }
-    return int(steps);
+    return int(all);
+}
+
+int TTotalRecallTask::shareOf(const TBulkBlockInfo& row, int index) const {
+    constexpr int parameter = 12; // bytes of its message, which counts as 1
+    const bool sent = order.upload && isWanted(row.kind, index);
+    return 1 + (sent ? int(readRecord(row.kind, index).size()) / parameter : 0);
 }
 
 void TTotalRecallTask::note(Result answer) {
@@ -211,7 +219,7 @@ void TTotalRecallTask::transferLiveBlocks() {
                 continue;
             }
             if (order.upload) {
-                progress.step(blockText("Sending Current", row, index, i, row.count));
+                progress.step(blockText("Sending Current", row, index, i, row.count), shareOf(row, index));
                 const auto data = readRecord(row.kind, index);
                 note(data.empty() ? E_FAIL : records.send(row, number, index, data));
             } else {
@@ -242,7 +250,7 @@ Result TTotalRecallTask::keep(const RecordNumber& where, std::span<const std::by
     return result;
 }
 
-std::vector<std::byte> TTotalRecallTask::readRecord(int kind, int index) {
+std::vector<std::byte> TTotalRecallTask::readRecord(int kind, int index) const {
     const ApiLocker lock(api.mutex());
     return MemoryRecords(api.image()).read(kind, index);
 }
@@ -259,12 +267,13 @@ void TTotalRecallTask::transferLibraries() {
         const UsedEntries used =
             (asks ? records.used(row, entries.last) : std::nullopt).value_or(UsedEntries().set());
         for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
+            const int share = shareOf(row, entry);
             // What either user has done with an entry meanwhile counts, not what held before.
             if (!isWanted(row.kind, entry) || api.agreement().isTouched(row.kind, entry)) {
-                progress.step(blockText("Skipping", row, entry));
+                progress.step(blockText("Skipping", row, entry), share);
                 continue;
             }
-            progress.step(blockText(order.upload ? "Sending" : "Receiving", row, entry, 1, 1));
+            progress.step(blockText(order.upload ? "Sending" : "Receiving", row, entry, 1, 1), share);
             const bool there = used.test(std::size_t(entry));
             note(order.upload ? sendEntry(row, entry, there) : receiveEntry(row, entry, there));
         }

@@ -47,7 +47,10 @@ private:
     void transfer();
     bool good() const { return result == S_OK && !stopped(); }
     bool stopped() const { return stopSource.stop_requested(); }
-    int countSteps() const;
+    int countAll() const;
+    // What a record counts in the progress: as much as it takes to send it. Of the console's own nobody knows
+    // how large they are.
+    int shareOf(const TBulkBlockInfo& row, int index) const;
     void note(Result answer); // a failure ends it
 
     // Each keeps the first failure in `result`.
@@ -65,7 +68,7 @@ private:
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number, int index);
     Result keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before);
-    std::vector<std::byte> readRecord(int kind, int index);
+    std::vector<std::byte> readRecord(int kind, int index) const;
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
 

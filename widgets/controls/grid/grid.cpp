@@ -369,22 +369,17 @@ QRegion CGrid::cursorBars() const {
            QRegion(middle(m_columns, m_cursor.x()), 0, m_cursorThickness, height());
 }
 
-void CGrid::moveCursor(QPoint place) {
+void CGrid::showCursor(QPoint place, bool on) {
     if (m_cursorShown) update(cursorBars());
     m_cursor = place;
-    if (m_cursorShown) update(cursorBars());
-}
-
-void CGrid::showCursor(bool on) {
     m_cursorShown = on;
-    update(cursorBars());
+    if (on) update(cursorBars());
+    on ? Q_EMIT cursorMoved(place.x(), place.y()) : Q_EMIT cursorOff();
 }
 
 void CGrid::mouseMoveEvent(QMouseEvent* event) {
     const QPoint place = cellAt(event->position().toPoint());
-    if (place == m_cursor || !hasCell(place)) return;
-    moveCursor(place);
-    Q_EMIT cursorMoved(place.x(), place.y());
+    if (place != m_cursor && hasCell(place)) showCursor(place, true);
 }
 
 void CGrid::mousePressEvent(QMouseEvent* event) {
@@ -405,29 +400,26 @@ void CGrid::keyPressEvent(QKeyEvent* event) {
                       (key == Qt::Key_Down) - (key == Qt::Key_Up));
     if (step.isNull()) return;
     const QPoint wanted = m_cursor + step;
-    moveCursor({std::clamp(wanted.x(), 0, std::max(verCount() - 1, 0)),
-                std::clamp(wanted.y(), 0, std::max(horCount() - 1, 0))});
-    if (!m_cursorShown) showCursor(true);
-    const QPoint cursor = m_cursor;
+    const QPoint cursor(std::clamp(wanted.x(), 0, std::max(verCount() - 1, 0)),
+                        std::clamp(wanted.y(), 0, std::max(horCount() - 1, 0)));
     const QPointer<CGrid> alive(this);
-    Q_EMIT cursorMoved(cursor.x(), cursor.y());
+    showCursor(cursor, true);
     if (alive) Q_EMIT kbCursorMoved(cursor.x(), cursor.y());
 }
 
-void CGrid::enterEvent(QEnterEvent*) { showCursor(true); }
+void CGrid::enterEvent(QEnterEvent*) { showCursor(m_cursor, true); }
 
-void CGrid::leaveEvent(QEvent*) {
-    showCursor(false);
-    Q_EMIT cursorOff();
-}
+void CGrid::leaveEvent(QEvent*) { showCursor(m_cursor, false); }
 
 // Whoever comes by the keyboard has to see where the keys act.
 void CGrid::focusInEvent(QFocusEvent* event) {
-    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason) showCursor(true);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+        showCursor(m_cursor, true);
 }
 
-void CGrid::focusOutEvent(QFocusEvent*) {
-    if (!underMouse()) showCursor(false);
+// A question in front gives the keys back.
+void CGrid::focusOutEvent(QFocusEvent* event) {
+    if (!underMouse() && event->reason() != Qt::ActiveWindowFocusReason) showCursor(m_cursor, false);
 }
 
 // Look

@@ -204,8 +204,7 @@ private:
     void styled();
     QPoint cellAt(QPoint pixel) const { return {m_columns.at(pixel.x()), m_rows.at(pixel.y())}; }
     QRegion cursorBars() const;
-    void moveCursor(QPoint place);
-    void showCursor(bool on);
+    void showCursor(QPoint place, bool on);
     void drawLines(QPainter& painter, const QRect& area) const;
     void drawBalls(QPainter& painter, const QRect& area, Values& values) const;
 

@@ -62,9 +62,11 @@ void CListWidge::copySelection() const {
 
 void CListWidge::paste() {
     const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    const auto drag = data ? ListDrag::decoded(data->data(ListDrag::format(m_contentType))) : std::nullopt;
+    auto drag = data ? ListDrag::decoded(data->data(ListDrag::format(m_contentType))) : std::nullopt;
     const CListWidgeItem* const row = itemAt(currentIndex().row());
-    if (drag && row && !row->getDummyItem() && mayLeaveItsList(*drag))
+    if (!drag || !row || row->getDummyItem() || !mayLeaveItsList(*drag)) return;
+    // There is nothing to paste of a row without data, and it must not cost an entry.
+    if (std::erase(drag->records, ListDrag::noData); !drag->records.empty())
         drop(*drag, {currentIndex().row(), CListWidgeItem::Replace});
 }
 

@@ -1,0 +1,224 @@
+// What the user does with entries in the library windows, beside a console.
+#include "tests/sync/desk.h"
+
+#include "memapi/vocabulary.h"
+
+#include <random>
+
+namespace {
+
+constexpr int kLiveScene = 512;
+
+class Entries : public testing::Test {
+protected:
+    Entries() { desk.goOnline(); }
+
+    QObject& entry(int kind, int number) {
+        QObject* object = nullptr;
+        EXPECT_EQ(desk.api->MAPI_libraryInfo(kind, number, &object, nullptr, false, 0), S_OK);
+        return *object;
+    }
+    void select(int channel) { desk.set(kBackupKeySelect, kKeySelectSelCh, 0, channel); }
+    // What sounds, as "element/parameter/channel" and the value
+    std::map<QString, int> mix() {
+        const MemLocker lock(*desk.api);
+        std::map<QString, int> values;
+        for (int module = 0; module < kModuleCount; ++module) {
+            const CElement& element = desk.api->image()[module];
+            for (int p = 0; p < element.parameters() && isSound(element); ++p)
+                for (int i = 0; i < element.instances(); ++i)
+                    values[QString("%1/%2/%3").arg(module).arg(p).arg(i)] = element.GetRawValue(i, p);
+        }
+        return values;
+    }
+    // An input that comes back to its link group begins new distances there.
+    static bool isSound(const CElement& element) {
+        return element.area() == StorageArea::Scene && element.module() != kRP_Input_Fader;
+    }
+    // Where another one differs from the present one
+    std::string changed(const std::map<QString, int>& other) {
+        QStringList all;
+        for (const auto& [where, value] : mix())
+            if (value != other.at(where)) all << where + QString("=%1,%2").arg(value).arg(other.at(where));
+        return all.join(' ').toStdString();
+    }
+
+    Desk desk;
+};
+
+using Properties = std::vector<std::pair<const char*, QVariant>>;
+
+} // namespace
+
+TEST_F(Entries, KeepWhatTheirRowShowsWhenTheyAreStoredAgain) {
+    const Properties edits[] = {{{"lib_title", "Overture        "},
+                                 {"lib_comment", "house lights out"},
+                                 {"lib_focusrecall", 0x10},
+                                 {"lib_fadetime_level_on", true}},
+                                {{"lib_title", "Encore          "},
+                                 {"lib_comment", ""},
+                                 {"lib_focusrecall", 0},
+                                 {"lib_fadetime_level_on", false}}};
+    QObject &current = entry(kSceneLibrary, 5), &other = entry(kSceneLibrary, 6);
+    other.setProperty("lib_store", 0);
+    current.setProperty("lib_store", 0);
+    for (const bool atConsole : {false, true})
+        for (const Properties& edit : edits) {
+            for (const auto& [name, value] : edit)
+                for (QObject* scene : {&current, &other}) scene->setProperty(name, value);
+            EXPECT_EQ(desk.value(kBackupLibrary, kLibEditFlag, 0), 0);
+            desk.quiet();
+            if (atConsole)
+                desk.console.command("LibStr__", "SCENE___", {5, kLiveScene});
+            else
+                for (QObject* scene : {&other, &current}) scene->setProperty("lib_store", 0);
+            desk.quiet();
+            for (const auto& [name, value] : edit)
+                for (const QObject* scene : {&current, &other})
+                    EXPECT_EQ(scene->property(name), value) << name << atConsole;
+            EXPECT_EQ(desk.difference(), "");
+        }
+}
+
+// A recall leaves its title behind.
+TEST_F(Entries, AreNotNamedAfterTheOneRecalledLast) {
+    QObject &kick = entry(kInputEQLibrary, 60), &snare = entry(kInputEQLibrary, 61);
+    for (QObject* curve : {&kick, &snare}) curve->setProperty("lib_store", 0);
+    kick.setProperty("lib_title", "Kick EQ");
+    snare.setProperty("lib_title", "Snare EQ");
+    kick.setProperty("lib_recall_lib", 0);
+    snare.setProperty("lib_store", 0);
+    EXPECT_EQ(snare.property("lib_title").toString().trimmed(), "Snare EQ");
+    kick.setProperty("lib_recall_lib", 0);
+    entry(kInputEQLibrary, 62).setProperty("lib_store", 0);
+    EXPECT_EQ(entry(kInputEQLibrary, 62).property("lib_title").toString().trimmed(), "");
+    EXPECT_EQ(desk.difference(), "");
+}
+
+// One click replaces a live channel with all that belongs to it; one brings it back.
+TEST_F(Entries, GiveBackWhatTheirRecallHasReplaced) {
+    constexpr int stereoDelay = 8, group = 3;
+    desk.set(kEffect, kEffectType, 0, stereoDelay);
+    desk.set(kEffect, kEffectParam1, 0, 4321);
+    desk.set(kEffect, kEffectParam1 + 2, 0, 17);
+    desk.set(kRackMount, kRackMountType, 0, kGEQ31);
+    desk.set(kGEQ, kGEQGainL1, 0, 20);
+    for (const int input : {4, 9}) desk.set(kGroupID_Input, kGroupID, input, group);
+    for (const int p : {kEQ1G, kEQ2G, kEQ4G}) desk.set(kInputEQ, p, 4, 40 + p);
+    desk.set(kInputFader, kFader, 4, 700);
+    desk.set(kInputDynamics1, kDynaType, 4, 2);
+    desk.set(kMixEQ, kEQ1G, 2, 55);
+    desk.set(kMixFader, kFader, 2, 600);
+    const struct {
+        int kind, entry, channel;
+    } recalls[] = {{kInputChannelLibrary, 0, 4}, {kOutputChannelLibrary, 0, 58}, {kInputEQLibrary, 3, 4},
+                   {kOutputEQLibrary, 2, 58},    {kDynamicsLibrary, 2, 4},       {kGEQLibrary, 0, 4},
+                   {kEffectLibrary, 1, 4}};
+    desk.set(kBackupKeySelect, kKeySelectGEQ, 0, 1);
+    for (const auto& [kind, number, channel] : recalls) {
+        SCOPED_TRACE(kind);
+        select(channel);
+        desk.quiet();
+        const auto before = mix();
+        QObject& preset = entry(kind, number);
+        preset.setProperty("lib_recall_lib", 0);
+        const auto recalled = mix();
+        EXPECT_NE(changed(before), "");
+        desk.api->MAPI_performUndoRedo(true);
+        EXPECT_EQ(changed(before), "");
+        desk.api->MAPI_performUndoRedo(false);
+        EXPECT_EQ(changed(recalled), "");
+        EXPECT_EQ(desk.difference(), "");
+        preset.setProperty("lib_undo", true);
+        EXPECT_EQ(changed(before), "");
+        EXPECT_EQ(desk.difference(), "");
+        preset.setProperty("lib_clear_undo", true);
+    }
+}
+
+// Another type begins with values of its own, and what belongs together in an effect follows from each.
+TEST_F(Entries, GiveBackATunedEffectOfAnyType) {
+    constexpr int presets = 48, unit = 0;
+    std::mt19937 chance(1);
+    for (int preset = 1; preset <= presets; ++preset) {
+        desk.api->MAPI_recallEffectLibrary(preset, unit);
+        for (int parameter = kEffectBPM; parameter < desk.api->MAPI_numParameters(kEffect, nullptr);
+             ++parameter) {
+            const int lowest = desk.api->MAPI_minValue(kEffect, short(parameter), unit, nullptr),
+                      highest = desk.api->MAPI_maxValue(kEffect, short(parameter), unit, nullptr);
+            if (parameter != kEffectType && parameter != kEffectUtility && highest > lowest)
+                desk.set(kEffect, parameter, unit, lowest + int(chance() % unsigned(highest - lowest + 1)));
+        }
+        const auto tuned = mix();
+        desk.api->MAPI_recallEffectLibrary(preset % presets + 1, unit);
+        EXPECT_NE(changed(tuned), "");
+        desk.api->MAPI_performUndoRedo(true);
+        EXPECT_EQ(changed(tuned), "") << preset;
+    }
+    EXPECT_EQ(desk.difference(), "");
+}
+
+TEST_F(Entries, GiveBackTunedDynamicsOfAnotherType) {
+    for (const int parameter : {kDynaThreshold, kDynaAttack, kDynaRange})
+        desk.set(kInputDynamics1, parameter, 4, 7);
+    const auto tuned = mix();
+    EXPECT_EQ(desk.api->MAPI_recallDynamicsLibrary(kCompressor, 4, 0), S_OK);
+    EXPECT_NE(changed(tuned), "");
+    desk.api->MAPI_performUndoRedo(true);
+    EXPECT_EQ(changed(tuned), "");
+    EXPECT_EQ(desk.difference(), "");
+}
+
+// On each road that a user has. The console asks nobody for the right to what it is told.
+TEST_F(Entries, AreSafeFromAGuestWithoutRights) {
+    const std::pair<int, int> own[] = {{kSceneLibrary, 5}, {kInputEQLibrary, 60}};
+    for (const auto& [kind, number] : own) entry(kind, number).setProperty("lib_store", 0);
+    desk.set(kInputEQ, kEQ1G, 0, 50);
+    for (int key = kUK_CurrentScene_Load; key <= kUK_LibraryList_Store_Clear; ++key)
+        desk.console.edit({key, kGuestKey, 0}, 0);
+    desk.console.edit({kUK_UserLevel, kUserLevel, 0}, 1);
+    desk.quiet();
+    desk.console.forget();
+    const auto before = mix();
+    for (const auto& [kind, number] : own) {
+        QObject &used = entry(kind, number), &empty = entry(kind, number + 1);
+        const QByteArray record = used.property("lib_buffer").toByteArray();
+        for (const auto& [name, value] : Properties{{"lib_store", 0},
+                                                    {"lib_recall_lib", 0},
+                                                    {"lib_clear", true},
+                                                    {"lib_title", "Mine"},
+                                                    {"lib_protect", true},
+                                                    {"lib_comment", "Mine"},
+                                                    {"lib_focusrecall", 1},
+                                                    {"lib_tx_on", true},
+                                                    {"lib_buffer", QByteArray()}}) {
+            if (used.metaObject()->indexOfProperty(name) < 0) continue;
+            used.setProperty(name, value);
+            EXPECT_EQ(used.property("lib_recallstoreerr"), "The present user may not do this.") << name;
+            EXPECT_EQ(used.property("lib_buffer").toByteArray(), record) << name;
+        }
+        empty.setProperty("lib_buffer", record);
+        empty.setProperty("lib_store", 0);
+        EXPECT_FALSE(empty.property("lib_valid").toBool());
+    }
+    EXPECT_EQ(desk.api->MAPI_recallLibrary(kInputEQLibrary, 3, 0, 0), E_FAIL);
+    EXPECT_EQ(desk.api->MAPI_recallEffectLibrary(5, 0), E_FAIL);
+    EXPECT_EQ(changed(before), "");
+    desk.quiet();
+    EXPECT_EQ(desk.console.messages(), QList<QByteArray>());
+}
+
+// The right to recall entries is none to change a channel, and a part of an entry helps nobody.
+TEST_F(Entries, AreRecalledAsAWholeOrNotAtAll) {
+    constexpr int input = 7;
+    desk.set(kInputEQ, kEQ1G, input, 50);
+    desk.console.edit({kUK_Input_Processing, kGuestKey, input}, 0);
+    desk.console.edit({kUK_UserLevel, kUserLevel, 0}, 1);
+    desk.quiet();
+    desk.console.forget();
+    for (const int kind : {kInputEQLibrary, kInputChannelLibrary})
+        EXPECT_EQ(desk.api->MAPI_recallLibrary(kind, kind == kInputEQLibrary ? 3 : 0, input, 0), E_FAIL);
+    desk.quiet();
+    EXPECT_EQ(desk.console.messages(), QList<QByteArray>());
+    EXPECT_EQ(desk.difference(), "");
+}
