@@ -82,16 +82,19 @@ void Crossing::disturb() {
     workAtOnce(below(10));
 }
 
+bool Crossing::leftToUser() const {
+    return !(desk.api->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees));
+}
+
 void Crossing::rest() {
     const auto inStep = [this] { return bool(desk.api->MAPI_online() & Online::InStep); };
-    const auto leftToUser = [this] {
-        return !(desk.api->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees));
-    };
     eventually([] { return false; }, 1000); // some quiet seconds
     eventually([&] { return inStep() || leftToUser(); }, 5000);
     if (inStep()) {
         ++green;
         lies += compareMemories(*desk.api, desk.store, false).differences;
+        if (!lies.isEmpty())
+            for (const Step& step : users.steps) lies += step.text;
     } else if (leftToUser()) {
         ++apart;
         desk.synchronise(false);
@@ -112,9 +115,8 @@ void Crossing::loseOneMessage() {
         eventually([] { return false; }, 400);
         below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1);
         eventually([&] { return desk.api->MAPI_online() & Online::InStep; }, 1000);
-        const bool green = desk.api->MAPI_online() & Online::InStep;
         left = compareMemories(*desk.api, desk.store, false).differences;
-        if (left.isEmpty() || (!green && !(desk.api->MAPI_online() & Online::Comparing))) {
+        if (left.isEmpty() || leftToUser()) {
             longest = std::max(longest, time.elapsed());
             return;
         }
@@ -124,6 +126,7 @@ void Crossing::loseOneMessage() {
 
 void Crossing::round() {
     ++rounds;
+    users.steps.clear();
     if (line.withCuts && !below(2))
         (below(2) ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(100 + below(900)));
     if (rounds % 4 == 2)

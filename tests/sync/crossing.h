@@ -31,6 +31,7 @@ private:
     void disturb();
     void loseOneMessage();
     void rest();
+    bool leftToUser() const;
     int below(int count) { return int(random() % unsigned(count)); }
 
     Desk desk;

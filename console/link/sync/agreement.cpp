@@ -436,8 +436,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
 }
 
 void Agreement::told(const ParamAddress& address) {
-    const auto part = partWith(address);
-    if (part && changesOthers(address.module, address.parameter)) touch(*part, Hand::There);
+    if (const auto part = partWith(address)) touch(*part, Hand::There);
 }
 
 void Agreement::touched(int kind, int entry, Hand by) {

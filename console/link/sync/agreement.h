@@ -58,7 +58,7 @@ public:
         const Hand before;
     };
     void changed(std::span<const ParamAddress> addresses);
-    // The console has told this value, whether it was another one here or not.
+    // The console may have changed this value and others with it, whether it was another one here or not.
     void told(const ParamAddress& address);
     void touched(int kind, int entry, Hand by);
     void libraryTouched(int kind, Hand by);

@@ -150,7 +150,8 @@ void Ledger::joinTouches(Time now) {
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
     if (std::holds_alternative<ParamAddress>(item)) {
         const Time rested = state.touchedAt == Time() ? Time() : state.touchedAt + times.handsRest;
-        return state.open ? rested : mixFrom;
+        // A small question now and then also tells at once that the cable is out.
+        return state.open ? rested : std::min(mixFrom, lastCompared + times.pulse);
     }
     // While a long record arrives, the console's faders stand still here.
     const Duration rest = std::max<Duration>(times.handsRest, kRestBeforeARecord * perByte * state.bytes);
@@ -189,6 +190,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
 }
 
 void Ledger::compared(const Next& which, Duration took, Time now) {
+    lastCompared = now;
     if (which.open) return;
     owed += kPause * took;
     if (isEntry(which.item)) entriesFrom = after(now, kPauseOfEntries * took);

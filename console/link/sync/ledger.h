@@ -87,5 +87,5 @@ private:
     Duration perByte{0};
     // What is compared again pauses for nine times as long as it took, entries for longer.
     Duration owed{0};
-    Time mixFrom{}, entriesFrom{};
+    Time mixFrom{}, entriesFrom{}, lastCompared{};
 };

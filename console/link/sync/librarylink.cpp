@@ -80,7 +80,7 @@ void clearOne(const Arrived& a) {
 
 // The entries that may differ afterwards. All behind one that was cut or inserted have moved, and what the
 // console takes back may be another one than here.
-enum class Touches { Nothing, Entry, Destination, Library };
+enum class Touches { Nothing, Recalled, Entry, Destination, Library };
 struct Command {
     std::string_view name;
     Touches touches;
@@ -90,7 +90,7 @@ struct Command {
 constexpr Command commands[] = {
     {command::store, Touches::Entry,
      [](const Arrived& a) { a.library.Store(a.live.part, a.live.channel, a.entry, kinds); }, false, true},
-    {command::recall, Touches::Nothing,
+    {command::recall, Touches::Recalled,
      [](const Arrived& a) { a.library.Recall(a.live.part, a.live.channel, a.entry, kinds); }, false, true},
     {command::clear, Touches::Entry, clearOne, false},
     {command::entryValue, Touches::Entry, changeValue, false},
@@ -134,9 +134,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
             sendRecord(library, numberOf(library, {word3, word4}).value_or(-1));
         else if (ours)
             sendWithTarget(command::recall, event);
-        // What the console has recalled isn't here yet, or not there. Offline it has recalled nothing.
-        if (api.fullyOnline() && (isPending(library, entry) || api.agreement().isOpen(library, entry)))
-            api.agreement().fetch(library, numberOf(library, {word3, word4}).value_or(-1));
+        if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
         api.MAPI_flushUndoBuffers();
@@ -171,6 +169,15 @@ void LibraryLink::handle(const MemEventRecord& event) {
     }
     api.document().emitLibAttrChanged(library, entry, 0);
     api.document().markChanged();
+}
+
+// What the console has recalled may not be here yet, or not there. Offline it has recalled nothing.
+void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
+    if (!api.fullyOnline() || !(isPending(library, entry) || api.agreement().isOpen(library, entry))) return;
+    api.agreement().fetch(library, numberOf(library, live).value_or(-1));
+    for (const int number : {kLibNow, kLibLast}) api.agreement().told(paramAddress(kBackupLibrary, number, library));
+    for (int part = kTitle1; part <= kTitle4; ++part)
+        api.agreement().told(paramAddress(kBackupLibraryTitle, part, library));
 }
 
 void LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
@@ -287,7 +294,9 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     const int destination = row->touches == Touches::Destination ? reader.word14() : entry;
     row->act({*library, entry, destination, live.value_or(LiveRecord{}), operands});
     // The console has done it, whatever came of it here.
-    if (row->touches == Touches::Library)
+    if (row->touches == Touches::Recalled)
+        hearOfRecall(kind, entry, *live);
+    else if (row->touches == Touches::Library)
         api.agreement().libraryTouched(kind, Agreement::Hand::There);
     else if (row->touches != Touches::Nothing)
         api.agreement().touched(kind, destination, Agreement::Hand::There);

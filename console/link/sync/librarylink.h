@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/link/protocol/librarycommands.h"
+#include "console/link/liverecords.h"
 #include "console/SourceFiles/mem_events.h"
 #include "memapi/syncselection.h"
 #include "platform/result.h"
@@ -33,6 +34,7 @@ public:
 private:
     void markPending(int kind, int entry);
     bool sendPending(int kind, int entry); // whether there was one
+    void hearOfRecall(int library, int entry, LiveRecord live);
     void sendRecord(int kind, int number); // of live values
     void post(const TBulkBlockInfo& block, int number, std::span<const std::byte> record);
     void sendCommand(std::string_view name, int library, std::initializer_list<int> operands);
