@@ -3,6 +3,7 @@
 #include "memapi/channels.h"
 #include "memapi/nameobserver.h"
 #include "memapi/valuetables.h"
+#include "widgets/artwork/theme.h"
 #include "widgets/controls/nameeditor.h"
 #include "widgets/controls/popup.h"
 #include "widgets/forms/rows.h"

@@ -23,6 +23,11 @@ StatePanel::StatePanel(const forms::Form& form, QWidget* parent)
     ui = stencil.build(*this);
 }
 
+// A field that somebody types in reports its end only when the rest of the panel is gone.
+StatePanel::~StatePanel() {
+    if (QWidget* const field = focusWidget()) field->disconnect(this);
+}
+
 void StatePanel::bind(IMemAPI& memory, int channel) {
     api = &memory;
     current = channel;

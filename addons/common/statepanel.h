@@ -21,6 +21,7 @@ public:
     StatePanel(const forms::Form& form, QWidget* parent);
     // For panels that build `ui` themselves.
     explicit StatePanel(const char* name, QWidget* parent = nullptr);
+    ~StatePanel() override;
 
     // Binds all controls, under the memory's lock.
     void bind(IMemAPI& memory, int channel);

@@ -50,6 +50,9 @@ void EditorFrame::reopen(const Reopening& last) {
     if (last.maximised) fillRoom();
 }
 
+// Some windows see to their height themselves.
+bool EditorFrame::fillsRoom() const { return pos() == filled.topLeft() && width() == filled.width(); }
+
 void EditorFrame::fillRoom() {
     const QRect all = room();
     filled = {all.topLeft(), all.size().boundedTo(maximumSize()).expandedTo(minimumSize())};
@@ -57,7 +60,9 @@ void EditorFrame::fillRoom() {
 }
 
 void EditorFrame::leaveRoom() {
-    if (fillsRoom()) setGeometry({normalPlace.topLeft(), normalPlace.size() + borders});
+    if (!fillsRoom()) return;
+    filled = {};
+    setGeometry({normalPlace.topLeft(), normalPlace.size() + borders});
 }
 
 void EditorFrame::releaseWindow() {

@@ -29,7 +29,7 @@ public:
     Reopening reopening() const;
     void reopen(const Reopening& last);
 
-    bool fillsRoom() const { return geometry() == filled; }
+    bool fillsRoom() const;
     void fillRoom();
     void leaveRoom();
 

@@ -59,6 +59,7 @@ QWorkspace& EditorWindows::makeWorkspace() {
         area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
         area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
         area->viewport()->installEventFilter(this);
+        connect(area, &QMdiArea::subWindowActivated, this, &EditorWindows::fillRoomAgain);
         if (editor.memory()) editor.memory()->MAPI_setWorkspace(area);
     }
     return *area;
@@ -186,7 +187,6 @@ void EditorWindows::show(QWidget& window) {
     if (!frame) return;
     frame->show();
     area->setActiveSubWindow(frame);
-    if (frame->staysOnTop()) fillRoomAgain();
 }
 
 void EditorWindows::fillRoomAgain() {

@@ -317,7 +317,7 @@ TEST_F(Windows, AMaximisedWindowComesBackMaximised) {
 TEST_F(Windows, AMaximisedWindowLeavesRoomForThoseOnTop) {
     editor.show();
     const QRect corner(0, 0, 100, 100), normal(150, 20, 310, 210);
-    const QWidget* const top = editor.open(OnTop, &corner)->parentWidget();
+    auto* const top = static_cast<QMdiSubWindow*>(editor.open(OnTop, &corner)->parentWidget());
     const QRect room = editor.workspace()->viewport()->rect().adjusted(top->width(), 0, 0, 0);
     const auto frame = [&] { return static_cast<QMdiSubWindow*>(editor.open(Single)->parentWidget()); };
     editor.open(Single, &normal);
@@ -329,4 +329,9 @@ TEST_F(Windows, AMaximisedWindowLeavesRoomForThoseOnTop) {
     EXPECT_EQ(frame()->geometry(), room);
     frame()->showMaximized(); // the same button
     EXPECT_EQ(placeOf(frame()->widget()), normal);
+    frame()->showMaximized();
+    editor.workspace()->setActiveSubWindow(top);
+    top->close();
+    settle();
+    EXPECT_EQ(frame()->geometry(), editor.workspace()->viewport()->rect());
 }

@@ -103,8 +103,11 @@ TEST(Panel, TabGoesDownAColumnOfNamesAndNotBackToTheFirst) {
     ui.get("0")->setFocus();
     for (int i = 0; i < 8; ++i) {
         QTest::keyClicks(QApplication::focusWidget(), QString::number(i));
-        if (i < 6) QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
     }
+    EXPECT_EQ(QApplication::focusWidget(), &window) << "or more names would press keys";
+    QTest::keyClick(&window, Qt::Key_Tab, Qt::ShiftModifier);
+    EXPECT_EQ(QApplication::focusWidget(), ui.get("5"));
     for (int i = 0; i < 6; ++i) EXPECT_EQ(ui.get<QLineEdit>(QString::number(i))->text(), QString::number(i));
 }
 

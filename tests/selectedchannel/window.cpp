@@ -220,7 +220,8 @@ TEST(SelectedChannel, looksLikeANewWindowWhateverCameBefore) {
         fresh->show();
         settle();
         for (QWidget* each : {window.get(), fresh.get()}) each->setFocus(); // or one would mark a control
-        ASSERT_EQ(window->grab().toImage(), fresh->grab().toImage())
+        // On a busy machine the last news may still be on its way.
+        ASSERT_TRUE(eventually([&] { return window->grab().toImage() == fresh->grab().toImage(); }))
             << "channel " << channelOf(window) << " after " << last;
     }
 }

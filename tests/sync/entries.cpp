@@ -13,9 +13,9 @@ class Entries : public testing::Test {
 protected:
     Entries() { desk.goOnline(); }
 
-    QObject& entry(int kind, int number) {
+    QObject& entry(int kind, int number, bool inFile = false) {
         QObject* object = nullptr;
-        EXPECT_EQ(desk.api->MAPI_libraryInfo(kind, number, &object, nullptr, false, 0), S_OK);
+        EXPECT_EQ(desk.api->MAPI_libraryInfo(kind, number, &object, nullptr, inFile, 0), S_OK);
         return *object;
     }
     void select(int channel) { desk.set(kBackupKeySelect, kKeySelectSelCh, 0, channel); }
@@ -59,22 +59,24 @@ TEST_F(Entries, KeepWhatTheirRowShowsWhenTheyAreStoredAgain) {
                                  {"lib_comment", ""},
                                  {"lib_focusrecall", 0},
                                  {"lib_fadetime_level_on", false}}};
-    QObject &current = entry(kSceneLibrary, 5), &other = entry(kSceneLibrary, 6);
+    QObject &current = entry(kSceneLibrary, 5), &other = entry(kSceneLibrary, 6),
+            &inFile = entry(kSceneLibrary, 5, true);
+    inFile.setProperty("lib_store", 0);
     other.setProperty("lib_store", 0);
     current.setProperty("lib_store", 0);
     for (const bool atConsole : {false, true})
         for (const Properties& edit : edits) {
             for (const auto& [name, value] : edit)
-                for (QObject* scene : {&current, &other}) scene->setProperty(name, value);
+                for (QObject* scene : {&current, &other, &inFile}) scene->setProperty(name, value);
             EXPECT_EQ(desk.value(kBackupLibrary, kLibEditFlag, 0), 0);
             desk.quiet();
             if (atConsole)
                 desk.console.command("LibStr__", "SCENE___", {5, kLiveScene});
             else
-                for (QObject* scene : {&other, &current}) scene->setProperty("lib_store", 0);
+                for (QObject* scene : {&inFile, &other, &current}) scene->setProperty("lib_store", 0);
             desk.quiet();
             for (const auto& [name, value] : edit)
-                for (const QObject* scene : {&current, &other})
+                for (const QObject* scene : {&current, &other, &inFile})
                     EXPECT_EQ(scene->property(name), value) << name << atConsole;
             EXPECT_EQ(desk.difference(), "");
         }
@@ -90,8 +92,10 @@ TEST_F(Entries, AreNotNamedAfterTheOneRecalledLast) {
     snare.setProperty("lib_store", 0);
     EXPECT_EQ(snare.property("lib_title").toString().trimmed(), "Snare EQ");
     kick.setProperty("lib_recall_lib", 0);
-    entry(kInputEQLibrary, 62).setProperty("lib_store", 0);
-    EXPECT_EQ(entry(kInputEQLibrary, 62).property("lib_title").toString().trimmed(), "");
+    for (const bool inFile : {true, false}) {
+        entry(kInputEQLibrary, 62, inFile).setProperty("lib_store", 0);
+        EXPECT_EQ(entry(kInputEQLibrary, 62, inFile).property("lib_title").toString().trimmed(), "");
+    }
     EXPECT_EQ(desk.difference(), "");
 }
 

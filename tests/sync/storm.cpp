@@ -43,8 +43,11 @@ constexpr ChangeKinds kinds = Change::All;
 int store(Desk&, CLibraryBase& library, const Place& place, unsigned) {
     return library.Store(place.part, place.channel, place.entry, kinds, kFromApi);
 }
-int recall(Desk&, CLibraryBase& library, const Place& place, unsigned) {
-    return library.Recall(place.part, place.channel, place.entry, kinds, false, kFromApi);
+int recall(Desk& desk, CLibraryBase& library, const Place& place, unsigned) {
+    return desk.api->recall(library.number(), {place.part, place.channel}, place.entry);
+}
+int stepBack(Desk& desk, CLibraryBase&, const Place&, unsigned number) {
+    return desk.api->MAPI_performUndoRedo(number % 3);
 }
 int clear(Desk&, CLibraryBase& library, const Place& place, unsigned) {
     return library.number() == 0 ? library.EditClear(place.entry, false, kinds, kFromApi)
@@ -62,9 +65,9 @@ int load(Desk&, CLibraryBase& library, const Place& place, unsigned number) {
     const auto record = library.GetEntryRecord(from);
     return library.LoadEntry(place.entry, std::vector(record.begin(), record.end()), kinds, true, kFromApi);
 }
-constexpr Operation operations[] = {{"stores", store},   {"stores", store},    {"recalls", recall},
-                                    {"recalls", recall}, {"clears", clear},    {"renames", rename},
-                                    {"loads", load},     {"protects", protect}};
+constexpr Operation operations[] = {{"stores", store},   {"stores", store},     {"recalls", recall},
+                                    {"recalls", recall}, {"clears", clear},     {"renames", rename},
+                                    {"loads", load},     {"protects", protect}, {"steps back", stepBack}};
 
 int takeBackStore(Desk&, CLibraryBase& scenes, const Place&, unsigned) {
     return scenes.StoreUndo(kinds, kFromApi);

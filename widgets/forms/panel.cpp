@@ -3,6 +3,7 @@
 #include "widgets/forms/readingorder.h"
 #include "widgets/forms/registry.h"
 
+#include <QApplication>
 #include <QPainter>
 #include <QPaintEvent>
 
@@ -37,7 +38,21 @@ bool Panel::focusNextPrevChild(bool next) {
         outer = outer->parentWidget();
         if (qobject_cast<const Panel*>(outer)) return QFrame::focusNextPrevChild(next);
     }
-    return focusNextInReadingOrder(*this, next);
+    QWidget* const from = QApplication::focusWidget();
+    // Whoever types more names than there are would press keys with them: from here only the way back is
+    // open.
+    const bool behindNames = from == this && m_lastName;
+    if (behindNames && next) return true;
+    QWidget* const to = behindNames ? m_lastName.data() : nextInReadingOrder(*this, next);
+    if (!to || to == from) return false;
+    to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    if (to == this) m_lastName = from;
+    return true;
+}
+
+void Panel::focusOutEvent(QFocusEvent* event) {
+    m_lastName.clear();
+    QFrame::focusOutEvent(event);
 }
 
 static const bool panelJoined = join("QFrame", makerOf<Panel>());

@@ -4,6 +4,7 @@
 
 #include <QFrame>
 #include <QPixmap>
+#include <QPointer>
 
 namespace forms {
 
@@ -21,8 +22,10 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     // Tab walks through the controls as one reads, and not as they were made.
     bool focusNextPrevChild(bool next) override;
+    void focusOutEvent(QFocusEvent* event) override;
 
 private:
+    QPointer<QWidget> m_lastName; // that Tab has led out of
     QPixmap m_background;
 };
 

@@ -46,13 +46,16 @@ Cut widestSpace(std::span<QWidget*> widgets, Qt::Orientation axis) {
     return widest;
 }
 
-// What belongs together lies closer together: the rows of a table whose columns stand apart are read column
-// by column. In doubt one reads row by row.
+// Row by row, unless they are columns of a list, which stand far apart; and first apart what has the widest
+// space between, since sections lie further apart than the controls in them.
 void arrange(std::span<QWidget*> widgets) {
     if (widgets.size() < 2) return;
-    const int betweenColumns = widestSpace(widgets, Qt::Horizontal).space;
+    constexpr int farApart = 70;
+    const Cut columns = widestSpace(widgets, Qt::Horizontal);
     Cut cut = widestSpace(widgets, Qt::Vertical);
-    if (cut.space < betweenColumns) cut = widestSpace(widgets, Qt::Horizontal);
+    const bool isList =
+        columns.space > cut.space + farApart && columns.at > 1 && widgets.size() - columns.at > 1;
+    if (!cut.at || isList) cut = widestSpace(widgets, Qt::Horizontal);
     if (!cut.at) return;
     arrange(widgets.first(cut.at));
     arrange(widgets.subspan(cut.at));
@@ -82,7 +85,7 @@ Widgets controlsIn(const QWidget& parent, const Takes& takes) {
 
 } // namespace
 
-bool focusNextInReadingOrder(QWidget& panel, bool next) {
+QWidget* nextInReadingOrder(QWidget& panel, bool next) {
     QWidget* const focused = QApplication::focusWidget();
     // Names are typed one after the other.
     const auto isName = [](const QWidget& widget) {
@@ -99,14 +102,9 @@ bool focusNextInReadingOrder(QWidget& panel, bool next) {
     if (!next) std::ranges::reverse(controls);
     const auto current = std::ranges::find(controls, focused);
     const auto after = current == controls.end() ? controls.begin() : std::next(current);
-    // Behind the last name, what is typed mustn't replace the first.
-    QWidget* const target = after != controls.end() ? *after
-                            : typing                ? focused->parentWidget()
-                            : controls.empty()      ? nullptr
-                                                    : controls.front();
-    if (!target || target == focused) return false;
-    target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-    return true;
+    if (after != controls.end()) return *after;
+    if (typing && next) return &panel;
+    return controls.empty() ? nullptr : controls.front();
 }
 
 } // namespace forms

@@ -4,10 +4,9 @@ class QWidget;
 
 namespace forms {
 
-// Moves the keyboard focus to the next control inside a panel, or to the one before, in the order in which
-// one reads: row by row, or column by column where columns stand apart, and each group of controls as a
-// whole. From a name it goes to the next name, and from the last one out of the names. False when none takes
-// it.
-bool focusNextInReadingOrder(QWidget& panel, bool next);
+// The control inside a panel that follows the focused one, or the one before, in the order in which one
+// reads: row by row, or column by column in a list, and each group of controls as a whole. After a name comes
+// the next name, and after the last one the panel itself. Null when none takes the focus.
+QWidget* nextInReadingOrder(QWidget& panel, bool next);
 
 } // namespace forms

@@ -66,6 +66,15 @@ std::optional<ParamAddress> typeField(int library, int recordKind) {
     }
 }
 
+// What the user edits in a row, the title first. Entries keep it when they are stored again.
+constexpr struct {
+    Module module;
+    int first, last; // parameters
+} rowItems[] = {{kBackupLibraryTitle, kTitle1, kTitle4},
+                {kSceneComment, kComment1, kComment8},
+                {kSceneFocusRecallMaster, kFocusRecallMode, kFocusRecallMode},
+                {kSceneFadeTimeEnable, kFadeLevelOn, kFadeLevelOn}};
+
 // Years count from 2000, months and days from 0.
 SceneItems::DateTime stored(const QDateTime& time) {
     const QDate date = time.date();
@@ -123,6 +132,12 @@ bool ILibAccessor::SetDateTime(int entry, const QDateTime& time) {
     return write(entry, &SceneItems::SetDateTime, stored(time));
 }
 
+int ILibAccessor::currentEntry() const { return memory()[kBackupLibrary].GetRawValue(kind, kLibLast); }
+
+bool ILibAccessor::titleBelongsToCurrent() const {
+    return library().GetTitle(kNoEntry) == library().GetTitle(currentEntry());
+}
+
 // ---- The console's entries
 
 bool CLibAccessMapi::shown(int code) {
@@ -141,29 +156,20 @@ void CLibAccessMapi::EntryChanged(int entry) {
     if (library().IsEntryUsed(entry) && entry == currentEntry()) bringToLife(entry, true);
 }
 
-int CLibAccessMapi::currentEntry() const { return memory()[kBackupLibrary].GetRawValue(kind, kLibLast); }
-
-// A store takes the title and what else the rows of scenes show from the live values.
+// A store takes from the live values what the rows show.
 void CLibAccessMapi::bringToLife(int entry, bool withItems) {
     ClientScope client(memory());
     client->suppressEditFlag = true;
-    const auto bring = [&](Module module, int first, int last, int instance) {
+    for (const auto& [module, first, last] : std::span(rowItems).first(withItems ? std::size(rowItems) : 1))
         for (int parameter = first; parameter <= last; ++parameter)
-            if (const auto value = field(entry, paramAddress(module, parameter, 0)))
-                api.MAPI_setValue(module, short(parameter), short(instance), *value, Change::All, 1);
-    };
-    bring(kBackupLibraryTitle, kTitle1, kTitle4, kind);
-    if (kind != kSceneLibrary || !withItems) return;
-    bring(kSceneComment, kComment1, kComment8, 0);
-    bring(kSceneFocusRecallMaster, kFocusRecallMode, kFocusRecallMode, 0);
-    bring(kSceneFadeTimeEnable, kFadeLevelOn, kFadeLevelOn, 0);
+            if (const auto value = library().GetEntryField(entry, paramAddress(module, parameter, 0)))
+                api.MAPI_setValue(module, short(parameter), module == kBackupLibraryTitle ? short(kind) : 0,
+                                  *value, Change::All, 1);
 }
 
-// An entry that exists keeps its title. An empty one doesn't take that of the entry recalled last, which
-// would then stand there twice.
 void CLibAccessMapi::chooseTitle(int entry) {
     if (library().IsEntryUsed(entry)) return bringToLife(entry, entry != currentEntry());
-    if (library().GetTitle(kNoEntry) != library().GetTitle(currentEntry())) return;
+    if (!titleBelongsToCurrent()) return;
     for (int part = kTitle1; part <= kTitle4; ++part)
         api.MAPI_setValue(kBackupLibraryTitle, short(part), short(kind), blanks, Change::All, 1);
 }
@@ -273,7 +279,13 @@ bool CLibAccessFile::StoreEntry(int entry, int variant) {
     if (!from) return false;
     Record present(std::size_t(library().GetRecordSize()));
     if (!answer(library().ReadRecord(from->part, from->channel, present))) return false;
-    record = std::move(present);
+    const Record before = std::exchange(record, std::move(present));
+    if (before.empty() && titleBelongsToCurrent()) SetTitle(entry, {});
+    for (const auto& [module, first, last] : rowItems)
+        for (int parameter = first; parameter <= last; ++parameter)
+            if (const auto value = library().GetRecordField(paramAddress(module, parameter, 0), before))
+                library().SetRecordField(paramAddress(module, parameter, 0), *value, record);
+    library().UpdateRecordChecksum(record);
     if (kind == kSceneLibrary) SetDateTime(entry, QDateTime::currentDateTime());
     return true;
 }

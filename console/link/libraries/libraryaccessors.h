@@ -96,6 +96,9 @@ protected:
     CMixerMemory& memory() const;
     CLibraryBase& library() const;
     std::optional<LiveRecord> destination(int variant);
+    int currentEntry() const; // of the console's, recalled or stored last
+    // The live values still have its title. A new entry doesn't take that, or it would stand there twice.
+    bool titleBelongsToCurrent() const;
     // Keeps the text of a code; true for Mem::Done.
     bool answer(int code);
 
@@ -160,7 +163,6 @@ private:
     bool setField(int entry, const ParamAddress& address, int value) override;
     SceneItems::Scene scene(int entry) override { return entry; }
     void storeLinked(int library, int linkModule);
-    int currentEntry() const; // recalled or stored last
     void bringToLife(int entry, bool withItems);
     void chooseTitle(int entry);
     // The answer; what was done is shown and sent.
