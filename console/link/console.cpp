@@ -4,6 +4,7 @@
 #include "console/link/meters/meterrelay.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
+#include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
@@ -178,6 +179,8 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (command == "CHPASTE_") channels.Paste(kind, first, second, Change::FromConsole);
     if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
     if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
+    // What was copied may have been another one there.
+    agreeing->touched(kSceneLibrary, kLiveRecords, Agreement::Hand::There);
     keepEditedFlagHere();
     distributeSoon();
 }

@@ -1,6 +1,9 @@
 #include "console/link/sync/librarylink.h"
 #include "tests/sync/desk.h"
 
+#include <QApplication>
+#include <QMessageBox>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -287,4 +290,26 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
     EXPECT_EQ(desk.synchronise(true), S_OK);
     desk.settle();
     EXPECT_TRUE(desk.inStep());
+}
+
+// Before it has brought them together, only its answer tells that the console has stored a scene.
+TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
+    Desk desk([] { linkTimes.libraryCommand = 50ms; });
+    desk.goOnline();
+    const auto told = [] {
+        const auto windows = QApplication::topLevelWidgets();
+        return std::ranges::any_of(windows, [](QWidget* w) {
+            const auto* const box = qobject_cast<QMessageBox*>(w);
+            return box && box->isVisible() && box->text().contains("did not store entry 5");
+        });
+    };
+    const auto store = [&] {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
+    };
+    store();
+    EXPECT_FALSE(eventually(told, 200));
+    desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);
+    store();
+    EXPECT_TRUE(eventually(told));
 }

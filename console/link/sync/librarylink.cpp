@@ -80,7 +80,7 @@ void clearOne(const Arrived& a) {
 
 // The entries that may differ afterwards. All behind one that was cut or inserted have moved, and what the
 // console takes back may be another one than here.
-enum class Touches { Nothing, Recalled, Entry, Destination, Library };
+enum class Touches { Nothing, Recalled, Mix, Entry, Destination, Library };
 struct Command {
     std::string_view name;
     Touches touches;
@@ -95,7 +95,7 @@ constexpr Command commands[] = {
     {command::clear, Touches::Entry, clearOne, false},
     {command::entryValue, Touches::Entry, changeValue, false},
     {command::undoStore, Touches::Library, [](const Arrived& a) { a.library.StoreUndo(kinds); }},
-    {command::undoRecall, Touches::Nothing, [](const Arrived& a) { a.library.RecallUndo(kinds); }},
+    {command::undoRecall, Touches::Mix, [](const Arrived& a) { a.library.RecallUndo(kinds); }},
     {command::copy, Touches::Nothing, [](const Arrived& a) { a.library.EditCopy(a.entry, kinds); }},
     {command::paste, Touches::Destination, [](const Arrived& a) { a.library.EditPaste(a.destination, kinds); }},
     {command::cut, Touches::Library, [](const Arrived& a) { a.library.EditCut(a.entry, false, kinds); }},
@@ -296,6 +296,8 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     // The console has done it, whatever came of it here.
     if (row->touches == Touches::Recalled)
         hearOfRecall(kind, entry, *live);
+    else if (row->touches == Touches::Mix)
+        api.agreement().touched(kSceneLibrary, kLiveRecords, Agreement::Hand::There);
     else if (row->touches == Touches::Library)
         api.agreement().libraryTouched(kind, Agreement::Hand::There);
     else if (row->touches != Touches::Nothing)
