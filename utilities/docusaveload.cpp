@@ -216,7 +216,7 @@ Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<R
     const Result result = replace();
     if (DSL_documentDirty()) {
         saved |= wasSaved;
-        if (saved && !isContinued()) forgetFile(documentName);
+        if (saved && (result != S_OK || !isContinued())) forgetFile(documentName);
     } else if (wasDirty && !saved) {
         // The user has given the changes up, but they are still there.
         saved = wasSaved;

@@ -62,8 +62,8 @@ public:
     virtual Result DSL_discardCurrentDocument(QWidget* parent, int arg);
 
     // Lets contents from elsewhere take the place of the present ones, after the offer to save these. Unless
-    // they continue this document, as is asked afterwards, they are another one without a file: that of the
-    // present one stays as it is, and saving only proposes its name.
+    // they are whole and continue this document, as is asked afterwards, they are another one without a file:
+    // that of the present one stays as it is, and saving only proposes its name.
     Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace,
                                const std::function<bool()>& isContinued);
 

@@ -86,9 +86,6 @@ MasterEditor::MasterEditor(AddOn& addOn)
         });
 }
 
-// A title that is being typed ends as its editor goes, which is after the rest of this window.
-MasterEditor::~MasterEditor() { sceneTitle->disconnect(this); }
-
 void MasterEditor::memoryAttached(IMemAPI& api) {
     plate.observeName();
     const auto watch = [&api](CSimpleNotifier& notifier, const char* address) {

@@ -14,7 +14,6 @@ class MasterEditor : public EditorWindow {
 
 public:
     explicit MasterEditor(AddOn& addOn);
-    ~MasterEditor() override;
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 

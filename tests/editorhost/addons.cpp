@@ -89,6 +89,19 @@ TEST_F(ShellAddOns, FillTheMenus) {
     EXPECT_EQ(textsOf("&Help"), (QStringList{"Help|F1", "|", "&About TALVO V2 Editor|"}));
 }
 
+// What can't be done while a menu is open may be possible when its keys are pressed.
+TEST_F(ShellAddOns, KeepTheirShortcutsWhateverAMenuShowed) {
+    QMenu& windows = *menu("&Windows");
+    const auto isUsable = [&](const char* keys) {
+        const QList<QAction*> all = windows.actions();
+        return (*std::ranges::find(all, QKeySequence(keys), &QAction::shortcut))->isEnabled();
+    };
+    emit windows.aboutToShow();
+    EXPECT_FALSE(isUsable("Ctrl+T"));
+    emit windows.aboutToHide();
+    EXPECT_TRUE(isUsable("Ctrl+T"));
+}
+
 TEST_F(ShellAddOns, ActOnTheSession) {
     FakeMemory& memory = editor.memory();
     choose("&File", 0);

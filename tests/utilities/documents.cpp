@@ -274,6 +274,11 @@ TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
     replaceBy("a show, played");
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
     EXPECT_TRUE(content("show.KTD").contains("played"));
+
+    // Unless only a part of it came.
+    const auto half = [&] { return document.DSL_setDocumentDirty(true), E_FAIL; };
+    EXPECT_EQ(document.DSL_replaceContents(nullptr, half, [] { return true; }), E_FAIL);
+    EXPECT_FALSE(document.DSL_documentSaved());
 }
 
 TEST_F(Documents, AFileThatEndsEarlyIsAFailure) {

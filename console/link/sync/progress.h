@@ -12,11 +12,13 @@
 // Any thread may call.
 class SyncProgress {
 public:
+    static constexpr int question = 50; // as many bytes take about as long
+
     // The handler may be null. It is called on the GUI thread, while `context` lives.
     SyncProgress(IMPClientProgressHandler* handler, IUnknown* host, QObject& context, int total);
 
-    // Begins with the next share of the total.
-    void step(const QString& text, int share = 1);
+    // Begins with the next share of the total, which is counted in bytes.
+    void step(const QString& text, int share = question);
     void setText(const QString& text); // without a step
     // Everything is done, or with success false as much as there is.
     void finish(const QString& text, bool success);

@@ -24,7 +24,7 @@ TTotalRecallTask::TTotalRecallTask(CorvanIMemAPI& api, const Order& order, std::
     : api(api)
     , order(order)
     , tellEnd(std::move(ended))
-    , progress(order.handler, order.host, api.document(), countAll())
+    , progress(order.handler, order.host, api.document(), countBytes())
     , records(api, kAttempts, stopSource.get_token(), [this](const QString& text) { progress.setText(text); })
     , thread([this] { run(); }) {}
 
@@ -93,26 +93,27 @@ void TTotalRecallTask::transfer() {
         requestParameters(QStringLiteral("Receiving Epilogue..."), epilogue);
 }
 
-int TTotalRecallTask::countAll() const {
+int TTotalRecallTask::countBytes() const {
     using namespace SyncLists;
-    auto all = std::ssize(consoleInformation);
+    std::size_t questions = consoleInformation.size();
     if (order.selection)
-        all += std::ssize(partialPrologue);
+        questions += partialPrologue.size();
     else
-        for (const auto& list : {initialPrologue, prologue, epilogue}) all += std::ssize(list);
+        for (const auto& list : {initialPrologue, prologue, epilogue}) questions += list.size();
+    int bytes = SyncProgress::question * int(questions);
     for (const TBulkBlockInfo& row : blocks()) {
-        for (int i = 0; takesPart(row, false) && i < row.count; ++i) all += shareOf(row, row.indexBase + i);
+        for (int i = 0; takesPart(row, false) && i < row.count; ++i) bytes += shareOf(row, row.indexBase + i);
         if (!takesPart(row, true)) continue;
         const EntryRange entries = userEntriesOf(row.kind);
-        for (int entry = entries.first; entry <= entries.last; ++entry) all += shareOf(row, entry);
+        for (int entry = entries.first; entry <= entries.last; ++entry) bytes += shareOf(row, entry);
     }
-    return int(all);
+    return bytes;
 }
 
 int TTotalRecallTask::shareOf(const TBulkBlockInfo& row, int index) const {
-    constexpr int parameter = 12; // bytes of its message, which counts as 1
-    const bool sent = order.upload && isWanted(row.kind, index);
-    return 1 + (sent ? int(readRecord(row.kind, index).size()) / parameter : 0);
+    if (!order.upload) return SyncProgress::question;
+    constexpr int text = 1; // whoever looks sees that it goes on
+    return text + (isWanted(row.kind, index) ? int(readRecord(row.kind, index).size()) : 0);
 }
 
 void TTotalRecallTask::note(Result answer) {
@@ -215,7 +216,7 @@ void TTotalRecallTask::transferLiveBlocks() {
             if (!good()) return;
             const int number = row.blockBase + i, index = row.indexBase + i;
             if (!isWanted(row.kind, index)) {
-                progress.step(blockText("Skipping Current", row, index));
+                progress.step(blockText("Skipping Current", row, index), shareOf(row, index));
                 continue;
             }
             if (order.upload) {

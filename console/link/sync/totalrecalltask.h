@@ -47,9 +47,8 @@ private:
     void transfer();
     bool good() const { return result == S_OK && !stopped(); }
     bool stopped() const { return stopSource.stop_requested(); }
-    int countAll() const;
-    // What a record counts in the progress: as much as it takes to send it. Of the console's own nobody knows
-    // how large they are.
+    int countBytes() const;
+    // What a record counts in the progress. How large those of the console are, nobody knows yet.
     int shareOf(const TBulkBlockInfo& row, int index) const;
     void note(Result answer); // a failure ends it
 
