@@ -238,7 +238,8 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     Desk desk;
     desk.console.setValue({kInputFader, kFader, 3}, 700);
     desk.store.memory().library(0)->Store(0, 0, 5, Change::None);
-    desk.api->document().DSL_clearDocument(0);
+    desk.api->rebuild();
+    desk.api->document().DSL_setDocumentDirty(false);
     desk.goOnline();
     EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
     EXPECT_EQ(desk.difference(), "");

@@ -115,34 +115,33 @@ Agreement::Task Agreement::next() {
     return {std::max(notBefore, next.due), [this, next](auto stop) { compare(next, stop); }, next.open};
 }
 
-// Which console it is, and what only it knows.
+// Which console it is, and what only it knows. All else is compared later, if at all.
 void Agreement::identify(std::stop_token stop) {
-    bool answered = false, busy = false, another = false;
-    // A console that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
-    for (const ParamAddress& address : SyncLists::consoleInformation)
-        if (address.module == kConsoleInfo) {
-            const int state = ask(address, linkTimes.consoleInformation, stop).value_or(0);
-            busy |= state & (address.parameter == kStartupSyncStatus ? 0xFFF : 0x7FFFFF);
-        }
+    bool answered = false, another = false;
     for (const ParamAddress& address : SyncLists::initialPrologue) {
+        if (stop.stop_requested()) return;
         const auto [module, parameter, instance] = address;
-        if (busy || stop.stop_requested()) break;
-        if (ownerOf(module, parameter) != Owner::Console) continue;
         const auto theirs = ask(address, linkTimes.question, stop);
         if (!theirs) continue;
         answered = true;
         const ApiLocker lock(api.mutex());
-        const bool same = api.image()[module].GetValue(instance, parameter) == *theirs;
-        another |= !same && (module == kUK_Password_Admin || module == kBackupModelName);
+        if (ownerOf(module, parameter) != Owner::Console ||
+            api.image()[module].GetValue(instance, parameter) == *theirs)
+            continue;
+        another |= module == kUK_Password_Admin || module == kBackupModelName;
         const Acting taken(*this, Hand::Taken);
-        if (!same)
-            api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), *theirs,
-                                       Change::FromConsole);
+        api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), *theirs,
+                                   Change::FromConsole);
     }
+    // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
+    const auto state = [&](int parameter) {
+        return ask(paramAddress(kConsoleInfo, parameter, 0), linkTimes.consoleInformation, stop).value_or(0);
+    };
+    const bool busy = answered && ((state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF));
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
     identified = answered && !busy;
-    unanswered = answered || busy ? 0 : unanswered + 1;
+    unanswered = answered ? 0 : unanswered + 1;
     if (!identified) notBefore = Clock::now() + linkTimes.pulse;
     if (another && !apart && !untouched) part(QStringLiteral("This is another console"));
     show();
@@ -342,8 +341,8 @@ bool Agreement::judge(const SharedItem& item, std::vector<ValueDifference> diffe
 // As it is: the console has applied its rules already.
 bool Agreement::take(const SharedItem& item, std::span<const ValueDifference> differences) {
     if (differences.empty()) return true;
-    if (!untouched) api.document().markChanged();
     const Acting taken(*this, Hand::Taken);
+    api.document().markChanged();
     if (std::holds_alternative<ParamAddress>(item)) {
         const auto [module, parameter, instance] = differences.front().address;
         ClientScope client(api.image());
@@ -375,7 +374,7 @@ bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
         const bool ownWork = by == Hand::Here || by == Hand::File;
         const bool theirWork = by == Hand::There || (librariesShared && !doubtful);
         const bool missed = by == Hand::Nobody && !ledger.isOpen(entry);
-        const bool edited = !untouched || api.document().DSL_documentDirty();
+        const Acting acting(*this, Hand::Taken);
         const bool taken = !ownWork && (theirWork || (librariesShared && ours.empty())) &&
                            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()),
                                                    true) == S_OK &&
@@ -384,7 +383,7 @@ bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
             leaveToUser(entry);
             return false;
         }
-        api.document().markChanged(edited);
+        api.document().markChanged();
         if (missed) ledger.openAll(Clock::now());
     }
     ledger.provenEntry(entry, ledger.touches(), int(theirs.size() * 8 / 7), Clock::now());
@@ -403,7 +402,8 @@ void Agreement::leaveToUser(const RecordNumber& entry) {
 
 Agreement::Acting::Acting(Agreement& agreement, Hand by)
     : agreement(agreement)
-    , before(agreement.acting) {
+    , before(agreement.acting)
+    , noEdit(by == Hand::Taken && agreement.untouched && !agreement.api.document().DSL_documentDirty()) {
     agreement.gather();
     agreement.acting = by;
 }
@@ -411,6 +411,7 @@ Agreement::Acting::Acting(Agreement& agreement, Hand by)
 Agreement::Acting::~Acting() {
     agreement.gather();
     agreement.acting = before;
+    if (noEdit) agreement.api.document().markChanged(false);
 }
 
 void Agreement::gather() {

@@ -56,6 +56,7 @@ public:
     private:
         Agreement& agreement;
         const Hand before;
+        const bool noEdit; // what comes into a session without work is none
     };
     void changed(std::span<const ParamAddress> addresses);
     // The console may have changed this value and others with it, whether it was another one here or not.
