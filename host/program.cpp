@@ -5,6 +5,7 @@
 #include "host/window/setupdialog.h"
 #include "host/window/statusline.h"
 #include "platform/openfile.h"
+#include "platform/pages.h"
 #include "platform/settings.h"
 
 #include <QApplication>
@@ -20,8 +21,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr char kRecent[] = "host/recentSessions", kGeometry[] = "host/window";
-// The plug-in whose third entry asks how to re-synchronise.
-constexpr GUID kSynchronization = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);
 constexpr int MostRecent = 8;
 // As wide as a laptop shows it, so that further windows stand beside the first.
 constexpr QSize kFirstPage{1340, 0};
@@ -55,7 +54,7 @@ Program::Program(std::unique_ptr<MidiBackend> midi)
     , host(std::move(midi)) {
     connect(&window, &MainWindow::openRecent, this, &Program::openSession);
     connect(window.status(), &StatusLine::synchronize, this,
-            [this] { (*editor)->openWindow(kSynchronization, 3); });
+            [this] { (*editor)->openWindow(CLSID_Master, kReSynchronize); });
     connect(&window, &MainWindow::setUp, this, &Program::setUp);
     connect(&window, &MainWindow::closeRequested, this, [this] {
         if (editor && (*editor)->mayEnd() == S_OK) quit(0);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "memapi/vocabulary.h"
+#include "memapi/channelkinds.h"
 
 #include <QString>
 
@@ -23,18 +23,17 @@ enum Kind : unsigned {
 
 inline constexpr struct KindInfo {
     Kind kind;
-    const char* name;   // in lists of channels; a number follows where there are several
-    const char* module; // its part in the names of modules, "kMixFader"
     int first;
-    int count;
-    int moduleFirst; // stereo inputs stand behind the inputs in the same modules, mono behind stereo
+    const char* name;       // in lists of channels; a number follows where there are several
+    const char* module;     // its part in the names of modules, "kMixFader"
+    ChannelKind moduleKind; // stereo inputs stand behind the inputs in the same modules, mono behind stereo
 } kinds[] = {
-    {Input, "CH", "Input", 0, kFirstStereoInput, 0},
-    {StereoInput, "STIN", "Input", kFirstStereoInput, 8, kFirstStereoInput},
-    {Mix, "MIX", "Mix", kFirstMix, 16, 0},
-    {Matrix, "MTRX", "Matrix", kFirstMatrix, 8, 0},
-    {Stereo, "STEREO", "Stereo", kFirstStereo, 2, 0},
-    {Mono, "MONO(C)", "Stereo", kFirstMono, 1, 2},
+    {Input, 0, "CH", "Input", kInputs},
+    {StereoInput, kFirstStereoInput, "STIN", "Input", kInputs},
+    {Mix, kFirstMix, "MIX", "Mix", kMixes},
+    {Matrix, kFirstMatrix, "MTRX", "Matrix", kMatrices},
+    {Stereo, kFirstStereo, "STEREO", "Stereo", kStereoOuts},
+    {Mono, kFirstMono, "MONO(C)", "Stereo", kStereoOuts},
 };
 
 inline constexpr int count = kChannelCount;
@@ -43,14 +42,14 @@ inline constexpr int inputCount = kFirstMix; // channels of the input modules
 constexpr bool valid(int channel) { return channel >= 0 && channel < count; }
 
 constexpr const KindInfo& infoOf(int channel) {
-    for (const KindInfo& info : kinds)
-        if (channel < info.first + info.count) return info;
-    return kinds[5];
+    const KindInfo* found = kinds;
+    while (found + 1 != std::end(kinds) && channel >= found[1].first) ++found;
+    return *found;
 }
 
 constexpr Kind kindOf(int channel) { return infoOf(channel).kind; }
 constexpr int moduleChannel(int channel) {
-    return channel - infoOf(channel).first + infoOf(channel).moduleFirst;
+    return channel - channelsOf(infoOf(channel).moduleKind).firstSelection;
 }
 
 // Whether the console has 48 inputs; others have 32 and lack the other 16.

@@ -2,6 +2,7 @@
 
 #include "memapi/address.h"
 #include "memapi/syncselection.h"
+#include "platform/online.h"
 #include "platform/qttypes.h"
 #include "platform/unknown.h"
 

@@ -1,19 +1,11 @@
 #include "memapi/patchindex.h"
 
-#include "memapi/parameternamed.h"
-
 namespace patches {
 
-std::optional<IMemAPI::TSingleBaseAddress> destination(IMemAPI& api, std::span<const PatchRun> runs,
-                                                       int number) {
+std::optional<IMemAPI::TSingleBaseAddress> destination(std::span<const PatchRun> runs, int number) {
     for (const PatchRun& run : runs) {
         if (number < 0) break;
-        if (number < run.size()) {
-            auto address = parameterNamed(api, run.first);
-            address.parameter = short(address.parameter + number % run.parameters);
-            address.channel = short(number / run.parameters);
-            return address;
-        }
+        if (number < run.size()) return run.first.next(number % run.parameters).on(number / run.parameters);
         number -= run.size();
     }
     return {};
@@ -27,7 +19,7 @@ template <class Action> void forEachDestination(IMemAPI& api, const Action& acti
     const auto all = [&](std::span<const PatchRun> runs) {
         for (const PatchRun& run : runs)
             for (int number = 0; number < run.size(); ++number)
-                action(*patches::destination(api, {&run, 1}, number), number);
+                action(*patches::destination({&run, 1}, number), number);
     };
     all(patches::outputPorts);
     all(patches::channelEntries);
@@ -69,7 +61,7 @@ std::vector<int> PatchIndex::fedBy(int source, std::span<const PatchRun> runs) c
     std::vector<int> all;
     int first = 0;
     for (const PatchRun& run : runs) {
-        const auto found = destinations.find({parameterNamed(api, run.first).element, source});
+        const auto found = destinations.find({run.first.element, source});
         if (found != destinations.end())
             for (const int number : found->second) all.push_back(first + number);
         first += run.size();

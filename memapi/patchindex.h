@@ -1,6 +1,7 @@
 #pragma once
 
 #include "memapi/memproxy.h"
+#include "memapi/parameternamed.h"
 #include "memapi/vocabulary.h"
 
 #include <map>
@@ -10,9 +11,9 @@
 #include <span>
 
 // A run of patch parameters, each of which holds the number of the source that feeds it: `parameters` of them
-// on each of `channels` channels. The name is that of the first.
+// on each of `channels` channels.
 struct PatchRun {
-    const char* first;
+    ParameterNamed first;
     int parameters = 1;
     int channels = 1;
     constexpr int size() const { return parameters * channels; }
@@ -28,15 +29,6 @@ inline constexpr PatchRun omniOutputs{"kPatchOutOmniOutSrc/kOmniOut", 1, 16};
 inline constexpr PatchRun slotOutputs{"kPatchOutSlotOutSrc/kSlotOut1", 16, 3};
 inline constexpr PatchRun rackInputs{"kPatchOutRackSrc/kRackIn1", 2, 8};
 inline constexpr PatchRun digitalOutputs{"kPatchOutD2trSrc/kD2trOut", 1, 2};
-// The first source of each kind.
-enum : int {
-    BusOuts = 1, // 27 outputs and the 3 of the monitor
-    MonitorOuts = 28,
-    DirectOuts = 31,
-    InputInsertOuts = 79,
-    BusInsertOuts = 127,
-    CascadeIns = 154,
-};
 
 // Entries into channels; their sources have the texts of valuetable::InputPorts.
 inline constexpr PatchRun inputs{"kPatchInInput/kPatchIn", 1, 56};
@@ -44,12 +36,6 @@ inline constexpr PatchRun inputInserts{"kPatchInInsertInput/kPatchIn", 1, 48};
 inline constexpr PatchRun mixInserts{"kPatchInInsertMix/kPatchIn", 1, 16};
 inline constexpr PatchRun matrixInserts{"kPatchInInsertMatrix/kPatchIn", 1, 8};
 inline constexpr PatchRun stereoInserts{"kPatchInInsertStereo/kPatchIn", 1, 3};
-enum : int {
-    LocalIns = 1,
-    StereoIns = 49,
-    SlotIns = 57,
-    RackOuts = 105, // A and B, or L and R, of each rack
-};
 
 // In the order of valuetable::OutputPorts and valuetable::RackDestinations, which both begin with "NONE".
 inline constexpr PatchRun outputPorts[] = {omniOutputs, slotOutputs, rackInputs, digitalOutputs};
@@ -71,8 +57,7 @@ constexpr int channelOfEntry(int entry) {
 }
 
 // One destination of several runs in a row, counted from 0: its parameter, or nothing behind the last.
-std::optional<IMemAPI::TSingleBaseAddress> destination(IMemAPI& api, std::span<const PatchRun> runs,
-                                                       int number);
+std::optional<IMemAPI::TSingleBaseAddress> destination(std::span<const PatchRun> runs, int number);
 
 } // namespace patches
 

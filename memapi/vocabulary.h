@@ -7,6 +7,30 @@
 inline constexpr int kFirstStereoInput = 48, kFirstMix = 56, kFirstMatrix = 72, kFirstStereo = 80,
                      kFirstMono = 82, kChannelCount = 83;
 
+// Sources of patches, by the first one of each kind.
+namespace patches {
+enum : int {     // at ports that outputs leave by
+    BusOuts = 1, // 27 outputs and the 3 of the monitor
+    MonitorOuts = 28,
+    DirectOuts = 31,
+    InputInsertOuts = 79,
+    BusInsertOuts = 127,
+    CascadeIns = 154,
+};
+enum : int { // at entries into channels
+    LocalIns = 1,
+    StereoIns = 49,
+    SlotIns = 57,
+    RackOuts = 105, // A and B, or L and R, of each rack
+};
+constexpr bool isOutOfInput(int source) { return source >= DirectOuts && source < BusInsertOuts; }
+} // namespace patches
+
+inline constexpr int kNominalLevel = 823; // fader and send position of 0 dB
+
+// Link groups of inputs are numbered from 1; the last four belong to the pairs of stereo inputs.
+inline constexpr int kGroupCount = 30, kFirstStereoGroup = 27;
+
 // The libraries, and collections that rules ask for.
 enum LibraryNumber {
     kSceneLibrary,
@@ -21,6 +45,10 @@ enum LibraryNumber {
     kEffectLibrary,
     kHeadAmpLibrary
 };
+// What an entry's commands to store and to recall are given: the channel, rack or effect unit, and which of
+// an input's two dynamics. Numbers below that of the first channel tell the latter alone, and mean what is
+// selected on the console.
+constexpr int libraryTarget(int channel, int dynamics = 0) { return 2 * (channel + 1) + dynamics; }
 enum CollectionNumber { kGEQCollection = 16, kEffectCollection = 19 };
 
 // What a rack holds. Only those from the first effect rack on have effects.

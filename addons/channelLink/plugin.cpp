@@ -1,6 +1,7 @@
 #include "addons/common/editorwindow.h"
 #include "addons/common/windowids.h"
 #include "memapi/undostep.h"
+#include "memapi/vocabulary.h"
 #include "widgets/artwork/surfaces.h"
 #include "widgets/controls/popup.h"
 #include "widgets/forms/panelart.h"
@@ -17,8 +18,8 @@ constexpr int units = 52, inputs = 48;
 constexpr int channelOf(int unit) { return unit < inputs ? unit : 2 * unit - inputs; }
 
 // Groups count from 1, "A". Stereo inputs without a group have a number of their own each.
-constexpr char group[] = "kGroupID_Input/kGroupID";
-constexpr int lastGroup = 26;
+constexpr ParameterNamed group = "kGroupID_Input/kGroupID";
+constexpr int lastGroup = kFirstStereoGroup - 1;
 constexpr int noGroupOf(int unit) { return unit < inputs ? 0 : lastGroup + 1 + unit - inputs; }
 
 // ---- The map of the link groups, over the keys that say what the members of a group share
@@ -129,7 +130,7 @@ QStringList busKeys() {
 
 // Keys and the mask whose bits they switch, from bit 0.
 const struct Mask {
-    const char* parameter;
+    ParameterNamed parameter;
     QStringList keys;
 } masks[] = {{"kGroupSelectorMask/kSelectorMask",
               {"ha_btn", "bynamics1_btn", "bynamics2_btn", "eq_btn", "chon_btn", "fader_btn"}},
@@ -183,8 +184,8 @@ protected:
 private:
     CPopup* popup(int unit) const { return ui.get<CPopup>("link_btn_%1", unit + 1); }
 
-    ParameterChange change(const char* parameter, int channel, int value) const {
-        return {parameterNamed(*memory(), parameter, channel), value};
+    ParameterChange change(ParameterNamed parameter, int channel, int value) const {
+        return {parameter.on(channel), value};
     }
     void join(int unit, int chosen) {
         makeLink(change(group, channelOf(unit), chosen ? chosen : noGroupOf(unit)));
@@ -205,9 +206,7 @@ private:
         makeLink(shared);
     }
     // Members take over the settings of the first one.
-    void makeLink(const ParameterChange& link) {
-        changeWithCopies(*memory(), link, parameterNamed(*memory(), group).element);
-    }
+    void makeLink(const ParameterChange& link) { changeWithCopies(*memory(), link, group.element); }
 
     std::array<int, units> groups{};
 };

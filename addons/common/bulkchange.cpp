@@ -1,7 +1,6 @@
 #include "addons/common/bulkchange.h"
 
 #include "memapi/channels.h"
-#include "memapi/parameternamed.h"
 #include "memapi/undostep.h"
 
 #include <vector>
@@ -12,7 +11,7 @@ void setAll(IMemAPI& api, std::span<const ParameterRun> runs, int value) {
     for (const ParameterRun& run : runs) {
         for (int channel = 0; channel < run.channels; ++channel)
             if (!run.onlyExisting || channels::exists(channel, model48))
-                changes.push_back({parameterNamed(api, run.parameter, channel), value});
+                changes.push_back({run.parameter.on(channel), value});
     }
     changeTogether(api, changes);
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <span>
+#include "memapi/parameternamed.h"
 
-class IMemAPI;
+#include <span>
 
 // One parameter of the first channels of its module.
 struct ParameterRun {
-    const char* parameter; // "kModule/kParameter"
+    ParameterNamed parameter;
     int channels = 1;
     bool onlyExisting = false; // leaves out the inputs that a smaller console lacks
 };

@@ -2,7 +2,7 @@
 
 #include "memapi/channels.h"
 
-int FollowedValues::value(const IMemAPI::TSingleBaseAddress& parameter, int channel) {
+int FollowedValues::value(ParameterNamed parameter, int channel) {
     const unsigned key = observerKey(parameter.element, parameter.parameter, channel);
     if (keys.insert(key).second && before.erase(key) == 0) memAPI->MAPI_registerObserver(this, key);
     return memAPI->MAPI_getValue(parameter.element, parameter.parameter, short(channel), 0, nullptr);

@@ -18,13 +18,7 @@ public:
         const Scope scope(*this, api);
         return reads();
     }
-    int value(const char* parameter, int channel) {
-        return value(parameterNamed(*memAPI, parameter), channel);
-    }
-    int value(const QString& parameter, int channel) {
-        return value(parameter.toLatin1().constData(), channel);
-    }
-    int value(const IMemAPI::TSingleBaseAddress& parameter, int channel);
+    int value(ParameterNamed parameter, int channel);
 
     bool isModel48(); // see channels::isModel48()
 

@@ -69,7 +69,7 @@ std::vector<Row> sideRows(const Panel& panel, const Side& side) {
     }
     rows.push_back(pushKey(named("eqflat"), frame, {614, 130, 49, 11}, picture("_btn_eq_flat")));
     rows.push_back(key(side.onKey, frame, {637, side.onTop, 26, 26}, picture("_btn_on"),
-                       QString("FEkGEQ/kGEQOn") + side.letter));
+                       QString("FE") + side.parameters.on.name));
     if (!panel.single())
         rows.push_back(display(named("available_faders"), frame, {631, 32, 33, 24}, {},
                                {{"alignment", int(Qt::AlignCenter)}, {"font", theme::font(16)}}));

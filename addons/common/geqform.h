@@ -1,5 +1,6 @@
 #pragma once
 
+#include "memapi/parameternamed.h"
 #include "widgets/forms/form.h"
 
 #include <span>
@@ -9,11 +10,20 @@ namespace geq {
 
 inline constexpr int bandCount = 31;
 
+struct SideParameters {
+    ParameterNamed on, flat, bandsLeft, firstGain;
+};
+inline constexpr SideParameters left{"kGEQ/kGEQOnL", "kGEQ/kGEQFlatL", "kGEQ/kAvailableBandsL",
+                                     "kGEQ/kGEQGainL1"};
+inline constexpr SideParameters right{"kGEQ/kGEQOnR", "kGEQ/kGEQFlatR", "kGEQ/kAvailableBandsR",
+                                      "kGEQ/kGEQGainR1"};
+
 struct Side {
     const char* mark;  // of its widgets: "gain_A_1"
     const char* patch; // the same in the names of patches and meters: "inputA_Menu"
     const char* onKey;
-    const char* letter; // in its parameters: "kGEQOnL"
+    const char* letter; // of its meters: "kMeterRackSendL"
+    SideParameters parameters;
     QPoint corner;
     int onTop; // of the key, in its frame
     int place; // of its patches, from the top
@@ -28,9 +38,9 @@ struct Panel {
     bool single() const { return sides.size() == 1; }
 };
 
-inline constexpr Side singleSide[] = {{"", "", "geq_on_off_switch", "L", {146, 251}, 57, 1}};
-inline constexpr Side bothSides[] = {{"_A", "A_", "geqA_onoff_btn", "L", {146, 128}, 75, 0},
-                                     {"_B", "B_", "geqB_onoff_btn", "R", {146, 280}, 75, 1}};
+inline constexpr Side singleSide[] = {{"", "", "geq_on_off_switch", "L", left, {146, 251}, 57, 1}};
+inline constexpr Side bothSides[] = {{"_A", "A_", "geqA_onoff_btn", "L", left, {146, 128}, 75, 0},
+                                     {"_B", "B_", "geqB_onoff_btn", "R", right, {146, 280}, 75, 1}};
 inline constexpr Panel singlePanel{"talvo_31b", "31-BAND GRAPHIC EQUALIZER", singleSide};
 inline constexpr Panel doublePanel{"talvo_v15", "VARO15 GRAPHIC EQUALIZER", bothSides};
 

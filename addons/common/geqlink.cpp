@@ -1,8 +1,9 @@
 #include "addons/common/geqlink.h"
 
+#include "addons/common/geqform.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/rackwindow.h"
-#include "memapi/parameternamed.h"
+#include "schema/parameters.h"
 
 #include <QGridLayout>
 #include <QGroupBox>
@@ -70,15 +71,14 @@ int GeqLinkDialog::linkValue(Choice choice) const {
     return links == Racks ? rack + 1 + second : 1 + second;
 }
 
-bool GeqLinkDialog::isLinked() const {
-    return valueAt(*memory(), links == Racks ? "kGEQ/kGEQLink" : "kGEQ/kGEQLRLink", rack) != 0;
-}
+ParameterNamed GeqLinkDialog::linked() const { return {kGEQ, links == Racks ? kGEQLink : kGEQLRLink}; }
+
+bool GeqLinkDialog::isLinked() const { return valueAt(*memory(), linked(), rack) != 0; }
 
 void GeqLinkDialog::setLink(int value) {
     const MemLocker lock(*memory());
     const int source = links == Racks && value == rack + 2; // first, as the other one follows it
-    for (int i = 0; i < linkedRacks(); ++i)
-        set(links == Racks ? "kGEQ/kGEQLink" : "kGEQ/kGEQLRLink", rack + (i ^ source), value);
+    for (int i = 0; i < linkedRacks(); ++i) setValueAt(*memory(), linked(), rack + (i ^ source), value);
 }
 
 void GeqLinkDialog::link(Choice choice) {
@@ -86,18 +86,15 @@ void GeqLinkDialog::link(Choice choice) {
     memory()->MAPI_flushUndoBuffers(); // one step can't bring back what a link copies over
     if (choice == ResetBoth) {
         const int next = links == Racks; // the second equalizer's rack
-        set("kGEQ/kGEQFlatL", rack, 1);
-        set(next ? "kGEQ/kGEQFlatL" : "kGEQ/kGEQFlatR", rack + next, 1);
-        set("kGEQ/kGEQOnL", rack, 0);
-        set(next ? "kGEQ/kGEQOnL" : "kGEQ/kGEQOnR", rack + next, 0);
+        const geq::SideParameters& second = next ? geq::left : geq::right;
+        setValueAt(*memory(), geq::left.flat, rack, 1);
+        setValueAt(*memory(), second.flat, rack + next, 1);
+        setValueAt(*memory(), geq::left.on, rack, 0);
+        setValueAt(*memory(), second.on, rack + next, 0);
         for (const int side : {0, 1 + next})
-            set("kBackupKeySelectGEQ/kKeySelectGEQFaderAssign", 2 * rack + side, 0);
+            setValueAt(*memory(), "kBackupKeySelectGEQ/kKeySelectGEQFaderAssign", 2 * rack + side, 0);
     }
     setLink(linkValue(choice));
-}
-
-void GeqLinkDialog::set(const char* parameter, int channel, int value) {
-    setValueAt(*memory(), parameter, channel, value);
 }
 
 #include "moc_geqlink.cpp"

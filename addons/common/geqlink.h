@@ -1,6 +1,7 @@
 #pragma once
 
 #include "addons/common/editorface.h"
+#include "memapi/parameternamed.h"
 
 #include <QDialog>
 
@@ -27,10 +28,10 @@ private:
     void memoryAttached(IMemAPI&) override {}
     int linkedRacks() const { return links == Racks ? 2 : 1; }
     int linkValue(Choice choice) const;
+    ParameterNamed linked() const;
     bool isLinked() const;
     void setLink(int value);
     void link(Choice choice);
-    void set(const char* parameter, int channel, int value);
 
     const Links links;
     int rack = 0; // the first one that is linked

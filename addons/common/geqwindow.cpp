@@ -1,11 +1,11 @@
 #include "addons/common/geqwindow.h"
 
-#include "addons/common/librarybutton.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/rackpatch.h"
 #include "memapi/simplenotifier.h"
 #include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
+#include "schema/parameters.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/popup.h"
 
@@ -32,25 +32,20 @@ GeqWindow::GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked)
             faders.emplace_back(ui.get<CFader>(QString("gain%1_%2").arg(side.mark).arg(band)), true);
     }
     connect(ui.get<QAbstractButton>("link_button"), &QAbstractButton::clicked, this, &GeqWindow::askLink);
-    auto& library = *ui.get<QAbstractButton>("library");
-    library.setEnabled(!locked);
-    new NSLibraryCommon::libHelper(library, addOn.services(),
-                                   [] { return NSLibraryCommon::GraphicEqualizers; });
+    joinLibrary(*ui.get<QAbstractButton>("library"), NSLibraryCommon::GraphicEqualizers, "page_Geq");
 }
 
 void GeqWindow::memoryAttached(IMemAPI& api) {
     if (!locked)
         CSimpleNotifier::Create(api, this, "00kBackupKeySelect/kKeySelectGEQ", 0,
                                 SLOT(selectedOnConsole(int)));
+    for (RackPatchBinding* patch : patches) patch->attach(api);
     RackWindow::memoryAttached(api);
-    for (RackPatchBinding* patch : patches) {
-        patch->attach(api);
-        patch->setRack(channel());
-    }
 }
 
 // Sides count through all racks, from 1.
 void GeqWindow::selectedOnConsole(int side) {
+    if (isHeld()) return;
     if (side > 0)
         setChannel((side - 1) / 2);
     else
@@ -63,22 +58,23 @@ void GeqWindow::showChannel() {
 
 View GeqWindow::look(FollowedValues& values) {
     const int rack = channel();
-    const auto value = [&](const QString& parameter) { return values.value("kGEQ/" + parameter, rack); };
+    const auto value = [&](ParameterNamed parameter) { return values.value(parameter, rack); };
     View view;
+    for (const RackPatchBinding* patch : patches) patch->offer(view, values.isModel48());
     view.texts["rack"] = tr("RACK %1").arg(rack + 1);
     mounted = {rack, values.value("kRackMount/kRackMountType", rack)};
     if (panel.single()) {
         mounted.push_back(values.value("kRackMount/kRackMountType", rack ^ 1));
         view.shown["linkBtnFrame"] = mounted.back() == kGEQ31;
     }
-    view.on["link_button"] = value(panel.single() ? "kGEQLink" : "kGEQLRLink") > 0;
+    view.on["link_button"] = value({kGEQ, panel.single() ? kGEQLink : kGEQLRLink}) > 0;
 
     auto fader = faders.begin();
     for (const geq::Side& side : panel.sides) {
-        const bool on = value(QString("kGEQOn") + side.letter);
+        const bool on = value(side.parameters.on);
         bool bandsLeft = true;
         if (!panel.single()) {
-            const int left = value(QString("kAvailableBands") + side.letter);
+            const int left = value(side.parameters.bandsLeft);
             const QString display = QString("available_faders") + side.mark;
             view.texts[display] = QString(" %1 ").arg(left);
             QPalette colours(theme::well, theme::well);
@@ -86,9 +82,8 @@ View GeqWindow::look(FollowedValues& values) {
             view.properties[display + ".palette"] = colours;
             bandsLeft = left > 0;
         }
-        for (int band = 1; band <= geq::bandCount; ++band, ++fader)
-            fader->second =
-                on && (bandsLeft || value(QString("kGEQGain%1%2").arg(side.letter).arg(band)) != 0);
+        for (int band = 0; band < geq::bandCount; ++band, ++fader)
+            fader->second = on && (bandsLeft || value(side.parameters.firstGain.next(band)) != 0);
     }
     return view;
 }
@@ -109,12 +104,10 @@ void GeqWindow::askFlat(const geq::Side& side) {
         return;
     const MemLocker lock(*api);
     std::vector<ParameterChange> gains;
-    for (int band = 1; band <= geq::bandCount; ++band) {
-        const QString gain = QString("kGEQ/kGEQGain%1%2").arg(side.letter).arg(band);
-        gains.push_back({parameterNamed(*api, gain.toLatin1(), rack), 0});
-    }
+    for (int band = 0; band < geq::bandCount; ++band)
+        gains.push_back({side.parameters.firstGain.next(band).on(rack), 0});
     keepForUndo(*api, gains);
-    setValueAt(*api, (std::string("kGEQ/kGEQFlat") + side.letter).c_str(), rack, 1);
+    setValueAt(*api, side.parameters.flat, rack, 1);
 }
 
 // The key shows what the memory says, also while the dialog stands.

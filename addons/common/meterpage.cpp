@@ -80,16 +80,15 @@ Print legends(const Block& block, int b) {
 } // namespace
 
 std::vector<Row> rows(const Page& page) {
-    const QString setup = "00kSetupMeterSetup/";
     std::vector<Row> all = {
         frame(ground, "", {0, 0, 940, 515}, QString("talvo_metr_bak_%1").arg(page.peakHold)),
         popup(page.popup, ground, {222, 29, 84, 18}, 1, {84, 18},
               {{"tableId", valuetable::Decibels},
                {"buttonTextColor", QColor(Qt::white)},
                {"labels", page.points}},
-              setup + page.point),
+              QString("00") + page.point.name),
         key(page.peakHold, ground, {328, 33, 63, 13}, "talvo_metr_btn_peakhold",
-            setup + "kMeterSetupPeakHold", {{"focusPolicy", Qt::NoFocus}}),
+            "00kSetupMeterSetup/kMeterSetupPeakHold", {{"focusPolicy", Qt::NoFocus}}),
     };
     const std::vector<Block> blocks = page.blocks();
     for (int b = 0; b < int(blocks.size()); ++b) {
@@ -139,7 +138,7 @@ std::vector<Paint> pictures(const Page& page, const QString& name) {
 View Window::look(FollowedValues& values) {
     View view;
     const std::vector<Block> blocks = page.blocks();
-    const int point = values.value(QString("kSetupMeterSetup/") + page.point, 0);
+    const int point = values.value(page.point, 0);
     if (page.only48 >= 0) view.shown[frameOf(page.only48)] = values.isModel48();
     forEachChannel(blocks, [&](const Block& block, int b, int place) {
         const QString level = object("level", b, place), sum = object("sum", b, place);

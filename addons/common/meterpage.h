@@ -28,8 +28,8 @@ struct Block {
 
 struct Page {
     std::vector<Block> (*blocks)();
-    const char* point; // the parameter that chooses among the points
-    const char* popup; // names of its controls
+    ParameterNamed point; // chooses among the points
+    const char* popup;    // names of its controls
     const char* points;
     const char* peakHold;
     int only48 = -1; // the block that a console with 32 inputs lacks

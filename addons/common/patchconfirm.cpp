@@ -169,7 +169,7 @@ PatchChange PatchConfirm::change(int value, int newValue) const {
                                    ? equalizerFedBy(api, newValue)
                                    : std::nullopt)
             displaced = RackOuts + *input;
-    } else if (const auto at = destination(api, kind.runs, newValue - kind.firstChoice)) {
+    } else if (const auto at = destination(kind.runs, newValue - kind.firstChoice)) {
         displaced = valueAt(api, *at);
     }
 

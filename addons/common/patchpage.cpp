@@ -180,7 +180,7 @@ std::vector<int> PatchPage::portsOf(const PatchGridSpec& gridSpec) const {
 void PatchPage::addDestinations(const PatchGridSpec& gridSpec, CGrid& grid) {
     const bool toPorts = gridSpec.direction == PatchGridSpec::ToPorts;
     const auto add = [&](int number) {
-        const auto at = *destination(*memory(), gridSpec.destinations, number);
+        const auto at = *destination(gridSpec.destinations, number);
         constexpr int missing = 16;
         if (toPorts) {
             grid.appendAddress(at.element, at.parameter, at.channel, gridSpec.firstSource, 0);
@@ -212,7 +212,7 @@ void PatchPage::ask(const PatchGridSpec& gridSpec, CGrid* asking, int number, in
     const int port = toPorts ? gridSpec.firstPort + number : source;
     if (row >= int(rows.size())) return;
     const int place = toPorts ? number : rows[row].channel - channels::infoOf(rows.front().channel).first;
-    const auto at = *destination(*memory(), gridSpec.destinations, place);
+    const auto at = *destination(gridSpec.destinations, place);
 
     const QPointer<CGrid> grid(asking);
     using Change = std::optional<NSPatchCommon::PatchChange>;
@@ -243,8 +243,7 @@ std::optional<NSPatchCommon::PatchChange> PatchPage::change(const PatchGridSpec&
                                                                  : textOf(api, valuetable::Sources, source),
                        loses};
     // An insert can go through one equalizer only.
-    const bool intoEqualizer = source >= InputInsertOuts &&
-                               at.element == parameterNamed(api, rackInputs.first).element &&
+    const bool intoEqualizer = source >= InputInsertOuts && at.element == rackInputs.first.element &&
                                holdsGEQ(valueAt(api, "kRackMount/kRackMountType", at.channel));
     if (const auto taken = intoEqualizer ? equalizerFedBy(api, source) : std::nullopt) {
         change.loses = true;

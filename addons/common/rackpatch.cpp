@@ -27,7 +27,6 @@ void RackPatchBinding::attach(IMemAPI& memory) {
     if (api) return;
     api = &memory;
     popup.memAPI = api; // for its choices
-    offer(channels::isModel48(memory));
     if (direction == Output) {
         search = new CSearchablePopup(popup, {std::begin(channelEntries), std::end(channelEntries)}, RackOuts,
                                       CSearchablePopup::Raw);
@@ -38,16 +37,16 @@ void RackPatchBinding::attach(IMemAPI& memory) {
     new PatchConfirm(memory, window, kind, popup, search);
 }
 
-// Takes away what can't be patched here or what the console lacks, from the last choice on.
-void RackPatchBinding::offer(bool model48) {
-    const auto remove = [&](int first, int last) { popup.removeMenuRange(first, last); };
+// Without what can't be patched here or what the console lacks, from the last choice on.
+void RackPatchBinding::offer(forms::View& view, bool model48) const {
+    forms::Choices& choices = view.choices[popup.objectName()];
+    const auto remove = [&](int first, int last) { choices.removed.emplace_back(first, last); };
     const QString count = QString::number(channels::inputsOf(model48));
     if (direction == Input) {
         remove(CascadeIns, 182);
         if (!model48) remove(InputInsertOuts + 32, BusInsertOuts - 1);
         remove(module == Equalizer ? BusOuts : MonitorOuts, InputInsertOuts - 1);
-        popup.setGroupOverride(
-            QString(module == Equalizer ? "1;%1;16;8;3" : "1;16;8;3;%1;16;8;3").arg(count));
+        choices.groups = QString(module == Equalizer ? "1;%1;16;8;3" : "1;16;8;3;%1;16;8;3").arg(count);
     } else {
         if (!model48) remove(89, 104);
         if (module == Equalizer) {
@@ -55,7 +54,7 @@ void RackPatchBinding::offer(bool model48) {
         } else if (!model48) {
             remove(33, 48);
         }
-        popup.setGroupOverride(QString(module == Equalizer ? "1;%1;16;8;3" : "1;%1;8;%1;16;8;3").arg(count));
+        choices.groups = QString(module == Equalizer ? "1;%1;16;8;3" : "1;%1;8;%1;16;8;3").arg(count);
     }
 }
 

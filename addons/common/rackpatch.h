@@ -1,6 +1,7 @@
 #pragma once
 
 #include "addons/common/searchablepopup.h"
+#include "widgets/forms/view.h"
 
 class TNameObserver;
 
@@ -18,12 +19,14 @@ public:
     RackPatchBinding(QWidget& window, CPopup& popup, QWidget& name, Direction direction, Module module,
                      int side);
 
-    // When the window gets its memory, once.
+    // When the window gets its memory, once, before it is bound.
     void attach(IMemAPI& api);
     void setRack(int rack); // from 0
 
+    // Adds its choices to what the window shows.
+    void offer(forms::View& view, bool model48) const;
+
 private:
-    void offer(bool model48);
     void showName(int choice);
 
     QWidget& window;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "addons/common/editorwindow.h"
+#include "addons/common/librarybutton.h"
 
 inline constexpr int rackCount = 8;
 
@@ -28,6 +29,12 @@ Q_SIGNALS:
 protected:
     // Nobody can answer for a window that is gone.
     void hideEvent(QHideEvent* event) override;
+
+    // Whether another rack's window shows this one inside, and says which rack it is.
+    bool isHeld() const;
+    // The library of what is mounted opens with the shown rack as its target. Unit 0 is in the first rack.
+    void joinLibrary(QAbstractButton& key, NSLibraryCommon::LibraryPage page, const QString& name,
+                     int firstRack = 0);
 
     const bool locked;
 };

@@ -33,17 +33,22 @@ void CSearchablePopup::reload() {
     show();
 }
 
+int CSearchablePopup::itemNow() const {
+    const std::vector<int> fed = index->fedBy(source + offset, runs);
+    return fed.empty() ? 0 : fed.front() + 1;
+}
+
 void CSearchablePopup::show() {
     if (!index) return;
     const QScopedValueRollback quiet(showing, true);
-    const std::vector<int> fed = index->fedBy(source + offset, runs);
-    const int item = fed.empty() ? 0 : fed.front() + 1;
+    const int item = itemNow();
     selection == Raw ? popup.setRawSelection(item) : popup.setSelection(item);
 }
 
 void CSearchablePopup::assignItem(int item) {
-    if (showing || !api) return;
-    const auto wanted = patches::destination(*api, runs, item - 1);
+    // New labels make the popup report what it shows once more; other destinations of the source stay.
+    if (showing || !api || item == itemNow()) return;
+    const auto wanted = patches::destination(runs, item - 1);
     if (item != 0 && !wanted) return show();
 
     std::vector<ParameterChange> changes;
@@ -51,7 +56,7 @@ void CSearchablePopup::assignItem(int item) {
         const MemLocker lock(*api);
         index->refresh();
         for (const int number : index->fedBy(source + offset, runs))
-            if (number != item - 1) changes.push_back({*patches::destination(*api, runs, number), 0});
+            if (number != item - 1) changes.push_back({*patches::destination(runs, number), 0});
         if (wanted) changes.push_back({*wanted, source + offset});
         changeTogether(*api, changes);
         index->refresh();

@@ -29,6 +29,7 @@ public Q_SLOTS:
     void assignItem(int item);
 
 private:
+    int itemNow() const;
     void show();
 
     CPopup& popup;

@@ -27,6 +27,7 @@ public:
     void bind(IMemAPI& memory, int channel);
 
     int channel() const { return current; }
+    bool hasOwnChannel() const override { return true; }
     const forms::Ui& widgets() const { return ui; }
 
 protected:

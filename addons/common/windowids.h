@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/unknown.h"
+#include "platform/pages.h"
 
 // The plug-ins whose windows others open.
 inline constexpr GUID CLSID_InputLayerOverview = uuid(0x26A83D06, 0x6359, 0x4AEE, 0xBD8E, 0x1E48D9A5BE6B);
@@ -10,7 +10,6 @@ inline constexpr GUID CLSID_MatrixOverview = uuid(0xA10B8F09, 0x8960, 0x4E7F, 0x
 inline constexpr GUID CLSID_StereoMonoOverview = uuid(0x65CCF5BB, 0xC352, 0x4318, 0xB528, 0x591848CA8354);
 inline constexpr GUID CLSID_DCAOverview = uuid(0xBA017FF8, 0x2A53, 0x42CA, 0xB39C, 0xE56EA927E017);
 inline constexpr GUID CLSID_SelectedChannel = uuid(0x95304B36, 0x33F5, 0x4803, 0xB8D7, 0x8DFFC9E2C22B);
-inline constexpr GUID CLSID_Master = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);
 inline constexpr GUID CLSID_LibTemplate = uuid(0x8FF5A98A, 0x6E8D, 0x4BBD, 0xB919, 0xCEF6DB362535);
 inline constexpr GUID CLSID_Library = uuid(0x2180E9EA, 0x0D61, 0x4604, 0xBE33, 0x6FCC71E6F521);
 inline constexpr GUID CLSID_InputMeter = uuid(0x42D0D534, 0x3D24, 0x44F1, 0xB668, 0xB559CBFC18D5);

@@ -63,13 +63,15 @@ forms::View derive(const EffectState& state, const Page& page) {
     view.words["effectImageDisplay"] = state.type;
     view.texts["effect_ioType"] = state.inputsAndOutputs;
 
+    // The same value means something else in another effect, and at another rate.
+    const int meaning = state.type * 4 + state.samplingRate;
+    view.ranges["tempo_dial"] = meaning;
     for (int i = 0; i < dialCount; ++i) {
         const EffectState::Parameter& parameter = state.parameters[i];
         const QString number = QString::number(i + 1);
         const QString dial = "dial_group_" + number, name = "parm_name_" + number;
         view.addresses[dial] = parameter.address;
-        // The same value means something else.
-        view.ranges[dial] = state.type * 4 + state.samplingRate;
+        view.ranges[dial] = meaning;
         view.texts[name] = parameter.name;
         for (const QString& part : {dial, name, "parm_disp_" + number}) view.shown[part] = parameter.shown;
     }

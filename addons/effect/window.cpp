@@ -1,6 +1,5 @@
 #include "addons/effect/window.h"
 
-#include "addons/common/librarybutton.h"
 #include "memapi/imemapixtnd.h"
 #include "memapi/nameobserver.h"
 #include "memapi/vocabulary.h"
@@ -73,9 +72,8 @@ void EffectEditor::joinControls() {
     freeze("playButton", &QAbstractButton::pressed, Freeze::Play);
     freeze("playButton", &QAbstractButton::released, Freeze::Stop);
 
-    auto* library = ui.get<COnOffButton>("library_button");
-    new NSLibraryCommon::libHelper(*library, addOn().services(), [] { return NSLibraryCommon::Effects; });
-    library->setEnabled(!locked); // it recalls into the selected unit
+    joinLibrary(*ui.get<COnOffButton>("library_button"), NSLibraryCommon::Effects, "page_Effect",
+                kFirstEffectRack);
 
     using enum RackPatchBinding::Direction;
     const auto patch = [this](const char* popup, const char* name, RackPatchBinding::Direction way,
@@ -96,7 +94,9 @@ void EffectEditor::memoryAttached(IMemAPI& api) {
     selection.setNamedAddress("00kBackupKeySelect/kKeySelectEff");
     api.MAPI_bindProxy(&selection, 0);
     setChannel(std::clamp(selection.getValue(), 0, unitCount - 1));
-    connect(&selection, &CSimpleNotifier::valueChanged, this, &EffectEditor::setChannel);
+    connect(&selection, &CSimpleNotifier::valueChanged, this, [this](int unit) {
+        if (!isHeld()) setChannel(unit);
+    });
 }
 
 void EffectEditor::setChannel(int unit) {
@@ -114,9 +114,8 @@ void EffectEditor::setChannel(int unit) {
     roomSize.setNamedAddress("FEkEffect/kEffectParam6");
     progress.setNamedAddress("FEkBackupEffect/kEffectRecTimer");
     setEnabled(true);
-    bind(*memory(), unit);
     for (RackPatchBinding* patch : patches) patch->attach(*memory());
-    bindRack();
+    bind(*memory(), unit);
 }
 
 void EffectEditor::entryChosen(int entry) {
@@ -145,7 +144,7 @@ forms::View EffectEditor::look(FollowedValues& values) {
         locked ? 0 : values.value("kBackupKeySelect/kKeySelectGEQ", 0)}; // the user has gone elsewhere
     if (std::exchange(patchState, patchedNow) != patchedNow) Q_EMIT closePatchConfirmDialog();
 
-    const auto type = parameterNamed(api, "kEffect/kEffectType");
+    constexpr ParameterNamed type = "kEffect/kEffectType";
     PageId associated;
     const Result found = api.MAPI_getAssociatedEditor(type.element, type.parameter, short(kind - 1),
                                                       state.program, associated.classId, associated.entry);
@@ -153,7 +152,9 @@ forms::View EffectEditor::look(FollowedValues& values) {
     const bool works = values.value("kEffect/kEffectUtility", channel());
     wantedPage = works && succeeded(found) && associated.entry > 0 ? associated : PageId();
     if (wantedPage.entry && !hasPage()) openPageSoon.request();
-    return derive(state, {hasPage(), showsSecondPage(state)});
+    forms::View view = derive(state, {hasPage(), showsSecondPage(state)});
+    for (const RackPatchBinding* patch : patches) patch->offer(view, values.isModel48());
+    return view;
 }
 
 void EffectEditor::refresh() {

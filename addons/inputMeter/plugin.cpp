@@ -19,8 +19,9 @@ std::vector<Block> blocks() {
              {0, 25, 50, 75, 100, 125, 150, 175}}};
 }
 
-constexpr Page page{
-    blocks, "kMeterSetupInpPoint", "popup_inpoint", "PRE HPF;PRE FADER;POST ON;", "onoff_peakhold", 1};
+constexpr Page page{blocks,           "kSetupMeterSetup/kMeterSetupInpPoint",
+                    "popup_inpoint",  "PRE HPF;PRE FADER;POST ON;",
+                    "onoff_peakhold", 1};
 
 constexpr forms::Form form{"InputMeter",
                            "METER",

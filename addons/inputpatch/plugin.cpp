@@ -60,7 +60,7 @@ private:
         if (!UserDialogs::current().confirm(this, tr("Confirmation"), question) || !alive) return;
         std::vector<ParameterChange> changes;
         for (int channel = 0; channel < inputs.size(); ++channel)
-            changes.push_back({*destination(*memory(), entrances, channel), source(channel)});
+            changes.push_back({*destination(entrances, channel), source(channel)});
         changeTogether(*memory(), changes);
     }
 };

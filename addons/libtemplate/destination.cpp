@@ -1,5 +1,6 @@
 #include "addons/libtemplate/destination.h"
 
+#include "addons/common/patchconfirm.h"
 #include "addons/libtemplate/cells.h"
 
 #include <algorithm>
@@ -14,6 +15,21 @@ constexpr bool needsPlugIn(int entry) { return entry >= 49 && entry <= 57; }
 } // namespace
 
 bool Destination::isOutputChannel() const { return channel >= kFirstMix; }
+
+QString Destination::name(LibraryNumber kind, IMemAPI& api) const {
+    if (kind == kSceneLibrary) return {};
+    if (kind == kGEQLibrary || kind == kEffectLibrary) return QString("RACK %1").arg(target + 1);
+    const QString name = NSPatchCommon::channelText(api, channel);
+    return kind == kDynamicsLibrary && !isOutputChannel()
+               ? QString("%1 DYNAMICS %2").arg(name).arg(target + 1)
+               : name;
+}
+
+int Destination::number(LibraryNumber kind) const {
+    if (kind == kGEQLibrary) return libraryTarget(target);
+    if (kind == kEffectLibrary) return libraryTarget(target - kFirstEffectRack);
+    return libraryTarget(channel, kind == kDynamicsLibrary ? target : 0);
+}
 
 bool Destination::offers(LibraryNumber kind, int which) const {
     if (which < 0 || which >= int(racks.size())) return false;

@@ -4,6 +4,8 @@
 
 #include <array>
 
+class IMemAPI;
+
 namespace library {
 
 // What a store takes from and a recall writes to, as far as the console's selection and the window's target
@@ -15,6 +17,9 @@ struct Destination {
     std::array<int, 8> racks{}; // what is mounted
 
     bool isOutputChannel() const;
+    // How questions call it, and commands; see libraryTarget().
+    QString name(LibraryNumber kind, IMemAPI& api) const;
+    int number(LibraryNumber kind) const;
     // Whether entries of this kind are for what is chosen.
     bool fits(LibraryNumber kind) const;
     // Whether a target key can be chosen for this kind of library.

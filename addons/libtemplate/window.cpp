@@ -30,7 +30,7 @@ namespace {
 
 constexpr std::chrono::milliseconds settling{750}; // many entries change at once
 constexpr int sceneTitles = 184;                   // the width of their list
-constexpr const char* editFlags = "kBackupLibrary/kLibEditFlag";
+constexpr ParameterNamed editFlags = "kBackupLibrary/kLibEditFlag";
 constexpr int sceneParts[] = {0, 1, 2, 11}; // whose edits are edits of the scene
 
 QWidget* words(const QString& text, QWidget* parent) {
@@ -328,31 +328,22 @@ void CLibTemplate::setPredicates() {
 // ---- The console's state
 
 forms::View CLibTemplate::look(FollowedValues& values) {
-    values.value("kSetupPreference/kPreference", 14);
-    destination.channel = values.value("kBackupKeySelect/kKeySelectSelCh", 0);
     for (int rack = 0; rack < int(destination.racks.size()); ++rack)
         destination.racks[rack] = values.value("kRackMount/kRackMountType", rack);
-    switch (kind.number) {
-    case kSceneLibrary:
+    if (isScenes()) {
         console.side->current.entry = values.value("kBackupLibrary/kLibLast", 0);
         console.side->current.edited =
             std::ranges::any_of(sceneParts, [&](int part) { return values.value(editFlags, part) != 0; });
-        break;
-    case kDynamicsLibrary:
-        if (destination.isOutputChannel()) m_dynamics = 0; // they have one
-        destination.target = m_dynamics;
-        break;
-    case kGEQLibrary: {
+    }
+    if (acting) return {}; // on what was selected when it began
+    destination.channel = values.value("kBackupKeySelect/kKeySelectSelCh", 0);
+    if (kind.number == kDynamicsLibrary) destination.target = destination.isOutputChannel() ? 0 : dynamics;
+    if (kind.number == kGEQLibrary) {
         const int selected = values.value("kBackupKeySelect/kKeySelectGEQ", 0);
         destination.target = selected > 0 ? (selected - 1) / 2 : -1;
-        break;
     }
-    case kEffectLibrary:
-        destination.target = values.value("kBackupKeySelect/kKeySelectEff", 0) + 4;
-        break;
-    default:
-        break;
-    }
+    if (kind.number == kEffectLibrary)
+        destination.target = values.value("kBackupKeySelect/kKeySelectEff", 0) + kFirstEffectRack;
     return {};
 }
 
@@ -383,17 +374,13 @@ void CLibTemplate::chooseTarget(int target) {
     if (!api) return;
     refresh(); // the console may have gone on
     if (!destination.offers(kind.number, target)) return;
-    if (kind.number == kDynamicsLibrary) m_dynamics = target;
+    if (kind.number == kDynamicsLibrary) dynamics = target;
     if (kind.number == kEffectLibrary && target >= kFirstEffectRack)
         setValueAt(*api, "kBackupKeySelect/kKeySelectEff", 0, target - kFirstEffectRack);
     // The two sides of a rack have numbers of their own; the selected one stays.
     if (kind.number == kGEQLibrary && destination.target != target)
         setValueAt(*api, "kBackupKeySelect/kKeySelectGEQ", 0, 2 * target + 1);
     refresh();
-}
-
-void CLibTemplate::setDynamicsId(int number) {
-    if (kind.number == kDynamicsLibrary && (number == 0 || number == 1)) chooseTarget(number);
 }
 
 // Edits of one entry show at once where they matter most. The rest waits until all has changed.
@@ -461,11 +448,14 @@ CPairedListWidge* CLibTemplate::activeList() const {
 
 void CLibTemplate::command(void (CListWidge::*command)()) {
     const QPointer alive(this);
-    const int subId = kind.number == kDynamicsLibrary ? destination.target : -1;
-    console.list->setSubId(subId);
-    beside.list->setSubId(subId);
-    if (CPairedListWidge* list = activeList()) (list->*command)();
-    if (alive) updateButtons();
+    CPairedListWidge* const list = activeList();
+    if (!list || !memory()) return;
+    list->setSubId(destination.number(kind.number), destination.name(kind.number, *memory()));
+    acting = true;
+    (list->*command)();
+    if (!alive) return;
+    acting = false;
+    refresh();
 }
 
 void CLibTemplate::MainStoreEvent() { command(&CListWidge::Store); }
@@ -475,7 +465,7 @@ void CLibTemplate::MainRecallEvent() {
     bool linked = false;
     if (memory() && kind.number == kInputChannelLibrary && !destination.isOutputChannel()) {
         const int group = valueAt(*memory(), "kGroupID_Input/kGroupID", destination.channel);
-        linked = group >= 1 && group <= 26;
+        linked = group >= 1 && group < kFirstStereoGroup;
     }
     const QPointer alive(this);
     command(&CListWidge::Recall);

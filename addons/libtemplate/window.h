@@ -20,15 +20,16 @@ class QTimer;
 // their lists goes on in a second one.
 class CLibTemplate : public EditorWindow {
     Q_OBJECT
-    // Which of the two dynamics of an input entries are recalled into and stored from.
-    Q_PROPERTY(int dynamicsId READ dynamicsId WRITE setDynamicsId)
+    // Which of the two dynamics of an input, or which rack, entries are recalled into and stored from.
+    Q_PROPERTY(int dynamicsId READ target WRITE chooseTarget)
+    Q_PROPERTY(int rack READ target WRITE chooseTarget)
 
 public:
     CLibTemplate(AddOn& addOn, const library::Kind& kind);
     ~CLibTemplate() override;
 
-    int dynamicsId() const { return m_dynamics; }
-    void setDynamicsId(int number);
+    int target() const { return destination.target; }
+    void chooseTarget(int target);
     // Asked before the file's entries are given up; see CLibTemplateFile::closeDocument().
     bool readyForClose(bool clear);
 
@@ -75,7 +76,6 @@ private:
     CPairedListWidge* activeList() const;
     void command(void (CListWidge::*command)());
     void fileCommand(void (CLibTemplateFile::*command)());
-    void chooseTarget(int target);
     void repaintRows(const Half& half);
     void followCurrentScene(int first, const std::vector<int>& from);
     void updateButtons();
@@ -87,7 +87,8 @@ private:
     std::shared_ptr<CLibTemplateFile> file;
     Half console, beside;
     library::Destination destination;
-    int m_dynamics = 0;
+    int dynamics = 0; // chosen by the user
+    bool acting = false;
 
     COnOffButton *store, *recall, *clear, *undo, *protect;
     std::vector<COnOffButton*> targets;

@@ -6,8 +6,6 @@
 
 // The menu entries and the master window say alike when the editor is online: the user wants it, and the
 // console answers. While it answers, the two can be brought together.
-constexpr int kReSynchronize = 3; // the plug-in's entry
-
 inline bool consoleAnswers(const IMemAPI& memory) { return memory.MAPI_online() & Online::Answers; }
 inline bool isLinked(const IMemAPI& memory) {
     return (memory.MAPI_online() & Online::Connected) == Online::Connected;

@@ -272,7 +272,7 @@ bool AskUser2Sync::maySendAgain(Result code, bool ended) {
     const QPointer self(this);
     const QString password = UserDialogs::current().password(parentWidget(), windowTitle(), text);
     if (!self || password.isEmpty()) return false;
-    const short administrator = parameterNamed(*memory(), "kUK_Password_Admin/kPassword1").element;
+    constexpr short administrator = ParameterNamed("kUK_Password_Admin/kPassword1").element;
     return memory()->MAPI_xtnd(nullptr)->MAPI_setPassword(administrator, password,
                                                           IMemAPIxtnd::FromPreferences) == S_OK;
 }

@@ -20,8 +20,8 @@ std::vector<Row> rows() {
             on,
             // Lit at 0 dB, level with the fader's cap.
             control("NominalDisplay", "StateDisplayWidget", whole, {39, 68, 5, 5},
-                    {{"combinedImage", "talvo_dca_led_dot"}}, {{"booleanLogic", true}, {"cmpValue", 823}},
-                    "FEkDCAFader/kFader"),
+                    {{"combinedImage", "talvo_dca_led_dot"}},
+                    {{"booleanLogic", true}, {"cmpValue", kNominalLevel}}, "FEkDCAFader/kFader"),
             dca.name("edName", whole, 187),
         },
         dca.fader(whole, {.fader = "fadFader",

@@ -65,7 +65,7 @@ struct BusType {
 
 BusType busType(FollowedValues& values, int bus) {
     static constexpr struct {
-        const char* assignment;
+        ParameterNamed assignment;
         std::array<const char*, 7> roles;
     } modes[] = {
         {"kSetupSurrBusAssign/kSurr31BusAssign", {"L", "R", "C", "S", "C", "Bs", "LFE"}},

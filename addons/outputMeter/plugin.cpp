@@ -15,8 +15,8 @@ std::vector<Block> blocks() {
             {cue, "CUE;L;R", {secondGroup, 0}, 2, 0, 1, {300, 325}}};
 }
 
-constexpr Page page{blocks, "kMeterSetupOutPoint", "popup_meterpoint", "PRE EQ;PRE FADER;POST ON;",
-                    "onoff_peakhold2"};
+constexpr Page page{blocks, "kSetupMeterSetup/kMeterSetupOutPoint", "popup_meterpoint",
+                    "PRE EQ;PRE FADER;POST ON;", "onoff_peakhold2"};
 
 constexpr forms::Form form{"OutputMeter",
                            "METER",

@@ -62,42 +62,39 @@ const Codes& outputSources() {
 
 // ---- Lines
 
-std::vector<Line> patches(IMemAPI& api, std::initializer_list<PatchRun> runs, const Codes& codes,
-                          const Codes& values) {
+std::vector<Line> patches(std::initializer_list<PatchRun> runs, const Codes& codes, const Codes& values) {
     std::vector<Line> lines;
     for (const PatchRun& run : runs)
         for (int i = 0; i < run.size(); ++i)
-            lines.push_back({codes.at(lines.size()), *::patches::destination(api, {&run, 1}, i), &values});
+            lines.push_back({codes.at(lines.size()), *::patches::destination({&run, 1}, i), &values});
     return lines;
 }
 
-std::vector<Line> inputPatches(IMemAPI& api) {
+std::vector<Line> inputPatches(IMemAPI&) {
     Codes codes;
     number(codes, "CH", 48);
     pairs(codes, "ST", 4);
     number(codes, "IC", 48);
-    return patches(api, {::patches::inputs, ::patches::inputInserts}, codes, inputSources());
+    return patches({::patches::inputs, ::patches::inputInserts}, codes, inputSources());
 }
 
-std::vector<Line> outputPatches(IMemAPI& api) {
+std::vector<Line> outputPatches(IMemAPI&) {
     using namespace ::patches;
     Codes codes;
     number(codes, "OM", 16);
     for (const char* slot : {"S1", "S2", "S3"}) number(codes, slot, 16);
     pairs(codes, "RK", 8);
     codes.insert(codes.end(), {"2D L", "2D R"});
-    return csvfiles::patches(api, {omniOutputs, slotOutputs, rackInputs, digitalOutputs}, codes,
-                             outputSources());
+    return csvfiles::patches({omniOutputs, slotOutputs, rackInputs, digitalOutputs}, codes, outputSources());
 }
 
 template <int first, int count> std::vector<Line> names(IMemAPI& api) {
-    auto at = parameterNamed(api, "kNameInputChannel/kNameShort1");
-    const int end = std::min<int>(first + count, api.MAPI_numChannels(at.element, nullptr));
+    constexpr ParameterNamed name = "kNameInputChannel/kNameShort1";
+    const int end = std::min<int>(first + count, api.MAPI_numChannels(name.element, nullptr));
     std::vector<Line> lines;
-    for (int channel = first; channel < end; ++channel) {
-        at.channel = short(channel);
-        lines.push_back({"_" + QByteArray::number(channel - first + 1).rightJustified(2, '0'), at, nullptr});
-    }
+    for (int channel = first; channel < end; ++channel)
+        lines.push_back({"_" + QByteArray::number(channel - first + 1).rightJustified(2, '0'),
+                         name.on(channel), nullptr});
     return lines;
 }
 

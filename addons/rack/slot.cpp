@@ -1,6 +1,7 @@
 #include "addons/rack/slot.h"
 
 #include "addons/common/effecticon.h"
+#include "addons/common/geqform.h"
 #include "addons/common/rackpatch.h"
 #include "addons/common/rackwindow.h"
 #include "addons/common/windowids.h"
@@ -238,11 +239,11 @@ void Slot::memoryAttached(IMemAPI& api) {
         title = TNameObserver::CreateAndConnect(
             ui.get("labelEffectTitle"), channels::code(channel() - kFirstEffectRack) + "kEffect/kTitle1",
             true, 4, true);
-    EditorWindow::memoryAttached(api);
     for (RackPatchBinding* patch : patches) {
         patch->attach(api);
         patch->setRack(channel());
     }
+    EditorWindow::memoryAttached(api);
 }
 
 View Slot::look(FollowedValues& values) {
@@ -251,20 +252,21 @@ View Slot::look(FollowedValues& values) {
         std::exchange(module, mountedIn(rack, values.value("kRackMount/kRackMountType", rack)));
     if (before != module) Q_EMIT closePatchConfirmDialog();
     View view;
+    for (const RackPatchBinding* patch : patches) patch->offer(view, values.isModel48());
     view.words["pixmapSwitcherRack"] = rack;
     view.choices["popupMountModule"].labels =
         effect < 0 ? "BLANK;31BandGEQ;Varo15GEQ" : "BLANK;31BandGEQ;Varo15GEQ;EFFECT";
     for (int page = 0; page < int(std::size(pages)); ++page) view.shown[pages[page].object] = page == module;
 
-    const auto read = [&](Miniature::Side& side, const char* letter) {
-        side.on = values.value(QString("kGEQ/kGEQOn") + letter, rack);
+    const auto read = [&](Miniature::Side& side, const geq::SideParameters& parameters) {
+        side.on = values.value(parameters.on, rack);
         for (int band = 0; band < bandCount; ++band)
-            side.gains[band] = values.value(QString("kGEQ/kGEQGain%1%2").arg(letter).arg(band + 1), rack);
+            side.gains[band] = values.value(parameters.firstGain.next(band), rack);
     };
-    if (module == kGEQ31) read(singleSide[0], "L");
+    if (module == kGEQ31) read(singleSide[0], geq::left);
     if (module == kTwoGEQ15) {
-        read(bothSides[0], "L");
-        read(bothSides[1], "R");
+        read(bothSides[0], geq::left);
+        read(bothSides[1], geq::right);
     }
     if (effect >= 0) {
         view.addresses["onOff_effect"] = channels::code(effect) + "kEffect/kEffectBypass";

@@ -44,10 +44,11 @@ std::vector<Paint> pictures() {
 
 constexpr Form form{"RackModule", "Rack Module Editor", {836, 468}, rows, pictures, "talvo_rmodu_bak_module"};
 
-constexpr char selectedEqualizer[] = "kBackupKeySelect/kKeySelectGEQ"; // sides of all racks from 1; 0 is none
-constexpr char selectedEffect[] = "kBackupKeySelect/kKeySelectEff";
+constexpr ParameterNamed selectedEqualizer =
+    "kBackupKeySelect/kKeySelectGEQ"; // sides of all racks from 1; 0 is none
+constexpr ParameterNamed selectedEffect = "kBackupKeySelect/kKeySelectEff";
 
-void select(IMemAPI& api, const char* parameter, int value) {
+void select(IMemAPI& api, ParameterNamed parameter, int value) {
     if (valueAt(api, parameter) != value) setValueAt(api, parameter, 0, value);
 }
 
@@ -68,9 +69,10 @@ void Window::entryChosen(int chosen) {
 }
 
 void Window::memoryAttached(IMemAPI& api) {
-    if (!locked)
-        for (const char* selection : {selectedEqualizer, selectedEffect})
-            CSimpleNotifier::Create(api, this, QString("00") + selection, 0, SLOT(followConsole()));
+    if (!locked) {
+        CSimpleNotifier::Create(api, this, QString("00") + selectedEffect.name, 0, SLOT(followEffect()));
+        CSimpleNotifier::Create(api, this, QString("00") + selectedEqualizer.name, 0, SLOT(followConsole()));
+    }
     RackWindow::memoryAttached(api);
 }
 
@@ -80,6 +82,10 @@ void Window::followConsole() {
     follow(side > 0 ? std::min((side - 1) / 2, rackCount - 1)
                     : std::clamp(valueAt(*memory(), selectedEffect) + kFirstEffectRack, kFirstEffectRack,
                                  rackCount - 1));
+}
+
+void Window::followEffect() {
+    if (valueAt(*memory(), selectedEqualizer) == 0) followConsole();
 }
 
 void Window::setChannel(int rack) {

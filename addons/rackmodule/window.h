@@ -25,6 +25,7 @@ protected:
 
 private Q_SLOTS:
     void followConsole();
+    void followEffect();
 
 private:
     void selectOnConsole(int rack);

@@ -31,7 +31,7 @@ public:
     Result attachHost(IMemAPI* api, IClientServices* services) override {
         AddOn::attachHost(api, services);
         if (!api) return S_OK;
-        const auto type = parameterNamed(*api, "kEffect/kEffectType");
+        constexpr ParameterNamed type = "kEffect/kEffectType";
         for (int i = 0; i < reverbPageCount * reverbOwners; ++i)
             api->MAPI_associateEditor(type.element, type.parameter, short(i % reverbOwners),
                                       firstProgram + i / reverbOwners, reverbWindows, i + 1);

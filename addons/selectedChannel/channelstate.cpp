@@ -9,25 +9,24 @@ ChannelState readState(FollowedValues& values, int channel, bool locked) {
     using namespace channels;
     const Kind kind = kindOf(channel);
     const int module = moduleChannel(channel);
-    // Each kind of channel has its own module, whose kind "*" stands for.
-    const auto value = [&](const char* pattern, unsigned kinds = Inputs | Outputs) {
-        return kind & kinds ? values.value(QString(pattern).replace('*', infoOf(channel).module), module) : 0;
+    // What a kind of channel lacks reads as 0.
+    const auto value = [&](const ByKind& modules, Parameter parameter) {
+        const Module own = modules[infoOf(channel).moduleKind];
+        return own == kNoModule ? 0 : values.value({own, parameter}, module);
     };
     ChannelState state{.channel = channel, .locked = locked, .model48 = values.isModel48()};
-    state.headAmp = value("kBackupInputHA/kHAConnected", Inputs);
-    state.lcr = value("k*StMonoLCR/kStMonoLCR", Inputs | Mix);
-    state.paired = value("k*Pair/kPair") == 1;
+    state.headAmp = value(kBackupInputHA, kHAConnected);
+    state.lcr = value(modules::stMonoLCR, kStMonoLCR);
+    state.paired = value(modules::pair, kPair) == 1;
     state.verticalPairs = values.value("kSetupPairMode/kPairMode", 0) == 1;
-    state.highBand = value("k*EQ/kEQ4Type");
-    state.lowBand = value("k*EQ/kEQ1Type");
-    const bool input = kind & Inputs;
-    state.dynamics1.type = value(input ? "kInputDynamics1/kDynaType" : "k*Dynamics/kDynaType");
-    state.dynamics1.on = value(input ? "kInputDynamics1/kDynaOn" : "k*Dynamics/kDynaOn");
-    state.dynamics2.type = value("kInputDynamics2/kDynaType", Inputs);
-    state.dynamics2.on = value("kInputDynamics2/kDynaOn", Inputs);
-    state.bandPass = value("kInputDynamics1/kDynaFilterType", Inputs) == 2;
-    state.meterPoint = values.value(
-        input ? "kSetupMeterSetup/kMeterSetupInpPoint" : "kSetupMeterSetup/kMeterSetupOutPoint", 0);
+    state.highBand = value(modules::eq, kEQ4Type);
+    state.lowBand = value(modules::eq, kEQ1Type);
+    constexpr ByKind dynamics1{kInputDynamics1, kMixDynamics, kMatrixDynamics, kStereoDynamics};
+    state.dynamics1 = {value(dynamics1, kDynaType), value(dynamics1, kDynaOn) != 0};
+    state.dynamics2 = {value(kInputDynamics2, kDynaType), value(kInputDynamics2, kDynaOn) != 0};
+    state.bandPass = value(kInputDynamics1, kDynaFilterType) == 2;
+    const Parameter meterPoint = kind & Inputs ? kMeterSetupInpPoint : kMeterSetupOutPoint;
+    state.meterPoint = values.value({kSetupMeterSetup, meterPoint}, 0);
     for (int k = 0; k < int(state.mixPairs.size()); ++k) {
         state.mixPairs[k] = values.value("kMixPair/kPair", 2 * k) == 1;
         state.fixedMixes[k] = values.value("kMixBusType/kBusType", 2 * k) == 2;

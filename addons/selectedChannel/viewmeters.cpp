@@ -1,6 +1,8 @@
 #include "addons/selectedChannel/view.h"
 #include "memapi/channels.h"
 
+#include <algorithm>
+
 namespace selected {
 
 using namespace channels;
@@ -50,8 +52,7 @@ void addFaderMeters(View& view, int point) {
     } points[] = {{"kMeterInPreHpf", "kMeterOutPreAtt"},
                   {"kMeterInPreFader", "kMeterOutPreFader"},
                   {"kMeterInPostOn", "kMeterOutPostOn"}};
-    if (point < 0 || point >= int(std::size(points))) return;
-    const auto& [input, output] = points[point];
+    const auto& [input, output] = points[std::clamp(point, 0, int(std::size(points)) - 1)];
     view.addresses["faderMeter"] = ofEachKind("kMeter*/", input, output);
     view.addresses["faderMeterSigma"] = ofEachKind("kMeter*Sigma/", input, output);
 }

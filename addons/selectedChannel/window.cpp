@@ -93,10 +93,11 @@ void selectedChannel::addPatches(IMemAPI& api) {
         new PatchConfirm(api, *this, kind, *popup, search);
         patches.push_back(search);
     };
-    add("DirectPopup", {omniOutputs, slotOutputs}, 31, directOut);
-    add("insertOutInPopup", {slotOutputs, rackInputs}, 79, insertOut);
-    add("insertOutOutPopup", {slotOutputs, rackInputs}, 71, insertOut);
-    add("csOutPatchPopup", {omniOutputs, slotOutputs, rackInputs, digitalOutputs}, -55, outputPatch);
+    add("DirectPopup", {omniOutputs, slotOutputs}, DirectOuts, directOut);
+    add("insertOutInPopup", {slotOutputs, rackInputs}, InputInsertOuts, insertOut);
+    add("insertOutOutPopup", {slotOutputs, rackInputs}, BusInsertOuts - kFirstMix, insertOut);
+    add("csOutPatchPopup", {omniOutputs, slotOutputs, rackInputs, digitalOutputs}, BusOuts - kFirstMix,
+        outputPatch);
     new PatchConfirm(api, *this, inputPatch, *ui.get<CPopup>("csInPatchPopup"));
     new PatchConfirm(api, *this, insertIn, *ui.get<CPopup>("insertInPopup"));
 }

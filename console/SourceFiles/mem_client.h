@@ -2,7 +2,6 @@
 
 #include "console/SourceFiles/memorytypes.h"
 
-#include <array>
 #include <cstddef>
 #include <span>
 #include <vector>
@@ -18,7 +17,6 @@ struct ClientRecord {
     bool forcePatchCheck = false; // ... unless this is set
     bool suppressEditFlag = true; // a stored change does not raise the scene's edited flag
     bool internalChange = false;  // a change through SetValueInternal is under way, so that it gets marked
-    bool displayFlag = false;     // kept for the effect display
 };
 
 // The state that all elements of one memory share.
@@ -29,12 +27,6 @@ struct CElementClientState {
     CurrentClient currentClient = nullptr;
     std::byte* liveContext = nullptr;
     ChangeKinds relatedKindMask = 0xFFFFFFFF; // limits the kinds that related procedures receive
-
-    // The lowest and the highest module with a parameter of each pair group.
-    struct ModuleRange {
-        int lowest = 0xFFFF, highest = -1;
-    };
-    std::array<ModuleRange, 13> pairGroupRange;
 
     ClientRecord& client() {
         const std::size_t number = currentClient ? currentClient() : 0;

@@ -12,16 +12,8 @@ CElement::CElement(CMixerMemory& memory, int module)
     , number(module) {
     if (area() == StorageArea::None) return;
     liveValues = memory.area(area()).data();
-    for (int p = 0; p < parameters(); ++p) {
-        const ValueTypeRecord& type = typeOf(p);
-        if (type.pairGroup) {
-            hasPairGroups = true;
-            auto& range = memory.state.pairGroupRange[type.pairGroup];
-            range.lowest = std::min(range.lowest, number);
-            range.highest = std::max(range.highest, number);
-        }
-        if (type.filled) fill(p, type.defaultValue);
-    }
+    for (int p = 0; p < parameters(); ++p)
+        if (const ValueTypeRecord& type = typeOf(p); type.filled) fill(p, type.defaultValue);
     const std::size_t values = std::size_t{description.instances} * description.parameters.size();
     if (description.trackedKinds) marks.resize(values);
     if (description.trackedKinds & Change::Recall)

@@ -55,9 +55,9 @@ public:
     int GetIndParamSize(int parameter) const { return widthOf(GetIndParamKind(parameter)); }
     int GetParamByteSize(int parameter) const; // 1 for a bit
     int GetParamChangeBit(int parameter) const;
-    int GetParamPairGroup(int parameter) const { return typeOrNone(parameter).pairGroup; }
-    int GetParamPairRule(int parameter) const { return typeOrNone(parameter).pairRule; }
-    bool HasPairGroups() const { return hasPairGroups; }
+    PairGroup GetParamPairGroup(int parameter) const { return typeOrNone(parameter).pairGroup; }
+    PairReset GetParamPairReset(int parameter) const { return typeOrNone(parameter).pairReset; }
+    int channelKind() const { return description.channels; }
 
     // -- writing --
     int SetValueInternal(int index, int parameter, std::int32_t value, ChangeKinds kinds, Origin origin);
@@ -164,7 +164,6 @@ private:
     const ElementDescription& description;
     const int number;
     std::byte* liveValues = nullptr; // of the whole area
-    bool hasPairGroups = false;
     bool uncheckedAccess = false;
 
     // Per value, the kinds 1 to 10 that are marked; the top bit tells that the value is in the memory's list

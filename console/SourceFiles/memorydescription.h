@@ -1,6 +1,6 @@
 #pragma once
 
-#include "console/schema/parameters.h"
+#include "schema/parameters.h"
 
 #include <array>
 #include <cstddef>
@@ -29,6 +29,10 @@ constexpr bool lessThan(StorageKind kind, std::int32_t a, std::int32_t b) {
     return kind == kUInt32 ? static_cast<std::uint32_t>(a) < static_cast<std::uint32_t>(b) : a < b;
 }
 
+// What the two channels of a pair do with a parameter, and what it becomes when a reset pairs them.
+enum class PairGroup : std::uint8_t { None, Shared, SwitchedOn };
+enum class PairReset : std::uint8_t { None, ToDefault, Spread, ToOne };
+
 struct ValueTypeRecord {
     std::int32_t minimum;
     std::int32_t maximum;
@@ -39,8 +43,8 @@ struct ValueTypeRecord {
     std::uint8_t rangeHook;
     std::uint8_t defaultHook;
     std::uint8_t readRedirect;
-    std::uint8_t pairGroup;
-    std::uint8_t pairRule;
+    PairGroup pairGroup;
+    PairReset pairReset;
     bool filled; // holds its default before the first reset
     bool mirror; // reads and writes reach a value at another address; only that one counts
     // The modules of the user keys that grant a change, 0 for none.
@@ -65,6 +69,7 @@ struct ElementDescription {
     std::uint16_t instances;
     std::uint16_t relatedProcedure;
     std::uint16_t changeBits; // per instance
+    std::int8_t channels;     // the ChannelKind that it belongs to, or -1
     std::span<const ParameterDescription> parameters;
 };
 

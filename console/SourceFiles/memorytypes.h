@@ -3,7 +3,7 @@
 #include <compare>
 #include <cstdint>
 
-// Where a value lives. Module and parameter are the constants of console/schema/parameters.h; the instance is
+// Where a value lives. Module and parameter are the constants of schema/parameters.h; the instance is
 // the channel, bus, rack, unit or entry within the module.
 struct ParamAddress {
     std::uint16_t module = 0;

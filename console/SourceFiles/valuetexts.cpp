@@ -1,7 +1,7 @@
 #include "console/SourceFiles/valuetexts.h"
 
-#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/preferrednumbers.h"
+#include "memapi/faderlaw.h"
 #include "memapi/valuetables.h"
 
 #include <algorithm>

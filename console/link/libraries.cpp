@@ -85,7 +85,7 @@ Result CorvanIMemAPI::MAPI_recallEffectLibrary(int entry, int rack) {
 
 // The type brings what it begins with, here and in the console alike, so it alone is set and sent.
 Result CorvanIMemAPI::MAPI_recallDynamicsLibrary(int index, short channel, short variant) {
-    const auto selected = selectedChannel(channel);
+    const auto selected = channelNumbered(channel);
     if (!selected) return E_FAIL;
     const bool first = selected->kind == kInputs && variant != 1;
     const int module = first ? kInputDynamics1 : modules::dynamics[selected->kind];

@@ -44,14 +44,15 @@ std::optional<LiveRecord> recallDestination(int library, int channel, int varian
     if (library == kSceneLibrary) return LiveRecord{};
     if (library == kGEQLibrary || library == kEffectLibrary)
         return liveRecord(library, kLiveRecords + channel);
-    const auto selected = selectedChannel(channel);
+    const auto selected = channelNumbered(channel);
     if (!selected) return {};
     const bool second = library == kDynamicsLibrary && selected->kind == kInputs && variant != 0;
     const int run = second ? kSecondDynamics : selected->kind;
     return liveRecord(library, kLiveRecords + run * kNextKind + selected->index);
 }
 
-std::optional<LiveRecord> selectedDestination(const CMixerMemory& memory, int library, int variant) {
+std::optional<LiveRecord> targetDestination(const CMixerMemory& memory, int library, int target) {
+    if (target >= libraryTarget(0)) return recallDestination(library, target / 2 - 1, target % 2);
     const auto selected = [&](int parameter) {
         return int(memory[kBackupKeySelect].GetRawValue(0, parameter));
     };
@@ -61,5 +62,5 @@ std::optional<LiveRecord> selectedDestination(const CMixerMemory& memory, int li
         const int unit = selected(kKeySelectGEQ); // two to a rack, from 1
         channel = unit > 0 ? (unit - 1) / 2 : -1;
     }
-    return recallDestination(library, channel, variant);
+    return recallDestination(library, channel, target);
 }

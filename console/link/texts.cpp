@@ -2,9 +2,9 @@
 
 #include "console/link/display/errortext.h"
 #include "console/link/display/numberformat.h"
-#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/valuetexts.h"
+#include "memapi/faderlaw.h"
 #include "memapi/paramtext.h"
 #include "memapi/valuetables.h"
 

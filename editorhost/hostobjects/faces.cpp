@@ -113,7 +113,7 @@ Result EditorState::mayEnd() {
 Result EditorState::setAdministratorPassword(const QString& password) {
     IMemAPIxtnd* const memory = editor.memory() ? editor.memory()->MAPI_xtnd(nullptr) : nullptr;
     if (!memory) return E_UNEXPECTED;
-    const short administrator = parameterNamed(*memory, "kUK_Password_Admin/kPassword1").element;
+    constexpr short administrator = ParameterNamed("kUK_Password_Admin/kPassword1").element;
     return memory->MAPI_setPassword(administrator, password, IMemAPIxtnd::FromPreferences);
 }
 

@@ -2,6 +2,7 @@
 
 #include "console/link/memapifactory.h"
 #include "memapi/imemapixtnd.h"
+#include "memapi/parameternamed.h"
 #include "platform/plugin.h"
 #include "platform/unknown.h"
 
@@ -40,23 +41,12 @@ public:
     IGenericEditorPluginInterface& addOn() { return *plugin.get(); }
 
     // A parameter named "kModule/kParameter".
-    void set(const char* name, int channel, int value) {
-        const auto [element, parameter] = find(name);
-        api->MAPI_setValue(element, parameter, short(channel), value, api->MAPI_allChangeKinds(nullptr), 1);
+    void set(ParameterNamed parameter, int channel, int value) {
+        setValueAt(memory(), parameter, channel, value);
     }
-    int get(const char* name, int channel) {
-        const auto [element, parameter] = find(name);
-        return api->MAPI_getValue(element, parameter, short(channel), 0, nullptr);
-    }
+    int get(ParameterNamed parameter, int channel) { return valueAt(memory(), parameter, channel); }
 
 private:
-    std::pair<short, short> find(const char* name) {
-        TAddressTableRecord table[] = {{name}, {}};
-        api->MAPI_resolveAddressTable(table);
-        if (table[0].element < 1) throw std::runtime_error(std::string("no parameter ") + name);
-        return {table[0].element, table[0].parameter};
-    }
-
     ComPtr<IMemAPI> api;
     ComPtr<IGenericEditorPluginInterface> plugin;
 };

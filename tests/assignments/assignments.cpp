@@ -1,3 +1,4 @@
+#include "addons/common/bulkchange.h"
 #include "tests/addons/loadedaddon.h"
 #include "tests/utilities/scripteddialogs.h"
 
@@ -44,7 +45,7 @@ public:
         memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(on);
         settle();
     }
-    std::vector<int> all(const char* parameter, int channels) {
+    std::vector<int> all(ParameterNamed parameter, int channels) {
         std::vector<int> values;
         for (int channel = 0; channel < channels; ++channel) values.push_back(get(parameter, channel));
         return values;
@@ -66,7 +67,7 @@ public:
 TEST(Assignments, AGroupIsClearedAfterAQuestionAndInOneStep) {
     Sheet mute("talvo2_mute_addon");
     ScriptedDialogs user;
-    constexpr char third[] = "kInputMute/kMuteAssign3";
+    constexpr ParameterNamed third = "kInputMute/kMuteAssign3";
     for (int channel = 0; channel < inputs; channel += 5) mute.set(third, channel, 1);
     mute.set("kInputMute/kMuteAssign2", 5, 1);
     mute.set("kMixGroup/kMuteAssign3", 1, 1);
@@ -121,11 +122,11 @@ TEST(Assignments, RecallSafeSetsAFieldForAllChannelsThatHaveIt) {
         safe.model48(each.model48);
         const auto counts = [&] {
             std::vector<int> found;
-            for (const auto& [module, channels] : {std::pair("kSetupRecallSafeIn/kRecallSafeMode", inputs),
-                                                   {"kSetupRecallSafeMix/kRecallSafeMode", 16},
-                                                   {"kSetupRecallSafeMatrix/kRecallSafeMode", 8},
-                                                   {"kSetupRecallSafeStereo/kRecallSafeMode", 3}}) {
-                const auto masks = safe.all(module, channels);
+            for (const ParameterRun& run : {ParameterRun{"kSetupRecallSafeIn/kRecallSafeMode", inputs},
+                                            {"kSetupRecallSafeMix/kRecallSafeMode", 16},
+                                            {"kSetupRecallSafeMatrix/kRecallSafeMode", 8},
+                                            {"kSetupRecallSafeStereo/kRecallSafeMode", 3}}) {
+                const auto masks = safe.all(run.parameter, run.channels);
                 found.push_back(int(std::ranges::count_if(masks, [&](int mask) { return mask & each.bit; })));
             }
             return found;
@@ -188,11 +189,11 @@ TEST(FadeTimes, ASideIsSetInOneStep) {
     EXPECT_EQ(saved.toInt(), 2);
     const auto state = [&] {
         std::vector<int> all;
-        for (const auto& [module, channels] : {std::pair("kMixFadeTime/kFadeLevelOn", 16),
-                                               {"kMatrixFadeTime/kFadeLevelOn", 8},
-                                               {"kStereoFadeTime/kFadeLevelOn", 3},
-                                               {"kInputFadeTime/kFadeLevelOn", inputs}})
-            for (const int value : scene.all(module, channels)) all.push_back(value);
+        for (const ParameterRun& run : {ParameterRun{"kMixFadeTime/kFadeLevelOn", 16},
+                                        {"kMatrixFadeTime/kFadeLevelOn", 8},
+                                        {"kStereoFadeTime/kFadeLevelOn", 3},
+                                        {"kInputFadeTime/kFadeLevelOn", inputs}})
+            for (const int value : scene.all(run.parameter, run.channels)) all.push_back(value);
         return all;
     };
     scene.click("clearAll_Input");
@@ -209,7 +210,7 @@ TEST(FadeTimes, ASideIsSetInOneStep) {
 }
 
 TEST(ChannelLink, KeepsTheNumbersOfNoGroup) {
-    constexpr char group[] = "kGroupID_Input/kGroupID";
+    constexpr ParameterNamed group = "kGroupID_Input/kGroupID";
     Sheet link("talvo2_channelLink_addon");
     link.in<CPopup>("link_btn_17").setSelectionConfirm(3);
     link.in<CPopup>("link_btn_51").setSelectionConfirm(3); // the third stereo input
@@ -235,8 +236,8 @@ TEST(ChannelLink, KeepsTheNumbersOfNoGroup) {
 
 // A channel that joins a group takes over what the others have, and so do all when something more is shared.
 TEST(ChannelLink, UndoBringsBackWhatALinkReplaced) {
-    constexpr char group[] = "kGroupID_Input/kGroupID", gain[] = "kInputEQ/kEQ2G",
-                   fader[] = "kInputFader/kFader";
+    constexpr ParameterNamed group = "kGroupID_Input/kGroupID", gain = "kInputEQ/kEQ2G",
+                             fader = "kInputFader/kFader";
     Sheet link("talvo2_channelLink_addon");
     link.set("kGroupSelectorMask/kSelectorMask", 0, 0x08); // equalizers
     for (int input = 0; input < 4; ++input) {
@@ -258,7 +259,7 @@ TEST(ChannelLink, UndoBringsBackWhatALinkReplaced) {
 }
 
 TEST(ChannelLink, SwitchesSingleBitsOfWhatIsShared) {
-    constexpr char mask[] = "kGroupSelectorMask/kSelectorMask";
+    constexpr ParameterNamed mask = "kGroupSelectorMask/kSelectorMask";
     Sheet link("talvo2_channelLink_addon");
     link.set(mask, 0, 0x01);
     Sheet::settle();

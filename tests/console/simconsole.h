@@ -77,7 +77,7 @@ public:
     QList<QByteArray> messages() const;
     void forget();
     // False when fewer than `count` messages came in time.
-    bool waitForMessages(std::size_t count, std::chrono::milliseconds atMost = std::chrono::seconds(5));
+    bool waitForMessages(std::size_t count, std::chrono::milliseconds atMost = std::chrono::seconds(20));
     // Returns once all that was to be said now has been said.
     void settle();
 

@@ -1,28 +1,14 @@
 #pragma once
 
 #include "tests/controls/controlmemory.h"
+#include "tests/preferences.h"
 #include "widgets/controls/lists/list.h"
 
 #include <QProgressDialog>
-#include <QSet>
-
-// The preferences that are set.
-struct Preferences : IPrefsQuery {
-    QVariant PQ_get(int id) override { return asked.contains(id); }
-    QUuid PQ_getUuid(bool) override { return {}; }
-    Result PQ_set(int, const QVariant&) override { return E_NOTIMPL; }
-    Result PQ_queryHost(void**) override { return E_NOTIMPL; }
-    Result PQ_save(QDataStream&, int) override { return E_NOTIMPL; }
-    Result PQ_load(QDataStream&, int) override { return E_NOTIMPL; }
-    Result PQ_readSettings(QSettings&) override { return E_NOTIMPL; }
-    Result PQ_writeSettings(QSettings&) override { return E_NOTIMPL; }
-    Result PQ_selectSet(bool) override { return E_NOTIMPL; }
-    QSet<int> asked;
-};
 
 struct ListMemory : ControlMemory {
     IPrefsQuery* MAPI_prefs() const override { return &preferences; }
-    mutable Preferences preferences;
+    mutable FakePreferences preferences;
 };
 
 // An entry of a library; an empty record is an empty entry.

@@ -152,7 +152,7 @@ TEST_F(ListTest, AsksForTheTitleOfAnEntryWithoutOne) {
 }
 
 TEST_F(ListTest, KeepsTheUndoStepsOfWhoeverSaysNo) {
-    memory.preferences.asked = {6, 7};
+    memory.preferences.values = {{preference::ConfirmStore, true}, {preference::ConfirmRecall, true}};
     row(7).undoable = true;
     row(2).record.clear();
     select({1, 2});
@@ -188,7 +188,7 @@ TEST_F(ListTest, MayBeClosedDuringAQuestion) {
         bool confirm(QWidget* list, const QString&, const QString&) override { return delete list, true; }
         DialogsReplaced inPlace{*this};
     };
-    memory.preferences.asked = {6, 7};
+    memory.preferences.values = {{preference::ConfirmStore, true}, {preference::ConfirmRecall, true}};
     for (void (CListWidge::*command)() : {&CListWidge::Store, &CListWidge::Recall, &CListWidge::Clear}) {
         auto* other = new CListWidge(&window);
         fill(*other);
@@ -272,7 +272,7 @@ TEST_F(ListTest, InsertsADraggedBlock) {
 TEST_F(ListTest, ReplacesRows) {
     row(2).record.clear();
     select({1, 2});
-    memory.preferences.asked = {6};
+    memory.preferences.values = {{preference::ConfirmStore, true}};
     user.answers = {UserDialogs::Yes, UserDialogs::No, UserDialogs::Yes};
     drag(5, 0.5);
     EXPECT_EQ(order(), "01-341-789");

@@ -71,10 +71,10 @@ protected:
     template <class Widget = QWidget> Widget& in(const QString& object) {
         return *window->findChild<Widget*>(object);
     }
-    int get(const char* parameter, int channel = 0) { return valueAt(desk.memory(), parameter, channel); }
+    int get(ParameterNamed parameter, int channel = 0) { return valueAt(desk.memory(), parameter, channel); }
     // As the console does.
-    void set(const char* parameter, int channel, int value) {
-        const auto at = parameterNamed(desk.memory(), parameter);
+    void set(ParameterNamed parameter, int channel, int value) {
+        const auto at = parameter.on(-1);
         IMemAPI& api = desk.memory();
         api.MAPI_xtnd(nullptr)->MAPI_setValueAndNotify(at.element, at.parameter, short(channel), value,
                                                        api.MAPI_allChangeKinds(nullptr) &
@@ -87,7 +87,7 @@ protected:
 
     void goOnline() {
         desk.memory().MAPI_associate(&port, nullptr, 0, &desk);
-        desk.memory().MAPI_setOnline(3);
+        desk.memory().MAPI_setOnline(Online::Connected);
         port.sent(desk.memory());
     }
     QString page() {

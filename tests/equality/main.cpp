@@ -76,7 +76,7 @@ int main(int argc, char** argv) {
         desk.quiet();
         const QStringList answers = round % 2 ? QStringList() : sentBack(desk);
         // Where the editor says that it can't know, as with an undo of what was before a synchronisation.
-        if (!(desk.api->MAPI_online() & 4)) {
+        if (!(desk.api->MAPI_online() & Online::InStep)) {
             ++repairs;
             users.synchronise(false);
             desk.quiet();

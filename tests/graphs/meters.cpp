@@ -1,4 +1,5 @@
 #include "tests/controls/controlmemory.h"
+#include "tests/preferences.h"
 #include "widgets/graphs/meter.h"
 #include "widgets/graphs/pixmapmeter.h"
 #include "widgets/graphs/thresholdmeter.h"
@@ -18,26 +19,12 @@ Q_SIGNALS:
     void onlineChanged(bool online);
 };
 
-struct Preferences : IPrefsQuery {
-    QVariant PQ_get(int id) override { return id == 22 && metersEnabled; }
-    QUuid PQ_getUuid(bool) override { return {}; }
-    Result PQ_set(int, const QVariant&) override { return E_NOTIMPL; }
-    Result PQ_queryHost(void**) override { return E_NOTIMPL; }
-    Result PQ_save(QDataStream&, int) override { return E_NOTIMPL; }
-    Result PQ_load(QDataStream&, int) override { return E_NOTIMPL; }
-    Result PQ_readSettings(QSettings&) override { return E_NOTIMPL; }
-    Result PQ_writeSettings(QSettings&) override { return E_NOTIMPL; }
-    Result PQ_selectSet(bool) override { return E_NOTIMPL; }
-
-    bool metersEnabled = true;
-};
-
 // A memory whose console is online.
 struct MeterMemory : ControlMemory {
     MeterMemory() {
         delete companion;
         companion = console = new Console;
-        MAPI_setOnline(3);
+        MAPI_setOnline(Online::Connected);
     }
     Result MAPI_reqMeterData(bool on, TMemProxyBasic* meter, short element, short parameter,
                              short channel) const override {
@@ -53,7 +40,7 @@ struct MeterMemory : ControlMemory {
     IPrefsQuery* MAPI_prefs() const override { return &preferences; }
 
     Console* console;
-    mutable Preferences preferences;
+    mutable FakePreferences preferences{true};
     mutable std::set<std::tuple<TMemProxyBasic*, unsigned>> requested;
 };
 
@@ -157,10 +144,10 @@ TEST(ThresholdMeter, ShowsTheStateOfTheDynamics) {
             EXPECT_EQ(meter.currentImage(), picture) << level;
         }
         feed(meter, 0);
-        memory.preferences.metersEnabled = false;
+        memory.preferences.values[preference::Meters] = false;
         feed(meter, 0);
         EXPECT_EQ(meter.currentImage(), 0);
-        memory.preferences.metersEnabled = true;
+        memory.preferences.values[preference::Meters] = true;
         feed(meter, 0);
         EXPECT_NE(meter.currentImage(), 0);
         emit memory.console->onlineChanged(false);

@@ -1,3 +1,4 @@
+#include "tests/controls/listrow.h"
 #include "tests/fulldisk.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "tests/windows/desk.h"
@@ -57,11 +58,11 @@ protected:
         get<QAbstractButton>(name).click();
         settle();
     }
-    void set(const char* parameter, int channel, int value) {
+    void set(ParameterNamed parameter, int channel, int value) {
         setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }
-    int valueOf(const char* parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
+    int valueOf(ParameterNamed parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
     // Changes come from a thread of the memory's own.
     bool says(const char* plate, const char* text) {
         return QTest::qWaitFor([&] { return get(plate).accessibleName().contains(text); });
@@ -303,7 +304,12 @@ TEST_F(LibraryWindows, OnlyWhatFitsTheTargetIsRecalled) {
         EXPECT_EQ(get<QAbstractButton>("onoffRecall").isEnabled(), fits) << channel << dynamics << entry;
     }
     EXPECT_FALSE(get("onoffDynamics2").isEnabled());
-    EXPECT_EQ(window->property("dynamicsId"), 0);
+    set("kBackupKeySelect/kKeySelectSelCh", 0, 0);
+    press("onoffDynamics2");
+    for (const auto& [channel, dynamics] : {std::pair(56, 0), std::pair(0, 1)}) {
+        set("kBackupKeySelect/kKeySelectSelCh", 0, channel);
+        EXPECT_EQ(window->property("dynamicsId"), dynamics);
+    }
 
     open(lists, GraphicEqualizers);
     set("kRackMount/kRackMountType", 1, 1);
@@ -314,6 +320,56 @@ TEST_F(LibraryWindows, OnlyWhatFitsTheTargetIsRecalled) {
     EXPECT_EQ(valueOf("kBackupKeySelect/kKeySelectGEQ", 0), 3);
     choose(console(), 0);
     EXPECT_TRUE(get<QAbstractButton>("onoffRecall").isEnabled());
+}
+
+// The console's user goes on while a question stands.
+TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
+    struct : ScriptedDialogs {
+        Answer ask(QWidget*, const QString&, const QString& text) override {
+            said << text;
+            goOn();
+            return Yes;
+        }
+        std::function<void()> goOn;
+    } beside;
+    FakePreferences preferences(false, {{preference::ConfirmStore, true}, {preference::ConfirmRecall, true}});
+    desk.memory().MAPI_associate(nullptr, &preferences, 0, &desk);
+    for (const int rack : {0, 1, 2}) set("kRackMount/kRackMountType", rack, 1);
+    constexpr ParameterNamed channel = "kBackupKeySelect/kKeySelectSelCh",
+                             side = "kBackupKeySelect/kKeySelectGEQ";
+    constexpr int entry = 150, from = 0, to = 1, elsewhere = 2;
+    const struct {
+        int library;
+        ParameterNamed selection, value;
+        std::array<int, 3> selections;
+        const char *source, *target;
+    } cases[] = {{InputEqualizers, channel, "kInputEQ/kEQ4G", {0, 1, 2}, "from CH 1?", "to CH 2?"},
+                 {InputChannels, channel, "kInputFader/kFader", {0, 1, 2}, "from CH 1?", "to CH 2?"},
+                 {Dynamics,
+                  channel,
+                  "kInputDynamics2/kDynaThreshold",
+                  {0, 1, 2},
+                  "from CH 1 DYNAMICS 2?",
+                  "to CH 2 DYNAMICS 2?"},
+                 {GraphicEqualizers, side, "kGEQ/kGEQGainL1", {1, 3, 5}, "from RACK 1?", "to RACK 2?"}};
+    for (const auto& [library, selection, value, selections, source, target] : cases) {
+        SCOPED_TRACE(value.name);
+        open(lists, library);
+        beside.goOn = [&, selection = selection, other = selections[elsewhere]] { set(selection, 0, other); };
+        window->setProperty("dynamicsId", 1);
+        const int before = valueOf(value, elsewhere), other = before > 0 ? before - 50 : before + 50;
+        set(value, from, other);
+        for (const auto& [key, at, question] :
+             {std::tuple("onoffStore", from, source), std::tuple("onoffRecall", to, target)}) {
+            set(selection, 0, selections[at]);
+            choose(console(), entry);
+            press(key);
+            EXPECT_TRUE(beside.said.last().contains(question)) << qPrintable(beside.said.last());
+        }
+        EXPECT_EQ(valueOf(value, to), other);
+        EXPECT_EQ(valueOf(value, elsewhere), before);
+    }
+    desk.memory().MAPI_associate(nullptr, nullptr, 0, &desk);
 }
 
 TEST_F(LibraryWindows, ShareAWindowThatRemindsOfUnsavedFiles) {

@@ -1,7 +1,7 @@
 #include "console/link/display/errortext.h"
 #include "console/link/display/numberformat.h"
 #include "console/link/meters/scales.h"
-#include "console/SourceFiles/faderlaw.h"
+#include "memapi/faderlaw.h"
 
 #include "tests/link/fixture.h"
 #include "utilities/numberformat.h"

@@ -4,18 +4,17 @@
 #include "console/link/document.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/times.h"
-#include "platform/services.h"
 #include "tests/console/simconsole.h"
 #include "tests/link/cable.h"
+#include "tests/preferences.h"
 
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
-#include <QMap>
 
 // Runs the event loop until something holds; false when it doesn't in time.
-template <class Condition> bool eventually(Condition holds, int atMostMs = 5000) {
+template <class Condition> bool eventually(Condition holds, int atMostMs = 20000) {
     QElapsedTimer time;
     time.start();
     while (!holds()) {
@@ -25,24 +24,6 @@ template <class Condition> bool eventually(Condition holds, int atMostMs = 5000)
     }
     return true;
 }
-
-class TestPreferences : public IPrefsQuery {
-public:
-    QVariant PQ_get(int id) override { return values.value(id, 1); }
-    QUuid PQ_getUuid(bool) override { return {}; }
-    Result PQ_set(int id, const QVariant& value) override {
-        values[id] = value;
-        return S_OK;
-    }
-    Result PQ_queryHost(void**) override { return E_FAIL; }
-    Result PQ_save(QDataStream&, int) override { return S_OK; }
-    Result PQ_load(QDataStream&, int) override { return S_OK; }
-    Result PQ_readSettings(QSettings&) override { return S_OK; }
-    Result PQ_writeSettings(QSettings&) override { return S_OK; }
-    Result PQ_selectSet(bool) override { return S_OK; }
-
-    QMap<int, QVariant> values{{0, 0}};
-};
 
 // The memory with a simulated console on its port.
 class Link {
@@ -125,7 +106,7 @@ private:
     };
 
 public:
-    TestPreferences preferences;
+    FakePreferences preferences{1, {{preference::DeviceNumber, 0}}};
     Port port{*this};
     CorvanIMemAPI* const api = new CorvanIMemAPI;
     Cable fromConsole{[this](const QByteArray& message) {

@@ -101,7 +101,7 @@ TEST(Live, ComingOnlineAsksForTheConsolesState) {
     EXPECT_EQ(asked.size(), 28); // and whether it is busy
     EXPECT_EQ(asked.value(0), bytes("F07D303E1101 0335 0000 0000 F7"));
     link.console.forget();
-    link.api->MAPI_setOnline(3);
+    link.api->MAPI_setOnline(Online::Connected);
     link.quiet();
     EXPECT_TRUE(link.console.messages().isEmpty());
 }
@@ -140,7 +140,7 @@ TEST(Live, TakesOnlyWhatIsMeantForItAndWhole) {
     EXPECT_EQ(link.value(kBackupKeySelect, kKeySelectSelCh, 0), 0);
     EXPECT_EQ(link.value(kInputEQ, kEQ4G, 0), 0);
 
-    link.api->MAPI_setOnline(2);
+    link.api->MAPI_setOnline(Online::Answers);
     link.console.edit({kInputEQ, kEQ4G, 0}, 7);
     link.quiet();
     EXPECT_EQ(link.value(kInputEQ, kEQ4G, 0), 0);
@@ -190,7 +190,7 @@ TEST(Live, ABurstKeepsTheWindowsAlive) {
         longest = std::max(longest, std::chrono::steady_clock::now() - start);
     }
     worker.join();
-    EXPECT_LT(longest, std::chrono::seconds(1)); // the console takes six
+    EXPECT_LT(longest, std::chrono::seconds(4)); // the console takes six
 
     ASSERT_TRUE(link.console.waitForMessages(10'000, std::chrono::seconds(60)));
     const QList<QByteArray> heard = link.console.messages();

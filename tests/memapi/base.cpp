@@ -1,26 +1,7 @@
 #include "tests/memapi/fakememapi.h"
+#include "tests/preferences.h"
 
 #include <gmock/gmock.h>
-
-#include <QMap>
-
-namespace {
-
-class Preferences : public IPrefsQuery {
-public:
-    QVariant PQ_get(int) override { return value; }
-    QUuid PQ_getUuid(bool) override { return {}; }
-    Result PQ_set(int, const QVariant&) override { return S_OK; }
-    Result PQ_queryHost(void**) override { return S_OK; }
-    Result PQ_save(QDataStream&, int) override { return S_OK; }
-    Result PQ_load(QDataStream&, int) override { return S_OK; }
-    Result PQ_readSettings(QSettings&) override { return S_OK; }
-    Result PQ_writeSettings(QSettings&) override { return S_OK; }
-    Result PQ_selectSet(bool) override { return S_OK; }
-    QVariant value;
-};
-
-} // namespace
 
 TEST(Base, ObserverKeysDoNotOverlap) {
     EXPECT_EQ(observerKey(1, 0, 0), 0x00400000u);
@@ -29,10 +10,10 @@ TEST(Base, ObserverKeysDoNotOverlap) {
 
 TEST(Base, TheMidiChannelIsThePreferencesLowByte) {
     FakeMemApi api;
-    Preferences prefs;
+    FakePreferences prefs;
     for (const auto& [preference, channel] :
          {std::pair<QVariant, int>(3, 3), {7, 7}, {9, 0}, {263, 7}, {-1, 0}, {"x", 0}}) {
-        prefs.value = preference;
+        prefs.values[preference::DeviceNumber] = preference;
         EXPECT_EQ(api.MAPI_associate(nullptr, &prefs, 0, nullptr), S_OK);
         EXPECT_EQ(api.midiCommunicationChannel(), channel) << preference.toString().toStdString();
     }

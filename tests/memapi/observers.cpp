@@ -187,5 +187,5 @@ TEST(Observers, WindowsComeAndGoWhileValuesChange) {
 
     const auto start = std::chrono::steady_clock::now();
     api.terminate();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
 }

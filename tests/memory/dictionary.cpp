@@ -19,6 +19,8 @@ TEST(Dictionary, FindsEveryNameAndNothingElse) {
         parameters += element.parameters.size();
         values += element.parameters.size() * element.instances;
     }
+    // The records pin two thirds of them. One too many among the others would move its neighbours on the
+    // wire.
     EXPECT_EQ(parameters, 2472); // and the nameless one of the reserved module
     EXPECT_EQ(values, 45626);
 

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr char in[] = "kPatchInInput/kPatchIn", slot5[] = "kPatchOutSlotOutSrc/kSlotOut5";
-constexpr char name[] = "kNameInputChannel/kNameShort1", rest[] = "kNameInputChannel/kNameShort2";
+constexpr ParameterNamed in = "kPatchInInput/kPatchIn", slot5 = "kPatchOutSlotOutSrc/kSlotOut5";
+constexpr ParameterNamed name = "kNameInputChannel/kNameShort1", rest = "kNameInputChannel/kNameShort2";
 constexpr int Kick = 0x4B69636B, Drum = 0x4472756D, blanks = 0x20202020;
 
 class PatchFiles : public ::testing::Test {
@@ -91,7 +91,7 @@ TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     save();
     write("INNAME.CSV", "IN,NAME\r\n_02,Drum\r\n_03,\r\n_99,Vox\r\n");
     for (const int channel : {1, 2})
-        for (const char* half : {name, rest}) desk.set(half, channel, Kick);
+        for (const ParameterNamed& half : {name, rest}) desk.set(half, channel, Kick);
     EXPECT_EQ(load(), "INNAME.CSV: lines that name no channel were left out: 1.");
     EXPECT_EQ(desk.get(name, 1), Drum);
     EXPECT_EQ(desk.get(name, 2), blanks); // emptied by the user

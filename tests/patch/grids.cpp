@@ -1,3 +1,4 @@
+#include "memapi/patchindex.h"
 #include "tests/patch/patching.h"
 #include "widgets/controls/grid/grid.h"
 
@@ -20,7 +21,7 @@ void click(CGrid& grid, int row, int column) {
 struct Cell {
     const char* addOn;
     int grid, row, column;
-    const char* parameter;
+    ParameterNamed parameter;
     int channel, value;
     bool model48 = true;
 };
@@ -43,7 +44,7 @@ TEST(PatchGrids, patchWhatTheirRowsAndColumnsSay) {
         {"talvo2_outputinsertpatch_addon", 1, 24, 63, "kPatchInInsertStereo/kPatchIn", 0, 120},
     };
     for (const Cell& cell : cells) {
-        SCOPED_TRACE(std::string(cell.addOn) + " " + cell.parameter);
+        SCOPED_TRACE(std::string(cell.addOn) + " " + cell.parameter.name);
         PatchDesk desk(cell.addOn);
         desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(cell.model48);
         desk.preferences.values[13] = 0;
@@ -104,7 +105,7 @@ TEST(PatchGrids, askAgainWhenTheConsoleWasFaster) {
 TEST(PatchGrids, tellWhichEqualizerHasAnInsertAlready) {
     PatchDesk desk("talvo2_inputinsertpatch_addon");
     for (int rack = 0; rack < 8; ++rack)
-        for (const char* side : {"kPatchOutRackSrc/kRackIn1", "kPatchOutRackSrc/kRackIn2"})
+        for (const ParameterNamed& side : {patches::rackInputs.first, patches::rackInputs.first.next(1)})
             desk.set(side, rack, 0);
     desk.set("kRackMount/kRackMountType", 0, 1);
     desk.set("kRackMount/kRackMountType", 2, 2);

@@ -21,7 +21,7 @@ public:
         preferences.values = {{5, 0}, {13, 1}};
         memory().MAPI_associate(nullptr, &preferences, 0, nullptr);
     }
-    TestPreferences preferences;
+    FakePreferences preferences{1};
 };
 
 // What the user does with each question that comes, in turn. Answers their texts; one too many is refused.

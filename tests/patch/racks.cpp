@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char inserts[] = "kPatchInInsertInput/kPatchIn";
+constexpr ParameterNamed inserts = "kPatchInInsertInput/kPatchIn";
 
 class Rack : public PatchDesk {
 public:
@@ -17,8 +17,8 @@ public:
         memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(model48);
         for (const PatchRun& run : patches::channelEntries)
             for (int i = 0; i < run.size(); ++i)
-                changeTogether(memory(), std::vector<ParameterChange>{
-                                             {*patches::destination(memory(), {&run, 1}, i), 0}});
+                changeTogether(memory(),
+                               std::vector<ParameterChange>{{*patches::destination({&run, 1}, i), 0}});
     }
     struct Patch {
         CPopup* popup;
@@ -30,6 +30,9 @@ public:
         auto* name = new QLabel(&window);
         auto* binding = new RackPatchBinding(window, *unused, *name, direction, module, side);
         binding->attach(memory());
+        forms::View view;
+        binding->offer(view, memory().MAPI_xtnd(nullptr)->MAPI_isModel48(nullptr));
+        for (const auto& [low, high] : view.choices.begin()->removed) popup->removeMenuRange(low, high);
         binding->setRack(rack);
         return {popup, name, binding};
     }
@@ -78,7 +81,7 @@ TEST(RackPatches, goWhereTheyAreChosenTo) {
 }
 
 TEST(RackPatches, takeTheirSourceFromTheRackTheyShow) {
-    constexpr char side[] = "kPatchOutRackSrc/kRackIn2";
+    constexpr ParameterNamed side = "kPatchOutRackSrc/kRackIn2";
     Rack rack;
     rack.set(side, 4, 3);
     rack.set(side, 5, 0);

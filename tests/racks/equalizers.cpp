@@ -146,12 +146,12 @@ TEST(GraphicEqualizer, WithdrawsQuestionsAboutWhatIsGone) {
     desk.set("kBackupKeySelect/kKeySelectGEQ", 0, 1);
     settle();
     whenAsked(*window, [](QDialog& dialog) { answer(dialog, QMessageBox::Yes); });
-    for (const char* gain : {"kGEQ/kGEQGainL1", "kGEQ/kGEQGainL7", "kGEQ/kGEQGainL31"}) desk.set(gain, 0, 50);
+    constexpr ParameterNamed gains[] = {"kGEQ/kGEQGainL1", "kGEQ/kGEQGainL7", "kGEQ/kGEQGainL31"};
+    for (const ParameterNamed& gain : gains) desk.set(gain, 0, 50);
     press(*window, "eqflat_A");
     EXPECT_EQ(desk.get("kGEQ/kGEQGainL7"), 0);
     desk.memory().MAPI_performUndoRedo(true);
-    for (const char* gain : {"kGEQ/kGEQGainL1", "kGEQ/kGEQGainL7", "kGEQ/kGEQGainL31"})
-        EXPECT_EQ(desk.get(gain), 50) << gain;
+    for (const ParameterNamed& gain : gains) EXPECT_EQ(desk.get(gain), 50) << gain.name;
 }
 
 } // namespace

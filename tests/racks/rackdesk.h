@@ -33,8 +33,8 @@ public:
     }
     QPointer<QWidget> target; // what the next CS_openEditor() answers
 
-    int get(const char* parameter, int channel = 0) { return valueAt(memory(), parameter, channel); }
-    void set(const char* parameter, int channel, int value) {
+    int get(ParameterNamed parameter, int channel = 0) { return valueAt(memory(), parameter, channel); }
+    void set(ParameterNamed parameter, int channel, int value) {
         setValueAt(memory(), parameter, channel, value);
     }
 

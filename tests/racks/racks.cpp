@@ -1,5 +1,6 @@
 #include "tests/racks/rackdesk.h"
 
+#include "addons/common/librarybutton.h"
 #include "addons/common/windowids.h"
 #include "widgets/controls/onoffbutton.h"
 #include "widgets/controls/popup.h"
@@ -8,6 +9,8 @@
 #include <QMouseEvent>
 
 namespace {
+
+using namespace NSLibraryCommon;
 
 void doubleClick(QWidget& widget, Qt::KeyboardModifiers modifiers = {}) {
     const QPointF at(widget.rect().center());
@@ -84,6 +87,32 @@ TEST(RackModule, SelectsOnTheConsoleOnlyWhatTheUserChose) {
     EXPECT_EQ(desk.get(equalizer), 0);
     EXPECT_EQ(desk.get(effect), 2);
     EXPECT_EQ(window->property("channel"), 6);
+}
+
+// Something was mounted there after the rack had been chosen, so it isn't what is selected on the console.
+TEST(RackModule, HandsTheShownRackToTheLibrary) {
+    RackDesk desk;
+    desk.add(TALVO_PLUGINS "/libtalvo2_libtemplate_addon.so");
+    IGenericEditorPluginInterface& tabs = desk.add(TALVO_PLUGINS "/libtalvo2_library_addon.so");
+    desk.set(mounted, 1, 1);
+    desk.set(mounted, 5, 3);
+    const auto window = desk.window("rackmodule", 9);
+    const std::tuple<int, int, const char*, int> cases[] = {{0, 1, "library", GraphicEqualizers},
+                                                            {6, 3, "library_button", Effects}};
+    for (const auto& [rack, module, key, page] : cases) {
+        desk.set(mounted, rack, 0);
+        desk.set(equalizer, 0, 3);
+        settle();
+        press(*window, qPrintable(QString("rack_no_%1").arg(rack + 1)));
+        desk.set(mounted, rack, module);
+        settle();
+        const auto library = desk.open(tabs, page);
+        desk.target = library.get();
+        press(*window, key);
+        EXPECT_TRUE(
+            library->findChild<QAbstractButton*>(QString("onoffRackNo%1").arg(rack + 1))->isChecked());
+        EXPECT_EQ(window->property("channel"), rack);
+    }
 }
 
 // An effect's type comes with its preset, so a window that took what it shows for a choice would lose the

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "memapi/patchindex.h"
 #include "tests/addons/loadedaddon.h"
 #include "tests/link/fixture.h"
 
@@ -19,13 +20,12 @@ public:
     void unpatchOutputs() {
         for (int n = 0; n < 16; ++n) {
             set("kPatchOutOmniOutSrc/kOmniOut", n, 0);
-            for (int slot = 0; slot < 3; ++slot)
-                set(QString("kPatchOutSlotOutSrc/kSlotOut%1").arg(n + 1).toLatin1(), slot, 0);
+            for (int slot = 0; slot < 3; ++slot) set(patches::slotOutputs.first.next(n), slot, 0);
         }
     }
     void select(int channel) { set(selection, 0, channel); }
 
-    TestPreferences preferences;
+    FakePreferences preferences{1};
 };
 
 template <class Widget = QWidget> Widget& in(const std::unique_ptr<QWidget>& window, const char* object) {

@@ -171,7 +171,8 @@ TEST(SelectedChannel, showsManyChangesAtOnce) {
     QCoreApplication::processEvents();
     in(window, "eqG_4").installEventFilter(&paints);
     for (int gain = 1; gain <= 50; ++gain)
-        for (const char* band : {"kInputEQ/kEQ1G", "kInputEQ/kEQ2G", "kInputEQ/kEQ3G", "kInputEQ/kEQ4G"})
+        for (const ParameterNamed band : std::initializer_list<ParameterNamed>{
+                 "kInputEQ/kEQ1G", "kInputEQ/kEQ2G", "kInputEQ/kEQ3G", "kInputEQ/kEQ4G"})
             desk.set(band, 0, gain);
     ASSERT_TRUE(eventually([&] { return in<CDial>(window, "eqG_4").value() == 50; }));
     QCoreApplication::processEvents();
@@ -179,7 +180,11 @@ TEST(SelectedChannel, showsManyChangesAtOnce) {
 }
 
 TEST(SelectedChannel, looksLikeANewWindowWhateverCameBefore) {
-    const std::tuple<const char*, int, std::vector<int>> changes[] = {
+    const struct {
+        ParameterNamed name;
+        int channels;
+        std::vector<int> values;
+    } changes[] = {
         {Desk::selection, 1, {0, 13, 49, 56, 57, 72, 73, 80, 82}},
         {"kInputDynamics1/kDynaType", 56, {0, 1, 2, 3}},
         {"kInputDynamics2/kDynaType", 56, {2, 4, 5, 6}},
@@ -212,7 +217,7 @@ TEST(SelectedChannel, looksLikeANewWindowWhateverCameBefore) {
             // All channels at once, or the one that is shown would hardly be met.
             const int value = values[std::size_t(below(values.size()))];
             for (int channel = 0; channel < channels; ++channel) desk.set(name, channel, value);
-            last += std::string(name) + " " + std::to_string(value) + "; ";
+            last += std::string(name.name) + " " + std::to_string(value) + "; ";
             if (below(2)) settle();
         }
         settle();

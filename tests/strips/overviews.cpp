@@ -45,15 +45,13 @@ protected:
         for (const CAuxChild* send : sends(number)) marks += send->isFixed() ? 'x' : '-';
         return marks;
     }
-    IMemAPI::TSingleBaseAddress at(const char* parameter, int channel) {
-        return parameterNamed(desk.memory(), parameter, channel);
-    }
-    bool isAt(const TMemProxy& control, const char* parameter, int channel) {
+    IMemAPI::TSingleBaseAddress at(ParameterNamed parameter, int channel) { return parameter.on(channel); }
+    bool isAt(const TMemProxy& control, ParameterNamed parameter, int channel) {
         const auto address = at(parameter, channel);
         return control.element == address.element && control.parameter == address.parameter &&
                control.channel == address.channel;
     }
-    void set(const char* parameter, int channel, int value) {
+    void set(ParameterNamed parameter, int channel, int value) {
         setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }

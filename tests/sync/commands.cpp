@@ -76,7 +76,7 @@ TEST(Commands, ARefusalIsShownAndTheMemoriesCountAsDifferent) {
     Desk desk;
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
-    EXPECT_TRUE(desk.api->MAPI_online() & 4);
+    EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
     desk.console.setRefusal(Mem::ProtectedEntry);
     {
         const MemLocker lock(*desk.api);
@@ -85,7 +85,7 @@ TEST(Commands, ARefusalIsShownAndTheMemoriesCountAsDifferent) {
     ASSERT_TRUE(eventually([&] { return shown(); }));
     EXPECT_TRUE(shown()->text().contains("Protected error")) << qPrintable(shown()->text());
     EXPECT_FALSE(shown()->isModal());
-    EXPECT_FALSE(desk.api->MAPI_online() & 4);
+    EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
     delete shown();
 }
 
@@ -144,7 +144,7 @@ TEST(Selection, FetchesWhatIsAskedFor) {
     int dumps = 0;
     for (const QByteArray& message : desk.console.messages()) dumps += message[2] == '\x20';
     EXPECT_EQ(dumps, 1);
-    EXPECT_FALSE(desk.api->MAPI_online() & 4);
+    EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
 }
 
 // No user waits for an entry to follow before working with it.
@@ -295,7 +295,7 @@ TEST(InStep, FollowsWhatTheLinkHasSeen) {
 
 TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {
     Desk desk;
-    const auto wasLost = [&] { return bool(desk.api->MAPI_online() & 8); };
+    const auto wasLost = [&] { return bool(desk.api->MAPI_online() & Online::Interrupted); };
     desk.goOnline();
     desk.synchronise(true);
     desk.quiet();

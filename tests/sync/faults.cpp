@@ -92,7 +92,7 @@ TEST(Faults, EndWithTheirReason) {
         EXPECT_EQ(desk.synchronise(c.upload), c.error) << c.what;
         EXPECT_EQ(desk.listener.status, c.error) << c.what;
         EXPECT_TRUE(desk.listener.text.contains(c.text)) << c.what << qPrintable(desk.listener.text);
-        EXPECT_FALSE(desk.api->MAPI_online() & 4) << c.what;
+        EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep) << c.what;
     }
 }
 
@@ -134,7 +134,7 @@ TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
             desk.console.setHearingFault(SimConsole::Fault::Drop, forGood, stage);
             EXPECT_EQ(desk.synchronise(upload), kTimedOut);
             EXPECT_TRUE(desk.listener.text.contains("Timeout error.")) << qPrintable(desk.listener.text);
-            EXPECT_FALSE(desk.api->MAPI_online() & 4);
+            EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
             desk.set(kInputFader, kFader, 3, stage % 1000);
             EXPECT_EQ(desk.value(kInputFader, kFader, 3), stage % 1000);
             desk.console.setHearingFault(SimConsole::Fault::Drop, 0);

@@ -385,7 +385,7 @@ Comparison replay(std::span<const Step> steps) {
         }
         desk.quiet();
     }
-    if (!(desk.api->MAPI_online() & 4)) return {};
+    if (!(desk.api->MAPI_online() & Online::InStep)) return {};
     Comparison result = compareMemories(*desk.api, desk.store);
     result.differences += answers;
     return result;

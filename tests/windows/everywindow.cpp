@@ -85,7 +85,7 @@ template <class Control> void typeBeyondRanges(QWidget& window, QStringList& fau
 
 // A console as it stands in a show, for the pictures.
 void useDesk(IMemAPI& memory) {
-    const auto set = [&](const char* parameter, int channel, int value) {
+    const auto set = [&](ParameterNamed parameter, int channel, int value) {
         setValueAt(memory, parameter, channel, value);
     };
     for (int n = 0; n < 48; ++n) {

@@ -22,11 +22,11 @@ protected:
     template <class Window = QWidget> std::unique_ptr<Window> open(int addOn, int entry = 1) {
         return std::unique_ptr<Window>(dynamic_cast<Window*>(desk.open(*addOns[addOn], entry).release()));
     }
-    void set(const char* parameter, int channel, int value) {
+    void set(ParameterNamed parameter, int channel, int value) {
         setValueAt(desk.memory(), parameter, channel, value);
         settle();
     }
-    int get(const char* parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
+    int get(ParameterNamed parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
 
     Desk desk;
     std::vector<AddOn*> addOns;
@@ -110,7 +110,7 @@ TEST_F(Families, PagesAreMadeWhenTheyAreFirstShown) {
 TEST_F(Families, ManyValuesAreOneStepOfUndo) {
     std::vector<ParameterChange> changes;
     for (int channel = 0; channel < 5; ++channel)
-        changes.push_back({parameterNamed(desk.memory(), "kMuteSafeInput/kMuteSafeOn", channel), 1});
+        changes.push_back({ParameterNamed("kMuteSafeInput/kMuteSafeOn").on(channel), 1});
     changeTogether(desk.memory(), changes);
     EXPECT_EQ(get("kMuteSafeInput/kMuteSafeOn", 4), 1);
     desk.memory().MAPI_performUndoRedo(true);

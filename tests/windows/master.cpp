@@ -46,7 +46,7 @@ protected:
         in<QAbstractButton>(key).pressed();
         settle();
     }
-    int get(const char* parameter, int channel = 0) { return valueAt(desk.memory(), parameter, channel); }
+    int get(ParameterNamed parameter, int channel = 0) { return valueAt(desk.memory(), parameter, channel); }
     QString scene() { return in<QLabel>("scene_label").text().trimmed(); }
     bool browsing() { return in<CLabelDisplay>("scene_label").isBlinking(); }
 
@@ -56,7 +56,7 @@ protected:
 };
 
 TEST_F(MasterWindow, SelectsTheConsolesChannel) {
-    constexpr char selected[] = "kBackupKeySelect/kKeySelectSelCh";
+    constexpr ParameterNamed selected = "kBackupKeySelect/kKeySelectSelCh";
     press("ch_prev_btn");
     EXPECT_EQ(get(selected), 82);
     EXPECT_EQ(in<QLabel>("ch_label").text(), "MONO(C)");
@@ -98,11 +98,11 @@ TEST_F(MasterWindow, SwitchesOnlineOnlyWhenTheConsoleAnswers) {
     desk.memory().MAPI_setOnline(0);
     in<QAbstractButton>("online_offline_btn").click();
     settle();
-    EXPECT_EQ(desk.memory().MAPI_online() & 3, 0u);
+    EXPECT_EQ(desk.memory().MAPI_online() & Online::Connected, 0u);
     EXPECT_FALSE(in<QAbstractButton>("online_offline_btn").isChecked());
-    desk.memory().MAPI_setOnline(2);
+    desk.memory().MAPI_setOnline(Online::Answers);
     in<QAbstractButton>("online_offline_btn").click();
-    EXPECT_EQ(desk.memory().MAPI_online() & 3, 3u);
+    EXPECT_EQ(desk.memory().MAPI_online() & Online::Connected, Online::Connected);
     in<QAbstractButton>("mix_btn").click();
     EXPECT_TRUE(desk.opened.back() == std::pair(QUuid(CLSID_MixOverview), 1));
 }

@@ -11,7 +11,7 @@ TEST(MeterPages, ShowTheLevelsAtTheConsolesPoint) {
     IGenericEditorPluginInterface& inputs = desk.add(TALVO_PLUGINS "/libtalvo2_inputMeter_addon.so");
     IGenericEditorPluginInterface& outputs = desk.add(TALVO_PLUGINS "/libtalvo2_outputMeter_addon.so");
     const auto inputPage = desk.open(inputs, 1), outputPage = desk.open(outputs, 1);
-    const auto set = [&](const char* parameter, int value) {
+    const auto set = [&](ParameterNamed parameter, int value) {
         setValueAt(desk.memory(), parameter, 0, value);
         settle();
     };
@@ -20,7 +20,7 @@ TEST(MeterPages, ShowTheLevelsAtTheConsolesPoint) {
     const struct {
         QWidget& page;
         const char* meter;
-        const char* parameter;
+        ParameterNamed parameter;
         int channel;
     } cases[] = {
         {*inputPage, "level_0_1", "kMeterInput/kMeterInPreFader", 0},
@@ -33,7 +33,7 @@ TEST(MeterPages, ShowTheLevelsAtTheConsolesPoint) {
     for (const auto& c : cases) {
         const auto* meter = c.page.findChild<CMeter*>(c.meter);
         ASSERT_TRUE(meter) << c.meter;
-        const auto at = parameterNamed(desk.memory(), c.parameter);
+        const auto at = c.parameter.on(-1);
         EXPECT_EQ(meter->element, at.element) << c.meter;
         EXPECT_EQ(meter->parameter, at.parameter) << c.meter;
         EXPECT_EQ(meter->channel, c.channel) << c.meter;

@@ -3,13 +3,14 @@
 #include "platform/host.h"
 #include "platform/online.h"
 #include "platform/plugin.h"
-#include "platform/preferences.h"
 #include "tests/memapi/fakememapi.h"
+#include "tests/preferences.h"
 #include "tests/utilities/scripteddialogs.h"
 
 #include <gtest/gtest.h>
 
 #include <QCheckBox>
+#include <QCoreApplication>
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLabel>
@@ -19,19 +20,6 @@
 #include <QTimer>
 
 namespace {
-
-struct KeptPreferences : IPrefsQuery {
-    QVariant PQ_get(int id) override { return kept.value(id); }
-    QUuid PQ_getUuid(bool) override { return {}; }
-    Result PQ_set(int id, const QVariant& value) override { return kept[id] = value, S_OK; }
-    Result PQ_queryHost(void**) override { return E_NOTIMPL; }
-    Result PQ_save(QDataStream&, int) override { return E_NOTIMPL; }
-    Result PQ_load(QDataStream&, int) override { return E_NOTIMPL; }
-    Result PQ_readSettings(QSettings&) override { return E_NOTIMPL; }
-    Result PQ_writeSettings(QSettings&) override { return E_NOTIMPL; }
-    Result PQ_selectSet(bool) override { return E_NOTIMPL; }
-    QMap<int, QVariant> kept;
-};
 
 // A link that notes what it is asked for, and does what the test says.
 struct Link : FakeMemApi {
@@ -56,7 +44,7 @@ struct Link : FakeMemApi {
         return ended;
     }
 
-    mutable KeptPreferences preferences;
+    mutable FakePreferences preferences;
     std::optional<int> consoleScenes = 0;
     QString password;
     std::vector<Result> failures;
@@ -77,7 +65,7 @@ protected:
             PluginFactory(QLibrary::resolve(TALVO_PLUGINS "/libtalvo2_master_addon.so", "talvo2_factory"));
         addOn = ComPtr<IGenericEditorPluginInterface>(make());
         addOn->attachHost(&link, nullptr);
-        link.MAPI_setOnline(3);
+        link.MAPI_setOnline(Online::Connected);
         reopen();
     }
     void reopen() {
@@ -106,7 +94,7 @@ TEST_F(SyncDialog, DoesWhatWasChosenAndKeepsTheChoice) {
     item("pc2console_item").setChecked(true);
     runAndAnswer(false);
     EXPECT_EQ(link.runs, 0);
-    EXPECT_TRUE(link.preferences.kept.isEmpty());
+    EXPECT_TRUE(link.preferences.values.isEmpty());
 
     const struct {
         bool libraries, upload;

@@ -1,6 +1,7 @@
 #include "widgets/controls/compositeaux.h"
 
 #include "memapi/undostep.h"
+#include "memapi/vocabulary.h"
 #include "widgets/artwork/recipes.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
@@ -13,9 +14,8 @@
 
 namespace {
 
-constexpr int kLayer = 4;        // sends in a layer
-constexpr int kFixedLevel = 823; // 0 dB
-constexpr int kOnOff = 2;        // places before the level
+constexpr int kLayer = 4; // sends in a layer
+constexpr int kOnOff = 2; // places before the level
 constexpr int kPrePost = 1;
 
 std::vector<int> numbers(const QString& list) {
@@ -49,7 +49,7 @@ std::vector<CAuxChild::Address> CAuxChild::observed() const {
 }
 
 void CAuxChild::showValue(int value, bool) {
-    m_level = m_fixed ? kFixedLevel : value;
+    m_level = m_fixed ? kNominalLevel : value;
     m_on = valueOf(parameter - kOnOff) & 1;
     m_preFader = !m_fixed && valueOf(parameter - kPrePost) == 1;
     m_owner.sendChanged(*this);

@@ -120,13 +120,17 @@ void CPopup::setRawSelection(int raw) {
     fetchLabels();
     if (const int index = indexOf(raw); index >= 0) return setSelection(index);
     if (raw == m_rawSelection && m_selection == -1 && !m_alwaysEmits) return;
-    // A value that is not offered still has its text.
-    QStringList texts;
-    if (memAPI && m_tableId != 0) memAPI->MAPI_stringList(m_tableId < 0 ? ~m_tableId : m_tableId, &texts);
     m_selection = -1;
     m_rawSelection = raw;
-    setText(texts.value(raw));
+    setText(textNotOffered(raw));
     report();
+}
+
+// A value that is not offered still has its text.
+QString CPopup::textNotOffered(int raw) const {
+    QStringList texts;
+    if (memAPI && m_tableId != 0) memAPI->MAPI_stringList(m_tableId < 0 ? ~m_tableId : m_tableId, &texts);
+    return texts.value(raw);
 }
 
 void CPopup::report() {
@@ -155,8 +159,8 @@ void CPopup::setSelectionConfirm(int index) {
 void CPopup::setSelectText(int value, bool mapped) {
     fetchLabels();
     m_selection = m_mapping && mapped ? indexOf(value) : value;
-    const int shown = m_selection >= 0 && m_selection < m_labels.size() ? m_selection : 0;
-    setText(m_labels.value(shown));
+    const bool offered = m_selection >= 0 && m_selection < m_labels.size();
+    setText(offered ? m_labels[m_selection] : value > 0 ? textNotOffered(value) : m_labels.value(0));
     update();
 }
 

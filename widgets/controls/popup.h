@@ -128,6 +128,7 @@ private:
     void fitCells();
     void removeChoice(int raw);
     int indexOf(int raw) const;
+    QString textNotOffered(int raw) const;
     void report();
     void gridClosed();
 

@@ -17,6 +17,8 @@ public:
     explicit Panel(QWidget* parent = nullptr, const char* name = nullptr, Qt::WindowFlags flags = {});
 
     void setBackground(const QPixmap& picture) { paintWith(*this, m_background, picture); }
+    // Whether it keeps to a channel of its own inside a window that shows another.
+    virtual bool hasOwnChannel() const { return false; }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

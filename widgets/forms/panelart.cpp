@@ -1,5 +1,6 @@
 #include "widgets/forms/panelart.h"
 
+#include "memapi/faderlaw.h"
 #include "widgets/artwork/scales.h"
 #include "widgets/artwork/surfaces.h"
 #include "widgets/artwork/theme.h"
@@ -137,7 +138,7 @@ Print faderScale(const QString& fader, int capHeight) {
         const QRectF at = plan.at(fader);
         const int travel = int(at.height()) - capHeight;
         for (const int level : {10, 5, 0, -5, -10, -20, -30, -40, -60}) {
-            const int position = scales::faderPosition(scales::faderValue(level), travel);
+            const int position = faderPosition(faderValueAtLevel(100 * level), travel);
             const qreal y = at.top() + travel - position + std::floor(capHeight / 2.0);
             drawMark(painter, at.left() - 1, y, level == 0 ? -6 : -4, level,
                      level == 0 ? theme::value : theme::scale);

@@ -5,7 +5,9 @@
 #include "widgets/controls/dial.h"
 #include "widgets/controls/popup.h"
 #include "widgets/controls/statedisplay.h"
+#include "widgets/forms/panel.h"
 
+#include <algorithm>
 #include <QAbstractButton>
 
 namespace forms {
@@ -43,6 +45,17 @@ void offer(CPopup& popup, const Choices& choices, bool first) {
     popup.setSelectText(popup.currentRawSelection());
     popup.setGroupOverride(choices.groups);
     if (choices.width) popup.setLabelSize({choices.width, popup.labelSize().height()});
+}
+
+// All controls below an object, but for those of embedded windows with a channel of their own.
+void bindControls(QObject& root, IMemAPI& memory, int channel) {
+    if (std::ranges::none_of(root.findChildren<Panel*>(), &Panel::hasOwnChannel)) {
+        memory.MAPI_bindChannel(&root, channel);
+        return;
+    }
+    for (QObject* child : root.children())
+        if (auto* panel = qobject_cast<Panel*>(child); !panel || !panel->hasOwnChannel())
+            bindControls(*child, memory, channel);
 }
 
 } // namespace
@@ -94,7 +107,7 @@ void Arrangement::bind(const Ui& ui, QWidget& root, IMemAPI& memory, const View&
         outdated.push_back(proxy);
     });
     if (moved)
-        memory.MAPI_bindChannel(&root, channel);
+        bindControls(root, memory, channel);
     else
         for (TMemProxy* proxy : outdated) proxy->process(nullptr, MemOperation::Refresh, 1);
 }

@@ -38,7 +38,8 @@ struct View {
 // Keeps a form's widgets as their view says, touching only what differs from the view before.
 class Arrangement {
 public:
-    // Under the memory's lock. Another channel than before binds all controls below the root anew.
+    // Under the memory's lock. Another channel than before binds all controls below the root anew, which
+    // leaves embedded windows with a channel of their own as they are.
     void show(const Ui& ui, QWidget& root, IMemAPI& memory, const View& view, int channel);
 
     int channel() const { return shownChannel; } // -1 before the first time

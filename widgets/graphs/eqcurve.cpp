@@ -1,6 +1,7 @@
 #include "widgets/graphs/eqcurve.h"
 
 #include "memapi/parameternamed.h"
+#include "schema/parameters.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/forms/registry.h"
 #include "widgets/graphs/graphground.h"
@@ -12,27 +13,7 @@
 
 namespace {
 
-enum Element : short { kInputHPF = 59, kInputEQ = 60, kMixEQ = 83, kStereoEQ = 114, kBackupKeySelect = 305 };
-enum Parameter : short {
-    kEQHPFOn = 0, // of kInputHPF
-    kEQHPFFreq = 1,
-
-    kEQType = 1,
-    kEQOn = 2,
-    kEQ1Type = 3,
-    kEQ4Type = 4,
-    kEQ1HPFOn = 5,
-    kEQ4LPFOn = 6,
-    kEQ1Bypass = 7,
-    kEQ1Q = 8,
-    kEQ1F = 9,
-    kEQ1G = 10,
-    perBand = 4,
-    parameterCount = 23,
-
-    kKeySelectEQUpper = 49 // of kBackupKeySelect
-};
-
+constexpr short perBand = kEQ2Bypass - kEQ1Bypass, parameterCount = kEQ4G + 1;
 constexpr int firstFilterType = 2;
 constexpr int highPassHandle = 4;
 constexpr int smallestWithHandles = 100;

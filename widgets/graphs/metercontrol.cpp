@@ -26,7 +26,7 @@ void MeterControl::disconnectMemAPI() {
 void MeterControl::request(bool on) {
     if (on) {
         m_requested = *this;
-        m_online = (memAPI->MAPI_online() & 3) == 3;
+        m_online = (memAPI->MAPI_online() & Online::Connected) == Online::Connected;
     } else if (!m_requested) {
         return;
     }

@@ -274,7 +274,6 @@ bool CEffectDisp::IsParamChanged(int unit, int number, ChangeKinds kinds, bool c
 int CEffectDisp::MarkParamChanged(int unit, int number, ChangeKinds kinds) {
     const auto info = GetParamInfo(unit, number);
     if (!info || !info->where.module) return Mem::OutOfRange;
-    if (isNumbered(number) && memory.client().displayFlag) return Mem::Done;
     return memory[info->where.module].MarkChanged(info->where.instance, info->where.parameter, kinds);
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "console/schema/parameters.h"
 #include "console/SourceFiles/memorytypes.h"
+#include "schema/parameters.h"
 
 #include <string>
 #include <string_view>

@@ -354,7 +354,7 @@ private:
 
         // An equalizer is there to be heard.
         const auto kind = modules::insertPatch.kindOf(at.module);
-        const int port = copied.get(at) - kFirstRackPort;
+        const int port = copied.get(at) - patches::RackOuts;
         if (kind && port >= 0 && holdsGEQ(v.get({kRackMount, port / 2, kRackMountType})))
             write({modules::insert[*kind], at.index, kInsertOn}, 1);
     }

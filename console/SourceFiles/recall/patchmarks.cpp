@@ -12,7 +12,7 @@ constexpr Module kOutputSources[] = {kPatchOutOmniOutSrc, kPatchOutSlotOutSrc, k
 enum class PatchSide { None, Input, Output };
 PatchSide sideOf(std::int32_t source) {
     if (source == 0) return PatchSide::None;
-    return isOutOfInput(source) ? PatchSide::Input : PatchSide::Output;
+    return patches::isOutOfInput(source) ? PatchSide::Input : PatchSide::Output;
 }
 
 // Either what the focus brings, or what recall safe keeps.

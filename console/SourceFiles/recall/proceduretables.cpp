@@ -1,5 +1,5 @@
 #include "console/SourceFiles/recall/proceduretables.h"
-#include "console/schema/hooks.h"
+#include "schema/hooks.h"
 
 namespace {
 using namespace recall;

@@ -1,10 +1,10 @@
-#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/recall/proceduretables.h"
 #include "console/SourceFiles/recall/safemarks.h"
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/rules/headamps.h"
+#include "memapi/faderlaw.h"
 #include "memapi/vocabulary.h"
 
 namespace {

@@ -212,7 +212,7 @@ void renumberPatches(const Values& v, const MovedRange& range) {
         for (int i = 0; i < v.count(module); ++i)
             for (int p = 0; p < v.parameters(module); ++p) {
                 const int source = v.get({module, i, p});
-                for (const int firstPort : {kFirstDirectOut, channelsOf(kInputs).firstInsertPort}) {
+                for (const int firstPort : {patches::DirectOuts, patches::InputInsertOuts}) {
                     const int channel = source - firstPort;
                     if (channel >= kFirstStereoInput || !range.contains(channel)) continue;
                     v.setWithRules({module, i, p}, firstPort + range.placeOf(channel));

@@ -1,125 +1,11 @@
 #pragma once
 
 #include "console/SourceFiles/rules/values.h"
-#include "memapi/vocabulary.h"
+#include "memapi/channelkinds.h"
 
-#include <optional>
-
-// Numbered as in the console's channel commands; DCA groups have faders and cues, but are no channels there.
-enum ChannelKind { kInputs, kMixes, kMatrices, kStereoOuts, kDCAs };
-
-inline constexpr int kNominalLevel = 823;             // fader and send position of 0 dB
 inline constexpr int kFixedLevelBus = 2;              // the bus type whose sends are only on or off
 inline constexpr int kBalanceMode = 3;                // the pan mode in which two inputs share a balance
 inline constexpr int kSurroundChannels[] = {4, 6, 7}; // of 3-1, 5.1 and 6.1
-inline constexpr int kFirstRackPort = 105;            // as a patch value; two for each rack
-inline constexpr Module kNoModule{294};
-
-// The direct and insert outs of inputs, among the sources of outputs.
-inline constexpr int kFirstDirectOut = 31;
-constexpr bool isOutOfInput(int source) { return source >= kFirstDirectOut && source <= 126; }
-
-struct ChannelNumbers {
-    int count;
-    int firstSelection;  // the first channel's number among all that can be selected
-    int firstInsertPort; // the patch value of the first channel's insert out
-    int inserts;         // so many channels have an insert
-};
-constexpr ChannelNumbers channelsOf(ChannelKind kind) {
-    constexpr ChannelNumbers numbers[] = {{56, 0, 79, kFirstStereoInput},
-                                          {16, kFirstMix, 127, 16},
-                                          {8, kFirstMatrix, 143, 8},
-                                          {3, kFirstStereo, 151, 3},
-                                          {8, -1, -1, 0}};
-    return numbers[kind];
-}
-
-// The module that holds something for each kind of channel; kNoModule where a kind has none.
-class ByKind {
-public:
-    constexpr ByKind(Module inputs, Module mixes = kNoModule, Module matrices = kNoModule,
-                     Module stereoOuts = kNoModule, Module dcas = kNoModule)
-        : modules{inputs, mixes, matrices, stereoOuts, dcas} {}
-
-    constexpr Module operator[](ChannelKind kind) const { return modules[kind]; }
-    // The kind whose module it is, if it is one of these.
-    constexpr std::optional<ChannelKind> kindOf(int module) const {
-        for (int kind = kInputs; kind <= kDCAs; ++kind)
-            if (modules[kind] == module && module != kNoModule) return ChannelKind(kind);
-        return {};
-    }
-    constexpr ByKind ofOutputs() const { return {kNoModule, modules[1], modules[2], modules[3]}; }
-
-private:
-    std::array<Module, 5> modules;
-};
-
-namespace modules {
-inline constexpr ByKind pair{kInputPair, kMixPair, kMatrixPair, kStereoPair};
-inline constexpr ByKind on{kInputOn, kMixOn, kMatrixOn, kStereoOn};
-inline constexpr ByKind activeOn{kBackupActiveInputOn, kBackupActiveMixOn, kBackupActiveMatrixOn,
-                                 kBackupActiveStereoOn};
-inline constexpr ByKind mute{kInputMute, kMixGroup, kMatrixGroup, kStereoGroup};
-inline constexpr ByKind muteSafe{kMuteSafeInput, kMuteSafeMix, kMuteSafeMatrix, kMuteSafeStereo};
-inline constexpr ByKind soloSafe{kSetupSoloSafeInput, kSetupSoloSafeMix, kSetupSoloSafeMatrix,
-                                 kSetupSoloSafeStereo};
-inline constexpr ByKind dca{kInputDCA, kMixDCA, kMatrixDCA, kStereoDCA};
-// The modules of cues go on after their channels.
-inline constexpr ByKind cue{kSetupCueInput, kSetupCueMix, kSetupCueMatrix, kSetupCueStereo, kSetupCueDCA};
-inline constexpr ByKind fader{kInputFader, kMixFader, kMatrixFader, kStereoFader, kDCAFader};
-inline constexpr ByKind backupFader{kBackupInputFader, kBackupMixFader, kBackupMatrixFader,
-                                    kBackupStereoFader, kBackupDCAFader};
-inline constexpr ByKind trackingFader{kBackupTrackingInputFader, kBackupTrackingMixFader,
-                                      kBackupTrackingMatrixFader, kBackupTrackingStereoFader,
-                                      kBackupTrackingDCAFader};
-inline constexpr ByKind tracking{kSetupTrackingRecallIn, kSetupTrackingRecallMix, kSetupTrackingRecallMatrix,
-                                 kSetupTrackingRecallStereo, kSetupTrackingRecallDCA};
-inline constexpr ByKind fadeTime{kInputFadeTime, kMixFadeTime, kMatrixFadeTime, kStereoFadeTime,
-                                 kDCAFadeTime};
-inline constexpr ByKind attenuator{kInputAttenuator, kMixAttenuator, kMatrixAttenuator, kStereoAttenuator};
-inline constexpr ByKind balance{kNoModule, kMixBalance, kMatrixBalance, kStereoBalance};
-inline constexpr ByKind insert{kInputInsert, kMixInsert, kMatrixInsert, kStereoInsert};
-inline constexpr ByKind insertPatch{kPatchInInsertInput, kPatchInInsertMix, kPatchInInsertMatrix,
-                                    kPatchInInsertStereo};
-inline constexpr ByKind eq{kInputEQ, kMixEQ, kMatrixEQ, kStereoEQ};
-inline constexpr ByKind eqLink{kInputEQLink, kMixEQLink, kMatrixEQLink, kStereoEQLink};
-// Of inputs, these are the second dynamics.
-inline constexpr ByKind dynamics{kInputDynamics2, kMixDynamics, kMatrixDynamics, kStereoDynamics};
-inline constexpr ByKind dynamicsPair{kInputDyna2Pair, kMixDynaPair, kMatrixDynaPair, kStereoDynaPair};
-inline constexpr ByKind dynamicsLink{kInputDyna2Link, kMixDynaLink, kMatrixDynaLink, kStereoDynaLink};
-inline constexpr ByKind stMonoLCR{kInputStMonoLCR, kMixStMonoLCR};
-inline constexpr ByKind lcr{kInputLCR, kMixLCR};
-inline constexpr ByKind toStereo{kInputToStereo, kMixToStereo};
-inline constexpr ByKind toMono{kInputToMono, kMixToMono};
-inline constexpr ByKind toMatrix{kInputToMatrix, kMixToMatrix, kNoModule, kStereoToMatrix};
-inline constexpr ByKind toMatrixPan{kInputToMatrixPan, kMixToMatrixPan, kNoModule, kStereoToMatrixPan};
-// From inputs to a kind of buses.
-inline constexpr ByKind inputSends{kNoModule, kInputToMix, kInputToMatrix};
-inline constexpr ByKind inputSendPans{kNoModule, kInputToMixPan, kInputToMatrixPan};
-inline constexpr ByKind busType{kNoModule, kMixBusType, kMatrixBusType};
-inline constexpr ByKind panLink{kNoModule, kMixFromInPanLink, kMatrixFromInPanLink};
-inline constexpr ByKind name{kNameInputChannel, kNameMixModule, kNameMatrixModule, kNameStereoOutModule};
-inline constexpr ByKind icon{kIconInputChannel, kIconMixChannel, kIconMatrixChannel, kIconStereoChannel};
-inline constexpr ByKind focus{kSceneFocusRecallIn, kSceneFocusRecallMix, kSceneFocusRecallMatrix,
-                              kSceneFocusRecallStereo};
-inline constexpr ByKind recallSafe{kSetupRecallSafeIn, kSetupRecallSafeMix, kSetupRecallSafeMatrix,
-                                   kSetupRecallSafeStereo};
-} // namespace modules
-
-inline constexpr ChannelKind kChannelKinds[] = {kInputs, kMixes, kMatrices, kStereoOuts};
-
-// What stands under a number among all channels that can be selected.
-struct SelectedChannel {
-    ChannelKind kind;
-    int index;
-};
-constexpr std::optional<SelectedChannel> selectedChannel(int number) {
-    for (const ChannelKind kind : kChannelKinds) {
-        const int index = number - channelsOf(kind).firstSelection;
-        if (index >= 0 && index < channelsOf(kind).count) return SelectedChannel{kind, index};
-    }
-    return {};
-}
 
 // The switch that chooses a channel for a global paste. Outputs stand in a row.
 constexpr At pasteSwitch(ChannelKind kind, int index) {
@@ -136,8 +22,6 @@ constexpr std::optional<int> partnerOf(ChannelKind kind, int index) {
 }
 constexpr bool isStereoInput(int input) { return input >= kFirstStereoInput; }
 
-// Link groups of inputs are numbered from 1; the last four belong to the pairs of stereo inputs.
-inline constexpr int kGroupCount = 30, kFirstStereoGroup = 27;
 constexpr int ownGroupOf(int stereoInput) {
     return kFirstStereoGroup + (stereoInput - kFirstStereoInput) / 2;
 }

@@ -1,4 +1,3 @@
-#include "console/schema/hooks.h"
 #include "console/SourceFiles/effects/effectparameters.h"
 #include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/rules/channelkind.h"
@@ -6,6 +5,7 @@
 #include "console/SourceFiles/rules/lookup.h"
 #include "console/SourceFiles/rules/shorttext.h"
 #include "memapi/vocabulary.h"
+#include "schema/hooks.h"
 
 namespace {
 

@@ -62,7 +62,7 @@ void rules::inputDynamics(Rule& rule) {
     rule.store();
     resetDynamics(rule, rule.module(), rule.change.instance);
     for (const int input : followers) resetDynamics(rule, rule.module(), input);
-    if (rule.module() == kInputDynamics1 && rule.change.value >= 2) stopKeyInCues(rule);
+    if (rule.module() == kInputDynamics1 && rule.change.value >= kCompressor) stopKeyInCues(rule);
 }
 
 void rules::inputEQ(Rule& rule) {

@@ -37,7 +37,8 @@ void rules::inputPan(Rule& rule) {
     rule.set({kBackupInputPan, rule.change.instance, rule.change.parameter}, rule.change.value);
 }
 
-void rules::inputSendPan(Rule& rule, ChannelKind kind) {
+void rules::inputSendPan(Rule& rule) {
+    const ChannelKind kind = modules::inputSendPans.kindOf(rule.module()).value();
     linkedInput(rule);
     const int pair = rule.change.parameter;
     if (panFollowsInput(rule, kind, pair) && panToLinkedPairs(rule, kind, pair)) {
@@ -46,7 +47,8 @@ void rules::inputSendPan(Rule& rule, ChannelKind kind) {
     }
 }
 
-void rules::inputSend(Rule& rule, ChannelKind kind) {
+void rules::inputSend(Rule& rule) {
+    const ChannelKind kind = modules::inputSends.kindOf(rule.module()).value();
     const int parameter = rule.change.parameter;
     if (parameter < kFirstSend) return;
     const int bus = busOfSend(parameter);

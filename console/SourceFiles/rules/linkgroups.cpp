@@ -1,7 +1,7 @@
-#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/procedures.h"
+#include "memapi/faderlaw.h"
 
 #include <cassert>
 

@@ -1,9 +1,9 @@
 // The rules of mixes, matrices and stereo outputs, which differ only in their modules, and of the DCA faders.
 
-#include "console/SourceFiles/faderlaw.h"
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/procedures.h"
+#include "memapi/faderlaw.h"
 
 namespace {
 std::optional<int> partnerOfChanged(const Rule& rule, ChannelKind kind) {
@@ -12,7 +12,7 @@ std::optional<int> partnerOfChanged(const Rule& rule, ChannelKind kind) {
 
 // Only the parameters that their value types declare as shared.
 void copyToPairPartner(const Rule& rule, ChannelKind kind, At at, std::int32_t value) {
-    if (!rule.element(at.module).GetParamPairGroup(at.parameter)) return;
+    if (rule.element(at.module).GetParamPairGroup(at.parameter) == PairGroup::None) return;
     if (const auto partner = pairedWith(rule, kind, at.index))
         rule.set({at.module, *partner, at.parameter}, value);
 }

@@ -4,10 +4,6 @@
 
 namespace {
 
-// What a reset does to a parameter of the new pair.
-enum PairRule { kToMinimum = 1, kToMaximum, kToDefault, kSpread, kToOne, kSwitchOnLast };
-constexpr int kPairRules = 6;
-
 // These take any value, whoever the user is and whatever else would follow.
 constexpr bool copiedAsStored(Module module) {
     return (module >= kSetupTrackingRecallIn && module <= kSetupTrackingRecallStereo) ||
@@ -25,56 +21,31 @@ public:
 
     void copySettings() const {
         shareSends(false);
-        const auto switchOn = [this](Module module, int p) { setBoth(module, p, 1); };
-        forGroup(switchedOnLast(), [this](Module module, int p) { switchOffSilently(module, p); });
-        forGroup(shared(), [this](Module module, int p) { copy(module, p); });
-        forGroup(switchedOn(), switchOn);
-        forGroup(switchedOnLast(), switchOn);
+        forEachParameter([this](Module module, int p, PairGroup group, PairReset) {
+            if (group == PairGroup::Shared) copy(module, p);
+        });
+        switchPairedOnly(1);
     }
 
     void resetSettings() const {
         shareSends(true);
-        forRule([this](PairRule rule, Module module, int p) {
-            if (rule == kSwitchOnLast) switchOffSilently(module, p);
-        });
-        forRule([this](PairRule rule, Module module, int p) { reset(rule, module, p); });
-        forRule([this](PairRule rule, Module module, int p) {
-            if (rule == kSwitchOnLast) setBoth(module, p, 1);
-        });
+        forEachParameter([this](Module module, int p, PairGroup, PairReset what) { reset(what, module, p); });
         switchOffFixedSends();
     }
 
-    void switchOffPairedOnly() const {
-        const auto switchOff = [this](Module module, int p) { setBoth(module, p, 0); };
-        forGroup(switchedOn(), switchOff);
-        forGroup(switchedOnLast(), switchOff);
+    // Switches that are on only with the pair.
+    void switchPairedOnly(int on) const {
+        forEachParameter([this, on](Module module, int p, PairGroup group, PairReset) {
+            if (group == PairGroup::SwitchedOn) setBoth(module, p, on);
+        });
     }
 
 private:
-    // A parameter can belong to one group: that of values shared by the pair, that of switches which are on
-    // with it, or that of switches which go on when all else is settled.
-    int shared() const { return 1 + kind; }
-    int switchedOn() const { return 5 + 2 * kind; }
-    int switchedOnLast() const { return 6 + 2 * kind; }
-
-    template <class Visit> void forGroup(int group, Visit visit) const {
-        const auto range = v.memory.clients().pairGroupRange[group];
-        for (int m = range.lowest; m <= range.highest; ++m) {
-            const CElement& element = v.memory[m];
-            for (int p = 0; element.HasPairGroups() && p < element.parameters(); ++p)
-                if (element.GetParamPairGroup(p) == group) visit(static_cast<Module>(m), p);
-        }
-    }
-
-    template <class Visit> void forRule(Visit visit) const {
-        for (int m = 0; m < kModuleCount; ++m) {
-            const CElement& element = v.memory[m];
-            for (int p = 0; p < element.parameters(); ++p) {
-                const int rule = element.GetParamPairRule(p) - kPairRules * kind;
-                if (rule >= kToMinimum && rule <= kSwitchOnLast)
-                    visit(static_cast<PairRule>(rule), static_cast<Module>(m), p);
-            }
-        }
+    template <class Visit> void forEachParameter(Visit visit) const {
+        for (int m = 0; m < kModuleCount; ++m)
+            if (const CElement& element = v.memory[m]; element.channelKind() == kind)
+                for (int p = 0; p < element.parameters(); ++p)
+                    visit(Module(m), p, element.GetParamPairGroup(p), element.GetParamPairReset(p));
     }
 
     // As a request of the user, who may lack the right to some of a channel's settings: those stay.
@@ -94,11 +65,6 @@ private:
         set(second, module, parameter, value);
     }
 
-    void switchOffSilently(Module module, int parameter) const {
-        const Values silent(v.memory, Change::None);
-        for (const int channel : {first, second}) request(silent, {module, channel, parameter}, 0);
-    }
-
     void copy(Module module, int parameter) const {
         const At from{module, first, parameter}, to{module, second, parameter};
         // While only the last cue counts, a second one would switch the first off.
@@ -108,25 +74,19 @@ private:
             set(second, module, parameter, v.get(from));
     }
 
-    void reset(PairRule rule, Module module, int parameter) const {
+    void reset(PairReset what, Module module, int parameter) const {
         const CElement& element = v.element(module);
-        const std::int32_t minimum = element.GetMinValue(parameter, 0),
-                           maximum = element.GetMaxValue(parameter, 0);
-        switch (rule) {
-        case kToMinimum:
-            return setBoth(module, parameter, minimum);
-        case kToMaximum:
-            return setBoth(module, parameter, maximum);
-        case kToDefault:
+        switch (what) {
+        case PairReset::None:
+            return;
+        case PairReset::ToDefault:
             return setBoth(module, parameter, element.GetDefaultValue(parameter));
-        case kSpread: // hard left and hard right
-            for (const int channel : {first, second})
-                set(channel, module, parameter, channel & 1 ? maximum : minimum);
-            return;
-        case kToOne:
+        case PairReset::ToOne:
             return setBoth(module, parameter, 1);
-        case kSwitchOnLast:
-            return;
+        case PairReset::Spread: // hard left and hard right
+            for (const int channel : {first, second})
+                set(channel, module, parameter,
+                    channel & 1 ? element.GetMaxValue(parameter, 0) : element.GetMinValue(parameter, 0));
         }
     }
 
@@ -241,7 +201,7 @@ int CElement::SetPairOff(int channel1, int channel2, ChangeKinds kinds) {
         if (IsLockedForUserLevel(kFromApi, channel, kPair, 0)) return Mem::Locked;
 
     for (const int channel : {channel1, channel2}) memory.SetValueOf(number, channel, kPair, 0, kinds);
-    Pairing(memory, *kind, channel1, channel2, kinds).switchOffPairedOnly();
+    Pairing(memory, *kind, channel1, channel2, kinds).switchPairedOnly(0);
     memory.postChange(kChannelsUnpaired, kinds, {number, channel1, channel2, 0});
     return Mem::Done;
 }

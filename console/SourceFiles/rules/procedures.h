@@ -20,8 +20,8 @@ void stereoInputHalf(Rule&);
 
 // inputsends.cpp
 void inputPan(Rule&);
-void inputSendPan(Rule&, ChannelKind);
-void inputSend(Rule&, ChannelKind);
+void inputSendPan(Rule&);
+void inputSend(Rule&);
 void busType(Rule&, ChannelKind);
 void panLink(Rule&, ChannelKind);
 void mixMinus(Rule&);

@@ -11,11 +11,11 @@ constexpr int kRacks = 8;
 struct RackPort {
     int rack, side;
 };
-constexpr int portOf(RackPort port) { return kFirstRackPort + 2 * port.rack + port.side; }
+constexpr int portOf(RackPort port) { return patches::RackOuts + 2 * port.rack + port.side; }
 
 // The port of a rack with a graphic EQ: only these are patched into inserts as a whole.
 std::optional<RackPort> geqPort(const Values& v, int patch) {
-    const int port = patch - kFirstRackPort;
+    const int port = patch - patches::RackOuts;
     if (port < 0 || port >= 2 * kRacks || !holdsGEQ(v.get({kRackMount, port / 2}))) return {};
     return RackPort{port / 2, port % 2};
 }

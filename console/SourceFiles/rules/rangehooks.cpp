@@ -1,9 +1,9 @@
-#include "console/schema/hooks.h"
 #include "console/SourceFiles/effects/effectparameters.h"
 #include "console/SourceFiles/rules/calendar.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/lookup.h"
 #include "console/SourceFiles/rules/timecode.h"
+#include "schema/hooks.h"
 
 namespace {
 
@@ -59,18 +59,18 @@ std::int32_t variantOfUndo(const RuleContext& context, Bound which) {
 // The module with the channels that an entry of the library goes to.
 Module recalledInto(int library, int variant) {
     switch (library) {
-    case 3:
-    case 5:
+    case kInputChannelLibrary:
+    case kInputEQLibrary:
         return kInputFader;
-    case 4:
+    case kOutputChannelLibrary:
         return lookUp({kMixFader, kMatrixFader, kStereoFader}, variant, kNoModule);
-    case 6:
+    case kOutputEQLibrary:
         return lookUp({kMixFader, kMatrixFader}, variant, kStereoFader);
-    case 7:
+    case kDynamicsLibrary:
         return lookUp({kInputFader, kInputFader, kMixFader, kMatrixFader, kStereoFader}, variant, kNoModule);
-    case 8:
+    case kGEQLibrary:
         return kGEQ;
-    case 9:
+    case kEffectLibrary:
         return kEffect;
     default:
         return kNoModule;

@@ -1,5 +1,5 @@
-#include "console/schema/hooks.h"
 #include "console/SourceFiles/rules/mirrors.h"
+#include "schema/hooks.h"
 
 namespace {
 

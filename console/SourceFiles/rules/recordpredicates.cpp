@@ -1,6 +1,6 @@
-#include "console/schema/hooks.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/rules/hooks.h"
+#include "schema/hooks.h"
 
 namespace {
 

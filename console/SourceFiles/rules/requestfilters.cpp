@@ -1,10 +1,10 @@
-#include "console/schema/hooks.h"
 #include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/rules/headamps.h"
 #include "console/SourceFiles/rules/lookup.h"
 #include "console/SourceFiles/rules/mirrors.h"
 #include "console/SourceFiles/rules/timecode.h"
 #include "memapi/vocabulary.h"
+#include "schema/hooks.h"
 
 #include <cstdlib>
 

@@ -203,7 +203,7 @@ void rules::pasteFilter(Rule& rule) {
 }
 
 void rules::pasteOutputs(Rule& rule) {
-    const auto channel = selectedChannel(kFirstMix + rule.change.instance);
+    const auto channel = channelNumbered(kFirstMix + rule.change.instance);
     if (channel && isPaired(rule, channel->kind, channel->index))
         rule.set(rule.sibling(rule.change.instance ^ 1), rule.change.value);
 }
@@ -273,9 +273,9 @@ void rules::talkbackDimmer(Rule& rule) {
 
 void rules::geqFaderAssign(Rule& rule) {
     const int shown = rule.change.instance, rack = shown / 2, type = rule.get({kRackMount, rack});
-    if (type == 1 && rule.isOn({kGEQ, rack, kGEQLink}))
+    if (type == kGEQ31 && rule.isOn({kGEQ, rack, kGEQLink}))
         rule.set(rule.sibling((rack ^ 1) * 2), rule.change.value);
-    if (type == 2 && rule.isOn({kGEQ, rack, kGEQLRLink}))
+    if (type == kTwoGEQ15 && rule.isOn({kGEQ, rack, kGEQLRLink}))
         rule.set(rule.sibling(shown ^ 1), rule.change.value);
 }
 

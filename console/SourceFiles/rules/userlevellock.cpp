@@ -32,7 +32,7 @@ constexpr int OperationAccessTable[] = {
 // The direct and insert outs of inputs belong to the input patch.
 int keyOfSource(std::int32_t source) {
     if (source == 0) return 0;
-    return isOutOfInput(source) ? kUK_Input_Module_Patch : kUK_Output_Module_Patch;
+    return patches::isOutOfInput(source) ? kUK_Input_Module_Patch : kUK_Output_Module_Patch;
 }
 
 Keys keysOf(const CMixerMemory& memory, const ParamAddress& at, std::int32_t newValue) {

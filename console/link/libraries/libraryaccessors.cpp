@@ -91,7 +91,7 @@ CMixerMemory& ILibAccessor::memory() const { return api.image(); }
 CLibraryBase& ILibAccessor::library() const { return *memory().library(kind); }
 
 std::optional<LiveRecord> ILibAccessor::destination(int variant) {
-    const auto found = selectedDestination(memory(), kind, variant);
+    const auto found = targetDestination(memory(), kind, variant);
     error = found ? QString() : QStringLiteral("Different Kinds of Data");
     return found;
 }

@@ -12,7 +12,7 @@ class CorvanIMemAPI;
 // Carries out what the windows want of one library entry. There are two kinds of entries: those of the
 // console, and those of a library file that the user has open; each accessor of the latter holds its record.
 //
-// Channels are not named: an entry is stored from, and recalled into, what is selected on the console.
+// An entry is stored from, and recalled into, what the variant says: see libraryTarget().
 //
 // Setters answer false when nothing was done; errorText() then says why. Every call is made under the API
 // lock.
@@ -28,7 +28,7 @@ public:
     virtual bool IsFileAccessor() const = 0;
     const QString& errorText() const { return error; } // null after a success
 
-    // -- the entry as a whole; the variant chooses between the two dynamics of an input --
+    // -- the entry as a whole --
     virtual bool CheckEntryReadable(int entry) const = 0; // it holds data
     virtual bool IsEntryInRange(int entry) const = 0;     // of those that can't be changed
     virtual bool StoreEntry(int entry, int variant) = 0;

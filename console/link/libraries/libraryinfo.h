@@ -28,8 +28,7 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(bool lib_recallsafeonoff READ never WRITE set_lib_recallsafeonoff)
     Q_PROPERTY(QString lib_recallstoreerr READ lib_recallstoreerr) // why the last operation failed
 
-    // Written to have something done. The value of the first two is the variant: 1 means the second dynamics
-    // of an input.
+    // Written to have something done. The value of the first two is a libraryTarget().
     Q_PROPERTY(int lib_recall_lib READ zero WRITE set_lib_recall_lib)
     Q_PROPERTY(int lib_store READ zero WRITE set_lib_store)
     Q_PROPERTY(bool lib_clear READ never WRITE set_lib_clear)

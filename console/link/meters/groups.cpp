@@ -1,6 +1,6 @@
 #include "console/link/meters/groups.h"
 
-#include "console/schema/parameters.h"
+#include "schema/parameters.h"
 
 namespace {
 

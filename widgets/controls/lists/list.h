@@ -99,8 +99,11 @@ public:
 
     // The counterpart in the window: its undo steps come and go with this list's.
     void setOtherList(CListWidge* list) { m_other = list; }
-    // Passed on by the rows when they store or recall.
-    void setSubId(int id) { m_subId = id; }
+    // What the rows store from and recall into, and how questions call it.
+    void setSubId(int id, const QString& name = {}) {
+        m_subId = id;
+        m_target = name;
+    }
     int subId() const { return m_subId; }
     int contentType() const { return m_contentType; }
     bool isActiveList() const;
@@ -224,7 +227,7 @@ private:
     RowRefs selectedRefs() const;
     bool getPreference(preference::Id id, const CListWidgeItem& row) const;
     bool confirm(const QString& question);
-    bool confirmStore(const CListWidgeItem& row);
+    bool confirmStore(const CListWidgeItem& row, const QString& source = {});
     void editTitle(int row);
     void showChanged(CListWidgeItem& row);
     void forEach(const RowRefs& rows, const QString& progress, const RowCommand& command);
@@ -280,6 +283,7 @@ private:
     bool m_recallAllowed = true;
     QPointer<CListWidge> m_other;
     int m_subId = -1;
+    QString m_target;
     int m_contentType = -1;
     RowRefs m_setAside; // the selection, while another list is active
 

@@ -13,7 +13,12 @@
 
 namespace {
 
-QString numbered(const QString& text, int number) { return text.arg(number, 3, 10, QLatin1Char('0')); }
+// "Store to Scene Memory #012 from CH 7?"
+QString question(const QString& text, const CListWidgeItem& row, const QString& whose,
+                 const QString& target) {
+    return text.arg(row.kindName()).arg(row.getLibIndex(), 3, 10, QLatin1Char('0')) +
+           (target.isEmpty() ? "" : whose.arg(target)) + '?';
+}
 
 } // namespace
 
@@ -28,9 +33,9 @@ bool CListWidge::confirm(const QString& question) {
     return UserDialogs::current().confirm(this, tr("Confirmation"), question) && alive;
 }
 
-bool CListWidge::confirmStore(const CListWidgeItem& row) {
-    const QString question = numbered(tr("Store to %1 #%2?").arg(row.kindName()), row.getLibIndex());
-    return confirm(storeQuestion(question, row.isValid(), row.columnText(row.TitleColumn, false)));
+bool CListWidge::confirmStore(const CListWidgeItem& row, const QString& source) {
+    return confirm(storeQuestion(question(tr("Store to %1 #%2"), row, tr(" from %1"), source), row.isValid(),
+                                 row.columnText(row.TitleColumn, false)));
 }
 
 void CListWidge::showChanged(CListWidgeItem& row) {
@@ -69,7 +74,7 @@ void CListWidge::Store() {
     bool first = true, stored = false;
     const QPointer<CListWidge> alive(this);
     forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
-        if (asks && !confirmStore(row)) return;
+        if (asks && !confirmStore(row, m_target)) return;
         // Not before: whoever answers No keeps what can be undone.
         if (std::exchange(first, false)) goClearAllUndo(true);
         const QString error = row.store();
@@ -88,7 +93,7 @@ void CListWidge::Recall() {
     const auto row = rows.empty() ? nullptr : rows.front().lock();
     if (!row) return;
     if (getPreference(preference::ConfirmRecall, *row) &&
-        !confirm(numbered(tr("Recall from %1 #%2?").arg(row->kindName()), row->getLibIndex())))
+        !confirm(question(tr("Recall from %1 #%2"), *row, tr(" to %1"), m_target)))
         return;
     goClearAllUndo(true);
     const QPointer<CListWidge> alive(this);

@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """Turns memory.schema into the C++ tables of the console memory.
 
-generate.py SCHEMA OUTPUT_FOLDER writes parameters.h (the names as constants), memorytables.cpp and hooks.h, which
-lists the functions that the schema names.
+generate.py SCHEMA OUTPUT_FOLDER writes parameters.h (the names as constants), names.h (the same as texts),
+memorytables.cpp and hooks.h, which lists the functions that the schema names.
 """
 import pathlib
 import re
@@ -22,8 +22,12 @@ KINDS = {
 AREAS = [(0, 'Scene'), (162, 'Setup'), (294, 'Backup'), (466, 'None')]
 
 KIND_NUMBERS = ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options')
-VALUE_NUMBERS = ('filter', 'range', 'defaults', 'redirect', 'pair', 'rule')
+VALUE_HOOKS = ('filter', 'range', 'defaults', 'redirect')
+VALUE_WORDS = {'pair': 'PairGroup', 'reset': 'PairReset'}
 USER_KEYS = ('key', 'and')
+# the kinds of channels by what modules are called
+CHANNEL_KINDS = {'Input|In$': 'kInputs', 'Mix': 'kMixes', 'Matrix': 'kMatrices', 'Stereo|St_Mono': 'kStereoOuts',
+                 'DCA': 'kDCAs'}
 # how C++ makes a table's entry of a name
 HOOKS = {'filter': 'run<%s>', 'range': '%s', 'defaults': '%s', 'redirect': '%s', 'procedure': 'run<rules::%s>',
          'predicate': '%s', 'store': '%s', 'store2': '%s', 'before': '%s', 'after': '%s'}
@@ -44,6 +48,8 @@ class Module:
         self.area = [area for first, area in AREAS if number >= first][-1]
         self.values = [{} for _ in parameters]
         self.procedure, self.kinds = 0, 0
+        named = [(found.start(), kind) for words, kind in CHANNEL_KINDS.items() if (found := re.search(words, name))]
+        self.channels = min(named)[1] if named else None
 
     def place(self, offset):
         """Gives every parameter its offset within the area: all instances side by side, aligned to their width."""
@@ -93,7 +99,7 @@ def read_modules(lines):
 
 
 def read_attributes(words, line):
-    """'u16 0..1023 = 5 filter 3' -> {'kind': 'u16', 'min': 0, 'max': 1023, 'default': 5, 'filter': 3}"""
+    """'u16 0..1023 = 5 pair Shared' -> {'kind': 'u16', 'min': 0, 'max': 1023, 'default': 5, 'pair': 'Shared'}"""
     found, words = {}, re.findall(r'"[^"]*"|\S+', words)
     while words:
         word = words.pop(0)
@@ -108,9 +114,7 @@ def read_attributes(words, line):
             found['default'] = int(words.pop(0), 0)
         elif word in HOOKS:
             found[word] = hook(word, words.pop(0))
-        elif word in VALUE_NUMBERS:
-            found[word] = int(words.pop(0))
-        elif word in USER_KEYS:
+        elif word in VALUE_WORDS or word in USER_KEYS:
             found[word] = words.pop(0)
         elif word in ('filled', 'mirror', 'together'):
             found[word] = True
@@ -151,7 +155,8 @@ def apply_modules(found, modules):
         for name in names:
             (module,) = matching(name, modules, line)
             assert module.procedure == 0, line
-            module.procedure = hook('procedure', procedure)
+            details = ',' + module.channels if module.channels and ',' not in procedure else ''
+            module.procedure = hook('procedure', procedure + details)
     for line in found['kinds']:
         pattern, mask = line.split()
         for module in matching(pattern, modules, line):
@@ -222,7 +227,8 @@ def signed(value):
 def value_type(value):
     numbers = [signed(value[key]) for key in ('min', 'max', 'default')]
     limits = ('-2147483647 - 1' if n == -0x80000000 else str(n) for n in numbers)
-    rules = (str(value.get(key, 0)) for key in VALUE_NUMBERS)
+    rules = (*(str(value.get(key, 0)) for key in VALUE_HOOKS),
+             *('%s::%s' % (kind, value.get(key, 'None')) for key, kind in VALUE_WORDS.items()))
     filled, mirror = (str(key in value).lower() for key in ('filled', 'mirror'))
     keys = (str(value.get(key, 0)) for key in USER_KEYS)
     return '{%s, %s, %s, %s, %s, %s}' % (
@@ -245,6 +251,15 @@ def constants(modules):
             'enum Parameter : std::uint16_t {', *('    %s = %d,' % item for item in numbers.items()), '};']
 
 
+def names(modules):
+    """names.h: every parameter as addresses call it."""
+    return ['// Generated from memory.schema.', '#pragma once', '', '#include <string_view>', '',
+            'inline constexpr struct {', '    std::string_view name;', '    short module, parameter;',
+            '} ParameterNames[] = {', *('    {{"%s/%s", %d}, %d, %d},' % (
+                module.name, name, len(module.name) + 1 + len(name), module.number, i)
+                for module in modules for i, name in enumerate(module.parameters)), '};']
+
+
 def tables(found, modules):
     """memorytables.cpp: what memorydescription.h declares."""
     types, parameters, elements, sizes = {}, [], [], {}
@@ -255,10 +270,11 @@ def tables(found, modules):
             number = types.setdefault(value_type(value), len(types))
             bit = bits.setdefault(value.get('group', name), len(bits))
             parameters.append('    {"%s", %d, %d, %d},' % (name.strip('-'), value['offset'], number, bit))
-        elements.append('    {"%s", StorageArea::%s, 0x%03X, %d, %d, %d, {parameters + %d, %d}},' % (
+        elements.append('    {"%s", StorageArea::%s, 0x%03X, %d, %d, %d, %s, {parameters + %d, %d}},' % (
             module.name.strip('-'), module.area, module.kinds, module.instances, module.procedure, len(bits),
-            first, len(module.parameters)))
-    return ['// Generated from memory.schema.', '#include "console/SourceFiles/memorydescription.h"', '',
+            module.channels or -1, first, len(module.parameters)))
+    return ['// Generated from memory.schema.', '#include "console/SourceFiles/memorydescription.h"',
+            '#include "memapi/channelkinds.h"', '',
             'const std::size_t AreaSizes[3] = {%d, %d, %d};' % tuple(sizes[area] for _, area in AREAS[:3]), '',
             'static constexpr ValueTypeRecord types[] = {', *('    %s,' % record for record in types), '};',
             'const std::span<const ValueTypeRecord> ValueTypeTable = types;', '',
@@ -278,8 +294,8 @@ def main(schema, folder):
     modules = read_modules(found['modules'])
     apply_values(found['values'], modules)
     apply_modules(found, modules)
-    for name, lines in (('parameters.h', constants(modules)), ('memorytables.cpp', tables(found, modules)),
-                        ('hooks.h', hook_lists())):
+    for name, lines in (('parameters.h', constants(modules)), ('names.h', names(modules)),
+                        ('memorytables.cpp', tables(found, modules)), ('hooks.h', hook_lists())):
         path, text = pathlib.Path(folder, name), '\n'.join(lines) + '\n'
         if not path.exists() or path.read_text() != text:      # an unchanged header rebuilds nothing
             path.write_text(text)

@@ -1,4 +1,6 @@
-#include "console/SourceFiles/faderlaw.h"
+#include "memapi/faderlaw.h"
+
+#include "memapi/vocabulary.h"
 
 #include <algorithm>
 
@@ -42,6 +44,7 @@ constexpr auto makeLevels() {
     return levels;
 }
 constexpr auto levels = makeLevels();
+static_assert(levels[kNominalLevel] == 0);
 
 } // namespace
 
