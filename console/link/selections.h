@@ -46,8 +46,8 @@ constexpr Owner ownerOf(int element, int parameter) {
     const bool ofUser = within(kUK_Admin_Power_Users, kUK_UDEF_Keys) && parameter == kCurrentKey;
     const bool console = ofUser || element == kUK_UserLevel || element == kUK_UserName_Current ||
                          element == kUK_Comment_Current || element == kUK_Password_Current ||
-                         element == kUK_Password_Admin ||
-                         element == kNumModules || element == kBackupModelName || element == kBackupCurrentFs;
+                         element == kUK_Password_Admin || element == kNumModules ||
+                         element == kBackupModelName || element == kBackupCurrentFs;
     return each ? Owner::Each : console ? Owner::Console : Owner::Both;
 }
 

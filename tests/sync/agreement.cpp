@@ -203,12 +203,24 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
     };
     constexpr int mix = 0x200, entry = 5, other = 9;
     const std::function<void(Desk&)> changes[] = {
-        [](Desk& d) { d.console.setValue({kInputFader, kFader, 3}, 700); },
-        [](Desk& d) { d.console.setValue({kSetupSlotDelay, 0, 3}, 1001); },
-        [](Desk& d) { d.console.setValue({kBackupPhantomMaster, kPhantomMaster, 0}, 1); },
-        [&](Desk& d) { lose(d, "LibRcl__", {entry, mix}); },
-        [&](Desk& d) { lose(d, "LibStr__", {other, mix}); },
-        [&](Desk& d) { lose(d, "LibClr__", {entry, 0, 0}); },
+        [](Desk& d) {
+            d.console.setValue({kInputFader, kFader, 3}, 700);
+        },
+        [](Desk& d) {
+            d.console.setValue({kSetupSlotDelay, 0, 3}, 1001);
+        },
+        [](Desk& d) {
+            d.console.setValue({kBackupPhantomMaster, kPhantomMaster, 0}, 1);
+        },
+        [&](Desk& d) {
+            lose(d, "LibRcl__", {entry, mix});
+        },
+        [&](Desk& d) {
+            lose(d, "LibStr__", {other, mix});
+        },
+        [&](Desk& d) {
+            lose(d, "LibClr__", {entry, 0, 0});
+        },
         [](Desk& d) { d.console.say(wire::command(0, "NewRule_", "INEQ____").end()); },
     };
     for (const auto& change : changes) {

@@ -4,8 +4,8 @@
 #include "tests/sync/storm.h"
 
 // Two users who work at the same time, so that their messages cross, over cables that may be slow, cut for a
-// while or bad. Whenever the editor says that both sides hold the same, they have to. What the console changes
-// without a message is found within some minutes.
+// while or bad. Whenever the editor says that both sides hold the same, they have to. What the console
+// changes without a message is found within some minutes.
 //
 // Time runs ten times as fast as on a stage.
 class Crossing {

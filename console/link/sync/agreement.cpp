@@ -250,7 +250,8 @@ void Agreement::compareUsedEntries(int kind, std::stop_token stop) {
     bool missed = false;
     for (int entry = range.first; entry <= range.last; ++entry) {
         const RecordNumber record{kind, entry};
-        const bool ours = api.image().library(kind)->IsEntryUsed(entry), theirs = used->test(std::size_t(entry));
+        const bool ours = api.image().library(kind)->IsEntryUsed(entry),
+                   theirs = used->test(std::size_t(entry));
         if (ledger.isOpen(record) || (ours == theirs && ours == ledger.knows(record))) continue;
         missed |= ledger.knows(record);
         if (librariesShared || ledger.knows(record) || differs.isEmpty()) touch(record, Hand::Taken);
@@ -291,8 +292,9 @@ void Agreement::send(const RecordNumber& record, std::stop_token stop) {
     }
     constexpr int attempts = 2;
     RecordTransfer transfer(api, attempts, stop);
-    const Result result = data.empty() ? transfer.clear(rowOf(record), record.second)
-                                       : transfer.send(rowOf(record), numberOnCable(record), record.second, data);
+    const Result result = data.empty()
+                              ? transfer.clear(rowOf(record), record.second)
+                              : transfer.send(rowOf(record), numberOnCable(record), record.second, data);
     if (!heard(result != kTimedOut, stop)) return;
     const ApiLocker lock(api.mutex());
     if (result != S_OK) part(nameOf(record));
@@ -349,7 +351,8 @@ bool Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
         client->applyRules = false;
         CElement& element = api.image()[module];
         const auto unchecked = element.UncheckedAccess();
-        element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole, kFromRule);
+        element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
+                                 kFromRule);
         api.distributeSoon();
         return true;
     }
@@ -375,10 +378,10 @@ bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
         const bool theirWork = by == Hand::There || (librariesShared && !doubtful);
         const bool missed = by == Hand::Nobody && !ledger.isOpen(entry);
         const Acting acting(*this, Hand::Taken);
-        const bool taken = !ownWork && (theirWork || (librariesShared && ours.empty())) &&
-                           api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()),
-                                                   true) == S_OK &&
-                           records.holds(kind, number, theirs);
+        const bool taken =
+            !ownWork && (theirWork || (librariesShared && ours.empty())) &&
+            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK &&
+            records.holds(kind, number, theirs);
         if (!taken) {
             leaveToUser(entry);
             return false;
@@ -470,9 +473,7 @@ void Agreement::confirmed(int kind, int entry) {
     if (isOpen(kind, entry)) touch(RecordNumber{kind, entry}, Hand::There);
 }
 
-bool Agreement::isOpen(int kind, int entry) const {
-    return ledger.isOpen(RecordNumber{kind, entry});
-}
+bool Agreement::isOpen(int kind, int entry) const { return ledger.isOpen(RecordNumber{kind, entry}); }
 
 bool Agreement::shares(int kind, int entry) const {
     return !exists(kind, entry) || (!apart && (librariesShared || ledger.knows(RecordNumber{kind, entry})));

@@ -163,8 +163,8 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
 
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     joinTouches(now);
-    // Of what is due: values that were touched, records, other values, what is open no more, entries. Of these
-    // the oldest first, and the longest, which tells most.
+    // Of what is due: values that were touched, records, other values, what is open no more, entries. Of
+    // these the oldest first, and the longest, which tells most.
     const auto rank = [](const SharedItem& item, const State& state) {
         const bool touched = state.touchedAt != Time();
         const int place = !state.open                                  ? 3

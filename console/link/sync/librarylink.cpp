@@ -97,7 +97,8 @@ constexpr Command commands[] = {
     {command::undoStore, Touches::Library, [](const Arrived& a) { a.library.StoreUndo(kinds); }},
     {command::undoRecall, Touches::Mix, [](const Arrived& a) { a.library.RecallUndo(kinds); }},
     {command::copy, Touches::Nothing, [](const Arrived& a) { a.library.EditCopy(a.entry, kinds); }},
-    {command::paste, Touches::Destination, [](const Arrived& a) { a.library.EditPaste(a.destination, kinds); }},
+    {command::paste, Touches::Destination,
+     [](const Arrived& a) { a.library.EditPaste(a.destination, kinds); }},
     {command::cut, Touches::Library, [](const Arrived& a) { a.library.EditCut(a.entry, false, kinds); }},
     {command::insert, Touches::Library, [](const Arrived& a) { a.library.EditInsert(a.destination, kinds); }},
     {command::undoEdit, Touches::Library, [](const Arrived& a) { a.library.EditUndo(kinds); }},
@@ -175,7 +176,8 @@ void LibraryLink::handle(const MemEventRecord& event) {
 void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
     if (!api.fullyOnline() || !(isPending(library, entry) || api.agreement().isOpen(library, entry))) return;
     api.agreement().fetch(library, numberOf(library, live).value_or(-1));
-    for (const int number : {kLibNow, kLibLast}) api.agreement().told(paramAddress(kBackupLibrary, number, library));
+    for (const int number : {kLibNow, kLibLast})
+        api.agreement().told(paramAddress(kBackupLibrary, number, library));
     for (int part = kTitle1; part <= kTitle4; ++part)
         api.agreement().told(paramAddress(kBackupLibraryTitle, part, library));
 }

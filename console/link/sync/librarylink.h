@@ -1,7 +1,7 @@
 #pragma once
 
-#include "console/link/protocol/librarycommands.h"
 #include "console/link/liverecords.h"
+#include "console/link/protocol/librarycommands.h"
 #include "console/SourceFiles/mem_events.h"
 #include "memapi/syncselection.h"
 #include "platform/result.h"

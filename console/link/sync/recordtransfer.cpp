@@ -4,8 +4,8 @@
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
-#include "console/link/sync/sharedmix.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/sharedmix.h"
 #include "console/link/times.h"
 
 QString blockText(const char* what, const TBulkBlockInfo& row, int number) {

@@ -33,8 +33,7 @@ struct Mix {
         for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console)) {
             if (row.kind >= 0 && row.flags & row.SyncEntries && row.part == 0)
                 parts.push_back({RecordNumber{row.kind, kUsage}, kBytesOfAQuestion});
-            for (int i = 0; i < recordsOf(row) && (row.flags & inFull) == inFull; ++i)
-                addRecord(row, i);
+            for (int i = 0; i < recordsOf(row) && (row.flags & inFull) == inFull; ++i) addRecord(row, i);
         }
         for (const auto& list : {SyncLists::initialPrologue, SyncLists::prologue, SyncLists::epilogue})
             for (const ParamAddress& address : list)
@@ -47,8 +46,8 @@ struct Mix {
         const RecordNumber number{row.kind, row.indexBase + index};
         const int size = forEachValue(kind, kind.layout, [&](const RecordValues& values) {
             if (values.field.mode != InstanceMode::Context)
-                places[{values.field.module, values.parameter}].emplace_back(firstInstance(values, kind, index),
-                                                                             number);
+                places[{values.field.module, values.parameter}].emplace_back(
+                    firstInstance(values, kind, index), number);
         });
         parts.push_back({number, size * 8 / 7});
     }
@@ -56,8 +55,8 @@ struct Mix {
         const auto found = places.find({address.module, address.parameter});
         if (found == places.end()) return nullptr;
         const auto& runs = found->second;
-        const auto after = std::ranges::upper_bound(runs, int(address.instance), {},
-                                                    &std::pair<int, RecordNumber>::first);
+        const auto after =
+            std::ranges::upper_bound(runs, int(address.instance), {}, &std::pair<int, RecordNumber>::first);
         return after == runs.begin() ? nullptr : &std::prev(after)->second;
     }
 };
