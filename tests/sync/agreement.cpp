@@ -218,9 +218,6 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
         [&](Desk& d) {
             lose(d, "LibStr__", {other, mix});
         },
-        [&](Desk& d) {
-            lose(d, "LibClr__", {entry, 0, 0});
-        },
         [](Desk& d) { d.console.say(wire::command(0, "NewRule_", "INEQ____").end()); },
     };
     for (const auto& change : changes) {
@@ -243,6 +240,16 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
         EXPECT_EQ(left.join('\n').toStdString(), "");
         EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
     }
+}
+
+// A console that has lost a scene must not take the last copy of it with it.
+TEST(InAgreement, ClearsNothingThatNobodyToldItToClear) {
+    Agreeing desk;
+    desk.store.memory().library(0)->EditClear(desk.entry, true, Change::None);
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_FALSE(desk.inStep());
+    EXPECT_TRUE(desk.scenes().IsEntryUsed(desk.entry));
 }
 
 // Somebody starts the editor beside a console that is mixing.

@@ -19,6 +19,8 @@ namespace {
 constexpr std::size_t kHandful = 100;
 // What is sent or taken may bring others along, but has to come to an end.
 constexpr int kMostSent = 2, kMostAttempts = 6;
+// Messages about entries that may get lost at once. A console that loads another show changes more.
+constexpr int kMostGuessed = 4;
 
 // Of an entry only when the user may fill it.
 bool exists(int kind, int number) {
@@ -375,11 +377,12 @@ bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
         const int attempt = ledger.differed(entry);
         if (by == Hand::Here && !doubtful && attempt <= kMostSent) return true;
         const bool ownWork = by == Hand::Here || by == Hand::File;
-        const bool theirWork = by == Hand::There || (librariesShared && !doubtful);
         const bool missed = by == Hand::Nobody && !ledger.isOpen(entry);
+        const bool guess = librariesShared && (untouched || ours.empty() ||
+                                               (!doubtful && !theirs.empty() && ++guessed <= kMostGuessed));
         const Acting acting(*this, Hand::Taken);
         const bool taken =
-            !ownWork && (theirWork || (librariesShared && ours.empty())) &&
+            !ownWork && (by == Hand::There || guess) &&
             api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK &&
             records.holds(kind, number, theirs);
         if (!taken) {
@@ -535,6 +538,7 @@ void Agreement::show() {
     const bool proven = together && identified && ledger.allIsProven();
     if (proven) {
         untouched = doubtful = false;
+        guessed = 0;
         librariesShared |= differs.isEmpty();
     }
     const bool mixAgrees = together && identified && ledger.mixIsProven();
