@@ -52,7 +52,7 @@ QString nameOf(const SharedItem& item) {
 
 Agreement::Agreement(CorvanIMemAPI& api)
     : api(api)
-    , ledger(linkTimes)
+    , ledger(api.times)
     , thread([this](std::stop_token stop) { run(stop); }) {}
 
 void Agreement::end() {
@@ -123,7 +123,7 @@ void Agreement::identify(std::stop_token stop) {
     for (const ParamAddress& address : SyncLists::initialPrologue) {
         if (stop.stop_requested()) return;
         const auto [module, parameter, instance] = address;
-        const auto theirs = ask(address, linkTimes.question, stop);
+        const auto theirs = ask(address, api.times.question, stop);
         if (!theirs) continue;
         answered = true;
         const ApiLocker lock(api.mutex());
@@ -137,14 +137,14 @@ void Agreement::identify(std::stop_token stop) {
     }
     // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
     const auto state = [&](int parameter) {
-        return ask(paramAddress(kConsoleInfo, parameter, 0), linkTimes.consoleInformation, stop).value_or(0);
+        return ask(paramAddress(kConsoleInfo, parameter, 0), api.times.consoleInformation, stop).value_or(0);
     };
     const bool busy = answered && ((state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF));
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
     identified = answered && !busy;
     unanswered = answered ? 0 : unanswered + 1;
-    if (!identified) notBefore = Clock::now() + linkTimes.pulse;
+    if (!identified) notBefore = Clock::now() + api.times.pulse;
     if (another && !apart && !untouched) part(QStringLiteral("This is another console"));
     show();
 }
@@ -199,14 +199,14 @@ bool Agreement::heard(bool answered, std::stop_token stop) {
     if (answered) return true;
     constexpr int chance = 1;
     doubtful |= unanswered > chance;
-    notBefore = Clock::now() + linkTimes.pulse;
+    notBefore = Clock::now() + api.times.pulse;
     messageLost();
     return false;
 }
 
 void Agreement::compareValue(const ParamAddress& address, std::stop_token stop) {
     const unsigned before = touchesSoFar();
-    const auto theirs = ask(address, linkTimes.question, stop);
+    const auto theirs = ask(address, api.times.question, stop);
     if (!heard(theirs.has_value(), stop)) return;
     const ApiLocker lock(api.mutex());
     const int ours = api.image()[address.module].GetValue(address.instance, address.parameter);
@@ -466,7 +466,7 @@ void Agreement::fetch(int kind, int number) {
 
 // Again and again it may be something that changes nothing.
 void Agreement::notUnderstood() {
-    if (apart || misunderstood + linkTimes.longestRest > Clock::now()) return;
+    if (apart || misunderstood + api.times.longestRest > Clock::now()) return;
     misunderstood = Clock::now();
     ledger.openMix(misunderstood, Hand::Nobody);
     reconsider();
