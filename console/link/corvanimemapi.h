@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/link/protocol/framing.h"
+#include "console/link/times.h"
 #include "console/link/undohistory.h"
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
@@ -14,6 +15,7 @@
 #include <unordered_map>
 
 class Agreement;
+class BlockReception;
 class CorvanIMemAPI;
 class CorvanIMemAPIQObject;
 class LibraryLink;
@@ -43,7 +45,7 @@ public:
 // Lives on the GUI thread; its operations may be called from any, unless they say otherwise.
 class CorvanIMemAPI final : public IMemAPIxtnd {
 public:
-    CorvanIMemAPI();
+    explicit CorvanIMemAPI(const LinkTimes& times = {});
 
     Result QueryInterface(const IID& id, void** out) override;
     std::int32_t AddRef() override { return references.add(); }
@@ -61,9 +63,12 @@ public:
     bool confirmCloseLibraryFiles(QWidget* parent);
 
     // -- for the parts of the link --
+    const LinkTimes times;
     Synchronizer& synchronizer() const { return *synchronizing; }
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;
+    BlockReception& blocks() const { return *arriving; } // under the lock
+    bool blockArrives();
     void keepEditedFlagHere();
     void suspendMeters(bool on);
     Agreement& agreement() const { return *agreeing; }
@@ -109,7 +114,6 @@ public:
 
     // -- the console --
     Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override;
-    Result MAPI_sendMIDI(const void* data, int length) override;
     Result send(Outbox::Bytes message) { return MAPI_sendMIDI(message.data(), int(message.size())); }
     Result MAPI_processMIDI(const void* data, int length, bool statusRemoved, bool ignore) override;
     Result MAPI_setOnline(unsigned bits) override;
@@ -282,6 +286,7 @@ private:
     CorvanIMemAPIQObject* documentObject = nullptr; // the companion
     std::unique_ptr<Synchronizer> synchronizing;
     std::unique_ptr<LibraryLink> libraries;
+    std::unique_ptr<BlockReception> arriving;
     std::unique_ptr<Agreement> agreeing;
 
     // Under the lock

@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-// How long the editor waits for what. Tests set shorter times before they make a memory.
+// How long the editor waits for what. Tests may be in a hurry.
 struct LinkTimes {
     std::chrono::milliseconds consoleSilence{5000}; // then it counts as gone
     std::chrono::milliseconds modelRetry{500};      // while a dialog keeps the windows from being rebuilt
@@ -13,7 +13,8 @@ struct LinkTimes {
     // Between what was done and the question whether both sides hold the same.
     std::chrono::milliseconds handsRest{300};
     std::chrono::milliseconds question{2000}; // until its answer
-    std::chrono::milliseconds pulse{700};     // between the last answer and a question when nothing is open
+    std::chrono::milliseconds pulse{700};     // between comparisons when nothing is open
+    std::chrono::seconds longestRest{240};    // that a long record waits for hands to rest
 
     // Until the console has answered.
     std::chrono::milliseconds consoleInformation{300};
@@ -25,5 +26,3 @@ struct LinkTimes {
     std::chrono::milliseconds selectiveReception{1500}; // gathers entries that are to follow
     std::chrono::milliseconds retryPause{10};
 };
-
-inline LinkTimes linkTimes;

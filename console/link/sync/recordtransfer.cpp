@@ -5,8 +5,7 @@
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
-#include "console/link/sync/synchronizer.h"
-#include "console/link/times.h"
+#include "console/link/sync/sharedmix.h"
 
 QString blockText(const char* what, const TBulkBlockInfo& row, int number) {
     return QStringLiteral("%1 %2... [%3]").arg(QLatin1String(what), QLatin1String(row.title)).arg(number);
@@ -42,7 +41,11 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
         if (!retry.isEmpty()) told(blockText(what, row, number) + retry);
         BulkReceiver receiver(row.dataType, number);
         PendingAnswer answer(api.requests(), [](const ConsoleAnswer&) { return Verdict::notMine(); });
-        api.synchronizer().awaitBlock([&](std::span<const std::uint8_t> body) {
+        const auto await = [this](BlockReception::Taker taker) {
+            const ApiLocker lock(api.mutex());
+            api.blocks().await(std::move(taker));
+        };
+        await([&](std::span<const std::uint8_t> body) {
             const int before = receiver.packetCount();
             std::optional<Result> result = receiver.add(body);
             const bool more = receiver.packetCount() != before;
@@ -53,19 +56,18 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
             return more;
         });
         const Result result = answer.request(
-            bulkRequest(api.midiCommunicationChannel(), row.dataType, number), linkTimes.wholeBlock, stop);
-        api.synchronizer().awaitBlock({});
+            bulkRequest(api.midiCommunicationChannel(), row.dataType, number), api.times.wholeBlock, stop);
+        await({});
         return result;
     });
 }
 
 Result RecordTransfer::send(const TBulkBlockInfo& row, int number, int index,
                             std::span<const std::byte> data) {
-    constexpr int kCurrentUserLevels = -30; // the console's own affair
     const int packets = packetsOf(data);
-    if (row.kind == kCurrentUserLevels || packets == 0 || packets > kMostPackets) return S_OK;
+    if (isOfConsole(row) || packets == 0 || packets > kMostPackets) return S_OK;
     return attempt([&](const QString& retry) {
-        if (!retry.isEmpty()) std::this_thread::sleep_for(linkTimes.retryPause);
+        if (!retry.isEmpty()) std::this_thread::sleep_for(api.times.retryPause);
         Result answer = S_OK;
         for (int packet = 0; packet < packets && answer == S_OK; ++packet) {
             told(blockText("Sending", row, index, packet + 1, packets) + retry);
@@ -86,7 +88,7 @@ Result RecordTransfer::sendPacket(const TBulkBlockInfo& row, int number, int ind
     };
     return api.requests().request(
         bulkPacket(api.midiCommunicationChannel(), row.dataType, number, data, packet), answers,
-        linkTimes.packetTaken, stop);
+        api.times.packetTaken, stop);
 }
 
 Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {
@@ -102,8 +104,8 @@ Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {
     // A protected one wouldn't go.
     cleared.send(entryValueCommand(device, row.name, {entry, kBackupLibraryAttribute, kAttribute, 0, 0}),
                  stop);
-    return cleared.request(libraryCommand(device, "LibClr__", row.name, {entry, entry, entry}),
-                           linkTimes.libraryCommand, stop);
+    return cleared.request(libraryCommand(device, command::clear, row.name, {entry, entry, entry}),
+                           api.times.libraryCommand, stop);
 }
 
 std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int start) {
@@ -115,7 +117,7 @@ std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int
     };
     const Result answer =
         api.requests().request(usageRequest(api.midiCommunicationChannel(), row.name, start), answers,
-                               linkTimes.libraryCommand, stop);
+                               api.times.libraryCommand, stop);
     return answer == S_OK ? std::optional(usage) : std::nullopt;
 }
 
