@@ -44,6 +44,8 @@ public:
     void processSingleElement(int element);
     // The same for every change there is. For a moment in which nothing may be under way.
     void processAll();
+    // Takes note of what was changed up to now, and leaves it to be distributed. Under the API lock.
+    void collect();
     // Tells the observers of a parameter, whether it is marked or not. False when there are none or when
     // notifications are suspended; in that case they are told afterwards.
     bool alertProxy(int element, int parameter, int channel);
@@ -54,7 +56,6 @@ public:
 private:
     void run();
     bool distributeSome();
-    void collect();
     void distribute(unsigned key);
 
     StdIMemAPI& api;

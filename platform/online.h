@@ -8,7 +8,7 @@ enum Bit : unsigned {
     Answers = 2, // the console is there
     InStep = 4,  // both hold the same, which has been proven since either was last changed
     Comparing = 8,
-    MixAgrees = 16, // but the libraries weren't compared, which would take too long
+    MixAgrees = 16, // but the libraries don't, or are still being compared
     // Since the present session was begun or opened:
     Shared = 32,      // both have held the same, without a break
     Interrupted = 64, // they had, until the console was gone

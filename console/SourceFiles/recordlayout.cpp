@@ -11,6 +11,20 @@ int recordSize(const RecordKind& kind, int layout, bool allRecords) {
         kind, layout, [](const RecordValues&) {}, allRecords);
 }
 
+int firstInstance(const RecordValues& values, const RecordKind& kind, int record) {
+    switch (values.field.mode) {
+    case InstanceMode::All:
+        return 0;
+    case InstanceMode::Record:
+        return record;
+    case InstanceMode::Context:
+        return kind.context;
+    case InstanceMode::Share:
+        return record * values.count;
+    }
+    return 0;
+}
+
 static bool canHoldChecksum(std::span<const std::byte> record) {
     return record.size() % 4 == 0 && record.size() >= kRecordHeaderSize + 4;
 }

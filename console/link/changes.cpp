@@ -86,7 +86,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
                                     : storeOwnSelection(*target, parameter, channel, value, kinds);
     // A command such as "flat" isn't stored itself, but has changed others.
     const bool done = result == Mem::Done || result == Mem::Unchanged;
-    if (done && !isOwnAffair(element, parameter)) documentObject->markChanged();
+    if (done && ownerOf(element, parameter) == Owner::Both) documentObject->markChanged();
     // Some rules keep the value and change others instead. For that the console needs to hear what was asked
     // for.
     const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);
@@ -122,9 +122,8 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
         return kNotInThisEffect;
 
     value = selectionOnThisModel(element, parameter, value);
-    // What the editor asked for by itself is no edit, nor is what it already has.
-    const bool answered = agreeing->identifies(paramAddress(element, parameter, channel));
-    if (!answered && !isOwnAffair(element, parameter) && value != target->GetValue(channel, parameter))
+    // What is here already is no edit.
+    if (ownerOf(element, parameter) == Owner::Both && value != target->GetValue(channel, parameter))
         documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);
     if (result != Mem::Done && result != Mem::Unchanged) return result;
@@ -180,6 +179,7 @@ Result CorvanIMemAPI::MAPI_testChangeKinds(short element, short parameter, short
 void CorvanIMemAPI::takeChangedAddresses(std::vector<unsigned>& keys) {
     changed.clear();
     memory->takeChanged(changed);
+    agreeing->changed(changed);
     for (const ParamAddress& address : changed)
         keys.push_back(observerKey(address.module, address.parameter, address.instance));
 }

@@ -2,10 +2,13 @@
 
 #include "console/link/document.h"
 #include "console/link/meters/meterrelay.h"
+#include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
+#include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
+#include "console/link/sync/recordtransfer.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/rules/cue.h"
 
@@ -13,15 +16,6 @@
 
 Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short channel, unsigned value) {
     return send(parameterChange(midiCommunicationChannel(), element, parameter, channel, value));
-}
-
-Result CorvanIMemAPI::MAPI_sendMIDI(const void* data, int length) {
-    // Whether it gets there or not, here it has been done.
-    if (data && length > 0)
-        agreeing->touched(readIncoming({static_cast<const std::uint8_t*>(data) + 1, std::size_t(length) - 1},
-                                       midiCommunicationChannel()),
-                          Agreement::Hand::Here);
-    return IMemAPIxtnd::MAPI_sendMIDI(data, length);
 }
 
 Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
@@ -34,6 +28,11 @@ Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono:
     return requests().request(
         parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance),
         answers, timeout, stop);
+}
+
+bool CorvanIMemAPI::blockArrives() {
+    const ApiLocker lock(mutex());
+    return arriving->arrives();
 }
 
 void CorvanIMemAPI::distributeNow() {
@@ -71,7 +70,11 @@ void CorvanIMemAPI::showAgreement(unsigned bit) {
 // ---- From the console
 
 Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool ignore) {
-    if (ignore || !data || length < 1) return S_OK;
+    if (ignore) return S_OK;
+    if (!data || length < 1) {
+        agreeing->messageLost(); // so the port says
+        return S_OK;
+    }
     std::span message(static_cast<const std::uint8_t*>(data), std::size_t(length));
     // Ports deliver messages without their first byte; with it they are as good.
     if (message.front() == kSysExStart) message = message.subspan(1);
@@ -91,12 +94,10 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         receiveChange(incoming);
         break;
     case Kind::Command:
-        if (requests().offer({.bytes = incoming.body})) break;
-        agreeing->touched(incoming, Agreement::Hand::There);
-        receiveCommand(incoming.body);
+        if (!requests().offer({.bytes = incoming.body})) receiveCommand(incoming.body);
         break;
     case Kind::BulkDump:
-        synchronizing->takeBlock(incoming.body);
+        arriving->take(incoming.body);
         break;
     case Kind::Meter:
         if (meterRelay) meterRelay->receive(incoming.body);
@@ -128,8 +129,9 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
     const bool answer =
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
-    if (!answer) agreeing->touched(message, Agreement::Hand::There);
-    if (answer && !agreeing->takesAnswer(address, change->value(0))) return;
+    if (answer && agreeing->takesAnswer(address, change->value(0))) return;
+    const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
+    if (!answer && changesOthers(address.module, address.parameter)) agreeing->told(address);
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
     for (int i = 0; i < count && !isPreview && !unwanted; ++i)
@@ -152,11 +154,16 @@ void CorvanIMemAPI::followKeyInCue(int channel, int value) {
 }
 
 void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
+    const Agreement::Acting hand(*agreeing, Agreement::Hand::There);
     SysExReader reader(body);
-    const std::string_view command = reader.name();
+    const std::string_view name = reader.name();
     if (libraries->receive(body)) return;
-    if (command == "ChCPMvCl") receiveChannelCommand(reader);
-    if (command == "WindCtrl" && prefers(preference::ConsoleOpensWindows)) receiveWindowControl(reader);
+    if (name == command::copyChannel)
+        receiveChannelCommand(reader);
+    else if (name != command::openWindow)
+        agreeing->notUnderstood();
+    else if (prefers(preference::ConsoleOpensWindows))
+        receiveWindowControl(reader);
 }
 
 // The console has copied or moved the settings of whole channels.
@@ -172,6 +179,8 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (command == "CHPASTE_") channels.Paste(kind, first, second, Change::FromConsole);
     if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
     if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
+    // What was copied may have been another one there.
+    agreeing->touched(kSceneLibrary, kLiveRecords, Agreement::Hand::There);
     keepEditedFlagHere();
     distributeSoon();
 }

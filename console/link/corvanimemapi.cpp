@@ -36,6 +36,7 @@ CorvanIMemAPI::CorvanIMemAPI() {
     companion = documentObject = new CorvanIMemAPIQObject(*this);
     synchronizing = std::make_unique<Synchronizer>(*this);
     libraries = std::make_unique<LibraryLink>(*this);
+    arriving = std::make_unique<BlockReception>();
     agreeing = std::make_unique<Agreement>(*this);
     rebuild();
 }
@@ -85,7 +86,7 @@ void CorvanIMemAPI::rebuild() {
     MAPI_fsNotifier(nullptr);
     if (applyModelPreference() != S_OK) watchModel();
     alertAllObservers();
-    agreeing->part();
+    agreeing->beginUntouched();
 }
 
 bool CorvanIMemAPI::prefers(preference::Id which) const {

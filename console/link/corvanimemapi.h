@@ -14,6 +14,7 @@
 #include <unordered_map>
 
 class Agreement;
+class BlockReception;
 class CorvanIMemAPI;
 class CorvanIMemAPIQObject;
 class LibraryLink;
@@ -64,6 +65,8 @@ public:
     Synchronizer& synchronizer() const { return *synchronizing; }
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;
+    BlockReception& blocks() const { return *arriving; } // under the lock
+    bool blockArrives();
     void keepEditedFlagHere();
     void suspendMeters(bool on);
     Agreement& agreement() const { return *agreeing; }
@@ -109,7 +112,6 @@ public:
 
     // -- the console --
     Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override;
-    Result MAPI_sendMIDI(const void* data, int length) override;
     Result send(Outbox::Bytes message) { return MAPI_sendMIDI(message.data(), int(message.size())); }
     Result MAPI_processMIDI(const void* data, int length, bool statusRemoved, bool ignore) override;
     Result MAPI_setOnline(unsigned bits) override;
@@ -282,6 +284,7 @@ private:
     CorvanIMemAPIQObject* documentObject = nullptr; // the companion
     std::unique_ptr<Synchronizer> synchronizing;
     std::unique_ptr<LibraryLink> libraries;
+    std::unique_ptr<BlockReception> arriving;
     std::unique_ptr<Agreement> agreeing;
 
     // Under the lock

@@ -43,7 +43,7 @@ void CorvanIMemAPIQObject::consoleResponded() {
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
     // A block may keep a slow cable busy for longer than this.
-    if (api.synchronizer().running() || api.synchronizer().blockArrives()) return;
+    if (api.synchronizer().running() || api.blockArrives()) return;
     api.switchOnline(0, Online::Answers);
     emitOnlineChanged();
 }

@@ -35,7 +35,7 @@ public:
     }
 
     // Any thread.
-    void markChanged() { changed = true; }
+    void markChanged(bool on = true) { changed = on; }
     void consoleResponded();
     void emitOnlineChanged();
     void emitFrequentServiceEvent() { emitOnGui(&CorvanIMemAPIQObject::frequentServiceEvent); }

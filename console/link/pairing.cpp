@@ -24,7 +24,7 @@ void CorvanIMemAPI::handlePairing(const MemEventRecord& event) {
 
 void CorvanIMemAPI::tellPairing(int module, int channel1, int channel2, std::string_view mode) {
     if (const auto first = firstChannelOf(module))
-        send(libraryCommand(midiCommunicationChannel(), "ChlPirCp", mode,
+        send(libraryCommand(midiCommunicationChannel(), command::pairChannels, mode,
                             {channel1 + *first, channel2 + *first}));
 }
 

@@ -76,6 +76,9 @@ int MemoryRecords::write(int kind, int number, std::span<const std::byte> data, 
     // What is there already needs no writing, and counts as no change.
     if (std::ranges::equal(checked, read(kind, number))) return Mem::Done;
     if (isEntry) return library->LoadEntry(number, checked, Change::FromConsole, true);
+    // The console's values are taken as they are: their rules have run there.
+    ClientScope client(memory);
+    if (kind < 0) client->applyRules &= withProcedures;
     return target.WriteRecord(place->part, place->channel, Change::FromConsole, checked, withProcedures,
                               kFromRule);
 }

@@ -25,12 +25,35 @@ constexpr bool isTrigger(int element, int parameter) {
            is(kBackupMixMinus, kDoMixMinus) || is(kBackupOutTrimParam, kOutPortTrimInit);
 }
 
-// What each side may keep for itself, and what changes by itself.
-constexpr bool isOwnAffair(int element, int parameter) {
-    return (element >= kSetupCue && element <= kSetupCueStackDCA) ||
-           (element >= kBackupKeySelect && element <= kBackupKeySelectOvalbar) ||
-           element == kBackupNavigationSel || element == kSetupDateTime || element == kSceneDateTime ||
-           element == kCodec || element == kConsoleInfo ||
-           (element == kBackupLibrary && parameter >= kLibUndoStatus) ||
-           (element == kBackupEffect && parameter == kEffectRecTimer);
+// Whose a value is.
+enum class Owner {
+    Both,    // it is to be the same on both sides
+    Console, // only the console knows: taken from there, never sent
+    Each     // every side has its own, or it changes by itself
+};
+
+constexpr Owner ownerOf(int element, int parameter) {
+    const auto within = [element](int first, int last) { return element >= first && element <= last; };
+    const bool each = within(kSetupCue, kSetupCueStackDCA) ||
+                      within(kBackupKeySelect, kBackupKeySelectOvalbar) || element == kBackupNavigationSel ||
+                      element == kSetupDateTime || element == kSceneDateTime || element == kCodec ||
+                      element == kConsoleInfo || (element == kBackupLibrary && parameter >= kLibUndoStatus) ||
+                      (element == kBackupEffect && parameter == kEffectRecTimer) ||
+                      // What only describes a record, or is copied into it whenever it is made
+                      element == kBackupLibraryVersion || element == kBackupLibraryAttribute ||
+                      element == kBackupLibraryExtra || element == kBackupLibraryCheckSum ||
+                      element == kVESKASetup;
+    const bool ofUser = within(kUK_Admin_Power_Users, kUK_UDEF_Keys) && parameter == kCurrentKey;
+    const bool console = ofUser || element == kUK_UserLevel || element == kUK_UserName_Current ||
+                         element == kUK_Comment_Current || element == kUK_Password_Current ||
+                         element == kUK_Password_Admin || element == kNumModules ||
+                         element == kBackupModelName || element == kBackupCurrentFs;
+    return each ? Owner::Each : console ? Owner::Console : Owner::Both;
+}
+
+// What resets or copies others, and may have done so although it has its old value again.
+constexpr bool changesOthers(int element, int parameter) {
+    return modules::pair.kindOf(element) || modules::busType.kindOf(element) || element == kRackMount ||
+           element == kSceneSurroundMode || element == kSetupSurrBusGroup || element == kSetupSurrBusAssign ||
+           (element == kEffect && parameter == kEffectType);
 }

@@ -13,7 +13,8 @@ struct LinkTimes {
     // Between what was done and the question whether both sides hold the same.
     std::chrono::milliseconds handsRest{300};
     std::chrono::milliseconds question{2000}; // until its answer
-    std::chrono::milliseconds pulse{700};     // between the last answer and a question when nothing is open
+    std::chrono::milliseconds pulse{700};     // between comparisons when nothing is open
+    std::chrono::seconds longestRest{240};    // that a long record waits for hands to rest
 
     // Until the console has answered.
     std::chrono::milliseconds consoleInformation{300};

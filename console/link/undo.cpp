@@ -32,7 +32,7 @@ std::vector<TParamInfo> contents(const CMixerMemory& memory) {
                            module == kBackupLibraryExtra || module == kBackupEffectLibrary;
         if (noted || !(ElementDesc[module].trackedKinds & Change::Console)) continue;
         for (int parameter = 0; parameter < element.parameters(); ++parameter)
-            for (int i = 0; i < element.instances() && !isOwnAffair(module, parameter); ++i)
+            for (int i = 0; i < element.instances() && ownerOf(module, parameter) == Owner::Both; ++i)
                 all.push_back(
                     {qint16(module), qint16(i), qint16(parameter), element.GetRawValue(i, parameter)});
     }

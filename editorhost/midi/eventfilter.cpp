@@ -50,9 +50,14 @@ Result CompIMPEventFilter::FilterEvent(IHostEventSource* source, const HostEvent
 
 void CompIMPEventFilter::deliver(IMemAPI& memory, const Ports& ports, std::stop_token stop) {
     std::array<HostEvent, 64> batch;
+    quint32 known = dropped;
     while (const std::size_t count = buffer.pop(batch, stop)) {
         {
             const MemLocker lock(memory);
+            const quint32 lost = dropped;
+            for (const auto& port : ports)
+                if (lost != known) port->read(0, nullptr, true, false);
+            known = lost;
             for (HostEvent& event : std::span(batch).first(count)) {
                 if (stop.stop_requested()) return;
                 const QByteArray message = std::exchange(event.payload, {});

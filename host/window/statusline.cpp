@@ -93,8 +93,10 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
     } looks[] = {
         {Online::Connected | Online::InStep, "In step with the console", theme::on},
         {Online::Connected | Online::Comparing, "Comparing with the console", theme::select},
-        {Online::Connected | Online::MixAgrees, "The mix agrees; the libraries weren't compared",
-         theme::select, true},
+        {Online::Connected | Online::MixAgrees,
+         difference.isEmpty() ? "The mix agrees; comparing the libraries"
+                              : "The mix agrees; the libraries differ",
+         theme::select, !difference.isEmpty()},
         {Online::Connected, "Connected, but not in step", theme::cue, true},
         {Online::Answers, "Offline Edit: console and editor leave each other alone", theme::select, true},
         {Online::Wanted, "No answer from the console", theme::cue},

@@ -30,8 +30,11 @@ static int crossHands(int minutes, unsigned seed, const QString& only) {
             if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
             while (crossing.rounds < 20 && crossing.lies.isEmpty()) crossing.round();
-            std::printf("%s, seed %u: %d rounds, %d times in step, %d times left to the user\n", line.name,
-                        seed, crossing.rounds, crossing.green, crossing.apart);
+            std::printf(
+                "%s, seed %u: %d rounds, %d times in step, %d times left to the user, %d lost messages "
+                "found within %lld ms\n",
+                line.name, seed, crossing.rounds, crossing.green, crossing.apart, crossing.lost,
+                crossing.longest);
             std::fflush(stdout);
             if (!crossing.lies.isEmpty()) {
                 std::printf("In step, but different:\n%s\n", qPrintable(crossing.lies.join('\n')));

@@ -15,7 +15,8 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
         const char* difference;
         const char* shown;
     } cases[] = {
-        {Online::Connected | Online::MixAgrees, "", "The mix agrees; the libraries weren't compared"},
+        {Online::Connected | Online::MixAgrees, "", "The mix agrees; comparing the libraries"},
+        {Online::Connected | Online::MixAgrees, "Scene 5", "The mix agrees; the libraries differ (Scene 5)"},
         {Online::Connected | Online::Comparing, "no answer: is the cable to it plugged in?",
          "Comparing with the console (no answer: is the cable to it plugged in?)"},
         {Online::Connected, "This is another console",

@@ -32,6 +32,7 @@ public:
         : console([this](const QByteArray& message) { fromConsole.carry(message); }, std::move(store)) {
         api->MAPI_associate(&port, &preferences, 0, nullptr);
         console.setModel(true);
+        api->agreement().part(); // there is work in the session
     }
     ~Link() {
         api->MAPI_associate(nullptr, nullptr, 0, nullptr);
@@ -58,7 +59,7 @@ public:
                 api->MAPI_memTask(nullptr)->processSingleElement(element);
             awaitOutbox();
             console.settle();
-            eventually([&] { return fromConsole.idle() && toConsole.idle() && api->agreement().rests(); },
+            eventually([&] { return fromConsole.idle() && toConsole.idle() && api->agreement().isResting(); },
                        20'000);
             eventually([] { return false; }, 3);
             still = heard == console.heard().size() ? still + 1 : 0;

@@ -98,7 +98,7 @@ TEST(Live, ComingOnlineAsksForTheConsolesState) {
     link.api->document().consoleResponded();
     link.quiet();
     const QList<QByteArray> asked = link.console.messages();
-    EXPECT_EQ(asked.size(), 26);
+    EXPECT_EQ(asked.size(), 28); // and whether it is busy
     EXPECT_EQ(asked.value(0), bytes("F07D303E1101 0335 0000 0000 F7"));
     link.console.forget();
     link.api->MAPI_setOnline(Online::Connected);
@@ -117,7 +117,8 @@ TEST(Live, OnlyWhatTheConsolesUserChangesChangesTheDocument) {
     link.console.edit({kMixFader, kFader, 2}, link.value(kMixFader, kFader, 2));
     link.quiet();
     EXPECT_FALSE(document.DSL_documentDirty());
-    link.console.edit({kSetupVESKAType, kVESKAType, 2}, 0);
+    EXPECT_EQ(link.value(kSetupVESKAType, kVESKAType, 2), 0); // the user decides whose set-up counts
+    link.console.edit({kSetupVESKAType, kVESKAType, 2}, 1);
     link.quiet();
     EXPECT_TRUE(document.DSL_documentDirty());
 }

@@ -1,6 +1,9 @@
 #include "console/link/sync/librarylink.h"
 #include "tests/sync/desk.h"
 
+#include <QApplication>
+#include <QMessageBox>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -32,13 +35,14 @@ TEST(InAgreement, LeavesASessionAloneThatIsOpenedAmidAComparison) {
     Agreeing desk;
     desk.fromConsole.become({0, 100ms, 0});
     desk.console.forget();
-    desk.console.edit({kInputFader, kFader, 3}, 700);
-    desk.console.edit({kInputFader, kFader, 4}, 700);
+    desk.console.setValue({kInputFader, kFader, 3}, 700);
+    desk.api->agreement().messageLost();
     const auto asksForTheMix = [&] {
         return std::ranges::any_of(desk.console.messages(), [](const auto& m) { return m[2] == '\x20'; });
     };
     ASSERT_TRUE(eventually(asksForTheMix));
     desk.api->rebuild();
+    desk.api->agreement().part();
     const int opened = desk.value(kInputFader, kFader, 3);
     ASSERT_NE(opened, 700);
     desk.settle();
@@ -83,7 +87,7 @@ TEST(InAgreement, ComparesAgainWhatRulesHaveMadeOfADownload) {
 }
 
 // The console acknowledges no single values: one that gets lost in an upload shows only when it is asked for.
-TEST(InAgreement, KeepsAValueThatAnUploadLost) {
+TEST(InAgreement, SendsAValueAgainThatAnUploadLost) {
     Agreeing desk;
     const wire::Address title{kBackupLibraryTitle, kTitle1, 40};
     const int ours = desk.value(title.element, title.parameter, title.channel);
@@ -100,8 +104,8 @@ TEST(InAgreement, KeepsAValueThatAnUploadLost) {
     desk.console.setHearingFault(SimConsole::Fault::Drop, 1, int(at));
     upload();
     desk.settle();
-    EXPECT_FALSE(desk.inStep());
-    EXPECT_EQ(desk.value(title.element, title.parameter, title.channel), ours);
+    EXPECT_TRUE(desk.inStep());
+    EXPECT_EQ(desk.console.value(title), ours);
 }
 
 // Another console may have taken the place of the first while nobody listened.
@@ -187,4 +191,138 @@ TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
     desk.console.command("LibStr__", "INCHNNL_", {4, 2});
     EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
     EXPECT_TRUE(desk.library(3).IsEntryUsed(4));
+}
+
+// The console has changed something, and its message got lost. Nobody touches anything else.
+TEST(InAgreement, FindsWhatNobodyHasTold) {
+    const auto lose = [](Desk& desk, const QByteArray& command, std::initializer_list<int> operands) {
+        desk.console.setSilent(true);
+        desk.console.command(command, "SCENE___", operands);
+        desk.console.settle();
+        desk.console.setSilent(false);
+    };
+    constexpr int mix = 0x200, entry = 5, other = 9;
+    const std::function<void(Desk&)> changes[] = {
+        [](Desk& d) {
+            d.console.setValue({kInputFader, kFader, 3}, 700);
+        },
+        [](Desk& d) {
+            d.console.setValue({kSetupSlotDelay, 0, 3}, 1001);
+        },
+        [](Desk& d) {
+            d.console.setValue({kBackupPhantomMaster, kPhantomMaster, 0}, 1);
+        },
+        [&](Desk& d) {
+            lose(d, "LibRcl__", {entry, mix});
+        },
+        [&](Desk& d) {
+            lose(d, "LibStr__", {other, mix});
+        },
+        [&](Desk& d) {
+            lose(d, "LibClr__", {entry, 0, 0});
+        },
+        [](Desk& d) { d.console.say(wire::command(0, "NewRule_", "INEQ____").end()); },
+    };
+    for (const auto& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        Desk desk([] {
+            linkTimes.handsRest = 5ms;
+            linkTimes.pulse = 5ms;
+        });
+        desk.goOnline();
+        desk.store.memory().library(0)->Store(0, 0, entry, Change::None);
+        desk.console.setValue({kInputFader, kFader, 7}, 300);
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        change(desk);
+        QStringList left;
+        for (int i = 0; i < 60; ++i) {
+            eventually([] { return false; }, 500);
+            left = compareMemories(*desk.api, desk.store, false).differences;
+            if (left.isEmpty() && desk.api->MAPI_online() & Online::InStep) break;
+        }
+        EXPECT_EQ(left.join('\n').toStdString(), "");
+        EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
+    }
+}
+
+// Somebody starts the editor beside a console that is mixing.
+TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
+    Desk desk;
+    desk.console.setValue({kInputFader, kFader, 3}, 700);
+    desk.store.memory().library(0)->Store(0, 0, 5, Change::None);
+    desk.api->rebuild();
+    desk.api->document().DSL_setDocumentDirty(false);
+    desk.goOnline();
+    EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_FALSE(desk.api->document().DSL_documentDirty());
+
+    desk.api->MAPI_setOnline(0);
+    desk.api->rebuild();
+    desk.set(kBackupPhantomMaster, kPhantomMaster, 0, 1);
+    desk.api->MAPI_setOnline(Online::Wanted);
+    desk.goOnline();
+    EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 0);
+    EXPECT_EQ(desk.value(kBackupPhantomMaster, kPhantomMaster, 0), 1);
+}
+
+// A session was sent without its scenes. What is recalled is the one that is seen here.
+TEST(InAgreement, RecallsNoSceneOfAnotherShow) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int entry = 5;
+    const auto store = [&](CMixerMemory& memory, int level) {
+        memory.SetValueOf(kInputFader, 3, kFader, level, Change::None);
+        memory.library(0)->Store(0, 0, entry, Change::None);
+    };
+    store(desk.store.memory(), 300);
+    {
+        const MemLocker lock(*desk.api);
+        store(desk.api->image(), 700);
+    }
+    desk.set(kInputFader, kFader, 3, 500);
+    ASSERT_EQ(desk.synchronise(true, IMemAPIxtnd::WithoutLibraries), S_OK);
+    desk.quiet();
+    EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
+    const QByteArray theirs = desk.console.block('M', entry);
+    {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(0).Recall(0, 0, entry, Change::All), Mem::Done);
+    }
+    desk.quiet();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
+    EXPECT_EQ(desk.console.block('M', entry), theirs);
+}
+
+// The current user's rights are the console's own, and never sent.
+TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
+    Agreeing desk;
+    desk.console.setValue({kUK_UserName_Current, 0, 0}, 0x41414141);
+    EXPECT_EQ(desk.synchronise(true), S_OK);
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+}
+
+// Before it has brought them together, only its answer tells that the console has stored a scene.
+TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
+    Desk desk([] { linkTimes.libraryCommand = 50ms; });
+    desk.goOnline();
+    const auto told = [] {
+        const auto windows = QApplication::topLevelWidgets();
+        return std::ranges::any_of(windows, [](QWidget* w) {
+            const auto* const box = qobject_cast<QMessageBox*>(w);
+            return box && box->isVisible() && box->text().contains("did not store entry 5");
+        });
+    };
+    const auto store = [&] {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
+    };
+    store();
+    EXPECT_FALSE(eventually(told, 200));
+    desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);
+    store();
+    EXPECT_TRUE(eventually(told));
 }

@@ -10,6 +10,7 @@ void setQuickTimes() {
     linkTimes.handsRest = 30ms;
     linkTimes.question = 200ms;
     linkTimes.pulse = 70ms;
+    linkTimes.longestRest = 24s;
     linkTimes.parameter = linkTimes.libraryCommand = linkTimes.wholeBlock = linkTimes.packetTaken = 1000ms;
 }
 } // namespace
@@ -81,24 +82,51 @@ void Crossing::disturb() {
     workAtOnce(below(10));
 }
 
+bool Crossing::leftToUser() const {
+    return !(desk.api->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees));
+}
+
 void Crossing::rest() {
     const auto inStep = [this] { return bool(desk.api->MAPI_online() & Online::InStep); };
-    const auto leftToUser = [this] {
-        return !(desk.api->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees));
-    };
     eventually([] { return false; }, 1000); // some quiet seconds
     eventually([&] { return inStep() || leftToUser(); }, 5000);
     if (inStep()) {
         ++green;
         lies += compareMemories(*desk.api, desk.store, false).differences;
+        if (!lies.isEmpty())
+            for (const Step& step : users.steps) lies += step.text;
     } else if (leftToUser()) {
         ++apart;
         desk.synchronise(false);
     }
 }
 
+// Whatever it was about: the editor finds it, or says that it can't follow.
+void Crossing::loseOneMessage() {
+    ++lost;
+    desk.console.setSilent(true);
+    users.workAtTheConsole(1);
+    desk.console.settle();
+    desk.console.setSilent(false);
+    QElapsedTimer time;
+    time.start();
+    constexpr int atMost = 60'000; // a busy machine takes its time
+    for (QStringList left; time.elapsed() < atMost;) {
+        eventually([] { return false; }, 400);
+        below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1);
+        eventually([&] { return desk.api->MAPI_online() & Online::InStep; }, 1000);
+        left = compareMemories(*desk.api, desk.store, false).differences;
+        if (left.isEmpty() || leftToUser()) {
+            longest = std::max(longest, time.elapsed());
+            return;
+        }
+    }
+    lies += "found nothing in a minute";
+}
+
 void Crossing::round() {
     ++rounds;
+    users.steps.clear();
     if (line.withCuts && !below(2))
         (below(2) ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(100 + below(900)));
     if (rounds % 4 == 2)
@@ -108,4 +136,6 @@ void Crossing::round() {
     else
         synchroniseMeanwhile(rounds % 10);
     rest();
+    const bool sound = !line.withCuts && line.nature.faults == 0;
+    if (sound && rounds % 4 == 3 && desk.api->MAPI_online() & Online::InStep) loseOneMessage();
 }

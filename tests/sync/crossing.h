@@ -4,7 +4,8 @@
 #include "tests/sync/storm.h"
 
 // Two users who work at the same time, so that their messages cross, over cables that may be slow, cut for a
-// while or bad. Whenever the editor says that both sides hold the same, they have to.
+// while or bad. Whenever the editor says that both sides hold the same, they have to. What the console
+// changes without a message is found within some minutes.
 //
 // Time runs ten times as fast as on a stage.
 class Crossing {
@@ -20,14 +21,17 @@ public:
 
     void round();
 
-    int rounds = 0, green = 0, apart = 0;
-    QStringList lies; // what differed under the green lamp
+    int rounds = 0, green = 0, apart = 0, lost = 0;
+    qint64 longest = 0; // that something silent remained unknown, in ms
+    QStringList lies;   // what differed under the green lamp
 
 private:
     void workAtOnce(int actions);
     void synchroniseMeanwhile(bool upload);
     void disturb();
+    void loseOneMessage();
     void rest();
+    bool leftToUser() const;
     int below(int count) { return int(random() % unsigned(count)); }
 
     Desk desk;

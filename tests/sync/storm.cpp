@@ -109,7 +109,9 @@ void sendEntriesToFollow(Desk& desk) {
     SharedSyncSelection selection;
     {
         const MemLocker lock(*desk.api);
-        if (!desk.api->libraryLink().hasPending() || desk.api->synchronizer().running()) return;
+        if (!desk.api->libraryLink().hasPending() || desk.api->synchronizer().running() ||
+            !desk.api->fullyOnline())
+            return;
         selection = desk.api->libraryLink().pendingEntries();
     }
     EXPECT_EQ(desk.synchronise(true, 0, selection.get()), S_OK);

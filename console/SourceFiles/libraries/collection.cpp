@@ -11,20 +11,6 @@
 
 namespace {
 
-int firstInstance(const RecordField& field, const RecordKind& kind, int record, int count) {
-    switch (field.mode) {
-    case InstanceMode::All:
-        return 0;
-    case InstanceMode::Record:
-        return record;
-    case InstanceMode::Context:
-        return kind.context;
-    case InstanceMode::Share:
-        return record * count;
-    }
-    return 0;
-}
-
 const ValueTypeRecord& typeOf(const RecordValues& values) {
     return ValueTypeTable[ElementDesc[values.field.module].parameters[values.parameter].valueType];
 }
@@ -100,7 +86,7 @@ void CCollectionBase::capture(RecordOperation& request, std::span<std::byte> buf
         const CElement& element = memory[values.field.module];
         const std::byte* from = element.StoredValues(values.parameter);
         std::byte* to = buffer.data() + values.offset;
-        const int first = firstInstance(values.field, *layout.kind, request.channel, values.count);
+        const int first = firstInstance(values, *layout.kind, request.channel);
         if (values.count == element.instances())
             std::copy_n(from, storedSize(values.kind, values.count), to);
         else
@@ -147,7 +133,7 @@ int CCollectionBase::RecordToMemory(int kind, int record, ChangeKinds kinds, std
         CElement& element = memory[field.module];
         const std::byte *incoming = data.data() + values.offset,
                         *stored = element.StoredValues(values.parameter);
-        const int first = firstInstance(field, *layout.kind, record, values.count);
+        const int first = firstInstance(values, *layout.kind, record);
         if (values.count == element.instances() &&
             std::memcmp(incoming, stored, storedSize(values.kind, values.count)) == 0)
             continue;
@@ -170,7 +156,7 @@ int CCollectionBase::RecordToMemory(int kind, int record, ChangeKinds kinds, std
 int CCollectionBase::MarkRecordChanged(int kind, int record, ChangeKinds kinds) {
     if (!hasRecord(kind, record)) return Mem::OutOfRange;
     for (const RecordValues& values : layouts[kind].values) {
-        const int first = firstInstance(values.field, kindAt(kind), record, values.count);
+        const int first = firstInstance(values, kindAt(kind), record);
         for (int i = 0; values.field.recalled && i < values.count; ++i)
             memory[values.field.module].MarkChangedUnchecked(first + i, values.parameter, kinds);
     }
@@ -220,7 +206,7 @@ int CCollectionBase::DeliverFactoryData(int record, ChangeKinds kinds) {
         if (!field.recalled || field.mode == InstanceMode::Context) continue;
         const CElement& element = memory[field.module];
         const bool all = record == AllRecords;
-        const int first = all ? 0 : firstInstance(field, kindAt(0), record, values.count);
+        const int first = all ? 0 : firstInstance(values, kindAt(0), record);
         const int count = all && field.mode == InstanceMode::Share ? element.instances() : values.count;
         for (int i = first; i < first + count; ++i) {
             const bool remoteTitle = field.module == kSetupRemoteTitle && values.parameter == kTitle1;

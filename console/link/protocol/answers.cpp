@@ -1,5 +1,7 @@
 #include "console/link/protocol/answers.h"
 
+#include "console/link/protocol/librarycommands.h"
+
 #include <algorithm>
 
 namespace {
@@ -29,7 +31,7 @@ std::optional<Result> readAnswer(const AnswerLayout& layout, std::string_view bl
 std::optional<LibraryUsage> readLibraryUsage(std::string_view blockName, int start,
                                              std::span<const std::uint8_t> body) {
     SysExReader reader(body);
-    if (!startsWith(reader, "LibExist", blockName)) return std::nullopt;
+    if (!startsWith(reader, command::usage, blockName)) return std::nullopt;
     LibraryUsage usage;
     usage.more = reader.byte() != 0;
     const int answeredStart = reader.word14();

@@ -11,7 +11,7 @@ SysExMessage libraryCommand(int device, std::string_view command, std::string_vi
 
 SysExMessage entryValueCommand(int device, std::string_view blockName, const EntryValue& value) {
     SysExMessage message;
-    putCommandHeader(message, "LibAtrbt", blockName, device);
+    putCommandHeader(message, command::entryValue, blockName, device);
     putWord14(message, value.entry);
     putAddress14(message, value.module, value.parameter, value.instance);
     putSigned32(message, value.value);

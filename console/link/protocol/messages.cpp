@@ -1,5 +1,7 @@
 #include "console/link/protocol/messages.h"
 
+#include "console/link/protocol/librarycommands.h"
+
 #include <algorithm>
 
 namespace {
@@ -74,7 +76,7 @@ SysExMessage bulkPacket(int device, char dataType, int blockNumber, std::span<co
 
 SysExMessage usageRequest(int device, std::string_view blockName, int start) {
     SysExMessage message;
-    putCommandHeader(message, "LibExist", blockName, device, true);
+    putCommandHeader(message, command::usage, blockName, device, true);
     putWord14(message, start);
     return end(std::move(message));
 }

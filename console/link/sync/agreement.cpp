@@ -2,50 +2,23 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
-#include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
-#include "console/link/times.h"
+#include "console/link/sync/recordtransfer.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/recordlayout.h"
+#include "console/SourceFiles/storedvalue.h"
 
 #include <algorithm>
 
 namespace {
 
-// Bytes of the scene that a hand may have changed on its own. A recall changes thousands.
-constexpr int kHandful = 200;
-constexpr int kReliableAfter = 500; // answers
-constexpr int kMostRounds = 3;
-constexpr double kLongestComparison = 60; // seconds, of the libraries
-// Changes with every scene that is stored, so that a message about one can't get lost unnoticed.
-constexpr ParamAddress pulse{kBackupLibrary, kLibLast, 0};
-
-// What the mix is made of, in the order in which it is compared. The scene comes first: it tells at once
-// whether this is still the same console.
-struct Mix {
-    std::vector<std::pair<int, int>> records; // kind and number
-    std::vector<ParamAddress> values;         // that no record holds
-
-    std::size_t size() const { return records.size() + values.size(); }
-};
-
-const Mix& mix() {
-    static const Mix all = [] {
-        Mix parts;
-        constexpr auto inFull = TBulkBlockInfo::SyncEntries | TBulkBlockInfo::SyncRun;
-        for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console))
-            for (int i = 0; i < row.count && (row.flags & inFull) == inFull; ++i)
-                parts.records.emplace_back(row.kind, row.indexBase + i);
-        std::ranges::stable_partition(parts.records, [](const auto& record) { return record.first == 0; });
-        for (const auto& list : {SyncLists::initialPrologue, SyncLists::prologue, SyncLists::epilogue})
-            for (const ParamAddress& address : list)
-                if (!isOwnAffair(address.module, address.parameter)) parts.values.push_back(address);
-        return parts;
-    }();
-    return all;
-}
+// Values that a hand may have changed on its own. A recall changes thousands.
+constexpr std::size_t kHandful = 100;
+// What is sent or taken may bring others along, but has to come to an end.
+constexpr int kMostSent = 2, kMostAttempts = 6;
 
 // Of an entry only when the user may fill it.
 bool exists(int kind, int number) {
@@ -55,34 +28,34 @@ bool exists(int kind, int number) {
     return number >= range.first && number <= range.last;
 }
 
-bool changesMix(std::string_view command) {
-    return command == "LibRcl__" || command == "LibRclUd" || command == "ChCPMvCl" || command == "ChlPirCp";
-}
-
-const TBulkBlockInfo& rowOf(const std::pair<int, int>& record) {
+const TBulkBlockInfo& rowOf(const RecordNumber& record) {
     const auto [kind, number] = record;
     return number < kLiveRecords ? *findBulkBlockByKind(kind) : *findBulkBlock(kind, number);
 }
 
-QString nameOf(const std::pair<int, int>& record) {
-    const QString name = QLatin1String(rowOf(record).title);
-    if (record.second < kLiveRecords) return QStringLiteral("%1 %2").arg(name).arg(record.second);
-    return record.first == 0 ? QStringLiteral("The mix") : name;
+int numberOnCable(const RecordNumber& record) {
+    const TBulkBlockInfo& row = rowOf(record);
+    return record.second < kLiveRecords ? record.second : row.blockBase + record.second - row.indexBase;
+}
+
+QString nameOf(const SharedItem& item) {
+    const auto* const record = std::get_if<RecordNumber>(&item);
+    if (!record) return QStringLiteral("The set-up");
+    const QString name = QLatin1String(rowOf(*record).title);
+    if (record->second < kLiveRecords) return QStringLiteral("%1 %2").arg(name).arg(record->second);
+    return record->first == 0 ? QStringLiteral("The mix") : name;
 }
 
 } // namespace
 
 Agreement::Agreement(CorvanIMemAPI& api)
     : api(api)
-    , mixAt(mix().size())
+    , ledger(linkTimes)
     , thread([this](std::stop_token stop) { run(stop); }) {}
 
 void Agreement::end() {
     thread.request_stop();
-    {
-        const std::lock_guard lock(mutex);
-        question.request_stop();
-    }
+    stopAsking();
     thread.join();
 }
 
@@ -91,30 +64,30 @@ void Agreement::end() {
 void Agreement::run(std::stop_token stop) {
     while (!stop.stop_requested()) {
         const Task task = next();
-        const bool due = task.due <= Clock::now();
         std::unique_lock lock(mutex);
-        if (!due) {
+        if (task.due > Clock::now()) {
             const auto latest = Clock::now() + std::chrono::hours(1);
-            changed.wait_until(lock, stop, std::min(task.due, latest), [this] { return awake; });
+            changedOrEnded.wait_until(lock, stop, std::min(task.due, latest), [this] { return awake; });
             awake = false;
             continue;
         }
-        changed.wait(lock, stop, [this] { return !paused; });
+        changedOrEnded.wait(lock, stop, [this] { return !paused; });
         if (stop.stop_requested()) return;
         question = std::stop_source();
+        const std::stop_token token = question.get_token();
         asking = true;
         lock.unlock();
-        task.act(question.get_token());
+        task.act(token);
         lock.lock();
         asking = false;
-        changed.notify_all();
+        changedOrEnded.notify_all();
     }
 }
 
-bool Agreement::rests() {
-    const Task task = next();
+bool Agreement::isResting() {
+    const bool open = next().open;
     const std::lock_guard lock(mutex);
-    return !asking && (!task.act || task.idle);
+    return !asking && !open;
 }
 
 void Agreement::wake() {
@@ -122,87 +95,73 @@ void Agreement::wake() {
         const std::lock_guard lock(mutex);
         awake = true;
     }
-    changed.notify_all();
+    changedOrEnded.notify_all();
+}
+
+void Agreement::stopAsking() {
+    std::stop_source asked;
+    {
+        const std::lock_guard lock(mutex);
+        asked = question;
+    }
+    asked.request_stop();
 }
 
 Agreement::Task Agreement::next() {
     const ApiLocker lock(api.mutex());
     if (!api.fullyOnline() || transferring) return {};
-    if (!identified) return {notBefore, [this](auto stop) { identify(stop); }};
-    const Task work = nextComparison();
-    // Also while it waits for hands to rest: what gets lost then would go unnoticed.
-    const Task beat{std::max(notBefore, answeredAt + linkTimes.pulse), [this](auto stop) { feelPulse(stop); },
-                    !work.act};
-    return !apart && beat.due < work.due ? beat : work;
+    if (!identified) return {notBefore, [this](auto stop) { identify(stop); }, true};
+    const Ledger::Next next = ledger.next(Clock::now(), !apart, api.libraryLink().hasPending());
+    return {std::max(notBefore, next.due), [this, next](auto stop) { compare(next, stop); }, next.open};
 }
 
-Agreement::Task Agreement::nextComparison() {
-    const auto after = [this](std::chrono::duration<double> rest) {
-        return std::max(notBefore, touchedAt + duration_cast<Clock::duration>(rest));
-    };
-    if (value)
-        return {after(linkTimes.handsRest), [this, one = *value](auto stop) { compareValue(one, stop); }};
-    // A record keeps the cable busy, so hands get as much rest as it takes.
-    const std::chrono::duration<double> scene(secondsPerByte * api.image().library(0)->GetRecordSize());
-    const auto rested = after(std::max<std::chrono::duration<double>>(linkTimes.handsRest, scene));
-    if (mixAt < mix().size()) return {rested, [this, at = mixAt](auto stop) { compareMix(at, stop); }};
-    listEntries();
-    for (const auto& [record, unused] : entries)
-        // Those from files are sent with the user's consent first.
-        if (!api.libraryLink().isPending(record.first, record.second))
-            return {rested, [this, one = record](auto stop) { compareEntry(one, stop); }};
-    return {};
-}
-
-// Which console it is.
+// Which console it is, and what only it knows. All else is compared later, if at all.
 void Agreement::identify(std::stop_token stop) {
-    const auto identity = [this] {
-        std::vector<int> values;
-        for (const Module module : {kBackupModelName, kUK_Password_Admin})
-            for (int p = 0; p < api.image()[module].parameters(); ++p)
-                values.push_back(api.image()[module].GetRawValue(0, p));
-        return values;
-    };
-    std::vector<int> before;
-    {
+    bool answered = false, another = false;
+    for (const ParamAddress& address : SyncLists::initialPrologue) {
+        if (stop.stop_requested()) return;
+        const auto [module, parameter, instance] = address;
+        const auto theirs = ask(address, linkTimes.question, stop);
+        if (!theirs) continue;
+        answered = true;
         const ApiLocker lock(api.mutex());
-        before = identity();
+        if (ownerOf(module, parameter) != Owner::Console ||
+            api.image()[module].GetValue(instance, parameter) == *theirs)
+            continue;
+        another |= module == kUK_Password_Admin || module == kBackupModelName;
+        const Acting taken(*this, Hand::Taken);
+        api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), *theirs,
+                                   Change::FromConsole);
     }
-    bool answered = true;
-    for (const ParamAddress& address : SyncLists::initialPrologue)
-        while (answered && ask(address, stop) == Answer::Useless)
-            answered = !unanswered && !stop.stop_requested(); // or somebody was at work
+    // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
+    const auto state = [&](int parameter) {
+        return ask(paramAddress(kConsoleInfo, parameter, 0), linkTimes.consoleInformation, stop).value_or(0);
+    };
+    const bool busy = answered && ((state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF));
     const ApiLocker lock(api.mutex());
-    identified = answered;
-    if (!apart && before != identity()) part(QStringLiteral("This is another console"));
+    if (stop.stop_requested()) return;
+    identified = answered && !busy;
+    unanswered = answered ? 0 : unanswered + 1;
+    if (!identified) notBefore = Clock::now() + linkTimes.pulse;
+    if (another && !apart && !untouched) part(QStringLiteral("This is another console"));
     show();
 }
 
-void Agreement::feelPulse(std::stop_token stop) {
-    if (ask(pulse, stop) == Answer::Different) messageLost();
-}
-
-void Agreement::compareValue(const ParamAddress& address, std::stop_token stop) {
-    const Answer answer = ask(address, stop);
-    const ApiLocker lock(api.mutex());
-    if (answer == Answer::Useless || value != address) return;
-    value.reset();
-    if (answer == Answer::Different) openMix();
-    show();
-}
-
-void Agreement::compareMix(std::size_t at, std::stop_token stop) {
-    if (at < mix().records.size()) return compareRecord(mix().records[at], stop);
-    const Answer answer = ask(mix().values[at - mix().records.size()], stop);
-    const ApiLocker lock(api.mutex());
-    if (answer == Answer::Useless || mixAt != at) return;
-    mixDiffered |= answer == Answer::Different;
-    if (++mixAt == mix().size() && std::exchange(mixDiffered, false)) {
-        // More may have followed from what was taken over.
-        mixAt = 0;
-        if (++mixRounds > kMostRounds) part(QStringLiteral("The set-up"));
+void Agreement::compare(const Ledger::Next& next, std::stop_token stop) {
+    const auto started = Clock::now();
+    if (const auto* const address = std::get_if<ParamAddress>(&next.item)) {
+        compareValue(*address, stop);
+    } else {
+        const RecordNumber record = std::get<RecordNumber>(next.item);
+        if (record.second == kUsage)
+            compareUsedEntries(record.first, stop);
+        else if (record.second < kLiveRecords)
+            compareEntry(record, stop);
+        else
+            compareRecord(record, stop);
     }
-    show();
+    const ApiLocker lock(api.mutex());
+    ledger.compared(next, Clock::now() - started, Clock::now());
 }
 
 // ---- Questions
@@ -211,317 +170,416 @@ void Agreement::compareMix(std::size_t at, std::stop_token stop) {
 unsigned Agreement::touchesSoFar() {
     const ApiLocker lock(api.mutex());
     api.distributeNow();
-    return touches;
+    return ledger.touches();
 }
 
-Agreement::Answer Agreement::ask(const ParamAddress& address, std::stop_token stop) {
-    const unsigned before = touchesSoFar();
+std::optional<int> Agreement::ask(const ParamAddress& address, std::chrono::milliseconds timeout,
+                                  std::stop_token stop) {
     {
         const ApiLocker lock(api.mutex());
         asked = address;
-        touchesAsked = before;
-        answerDiffers = false;
     }
-    const Result answer = api.requestParameter(address, linkTimes.question, stop);
+    const Result result = api.requestParameter(address, timeout, stop);
     const ApiLocker lock(api.mutex());
     asked.reset();
-    if (!heard(answer == S_OK, stop) || touches != before) return Answer::Useless;
-    return answerDiffers ? Answer::Different : Answer::Same;
+    return result == S_OK ? std::optional(answer.second) : std::nullopt;
 }
 
-bool Agreement::takesAnswer(const ParamAddress& address, int answer) {
-    if (asked != address || !identified) return true;
-    if (touchesSoFar() != touchesAsked) return false; // or it would undo what a hand has done since
-    const bool same = api.image()[address.module].GetValue(address.instance, address.parameter) == answer;
-    answerDiffers |= !same;
-    return same || (!apart && !(doubtful && movedHere));
+bool Agreement::takesAnswer(const ParamAddress& address, int value) {
+    answer = {address, value};
+    return asked == address;
 }
 
 bool Agreement::heard(bool answered, std::stop_token stop) {
     if (stop.stop_requested()) return false;
     const ApiLocker lock(api.mutex());
-    answeredAt = Clock::now();
     unanswered = answered ? 0 : unanswered + 1;
-    if (answered) {
-        suspicion -= suspicion > 0;
-    } else {
-        notBefore = answeredAt + linkTimes.pulse;
-        messageLost();
-    }
-    return answered;
-}
-
-void Agreement::compareEntry(const Record& record, std::stop_token stop) {
-    const auto [kind, entry] = record;
-    if (entry >= kLiveRecords) return compareRecord(record, stop);
-    const unsigned before = touchesSoFar();
-    const auto usage = RecordTransfer(api, 1, stop).usage(rowOf(record), entry);
-    if (!heard(usage.has_value(), stop)) return;
-    const int firstThere = usage->more ? usage->firstUsed : kLiveRecords;
-    if (firstThere <= entry) return compareRecord(record, stop);
-    {
-        const ApiLocker lock(api.mutex());
-        if (touchesSoFar() != before) return;
-        // That goes for all up to the next one that there is.
-        const CLibraryBase& library = *api.image().library(kind);
-        std::erase_if(entries, [&](const auto& open) {
-            const auto [itsKind, number] = open.first;
-            return itsKind == kind && number >= entry && number < firstThere && !library.IsEntryUsed(number);
-        });
-        const bool lacksOurs = judge(record, {});
-        show();
-        if (!lacksOurs) return;
-    }
-    sendEntry(record, stop);
-}
-
-void Agreement::compareRecord(const Record& record, std::stop_token stop) {
-    const auto [kind, number] = record;
-    const TBulkBlockInfo& row = rowOf(record);
-    const unsigned before = touchesSoFar();
-    const auto started = Clock::now();
-    bool lacksOurs = false;
-    const auto arrived = [&](std::span<const std::byte> theirs) {
-        lacksOurs = touchesSoFar() == before && judge(record, theirs);
-        constexpr std::size_t enoughToMeasure = 4000;
-        if (theirs.size() > enoughToMeasure)
-            secondsPerByte =
-                std::chrono::duration<double>(Clock::now() - started).count() / double(theirs.size());
-        return S_OK;
-    };
-    const int wireNumber = number >= kLiveRecords ? row.blockBase + number - row.indexBase : number;
-    const Result answer = RecordTransfer(api, 1, stop).receive(row, wireNumber, arrived);
-    if (heard(answer == S_OK, stop) && lacksOurs) sendEntry(record, stop);
-}
-
-// ---- Verdicts, under the API lock
-
-bool Agreement::judge(const Record& record, std::span<const std::byte> theirs) {
-    const auto entry = entries.find(record);
-    if (!isNextOfMix(record) && entry == entries.end()) return false; // of a session before this one
-    const Hand by = isNextOfMix(record) ? Hand::Nobody : entry->second;
-    const auto [kind, number] = record;
-    const MemoryRecords records(api.image());
-    const auto same = [&] { return records.holds(kind, number, theirs); };
-    if (!same()) {
-        if (by == Hand::Here && !doubtful) return true;
-        const bool ownWork = by == Hand::Here || by == Hand::File;
-        const bool taken =
-            !ownWork && mayTake(record, by, records.read(kind, number), theirs) &&
-            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK;
-        if (!taken || !same()) {
-            part(nameOf(record));
-            return false;
-        }
-        api.document().markChanged();
-        if (isNextOfMix(record)) mixDiffered = true;
-    }
-    if (isNextOfMix(record))
-        ++mixAt;
-    else
-        entries.erase(record);
-    show();
+    if (answered) return true;
+    constexpr int chance = 1;
+    doubtful |= unanswered > chance;
+    notBefore = Clock::now() + linkTimes.pulse;
+    messageLost();
     return false;
 }
 
-// Nothing that a user has stored goes away because it isn't there, unless that was the console's doing.
-bool Agreement::mayTake(const Record& record, Hand by, std::span<const std::byte> ours,
-                        std::span<const std::byte> theirs) const {
-    if (record.second < kLiveRecords) return doubtful ? ours.empty() : !theirs.empty() || by == Hand::There;
-    if (!doubtful) return true;
-    int different = 0;
-    for (std::size_t i = 0; i < std::min(ours.size(), theirs.size()); ++i) different += ours[i] != theirs[i];
-    return !movedHere && different <= kHandful;
+void Agreement::compareValue(const ParamAddress& address, std::stop_token stop) {
+    const unsigned before = touchesSoFar();
+    const auto theirs = ask(address, linkTimes.question, stop);
+    if (!heard(theirs.has_value(), stop)) return;
+    const ApiLocker lock(api.mutex());
+    const int ours = api.image()[address.module].GetValue(address.instance, address.parameter);
+    if (ours == *theirs)
+        judge(address, {}, before);
+    else
+        judge(address, {{address, ours, *theirs}}, before);
+}
+
+void Agreement::receive(const RecordNumber& record, std::stop_token stop, const Arrived& arrived) {
+    const unsigned before = touchesSoFar();
+    const auto started = Clock::now();
+    const auto take = [&](std::span<const std::byte> theirs) {
+        constexpr std::size_t enoughToMeasure = 4000;
+        if (theirs.size() > enoughToMeasure)
+            ledger.measured(Ledger::Duration(Clock::now() - started) / double(theirs.size()));
+        touchesSoFar();
+        arrived(theirs, before);
+        return S_OK;
+    };
+    heard(RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), take) == S_OK, stop);
+}
+
+void Agreement::compareRecord(const RecordNumber& record, std::stop_token stop) {
+    bool lacksOurs = false;
+    receive(record, stop, [&](std::span<const std::byte> theirs, unsigned before) {
+        const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
+        if (ours.size() == theirs.size())
+            lacksOurs = judge(record, differencesOf(record, ours, theirs), before);
+        else
+            part(nameOf(record));
+    });
+    if (lacksOurs) send(record, stop);
+}
+
+// Finds at once which entries one side has and the other hasn't.
+void Agreement::compareUsedEntries(int kind, std::stop_token stop) {
+    const unsigned before = touchesSoFar();
+    const EntryRange range = userEntriesOf(kind);
+    const auto used = RecordTransfer(api, 1, stop).used(*findBulkBlockByKind(kind), range.last);
+    if (!heard(used.has_value(), stop)) return;
+    const ApiLocker lock(api.mutex());
+    bool missed = false;
+    for (int entry = range.first; entry <= range.last; ++entry) {
+        const RecordNumber record{kind, entry};
+        const bool ours = api.image().library(kind)->IsEntryUsed(entry),
+                   theirs = used->test(std::size_t(entry));
+        if (ledger.isOpen(record) || (ours == theirs && ours == ledger.knows(record))) continue;
+        missed |= ledger.knows(record);
+        if (librariesShared || ledger.knows(record) || differs.isEmpty()) touch(record, Hand::Taken);
+    }
+    if (missed && !ledger.isOpen(RecordNumber{kind, kUsage})) ledger.openAll(Clock::now());
+    ledger.proven(RecordNumber{kind, kUsage}, before, Clock::now());
+    show();
+}
+
+void Agreement::compareEntry(const RecordNumber& entry, std::stop_token stop) {
+    const unsigned before = touchesSoFar();
+    const auto usage = RecordTransfer(api, 1, stop).usage(rowOf(entry), entry.second);
+    if (!heard(usage.has_value(), stop)) return;
+    bool lacksOurs = false;
+    if (usage->more && usage->firstUsed == entry.second) {
+        receive(entry, stop, [&](std::span<const std::byte> theirs, unsigned asked) {
+            lacksOurs = judgeEntry(entry, theirs, asked);
+        });
+    } else {
+        const ApiLocker lock(api.mutex());
+        touchesSoFar();
+        // That goes for all up to the next one that there is.
+        const int next = usage->more ? usage->firstUsed : kLiveRecords;
+        for (int other = entry.second + 1; other < next; ++other)
+            if (!api.image().library(entry.first)->IsEntryUsed(other))
+                ledger.provenEntry({entry.first, other}, before, 0, Clock::now());
+        lacksOurs = judgeEntry(entry, {}, before);
+    }
+    if (lacksOurs) send(entry, stop);
 }
 
 // What was last changed here, and got lost on its way.
-void Agreement::sendEntry(const Record& record, std::stop_token stop) {
+void Agreement::send(const RecordNumber& record, std::stop_token stop) {
     std::vector<std::byte> data;
     {
         const ApiLocker lock(api.mutex());
-        if (!entries.contains(record)) return;
         data = MemoryRecords(api.image()).read(record.first, record.second);
     }
     constexpr int attempts = 2;
     RecordTransfer transfer(api, attempts, stop);
-    const TBulkBlockInfo& row = rowOf(record);
-    const int entry = record.second;
-    const Result result = data.empty() ? transfer.clear(row, entry) : transfer.send(row, entry, entry, data);
+    const Result result = data.empty()
+                              ? transfer.clear(rowOf(record), record.second)
+                              : transfer.send(rowOf(record), numberOnCable(record), record.second, data);
     if (!heard(result != kTimedOut, stop)) return;
     const ApiLocker lock(api.mutex());
-    if (result != S_OK) return part(nameOf(record));
-    confirmed(record.first, entry); // and compared once more
+    if (result != S_OK) part(nameOf(record));
 }
 
-// ---- What is open
+// ---- Verdicts, under the API lock
 
-void Agreement::touched(const IncomingMessage& message, Hand by) {
-    using Kind = IncomingMessage::Kind;
-    if (message.kind != Kind::Parameter && message.kind != Kind::Command) return;
-    const ApiLocker lock(api.mutex());
-    if (ignoresTouches()) return;
-    if (message.kind == Kind::Command) {
-        if (!changesMix(SysExReader(message.body).name())) return;
-        openMix();
-        return touch(by);
+bool Agreement::judge(const SharedItem& item, std::vector<ValueDifference> differences, unsigned before) {
+    if (apart && !ledger.isOpen(item)) return false; // it was asked for by the session before this one
+    std::erase_if(differences, [&](const auto& each) { return ledger.touchedSince(each.address, before); });
+    if (differences.empty()) {
+        ledger.proven(item, before, Clock::now());
+        show();
+        return false;
     }
-    const auto change = readParameterChange(message.body);
-    if (!change || isOwnAffair(change->element, change->parameter)) return;
-    const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
-    // Of several it matters in which order they got there, as others may follow from each.
-    const bool single = !mixIsOpen() && value.value_or(address) == address &&
-                        change->channel != kEveryChannel && !isTrigger(change->element, change->parameter);
-    if (single)
-        value = address;
-    else
-        openMix();
-    touch(by);
+    const int attempt = ledger.differed(item);
+    const auto isOurs = [&](const ValueDifference& each) {
+        const Hand by = ledger.knows(each.address) ? ledger.handOn(each.address) : ledger.handOn(item);
+        return by == Hand::Here && ownerOf(each.address.module, each.address.parameter) == Owner::Both;
+    };
+    const auto taken = std::ranges::partition(differences, isOurs);
+    std::span ours(differences.begin(), taken.begin());
+    const bool tooMuch = doubtful && !untouched && (!ours.empty() || taken.size() > kHandful);
+    if (tooMuch || attempt > kMostAttempts) {
+        part(nameOf(item));
+        return false;
+    }
+    const bool explained = ledger.isOpen(item) || std::ranges::all_of(differences, [&](const auto& each) {
+                               return ledger.isOpen(each.address);
+                           });
+    if (!explained) ledger.openAll(Clock::now());
+    ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
+    if (attempt > kMostSent) ours = {};
+    if (!take(item, ours.empty() ? std::span(differences) : std::span(taken))) {
+        part(nameOf(item));
+        return false;
+    }
+    show();
+    if (ours.size() > kHandful) return true;
+    for (const ValueDifference& each : ours)
+        api.MAPI_transmitValue(short(each.address.module), short(each.address.parameter),
+                               short(each.address.instance), unsigned(each.ours));
+    return false;
+}
+
+// As it is: the console has applied its rules already.
+bool Agreement::take(const SharedItem& item, std::span<const ValueDifference> differences) {
+    if (differences.empty()) return true;
+    const Acting taken(*this, Hand::Taken);
+    api.document().markChanged();
+    if (std::holds_alternative<ParamAddress>(item)) {
+        const auto [module, parameter, instance] = differences.front().address;
+        ClientScope client(api.image());
+        client->applyRules = false;
+        CElement& element = api.image()[module];
+        const auto unchecked = element.UncheckedAccess();
+        element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
+                                 kFromRule);
+        api.distributeSoon();
+        return true;
+    }
+    const auto [kind, number] = std::get<RecordNumber>(item);
+    auto record = MemoryRecords(api.image()).read(kind, number);
+    for (const ValueDifference& each : differences)
+        storeValue(record.data() + each.offset, each.stored, each.place, each.theirs);
+    stampChecksum(record);
+    return api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true) == S_OK;
+}
+
+// Nothing that a user has stored goes away on the strength of a guess.
+bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned before) {
+    const auto [kind, number] = entry;
+    const MemoryRecords records(api.image());
+    if (ledger.touchedSince(entry, before) || (apart && !ledger.isOpen(entry))) return false;
+    const Hand by = ledger.handOn(entry);
+    const auto ours = records.read(kind, number);
+    if (!records.holds(kind, number, theirs)) {
+        const int attempt = ledger.differed(entry);
+        if (by == Hand::Here && !doubtful && attempt <= kMostSent) return true;
+        const bool ownWork = by == Hand::Here || by == Hand::File;
+        const bool theirWork = by == Hand::There || (librariesShared && !doubtful);
+        const bool missed = by == Hand::Nobody && !ledger.isOpen(entry);
+        const Acting acting(*this, Hand::Taken);
+        const bool taken =
+            !ownWork && (theirWork || (librariesShared && ours.empty())) &&
+            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK &&
+            records.holds(kind, number, theirs);
+        if (!taken) {
+            leaveToUser(entry);
+            return false;
+        }
+        api.document().markChanged();
+        if (missed) ledger.openAll(Clock::now());
+    }
+    ledger.provenEntry(entry, ledger.touches(), int(theirs.size() * 8 / 7), Clock::now());
+    show();
+    return false;
+}
+
+void Agreement::leaveToUser(const RecordNumber& entry) {
+    if (librariesShared) return part(nameOf(entry));
+    differs = nameOf(entry); // as was to be expected
+    ledger.forgetLibraries();
+    show();
+}
+
+// ---- What is touched
+
+Agreement::Acting::Acting(Agreement& agreement, Hand by)
+    : agreement(agreement)
+    , before(agreement.acting)
+    , noEdit(by == Hand::Taken && agreement.untouched && !agreement.api.document().DSL_documentDirty()) {
+    agreement.gather();
+    agreement.acting = by;
+}
+
+Agreement::Acting::~Acting() {
+    agreement.gather();
+    agreement.acting = before;
+    if (noEdit) agreement.api.document().markChanged(false);
+}
+
+void Agreement::gather() {
+    if (MemAPITask* const task = api.MAPI_memTask(nullptr)) task->collect();
+}
+
+void Agreement::changed(std::span<const ParamAddress> addresses) {
+    bool any = false;
+    for (const ParamAddress& address : addresses) {
+        if (!partWith(address)) continue;
+        touch(address, acting);
+        any = true;
+    }
+    if (any) reconsider();
+}
+
+void Agreement::touch(const SharedItem& item, Hand by) {
+    if (by == Hand::Here && untouched) {
+        untouched = false;
+        if (!api.fullyOnline()) part();
+    }
+    if (!apart || transferring) ledger.touch(item, by, Clock::now());
+}
+
+void Agreement::told(const ParamAddress& address) {
+    if (const auto part = partWith(address)) touch(*part, Hand::There);
 }
 
 void Agreement::touched(int kind, int entry, Hand by) {
-    const ApiLocker lock(api.mutex());
-    if (ignoresTouches() || !exists(kind, entry)) return;
-    entries[{kind, entry}] = by;
-    touch(by);
+    if (!exists(kind, entry)) return;
+    touch(RecordNumber{kind, entry}, by);
+    reconsider();
 }
 
 void Agreement::libraryTouched(int kind, Hand by) {
     const EntryRange range = userEntriesOf(kind);
-    for (int entry = range.first; entry <= range.last; ++entry) touched(kind, entry, by);
-}
-
-void Agreement::fetch(int kind, int number) {
-    const ApiLocker lock(api.mutex());
-    if (!exists(kind, number)) return;
-    entries[{kind, number}] = Hand::There;
-    touch(Hand::There);
-}
-
-void Agreement::confirmed(int kind, int entry) {
-    const ApiLocker lock(api.mutex());
-    if (const auto open = entries.find({kind, entry}); open != entries.end()) open->second = Hand::There;
-}
-
-bool Agreement::isOpen(int kind, int number) const {
-    const ApiLocker lock(api.mutex());
-    return entries.contains({kind, number});
-}
-
-void Agreement::touch(Hand by) {
-    touchedAt = Clock::now();
-    movedHere |= by == Hand::Here;
-    if (suspicion && !ignoresTouches()) openEverything();
-    ++touches;
+    for (int entry = range.first; entry <= range.last; ++entry) touch(RecordNumber{kind, entry}, by);
     reconsider();
 }
 
-void Agreement::openMix() {
-    ++touches; // what is being asked for no longer counts
-    value.reset();
-    mixAt = 0;
-    mixDiffered = false;
+void Agreement::fetch(int kind, int number) {
+    if (!exists(kind, number)) return;
+    ledger.replace({kind, number}, Clock::now());
+    reconsider();
 }
 
-void Agreement::openEverything() {
-    openMix();
-    everyEntry = librariesKnown;
+// Again and again it may be something that changes nothing.
+void Agreement::notUnderstood() {
+    if (apart || misunderstood + linkTimes.longestRest > Clock::now()) return;
+    misunderstood = Clock::now();
+    ledger.openMix(misunderstood, Hand::Nobody);
+    reconsider();
 }
 
-void Agreement::listEntries() {
-    if (std::exchange(everyEntry, false))
-        for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console)) {
-            if (row.kind < 0 || !(row.flags & TBulkBlockInfo::SyncEntries)) continue;
-            const EntryRange range = userEntriesOf(row.kind);
-            for (int entry = range.first; entry <= range.last; ++entry)
-                entries.try_emplace({row.kind, entry}, Hand::Nobody);
-        }
-    double bytes = 0;
-    for (const auto& [record, by] : entries) {
-        const auto [kind, number] = record;
-        const CLibraryBase* const library = number < kLiveRecords ? api.image().library(kind) : nullptr;
-        if (library && library->IsEntryUsed(number) && !api.libraryLink().isPending(kind, number))
-            bytes += library->GetRecordSize();
-    }
-    if (bytes * secondsPerByte < kLongestComparison) return;
-    entries.clear();
-    librariesKnown = false;
-    show();
+void Agreement::confirmed(int kind, int entry) {
+    if (isOpen(kind, entry)) touch(RecordNumber{kind, entry}, Hand::There);
 }
 
-bool Agreement::mixIsOpen() const { return mixAt < mix().size(); }
+bool Agreement::isOpen(int kind, int entry) const { return ledger.isOpen(RecordNumber{kind, entry}); }
 
-bool Agreement::isNextOfMix(const Record& record) const {
-    return mixAt < mix().records.size() && mix().records[mixAt] == record;
-}
-
-bool Agreement::isClosed() const {
-    return !value && !mixIsOpen() && entries.empty() && !everyEntry && !api.libraryLink().hasPending();
+bool Agreement::shares(int kind, int entry) const {
+    return !exists(kind, entry) || (!apart && (librariesShared || ledger.knows(RecordNumber{kind, entry})));
 }
 
 // ---- What the user sees
 
-void Agreement::linkChanged(bool up) {
+void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
-    {
-        // The answer that is awaited won't come any more.
-        const std::lock_guard asking(mutex);
-        question.request_stop();
-    }
+    gather();
+    ledger.startAnew(Clock::now(), true);
+    apart = doubtful = false;
+    untouched = librariesShared = true;
+    differs.clear();
+    reconsider();
+}
+
+void Agreement::linkChanged(bool up) {
+    stopAsking(); // the answer that is awaited won't come any more
+    const ApiLocker lock(api.mutex());
     identified = false;
     notBefore = {};
-    if (!up && !apart && !transferring) {
-        doubtful = true;
-        openEverything();
+    if (!up) {
+        doubtful = !apart;
+        messageLost();
     }
     reconsider();
 }
 
 void Agreement::reconsider() {
-    const ApiLocker lock(api.mutex());
     show();
     wake();
 }
 
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
-    suspicion = kReliableAfter;
-    if (apart || transferring) return;
-    doubtful = true;
-    openEverything();
+    if (!apart) ledger.openAll(Clock::now());
     reconsider();
 }
 
 void Agreement::part(const QString& difference) {
     const ApiLocker lock(api.mutex());
     apart = true;
-    ++touches;
+    untouched = doubtful = false;
     differs = difference;
-    value.reset();
-    mixAt = mix().size();
-    entries.clear();
-    everyEntry = false;
+    ledger.closeAll();
     show();
 }
 
 QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
-    if (apart) return differs;
     constexpr int chance = 1;
-    return unanswered > chance ? QStringLiteral("no answer: is the cable to it plugged in?") : QString();
+    if (!apart && unanswered > chance) return QStringLiteral("no answer: is the cable to it plugged in?");
+    return differs;
 }
 
 void Agreement::show() {
     const bool together = !apart && !transferring && api.fullyOnline();
-    const bool proven = together && identified && isClosed();
-    if (proven || apart) {
-        doubtful = movedHere = false;
-        mixRounds = 0;
+    const bool proven = together && identified && ledger.allIsProven();
+    if (proven) {
+        untouched = doubtful = false;
+        librariesShared |= differs.isEmpty();
     }
-    const Online::Bit agreed = librariesKnown ? Online::InStep : Online::MixAgrees;
-    api.showAgreement(!together ? 0u : proven ? agreed : Online::Comparing);
+    const bool mixAgrees = together && identified && ledger.mixIsProven();
+    api.showAgreement(proven && librariesShared ? Online::InStep
+                      : mixAgrees               ? Online::MixAgrees
+                      : together                ? Online::Comparing
+                                                : 0u);
 }
 
 // ---- Synchronisations
+
+unsigned Agreement::touches() const {
+    const ApiLocker lock(api.mutex());
+    return ledger.touches();
+}
+
+void Agreement::proven(const ParamAddress& address, unsigned before) {
+    const ApiLocker lock(api.mutex());
+    gather();
+    const bool same = answer == std::pair(address, api.image()[address.module].GetValue(address.instance,
+                                                                                        address.parameter));
+    if (same) ledger.proven(address, before, Clock::now());
+}
+
+void Agreement::proven(const RecordNumber& record, unsigned before, std::span<const std::byte> theirs) {
+    const ApiLocker lock(api.mutex());
+    gather();
+    const auto [kind, number] = record;
+    const MemoryRecords records(api.image());
+    if (number == kUsage) return ledger.proven(record, before, Clock::now());
+    if (number < kLiveRecords) {
+        if (records.holds(kind, number, theirs))
+            ledger.provenEntry(record, before, int(theirs.size() * 8 / 7), Clock::now());
+        return;
+    }
+    const auto ours = records.read(kind, number);
+    if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
+        ledger.proven(record, before, Clock::now());
+}
+
+bool Agreement::isTouched(int kind, int entry) const {
+    const ApiLocker lock(api.mutex());
+    const Hand by = ledger.handOn(RecordNumber{kind, entry});
+    return by == Hand::Here || by == Hand::There;
+}
 
 Agreement::Transfer::Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries,
                               bool upload)
@@ -532,28 +590,36 @@ Agreement::Transfer::Transfer(Agreement& agreement, const SyncSelection* selecti
     {
         std::unique_lock lock(agreement.mutex);
         ++agreement.paused;
-        agreement.question.request_stop();
-        agreement.changed.wait(lock, [&] { return !agreement.asking; });
+    }
+    agreement.stopAsking();
+    {
+        std::unique_lock lock(agreement.mutex);
+        agreement.changedOrEnded.wait(lock, [&] { return !agreement.asking; });
     }
     const ApiLocker lock(agreement.api.mutex());
+    agreement.gather();
     agreement.transferring = true;
-    if (partial)
-        std::erase_if(agreement.entries, [&](const auto& open) {
-            return isSelected(*selection, open.first.first, open.first.second);
-        });
-    else
-        agreement.startAnew(withLibraries);
+    if (partial) {
+        agreement.show();
+        return;
+    }
+    agreement.ledger.startAnew(Clock::now(), withLibraries || agreement.apart);
+    agreement.librariesShared = withLibraries || (agreement.librariesShared && !agreement.apart);
+    agreement.apart = agreement.doubtful = agreement.untouched = false;
+    agreement.differs.clear();
     agreement.show();
 }
 
 Agreement::Transfer::~Transfer() {
     {
         const ApiLocker lock(agreement.api.mutex());
+        agreement.gather();
         agreement.transferring = false;
         if (agreement.apart || !success)
             agreement.part(agreement.differs);
-        else if (!partial)
-            agreement.finish(proven, upload);
+        else if (upload && !partial)
+            // The console acknowledges no single values, and may have made others of them.
+            agreement.ledger.openMix(Clock::now(), Hand::Here);
         agreement.show();
     }
     {
@@ -561,25 +627,4 @@ Agreement::Transfer::~Transfer() {
         --agreement.paused;
     }
     agreement.wake();
-}
-
-void Agreement::startAnew(bool withLibraries) {
-    librariesKnown = withLibraries || (librariesKnown && !apart);
-    if (withLibraries || apart) {
-        entries.clear();
-        everyEntry = false;
-    }
-    apart = doubtful = movedHere = false;
-    differs.clear();
-    value.reset();
-    mixAt = mix().size();
-}
-
-// What was changed meanwhile met two different memories, so more may have followed from it on one side.
-void Agreement::finish(bool proven, bool upload) {
-    identified = true;
-    // The console acknowledges no single values. What it lacks of them must not be taken from there.
-    doubtful = movedHere = upload;
-    if (upload || !proven || value || mixIsOpen()) openMix();
-    if (suspicion) openEverything();
 }

@@ -3,12 +3,17 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
 #include "console/link/liverecords.h"
+#include "console/link/protocol/answers.h"
 #include "console/link/protocol/bulkblocks.h"
+#include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/times.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "memapi/vocabulary.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -45,10 +50,59 @@ constexpr MemEvent handled[] = {
 };
 
 // What the console answers by, and what it was to do.
+constexpr char kToStore[] = "store", kToClear[] = "clear", kToProtect[] = "protect or release";
 constexpr std::pair<AnswerLayout, const char*> answers[] = {
-    {Answers::libraryStored, "store"},
-    {Answers::libraryCleared, "clear"},
-    {Answers::libraryAttribute, "protect or release"},
+    {Answers::libraryStored, kToStore},
+    {Answers::libraryCleared, kToClear},
+    {Answers::libraryAttribute, kToProtect},
+};
+
+// What the console's user has done, which is done here as well.
+struct Arrived {
+    CLibraryBase& library;
+    int entry, destination;
+    LiveRecord live;
+    std::span<const std::uint8_t> operands;
+};
+constexpr ChangeKinds kinds = Change::FromConsole;
+
+void changeValue(const Arrived& a) {
+    if (const auto value = readEntryValue(a.operands))
+        a.library.SetEntryParam(a.entry, paramAddress(value->module, value->parameter, value->instance),
+                                value->value, kinds, true);
+}
+void clearOne(const Arrived& a) {
+    if (a.library.number() == kSceneLibrary)
+        a.library.EditClear(a.entry, true, kinds);
+    else
+        a.library.Clear(a.entry, kinds);
+}
+
+// The entries that may differ afterwards. All behind one that was cut or inserted have moved, and what the
+// console takes back may be another one than here.
+enum class Touches { Nothing, Recalled, Mix, Entry, Destination, Library };
+struct Command {
+    std::string_view name;
+    Touches touches;
+    void (*act)(const Arrived&);
+    bool ofScenes = true, takesTarget = false;
+};
+constexpr Command commands[] = {
+    {command::store, Touches::Entry,
+     [](const Arrived& a) { a.library.Store(a.live.part, a.live.channel, a.entry, kinds); }, false, true},
+    {command::recall, Touches::Recalled,
+     [](const Arrived& a) { a.library.Recall(a.live.part, a.live.channel, a.entry, kinds); }, false, true},
+    {command::clear, Touches::Entry, clearOne, false},
+    {command::entryValue, Touches::Entry, changeValue, false},
+    {command::undoStore, Touches::Library, [](const Arrived& a) { a.library.StoreUndo(kinds); }},
+    {command::undoRecall, Touches::Mix, [](const Arrived& a) { a.library.RecallUndo(kinds); }},
+    {command::copy, Touches::Nothing, [](const Arrived& a) { a.library.EditCopy(a.entry, kinds); }},
+    {command::paste, Touches::Destination,
+     [](const Arrived& a) { a.library.EditPaste(a.destination, kinds); }},
+    {command::cut, Touches::Library, [](const Arrived& a) { a.library.EditCut(a.entry, false, kinds); }},
+    {command::insert, Touches::Library, [](const Arrived& a) { a.library.EditInsert(a.destination, kinds); }},
+    {command::undoEdit, Touches::Library, [](const Arrived& a) { a.library.EditUndo(kinds); }},
+    {command::move, Touches::Library, [](const Arrived&) {}}, // what has moved is compared
 };
 
 } // namespace
@@ -70,16 +124,18 @@ void LibraryLink::handle(const MemEventRecord& event) {
         api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
     switch (event.event) {
     case kEntryStored:
-        if (ours) sendWithTarget("LibStr__", event);
+        if (ours) sendWithTarget(command::store, event);
         api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
         api.distributeSoon();
         api.MAPI_flushUndoBuffers();
         break;
     case kEntryRecalled:
-        if (ours) sendWithTarget("LibRcl__", event);
-        // What the console has recalled isn't here yet, or not there. Offline it has recalled nothing.
-        if (api.fullyOnline() && (isPending(library, entry) || api.agreement().isOpen(library, entry)))
-            api.agreement().fetch(library, numberOf(library, {word3, word4}).value_or(-1));
+        // Under this number the console may have another entry, or none: it is sent what came of the recall.
+        if (ours && !api.agreement().shares(library, entry))
+            sendRecord(library, numberOf(library, {word3, word4}).value_or(-1));
+        else if (ours)
+            sendWithTarget(command::recall, event);
+        if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
         api.MAPI_flushUndoBuffers();
@@ -91,15 +147,15 @@ void LibraryLink::handle(const MemEventRecord& event) {
     case kEntryCleared:
     case kEditCleared:
         if (ours && !isPending(library, entry)) // that one follows as an empty one
-            sendCommand("LibClr__", library, {entry, 0, 0});
+            sendCommand(command::clear, library, {entry, 0, 0});
         break;
     case kEditCopied:
-        if (ours) sendCommand("LibCpy__", library, {entry, 0, 0});
+        if (ours) sendCommand(command::copy, library, {entry, 0, 0});
         break;
     case kStoreDone:
         // The undo of a store or a recall, not the keeping of what it needs.
-        if (ours && word3 && word4 == CLibraryBase::OfStore) sendCommand("LibStrUd", library, {0, 0});
-        if (ours && word3 && takesBackRecall) sendCommand("LibRclUd", library, {0, 0});
+        if (ours && word3 && word4 == CLibraryBase::OfStore) sendCommand(command::undoStore, library, {0, 0});
+        if (ours && word3 && takesBackRecall) sendCommand(command::undoRecall, library, {0, 0});
         break;
     case kLibraryChanged:
         api.document().markChanged();
@@ -116,13 +172,26 @@ void LibraryLink::handle(const MemEventRecord& event) {
     api.document().markChanged();
 }
 
-void LibraryLink::sendCommand(std::string_view command, int library, std::initializer_list<int> operands) {
-    if (const TBulkBlockInfo* const block = findBulkBlockByKind(library))
-        api.send(libraryCommand(api.midiCommunicationChannel(), command, block->name, operands));
+// What the console has recalled may not be here yet, or not there. Offline it has recalled nothing.
+void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
+    if (!api.fullyOnline() || !(isPending(library, entry) || api.agreement().isOpen(library, entry))) return;
+    api.agreement().fetch(library, numberOf(library, live).value_or(-1));
+    for (const int number : {kLibNow, kLibLast})
+        api.agreement().told(paramAddress(kBackupLibrary, number, library));
+    for (int part = kTitle1; part <= kTitle4; ++part)
+        api.agreement().told(paramAddress(kBackupLibraryTitle, part, library));
+}
+
+void LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
+    const TBulkBlockInfo* const block = findBulkBlockByKind(library);
+    if (!block) return;
+    api.send(libraryCommand(api.midiCommunicationChannel(), name, block->name, operands));
+    if (name == command::store) awaitAnswer(*block, *operands.begin(), kToStore);
+    if (name == command::clear) awaitAnswer(*block, *operands.begin(), kToClear);
 }
 
 // A store or a recall.
-void LibraryLink::sendWithTarget(std::string_view command, const MemEventRecord& event) {
+void LibraryLink::sendWithTarget(std::string_view name, const MemEventRecord& event) {
     const auto [library, entry, part, channel, unused1, unused2] = event.payload;
     const auto target = consoleTarget(library, {part, channel});
     if (!target) return;
@@ -131,7 +200,7 @@ void LibraryLink::sendWithTarget(std::string_view command, const MemEventRecord&
     if (library == kSceneLibrary && event.event == kEntryStored)
         for (int i = 0; i < time.instances(); ++i)
             api.MAPI_transmitValue(kSceneDateTime, 0, short(i), unsigned(time.GetValue(i, 0)));
-    sendCommand(command, library, {entry, *target});
+    sendCommand(name, library, {entry, *target});
 }
 
 void LibraryLink::sendEntryValues(const MemEventRecord& event) {
@@ -153,9 +222,12 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
 }
 
 void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
-    if (value.module == kBackupLibraryAttribute) protectedEntry = value.entry; // its answer doesn't name it
-    if (const TBulkBlockInfo* const block = findBulkBlockByKind(library))
-        api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
+    const TBulkBlockInfo* const block = findBulkBlockByKind(library);
+    if (!block) return;
+    api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
+    if (value.module != kBackupLibraryAttribute) return;
+    protectedEntry = value.entry; // its answer doesn't name it
+    awaitAnswer(*block, value.entry, kToProtect);
 }
 
 // ---- From the console
@@ -164,93 +236,76 @@ void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char*
                              std::optional<Result> result) {
     constexpr int wasEmpty = Mem::BadChecksum;
     if (!result) return;
+    awaited.erase({what, block.kind, entry});
     if (*result == S_OK || *result == wasEmpty || *result == Mem::Unchanged)
         return api.agreement().confirmed(block.kind, entry);
+    tellFailure(block, entry, what, *result);
+}
+
+void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char* what, Result why) {
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
                                    .arg(QLatin1String(what))
                                    .arg(entry)
                                    .arg(QLatin1String(block.title)),
-                               *result);
+                               why);
+}
+
+// While both are in step, what gets lost is found and sent again. Otherwise only the answer tells.
+void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
+    const int number = awaited[{what, block.kind, entry}] = ++commandsSent;
+    api.document().onGui([=, this, &block] {
+        QTimer::singleShot(linkTimes.libraryCommand, &api.document(), [=, this, &block] {
+            const ApiLocker lock(api.mutex());
+            const auto open = awaited.find({what, block.kind, entry});
+            if (open == awaited.end() || open->second != number) return;
+            awaited.erase(open);
+            if (api.agreement().isApart()) tellFailure(block, entry, what, kTimedOut);
+        });
+    });
 }
 
 bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     SysExReader reader(body);
-    const std::string_view command = reader.name();
+    const std::string_view name = reader.name();
     const TBulkBlockInfo* const block = findBulkBlockByName(reader.name());
     const std::span<const std::uint8_t> operands = reader.remaining();
     const int entry = reader.word14();
     if (!reader.ok() || !block || body.back() != kSysExEnd) return false;
     const int kind = block->kind;
-
-    if (command == "ColUnStr" || command == "LibUnStr") {
-        api.agreement().fetch(kind, command == "ColUnStr" ? entry + kLiveRecords : entry);
-        return true;
-    }
     for (const auto& [answer, what] : answers)
-        if (command == answer.name) {
+        if (name == answer.name) {
             hearAnswer(*block, answer.index ? entry : protectedEntry, what,
                        readAnswer(answer, block->name, entry, body));
             return true;
         }
-    const int second = reader.word14();
-    if (!reader.ok()) return false;
-    if (command == "LibUnRcl") {
-        const LiveRecord recalled = recordOfTarget(kind, second).value_or(LiveRecord{});
-        api.agreement().fetch(kind, numberOf(kind, recalled).value_or(-1));
+    if (name == command::valuesReplaced || name == command::entryReplaced) {
+        api.agreement().fetch(kind, name == command::valuesReplaced ? entry + kLiveRecords : entry);
         return true;
     }
 
-    CLibraryBase* const library = api.image().library(kind);
-    if (!library) return false;
-    constexpr ChangeKinds kinds = Change::FromConsole;
-    int told = entry, target = 0; // what the windows are told
-    if (command == "LibStr__" || command == "LibRcl__") {
-        const auto live = recordOfTarget(kind, second);
-        if (!live) return false;
-        target = second;
-        if (command == "LibStr__")
-            library->Store(live->part, live->channel, entry, kinds);
-        else
-            library->Recall(live->part, live->channel, entry, kinds);
-    } else if (command == "LibClr__") {
-        if (kind == kSceneLibrary)
-            library->EditClear(entry, true, kinds);
-        else
-            library->Clear(entry, kinds);
-    } else if (command == "LibAtrbt") {
-        const auto value = readEntryValue(operands);
-        if (!value) return false;
-        const ParamAddress address = paramAddress(value->module, value->parameter, value->instance);
-        library->SetEntryParam(entry, address, value->value, kinds, true);
-    } else if (kind != kSceneLibrary) {
-        return false;
-    } else if (command == "LibStrUd") {
-        library->StoreUndo(kinds);
-        target = second;
-    } else if (command == "LibRclUd") {
-        library->RecallUndo(kinds);
-    } else if (command == "LibCpy__") {
-        library->EditCopy(entry, kinds);
-    } else if (command == "LibPst__") {
-        library->EditPaste(told = reader.word14(), kinds);
-    } else if (command == "LibCut__") {
-        library->EditCut(entry, false, kinds);
-    } else if (command == "LibIns__") {
-        library->EditInsert(told = reader.word14(), kinds);
-    } else if (command == "LibEdtUd") {
-        library->EditUndo(kinds);
-    } else if (command != "LibMov__") { // what has moved is compared
-        return false;
+    const int target = reader.word14();
+    const auto live = recordOfTarget(kind, target);
+    if (name == command::entryRecalled && reader.ok()) {
+        api.agreement().fetch(kind, numberOf(kind, live.value_or(LiveRecord{})).value_or(-1));
+        return true;
     }
-    // The console has done it, whatever came of it here. All entries behind one that was cut or inserted have
-    // moved, and what it takes back may be another one than here.
-    constexpr std::string_view several[] = {"LibCut__", "LibIns__", "LibMov__", "LibEdtUd", "LibStrUd"};
-    if (std::ranges::find(several, command) != std::end(several))
+    const auto row = std::ranges::find(commands, name, &Command::name);
+    CLibraryBase* const library = api.image().library(kind);
+    if (row == std::end(commands) || !reader.ok() || !library) return false;
+    if ((row->ofScenes && kind != kSceneLibrary) || (row->takesTarget && !live)) return false;
+    const int destination = row->touches == Touches::Destination ? reader.word14() : entry;
+    row->act({*library, entry, destination, live.value_or(LiveRecord{}), operands});
+    // The console has done it, whatever came of it here.
+    if (row->touches == Touches::Recalled)
+        hearOfRecall(kind, entry, *live);
+    else if (row->touches == Touches::Mix)
+        api.agreement().touched(kSceneLibrary, kLiveRecords, Agreement::Hand::There);
+    else if (row->touches == Touches::Library)
         api.agreement().libraryTouched(kind, Agreement::Hand::There);
-    else if (command != "LibRcl__" && command != "LibRclUd" && command != "LibCpy__")
-        api.agreement().touched(kind, told, Agreement::Hand::There);
+    else if (row->touches != Touches::Nothing)
+        api.agreement().touched(kind, destination, Agreement::Hand::There);
     api.keepEditedFlagHere();
-    api.document().emitLibAttrChanged(kind, told, target);
+    api.document().emitLibAttrChanged(kind, destination, row->takesTarget ? target : 0);
     api.distributeSoon();
     return true;
 }
@@ -277,10 +332,20 @@ bool LibraryLink::sendPending(int kind, int entry) {
     if (record.empty()) return false;
     pending[kind].clearBit(entry);
     if (!pending[kind].count(true)) pending.remove(kind);
-    for (int packet = 0; packet < packetsOf(record); ++packet)
-        api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
+    post(block, entry, record);
     api.agreement().touched(kind, entry, Agreement::Hand::Here);
     return true;
+}
+
+void LibraryLink::sendRecord(int kind, int number) {
+    if (const TBulkBlockInfo* const block = findBulkBlock(kind, number))
+        post(*block, block->blockBase + number - block->indexBase,
+             MemoryRecords(api.image()).read(kind, number));
+}
+
+void LibraryLink::post(const TBulkBlockInfo& block, int number, std::span<const std::byte> record) {
+    for (int packet = 0; packet < packetsOf(record); ++packet)
+        api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, number, record, packet));
 }
 
 void LibraryLink::forgetPending() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/link/liverecords.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/SourceFiles/mem_events.h"
 #include "memapi/syncselection.h"
@@ -33,13 +34,21 @@ public:
 private:
     void markPending(int kind, int entry);
     bool sendPending(int kind, int entry); // whether there was one
-    void sendCommand(std::string_view command, int library, std::initializer_list<int> operands);
-    void sendWithTarget(std::string_view command, const MemEventRecord& event);
+    void hearOfRecall(int library, int entry, LiveRecord live);
+    void sendRecord(int kind, int number); // of live values
+    void post(const TBulkBlockInfo& block, int number, std::span<const std::byte> record);
+    void sendCommand(std::string_view name, int library, std::initializer_list<int> operands);
+    void sendWithTarget(std::string_view name, const MemEventRecord& event);
     void sendEntryValues(const MemEventRecord& event);
     void sendEntryValue(int library, const EntryValue& value);
     void hearAnswer(const TBulkBlockInfo& block, int entry, const char* what, std::optional<Result> result);
+    void awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what);
+    void tellFailure(const TBulkBlockInfo& block, int entry, const char* what, Result why);
 
     CorvanIMemAPI& api;
     SyncSelection pending;
     int protectedEntry = 0; // or released; the last one
+    // By what it was to do, kind and entry: the number of the last command that the console hasn't answered.
+    std::map<std::tuple<std::string_view, int, int>, int> awaited;
+    int commandsSent = 0;
 };

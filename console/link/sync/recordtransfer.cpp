@@ -5,7 +5,7 @@
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
-#include "console/link/sync/synchronizer.h"
+#include "console/link/sync/sharedmix.h"
 #include "console/link/times.h"
 
 QString blockText(const char* what, const TBulkBlockInfo& row, int number) {
@@ -42,7 +42,11 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
         if (!retry.isEmpty()) told(blockText(what, row, number) + retry);
         BulkReceiver receiver(row.dataType, number);
         PendingAnswer answer(api.requests(), [](const ConsoleAnswer&) { return Verdict::notMine(); });
-        api.synchronizer().awaitBlock([&](std::span<const std::uint8_t> body) {
+        const auto await = [this](BlockReception::Taker taker) {
+            const ApiLocker lock(api.mutex());
+            api.blocks().await(std::move(taker));
+        };
+        await([&](std::span<const std::uint8_t> body) {
             const int before = receiver.packetCount();
             std::optional<Result> result = receiver.add(body);
             const bool more = receiver.packetCount() != before;
@@ -54,16 +58,15 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
         });
         const Result result = answer.request(
             bulkRequest(api.midiCommunicationChannel(), row.dataType, number), linkTimes.wholeBlock, stop);
-        api.synchronizer().awaitBlock({});
+        await({});
         return result;
     });
 }
 
 Result RecordTransfer::send(const TBulkBlockInfo& row, int number, int index,
                             std::span<const std::byte> data) {
-    constexpr int kCurrentUserLevels = -30; // the console's own affair
     const int packets = packetsOf(data);
-    if (row.kind == kCurrentUserLevels || packets == 0 || packets > kMostPackets) return S_OK;
+    if (isOfConsole(row) || packets == 0 || packets > kMostPackets) return S_OK;
     return attempt([&](const QString& retry) {
         if (!retry.isEmpty()) std::this_thread::sleep_for(linkTimes.retryPause);
         Result answer = S_OK;
@@ -102,7 +105,7 @@ Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {
     // A protected one wouldn't go.
     cleared.send(entryValueCommand(device, row.name, {entry, kBackupLibraryAttribute, kAttribute, 0, 0}),
                  stop);
-    return cleared.request(libraryCommand(device, "LibClr__", row.name, {entry, entry, entry}),
+    return cleared.request(libraryCommand(device, command::clear, row.name, {entry, entry, entry}),
                            linkTimes.libraryCommand, stop);
 }
 

@@ -13,6 +13,24 @@ class CorvanIMemAPI;
 // The numbers of a library's entries that hold data.
 using UsedEntries = std::bitset<512>;
 
+// Whoever awaits a block is handed the bodies of bulk dumps and says whether they brought more of it. The
+// thread that reads the port does so before any later message: what the console changes after sending the
+// block must not be lost under it. Under the API lock.
+class BlockReception {
+public:
+    using Taker = std::function<bool(std::span<const std::uint8_t> body)>;
+    void await(Taker newTaker) { // until called with none
+        taker = std::move(newTaker);
+        more = false;
+    }
+    void take(std::span<const std::uint8_t> body) { more |= taker && taker(body); }
+    bool arrives() { return std::exchange(more, false); } // some of it has come since the last call
+
+private:
+    Taker taker;
+    bool more = false;
+};
+
 // Moves whole records between editor and console, packet by packet, and asks which entries there are. Not
 // under the API lock.
 class RecordTransfer {

@@ -19,21 +19,6 @@ bool Synchronizer::running() const {
     return busy;
 }
 
-void Synchronizer::awaitBlock(BlockTaker taker) {
-    const ApiLocker lock(api.mutex());
-    blockTaker = std::move(taker);
-    arrives = false;
-}
-
-void Synchronizer::takeBlock(std::span<const std::uint8_t> body) {
-    if (blockTaker && blockTaker(body)) arrives = true;
-}
-
-bool Synchronizer::blockArrives() {
-    const ApiLocker lock(api.mutex());
-    return std::exchange(arrives, false);
-}
-
 void Synchronizer::cancel() {
     std::shared_ptr<TTotalRecallTask> running;
     {
@@ -110,7 +95,7 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
     forgetUndo();
     if (!order.upload) api.MAPI_flushUndoBuffers();
-    if (outcome.error == S_OK) transfer.succeeded(running->holdsAll());
+    if (outcome.error == S_OK) transfer.succeeded();
     return outcome;
 }
 

@@ -24,14 +24,6 @@ public:
     void takePlain(const std::optional<ParamAddress>& address);
     bool takesPlain(const ParamAddress& address) const { return plain == address; } // under the API lock
 
-    // Whoever awaits a block is handed the bodies of bulk dumps and says whether they brought more of it. The
-    // thread that reads the port does so before any later message: what the console changes after sending the
-    // block must not be lost under it.
-    using BlockTaker = std::function<bool(std::span<const std::uint8_t> body)>;
-    void awaitBlock(BlockTaker taker);                  // until called with none
-    void takeBlock(std::span<const std::uint8_t> body); // under the API lock
-    bool blockArrives();                                // some of it has come since the last call
-
 private:
     Outcome run(TTotalRecallTask::Order order, Result* stop, QProgressDialog* dialog);
     void forgetUndo();
@@ -42,8 +34,5 @@ private:
     bool busy = false;
     std::condition_variable free;
 
-    // Under the API lock
-    std::optional<ParamAddress> plain;
-    BlockTaker blockTaker;
-    bool arrives = false;
+    std::optional<ParamAddress> plain; // under the API lock
 };

@@ -146,7 +146,10 @@ void TTotalRecallTask::switchCodecOff() {
 
 Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout) {
     if (plainAnswers) api.synchronizer().takePlain(address);
-    return api.requestParameter(address, timeout, stopSource.get_token());
+    const unsigned before = api.agreement().touches();
+    const Result result = api.requestParameter(address, timeout, stopSource.get_token());
+    if (result == S_OK) api.agreement().proven(address, before);
+    return result;
 }
 
 void TTotalRecallTask::requestParameters(const QString& text, std::span<const ParamAddress> list) {
@@ -222,7 +225,7 @@ void TTotalRecallTask::transferLiveBlocks() {
                 note(data.empty() ? E_FAIL : records.send(row, number, index, data));
             } else {
                 progress.step(blockText("Receiving Current", row, index));
-                const Result received = receiveBlock(row, number);
+                const Result received = receiveBlock(row, number, index);
                 if (received == S_OK || stopped()) continue;
                 // A block that can't be used doesn't keep the others from coming.
                 (received == kTimedOut ? result : blockError) = received;
@@ -231,18 +234,21 @@ void TTotalRecallTask::transferLiveBlocks() {
     }
 }
 
-Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number) {
+Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int index) {
+    const unsigned before = api.agreement().touches();
     return records.receive(row, number, [&](std::span<const std::byte> record) {
-        received.emplace_back(row.kind, number, std::vector(record.begin(), record.end()));
-        return api.MAPI_writeBulkBlock(row.kind, number, 0, record.data(), unsigned(record.size()), true);
+        return keep({row.kind, index}, record, before);
     });
 }
 
-bool TTotalRecallTask::holdsAll() const {
-    const ApiLocker lock(api.mutex());
-    const MemoryRecords memory(api.image());
-    return std::ranges::all_of(
-        received, [&](const Received& each) { return memory.holds(each.kind, each.index, each.record); });
+// Under the API lock.
+Result TTotalRecallTask::keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before) {
+    const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
+    const auto [kind, number] = where;
+    const Result result =
+        api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
+    if (result == S_OK) api.agreement().proven(where, before, record);
+    return result;
 }
 
 std::vector<std::byte> TTotalRecallTask::readRecord(int kind, int index) const {
@@ -257,13 +263,14 @@ void TTotalRecallTask::transferLibraries() {
         if (!takesPart(row, true) || !good()) continue;
         const EntryRange entries = userEntriesOf(row.kind);
         const bool asks = !order.selection || order.upload;
+        const unsigned before = api.agreement().touches();
         // Without a sensible answer every entry is asked for.
         const UsedEntries used =
             (asks ? records.used(row, entries.last) : std::nullopt).value_or(UsedEntries().set());
         for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
             const int share = shareOf(row, entry);
             // What either user has done with an entry meanwhile counts, not what held before.
-            if (!isWanted(row.kind, entry) || api.agreement().isOpen(row.kind, entry)) {
+            if (!isWanted(row.kind, entry) || api.agreement().isTouched(row.kind, entry)) {
                 progress.step(blockText("Skipping", row, entry), share);
                 continue;
             }
@@ -271,20 +278,25 @@ void TTotalRecallTask::transferLibraries() {
             const bool there = used.test(std::size_t(entry));
             note(order.upload ? sendEntry(row, entry, there) : receiveEntry(row, entry, there));
         }
+        if (good() && !order.selection) api.agreement().proven({row.kind, kUsage}, before, {});
     }
 }
 
 Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool used) {
-    const auto keep = [&](std::span<const std::byte> record) {
+    const unsigned before = api.agreement().touches();
+    const auto keepUntouched = [&](std::span<const std::byte> record) {
         const ApiLocker lock(api.mutex());
-        if (api.agreement().isOpen(row.kind, entry)) return S_OK; // touched while it was on its way
-        return api.MAPI_writeBulkBlock(row.kind, entry, 0, record.data(), unsigned(record.size()), true);
+        return api.agreement().isTouched(row.kind, entry) ? S_OK : keep({row.kind, entry}, record, before);
     };
-    return used ? records.receive(row, entry, keep) : keep({});
+    return used ? records.receive(row, entry, keepUntouched) : keepUntouched({});
 }
 
 Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int entry, bool used) {
+    const unsigned before = api.agreement().touches();
     const auto data = readRecord(row.kind, entry);
-    if (!data.empty()) return records.send(row, entry, entry, data);
-    return used ? records.clear(row, entry) : S_OK;
+    const Result result = !data.empty() ? records.send(row, entry, entry, data)
+                          : used        ? records.clear(row, entry)
+                                        : S_OK;
+    if (result == S_OK) api.agreement().proven({row.kind, entry}, before, data);
+    return result;
 }

@@ -2,6 +2,7 @@
 
 #include "console/link/sync/progress.h"
 #include "console/link/sync/recordtransfer.h"
+#include "console/link/sync/sharedmix.h"
 #include "console/SourceFiles/memorytypes.h"
 #include "memapi/syncselection.h"
 
@@ -38,9 +39,6 @@ public:
     Result error() const { return result; }
     // The last failure of a block that didn't end it.
     Result softError() const { return blockError; }
-    // Whether the memory still holds all that came: the rules of a later record may have changed an earlier
-    // one.
-    bool holdsAll() const;
     // The last state has been told; nothing is after this.
     void closeProgress() { progress.close(); }
 
@@ -67,7 +65,8 @@ private:
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isWanted(int kind, int index) const;
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
-    Result receiveBlock(const TBulkBlockInfo& row, int number);
+    Result receiveBlock(const TBulkBlockInfo& row, int number, int index);
+    Result keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before);
     std::vector<std::byte> readRecord(int kind, int index) const;
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
@@ -79,11 +78,6 @@ private:
     bool plainAnswers = false;
     std::atomic<Result> result = S_OK;
     std::atomic<Result> blockError = S_OK;
-    struct Received {
-        int kind, index;
-        std::vector<std::byte> record;
-    };
-    std::vector<Received> received; // live ones
     std::atomic<bool> ended = false;
     std::mutex endMutex;
     std::condition_variable end;

@@ -23,7 +23,7 @@ QString nameOf(int module, int parameter, int instance) {
 
 // Numbers that stand for a moment, not for a setting, and what each side can take back for itself.
 bool isFleeting(int module, int parameter) {
-    return (ownAffairsApart && isOwnAffair(module, parameter)) || module == kSetupDateTime ||
+    return (ownAffairsApart && ownerOf(module, parameter) == Owner::Each) || module == kSetupDateTime ||
            (module == kBackupLibrary && parameter >= kLibUndoStatus) ||
            (module == kBackupEffect && parameter == kEffectRecTimer);
 }
@@ -62,9 +62,9 @@ void compareRecords(const QString& name, int kind, const QByteArray& ours, const
     bool named = false;
     for (const records::Place& place : records::placesOf(kind, part, 0)) {
         const std::int32_t here = records::valueAt(ours, place), there = records::valueAt(theirs, place);
-        if (here == there || place.offset + 4 == ours.size() || isFleeting(place.module, place.parameter))
-            continue;
+        if (here == there || place.offset + 4 == ours.size()) continue;
         named = true;
+        if (isFleeting(place.module, place.parameter)) continue;
         differences += QStringLiteral("%1, %2: %3, console %4")
                            .arg(name, nameOf(place.module, place.parameter, place.instance))
                            .arg(here)

@@ -1,0 +1,199 @@
+#include "console/link/sync/ledger.h"
+
+using std::chrono::duration_cast;
+
+namespace {
+
+constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
+constexpr int kRestBeforeARecord = 3;           // as hands do not move while it arrives
+
+Ledger::Time after(Ledger::Time time, Ledger::Duration rest) {
+    return time + duration_cast<Ledger::Time::duration>(rest);
+}
+
+} // namespace
+
+Ledger::Ledger(const LinkTimes& times)
+    : times(times) {
+    for (const SharedPart& part : sharedMix()) items[part.item] = {.bytes = part.bytes, .lasts = true};
+    openAll({});
+}
+
+// ---- What is open
+
+void Ledger::setOpen(const SharedItem& item, State& state, bool open, Time now) {
+    if (state.open != open) (isEntry(item) ? openEntries : openInMix) += open ? 1 : -1;
+    if (state.open != open || !open) state.since = now;
+    state.open = open;
+}
+
+void Ledger::open(const SharedItem& item, Hand by, Time now) {
+    State& state = items[item];
+    setOpen(item, state, true, now);
+    state.touched = ++count;
+    const bool worked = state.by == Hand::Here || state.by == Hand::There || state.by == Hand::File;
+    if (!worked || by > Hand::Taken) state.by = by;
+}
+
+void Ledger::touch(const SharedItem& item, Hand by, Time now) {
+    open(item, by, now);
+    State& state = items[item];
+    if (const auto* const address = std::get_if<ParamAddress>(&item); address && !state.lasts)
+        state.within = partWith(*address);
+    state.touchedAt = now;
+    if (by == Hand::Taken) return;
+    state.attempts = 0;
+    lastTouch = now;
+}
+
+void Ledger::replace(const RecordNumber& record, Time now) {
+    for (auto item = items.begin(); item != items.end();)
+        item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
+    touch(record, Hand::There, now);
+}
+
+void Ledger::openAll(Time now, Hand by) {
+    for (auto& [item, state] : items) open(item, state.by > Hand::Taken ? Hand::Nobody : by, now);
+}
+
+void Ledger::openMix(Time now, Hand by) {
+    for (auto& [item, state] : items)
+        if (!isEntry(item)) open(item, state.by > Hand::Taken ? Hand::Nobody : by, now);
+}
+
+void Ledger::startAnew(Time now, bool withLibraries) {
+    for (auto item = items.begin(); item != items.end();) {
+        item->second.by = Hand::Nobody;
+        item->second.attempts = 0;
+        const bool goes = !item->second.lasts || (withLibraries && isEntry(item->first));
+        item = goes ? forget(item) : std::next(item);
+    }
+    openAll(now);
+}
+
+void Ledger::forgetLibraries() {
+    for (auto item = items.begin(); item != items.end();)
+        item = isEntry(item->first) ? forget(item) : std::next(item);
+}
+
+void Ledger::closeAll() {
+    for (auto item = items.begin(); item != items.end();) {
+        setOpen(item->first, item->second, false, {});
+        item = item->second.lasts ? std::next(item) : items.erase(item);
+    }
+}
+
+Ledger::Items::iterator Ledger::forget(Items::iterator item) {
+    setOpen(item->first, item->second, false, {});
+    return items.erase(item);
+}
+
+// ---- What is proven
+
+void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
+    closeWithin(item, asked);
+    const auto found = items.find(item);
+    if (found == items.end()) return;
+    State& state = found->second;
+    if (state.touched > asked && state.by != Hand::Taken) return;
+    if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
+    setOpen(item, state, false, now);
+    state.by = Hand::Nobody;
+    state.attempts = 0;
+    state.touchedAt = {};
+    if (!state.lasts) items.erase(found);
+}
+
+void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
+    for (auto item = items.begin(); item != items.end();) {
+        const State& state = item->second;
+        const bool closes = state.within == part && (state.touched <= asked || state.by == Hand::Taken);
+        item = closes ? forget(item) : std::next(item);
+    }
+}
+
+void Ledger::provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now) {
+    if (!bytes && !items.contains(entry)) return;
+    State& state = items[entry];
+    state.bytes = bytes;
+    state.lasts = bytes > 0;
+    proven(entry, asked, now);
+}
+
+bool Ledger::isOpen(const SharedItem& item) const {
+    const auto found = items.find(item);
+    return found != items.end() && found->second.open;
+}
+
+bool Ledger::touchedSince(const SharedItem& item, unsigned asked) const {
+    const auto found = items.find(item);
+    return found != items.end() && found->second.touched > asked;
+}
+
+Ledger::Hand Ledger::handOn(const SharedItem& item) const {
+    const auto found = items.find(item);
+    return found == items.end() ? Hand::Nobody : found->second.by;
+}
+
+// ---- What comes next
+
+// To ask for so many single values would take longer than the whole record.
+void Ledger::joinTouches(Time now) {
+    constexpr int bytesOfAQuestion = 32;
+    std::map<SharedItem, int> asked;
+    for (const auto& [item, state] : items)
+        if (state.within && state.within != item) asked[*state.within] += bytesOfAQuestion;
+    for (const auto& [part, bytes] : asked)
+        if (State& state = items[part]; !state.open && bytes > state.bytes) setOpen(part, state, true, now);
+}
+
+Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
+    if (std::holds_alternative<ParamAddress>(item)) {
+        const Time rested = state.touchedAt == Time() ? Time() : state.touchedAt + times.handsRest;
+        // A small question now and then also tells at once that the cable is out.
+        return state.open ? rested : std::min(mixFrom, lastCompared + times.pulse);
+    }
+    // While a long record arrives, the console's faders stand still here.
+    const Duration rest = std::max<Duration>(times.handsRest, kRestBeforeARecord * perByte * state.bytes);
+    const Time rested = lastTouch == Time() ? Time() : after(lastTouch, rest);
+    const Time due = std::min(rested, state.since + times.longestRest);
+    if (state.open) return due;
+    return std::max(due, isEntry(item) ? std::max(mixFrom, entriesFrom) : mixFrom);
+}
+
+Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
+    joinTouches(now);
+    // Of what is due: values that were touched, records, other values, what is open no more, entries. Of
+    // these the oldest first, and the longest, which tells most.
+    const auto rank = [](const SharedItem& item, const State& state) {
+        const bool touched = state.touchedAt != Time();
+        const int place = !state.open                                  ? 3
+                          : isEntry(item)                              ? 4
+                          : std::holds_alternative<RecordNumber>(item) ? 1
+                          : touched                                    ? 0
+                                                                       : 2;
+        return std::tuple(place, state.since, -state.bytes);
+    };
+    Next best;
+    std::tuple<int, Time, int> bestRank;
+    for (const auto& [item, state] : items) {
+        if (state.within && state.within != item && isOpen(*state.within)) continue; // comes with its record
+        if (!state.open && !again) continue;
+        if (filesWait && state.by == Hand::File) continue;
+        const Time due = std::max(now, dueOf(item, state));
+        const auto its = rank(item, state);
+        if (due > best.due || (due == best.due && its >= bestRank)) continue;
+        best = {item, due, state.open};
+        bestRank = its;
+    }
+    return best;
+}
+
+void Ledger::compared(const Next& which, Duration took, Time now) {
+    lastCompared = now;
+    if (which.open) return;
+    owed += kPause * took;
+    if (isEntry(which.item)) entriesFrom = after(now, kPauseOfEntries * took);
+    // Several short ones in a row wake nobody up in between.
+    if (owed >= times.pulse) mixFrom = after(now, std::exchange(owed, Duration(0)));
+}

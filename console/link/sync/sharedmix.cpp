@@ -1,0 +1,109 @@
+#include "console/link/sync/sharedmix.h"
+
+#include "console/link/protocol/bulkblocks.h"
+#include "console/link/records.h"
+#include "console/link/selections.h"
+#include "console/link/sync/parameterlists.h"
+#include "console/SourceFiles/recordlayout.h"
+#include "console/SourceFiles/storedvalue.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+constexpr int kBytesOfAQuestion = 32; // with its answer
+
+const RecordKind& kindOf(const TBulkBlockInfo& row) {
+    return row.kind < 0 ? CollectionDesc[std::size_t(-row.kind - 1)]
+                        : LibraryDesc[std::size_t(row.kind)].kinds[row.part];
+}
+
+// A collection with one record answers to every number.
+int recordsOf(const TBulkBlockInfo& row) {
+    return row.kind < 0 ? std::min<int>(row.count, kindOf(row).records) : row.count;
+}
+
+struct Mix {
+    std::vector<SharedPart> parts;
+    std::map<std::pair<int, int>, std::vector<std::pair<int, RecordNumber>>> places; // by first instance
+
+    Mix() {
+        constexpr auto inFull = TBulkBlockInfo::SyncEntries | TBulkBlockInfo::SyncRun;
+        for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console)) {
+            if (row.kind >= 0 && row.flags & row.SyncEntries && row.part == 0)
+                parts.push_back({RecordNumber{row.kind, kUsage}, kBytesOfAQuestion});
+            for (int i = 0; i < recordsOf(row) && (row.flags & inFull) == inFull; ++i) addRecord(row, i);
+        }
+        for (const auto& list : {SyncLists::initialPrologue, SyncLists::prologue, SyncLists::epilogue})
+            for (const ParamAddress& address : list)
+                if (ownerOf(address.module, address.parameter) != Owner::Each && !recordWith(address))
+                    parts.push_back({address, kBytesOfAQuestion});
+        std::ranges::sort(parts, {}, &SharedPart::item);
+    }
+    void addRecord(const TBulkBlockInfo& row, int index) {
+        const RecordKind& kind = kindOf(row);
+        const RecordNumber number{row.kind, row.indexBase + index};
+        const int size = forEachValue(kind, kind.layout, [&](const RecordValues& values) {
+            if (values.field.mode != InstanceMode::Context)
+                places[{values.field.module, values.parameter}].emplace_back(
+                    firstInstance(values, kind, index), number);
+        });
+        parts.push_back({number, size * 8 / 7});
+    }
+    const RecordNumber* recordWith(const ParamAddress& address) const {
+        const auto found = places.find({address.module, address.parameter});
+        if (found == places.end()) return nullptr;
+        const auto& runs = found->second;
+        const auto after =
+            std::ranges::upper_bound(runs, int(address.instance), {}, &std::pair<int, RecordNumber>::first);
+        return after == runs.begin() ? nullptr : &std::prev(after)->second;
+    }
+};
+
+const Mix& mix() {
+    static const Mix whole;
+    return whole;
+}
+
+} // namespace
+
+const std::vector<SharedPart>& sharedMix() { return mix().parts; }
+
+std::optional<SharedItem> partWith(const ParamAddress& address) {
+    if (ownerOf(address.module, address.parameter) == Owner::Each) return {};
+    if (const RecordNumber* const record = mix().recordWith(address)) return *record;
+    const auto part = std::ranges::lower_bound(mix().parts, SharedItem(address), {}, &SharedPart::item);
+    if (part == mix().parts.end() || part->item != SharedItem(address)) return {};
+    return address;
+}
+
+bool isOfConsole(const TBulkBlockInfo& row) {
+    return std::ranges::all_of(kindOf(row).fields, [](const RecordField& field) {
+        return field.mode == InstanceMode::Context ||
+               ownerOf(field.module, field.firstParameter) == Owner::Console;
+    });
+}
+
+std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span<const std::byte> ours,
+                                           std::span<const std::byte> theirs) {
+    std::vector<ValueDifference> all;
+    const TBulkBlockInfo& row = *findBulkBlock(record.first, record.second);
+    const RecordKind& kind = kindOf(row);
+    const int index = recordsOf(row) == 1 ? 0 : record.second - row.indexBase;
+    forEachValue(kind, kind.layout, [&](const RecordValues& values) {
+        const Owner owner = ownerOf(values.field.module, values.parameter);
+        const auto size = std::size_t(storedSize(values.kind, values.count)), at = std::size_t(values.offset);
+        if (owner == Owner::Each || std::ranges::equal(ours.subspan(at, size), theirs.subspan(at, size)))
+            return;
+        const int first = firstInstance(values, kind, index);
+        for (int i = 0; i < values.count; ++i) {
+            const std::int32_t here = loadStored(ours.data() + at, values.kind, i);
+            const std::int32_t there = loadStored(theirs.data() + at, values.kind, i);
+            if (here != there)
+                all.push_back({paramAddress(values.field.module, values.parameter, first + i), here, there,
+                               values.offset, i, values.kind});
+        }
+    });
+    return all;
+}

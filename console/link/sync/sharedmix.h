@@ -1,0 +1,45 @@
+#pragma once
+
+#include "console/SourceFiles/memorydescription.h"
+#include "console/SourceFiles/memorytypes.h"
+
+#include <optional>
+#include <span>
+#include <utility>
+#include <variant>
+#include <vector>
+
+struct TBulkBlockInfo;
+
+// What editor and console share: live values and records, library entries, and which entries there are.
+using RecordNumber = std::pair<int, int>; // kind and number
+using SharedItem = std::variant<ParamAddress, RecordNumber>;
+inline constexpr int kUsage = -1; // in place of an entry: which of them are in use
+
+constexpr bool isEntry(const SharedItem& item) {
+    const auto* const record = std::get_if<RecordNumber>(&item);
+    return record && record->second >= 0 && record->second < 0x200;
+}
+
+// The parts that make up the mix, and what each takes on the cable.
+struct SharedPart {
+    SharedItem item;
+    int bytes;
+};
+const std::vector<SharedPart>& sharedMix();
+
+// The part that holds a value; nothing when it isn't shared.
+std::optional<SharedItem> partWith(const ParamAddress& address);
+
+// Whether a block holds the values of whoever works at the console, which it is never sent.
+bool isOfConsole(const TBulkBlockInfo& row);
+
+// Where two records of live values differ in what both sides share or only the console knows.
+struct ValueDifference {
+    ParamAddress address;
+    std::int32_t ours, theirs;
+    int offset = 0, place = 0; // in the record
+    StorageKind stored = kSInt32;
+};
+std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span<const std::byte> ours,
+                                           std::span<const std::byte> theirs);

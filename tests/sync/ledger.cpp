@@ -1,0 +1,95 @@
+#include "console/link/sync/ledger.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+using namespace std::chrono_literals;
+using Hand = Ledger::Hand;
+
+namespace {
+
+constexpr ParamAddress fader{kInputFader, kFader, 3}, other{kInputFader, kFader, 4};
+constexpr RecordNumber scene{0, 0x200}, entry{0, 5};
+
+// All is proven, and it is long ago that anybody did anything.
+struct Proven : testing::Test {
+    Proven() {
+        now += 1h;
+        for (const SharedPart& part : sharedMix()) ledger.proven(part.item, ledger.touches(), now);
+        ledger.provenEntry(entry, ledger.touches(), 20'000, now);
+        EXPECT_TRUE(ledger.allIsProven());
+        now += 1h;
+    }
+    SharedItem compareNext(Ledger::Duration took = 1ms) {
+        const Ledger::Next next = ledger.next(now);
+        now = std::max(now, next.due) + duration_cast<Ledger::Time::duration>(took);
+        ledger.proven(next.item, ledger.touches(), now);
+        ledger.compared(next, took, now);
+        return next.item;
+    }
+
+    LinkTimes times;
+    Ledger ledger{times};
+    Ledger::Time now{};
+};
+
+} // namespace
+
+TEST_F(Proven, ComparesAllAgainForATenthOfTheTime) {
+    std::set<SharedItem> seen;
+    const auto start = now;
+    Ledger::Duration took{0};
+    for (std::size_t i = 0; i < 4 * sharedMix().size(); ++i, took += 10ms) seen.insert(compareNext(10ms));
+    EXPECT_EQ(seen.size(), sharedMix().size() + 1); // and the entry
+    const Ledger::Duration all = now - start;
+    EXPECT_NEAR(took / all, 0.1, 0.02);
+}
+
+TEST_F(Proven, AsksFirstForWhatWasTouched) {
+    ledger.touch(other, Hand::There, now);
+    now += 1s;
+    ledger.touch(fader, Hand::Here, now);
+    ledger.touch(entry, Hand::Here, now);
+    EXPECT_EQ(compareNext(), SharedItem(other));
+    const Ledger::Next next = ledger.next(now);
+    EXPECT_NE(next.item, SharedItem(fader)) << "the hand hasn't rested yet";
+    now += 1s;
+    EXPECT_EQ(compareNext(), SharedItem(fader));
+    EXPECT_TRUE(ledger.mixIsProven());
+    EXPECT_TRUE(ledger.isOpen(entry));
+}
+
+TEST_F(Proven, DoesNotTakeAnEarlierAnswerForProof) {
+    const unsigned asked = ledger.touches();
+    ledger.touch(fader, Hand::Here, now);
+    ledger.proven(fader, asked, now);
+    ledger.proven(scene, asked, now);
+    EXPECT_TRUE(ledger.isOpen(fader));
+    ledger.proven(scene, ledger.touches(), now);
+    EXPECT_TRUE(ledger.allIsProven());
+}
+
+TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {
+    for (int parameter = kEQ1Q; parameter < kEQ1Q + 12; ++parameter)
+        for (int input = 0; input < 56; ++input)
+            ledger.touch(paramAddress(kInputEQ, parameter, input), Hand::Here, now);
+    now += 1s;
+    EXPECT_EQ(compareNext(), SharedItem(scene));
+    EXPECT_TRUE(ledger.allIsProven());
+}
+
+// While it arrives by a slow cable, the console's faders stand still here.
+TEST_F(Proven, LetsALongRecordWaitForHandsToRest) {
+    ledger.measured(320us);
+    ledger.openAll(now);
+    std::set<SharedItem> before;
+    const auto opened = now;
+    do {
+        ledger.touch(fader, Hand::There, now);
+        before.insert(compareNext());
+        now += 100ms;
+    } while (!before.contains(scene) && now < opened + 1h);
+    EXPECT_GE(now, opened + times.longestRest);
+    EXPECT_LT(now, opened + times.longestRest + 5s);
+}
