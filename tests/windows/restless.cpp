@@ -81,7 +81,7 @@ public:
 };
 
 // Where the user goes by himself: the master's choice of a scene, and of how a graph is seen.
-const QRegularExpression userGoes("^scene_|^qt_scrollarea_.container|Zoom|Anim|OpenCloseLabel");
+const QRegularExpression userGoes("^scene_|^qt_scrollarea_.container|Zoom|Anim|Param|OpenCloseLabel");
 
 // One line for each widget that the user sees.
 QStringList looksOf(QWidget& window) {
