@@ -181,7 +181,7 @@ TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
     Desk desk([] {
         linkTimes.handsRest = 1000ms;
         linkTimes.pulse = 20ms;
-        linkTimes.question = 50ms;
+        linkTimes.question = linkTimes.wholeBlock = 50ms;
     });
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
@@ -251,7 +251,8 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     desk.console.setValue({kInputFader, kFader, 3}, 700);
     desk.store.memory().library(0)->Store(0, 0, 5, Change::None);
     desk.api->rebuild();
-    desk.api->document().DSL_setDocumentDirty(false);
+    desk.preferences.values[preference::With48Inputs] = !desk.api->MAPI_isModel48(nullptr);
+    desk.api->document().DSL_setDocumentDirty(false); // applies the preference, which is no work either
     desk.goOnline();
     EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
     EXPECT_EQ(desk.difference(), "");
