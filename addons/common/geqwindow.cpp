@@ -1,8 +1,8 @@
 #include "addons/common/geqwindow.h"
 
+#include "addons/common/librarybutton.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/rackpatch.h"
-#include "memapi/simplenotifier.h"
 #include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
 #include "schema/parameters.h"
@@ -32,24 +32,22 @@ GeqWindow::GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked)
             faders.emplace_back(ui.get<CFader>(QString("gain%1_%2").arg(side.mark).arg(band)), true);
     }
     connect(ui.get<QAbstractButton>("link_button"), &QAbstractButton::clicked, this, &GeqWindow::askLink);
-    joinLibrary(*ui.get<QAbstractButton>("library"), NSLibraryCommon::GraphicEqualizers, "page_Geq");
+    auto& library = *ui.get<QAbstractButton>("library");
+    library.setEnabled(!locked);
+    new NSLibraryCommon::libHelper(
+        library, addOn.services(), [] { return NSLibraryCommon::GraphicEqualizers; },
+        [this] { return channel(); });
 }
 
 void GeqWindow::memoryAttached(IMemAPI& api) {
-    if (!locked)
-        CSimpleNotifier::Create(api, this, "00kBackupKeySelect/kKeySelectGEQ", 0,
-                                SLOT(selectedOnConsole(int)));
     for (RackPatchBinding* patch : patches) patch->attach(api);
     RackWindow::memoryAttached(api);
 }
 
 // Sides count through all racks, from 1.
-void GeqWindow::selectedOnConsole(int side) {
-    if (isHeld()) return;
-    if (side > 0)
-        setChannel((side - 1) / 2);
-    else
-        Q_EMIT closePatchConfirmDialog();
+int GeqWindow::selectedRack() const {
+    const int side = valueAt(*memory(), "kBackupKeySelect/kKeySelectGEQ");
+    return side > 0 ? (side - 1) / 2 : -1;
 }
 
 void GeqWindow::showChannel() {
@@ -62,7 +60,9 @@ View GeqWindow::look(FollowedValues& values) {
     View view;
     for (const RackPatchBinding* patch : patches) patch->offer(view, values.isModel48());
     view.texts["rack"] = tr("RACK %1").arg(rack + 1);
-    mounted = {rack, values.value("kRackMount/kRackMountType", rack)};
+    mounted = {rack, values.value("kRackMount/kRackMountType", rack),
+               !locked &&
+                   values.value("kBackupKeySelect/kKeySelectGEQ", 0) == 0}; // the user has gone elsewhere
     if (panel.single()) {
         mounted.push_back(values.value("kRackMount/kRackMountType", rack ^ 1));
         view.shown["linkBtnFrame"] = mounted.back() == kGEQ31;
@@ -121,5 +121,3 @@ void GeqWindow::askLink() {
     dialog->runModal();
     delete dialog;
 }
-
-#include "moc_geqwindow.cpp"

@@ -10,8 +10,6 @@ class RackPatchBinding;
 // The editor of the graphic equalizer in a rack. Without a lock it follows the one that is selected on the
 // console.
 class GeqWindow : public RackWindow {
-    Q_OBJECT
-
 public:
     GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked);
 
@@ -31,9 +29,7 @@ protected:
     forms::View look(FollowedValues& values) override;
     void refresh() override;
     void showChannel() override;
-
-private Q_SLOTS:
-    void selectedOnConsole(int side);
+    int selectedRack() const override;
 
 private:
     void askFlat(const geq::Side& side);
@@ -42,5 +38,5 @@ private:
     const geq::Panel& panel;
     std::vector<RackPatchBinding*> patches;
     std::vector<std::pair<CFader*, bool>> faders; // and whether they have an effect
-    std::vector<int> mounted;                     // here and in the neighbouring rack
+    std::vector<int> mounted;                     // what a question is about
 };

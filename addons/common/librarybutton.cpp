@@ -7,29 +7,28 @@
 
 namespace NSLibraryCommon {
 
-libHelper::libHelper(QAbstractButton& button, IClientServices* services, Page page, Opened opened)
+libHelper::libHelper(QAbstractButton& button, IClientServices* services, Page page, Target target)
     : QObject(&button)
     , button(button)
     , services(services)
     , page(std::move(page))
-    , opened(std::move(opened)) {
+    , target(std::move(target)) {
     connect(&button, &QAbstractButton::clicked, this, &libHelper::doLibrary);
 }
 
 QWidget* libHelper::doLibrary() {
+    const LibraryPage shown = page();
     QWidget* window = nullptr;
-    if (services) services->CS_openEditor(CLSID_Library, page(), &window, nullptr, true);
+    if (services) services->CS_openEditor(CLSID_Library, shown, &window, nullptr, true);
     button.setDown(false);
-    if (window && opened) opened(*window);
+    if (!window || !target) return window;
+    const char* const name = shown == Effects             ? "page_Effect"
+                             : shown == GraphicEqualizers ? "page_Geq"
+                                                          : "page_Dynamics";
+    const auto* const held = window->findChild<QWidget*>(name);
+    if (auto* list = held ? held->findChild<QWidget*>("Library list window") : nullptr)
+        list->setProperty("dynamicsId", target());
     return window;
-}
-
-bool setPropertyInside(QObject& window, const QString& path, const char* property, const QVariant& value) {
-    QObject* object = &window;
-    for (const QString& name : path.split('/', Qt::SkipEmptyParts))
-        if (!(object = object->findChild<QObject*>(name))) return false;
-    object->setProperty(property, value);
-    return true;
 }
 
 } // namespace NSLibraryCommon

@@ -24,10 +24,10 @@ class libHelper : public QObject {
 public:
     // Asked at each click.
     using Page = std::function<LibraryPage()>;
-    // May prepare the window that has opened.
-    using Opened = std::function<void(QWidget& library)>;
+    // Which of the two dynamics of an input, or which rack, the entries are for.
+    using Target = std::function<int()>;
 
-    libHelper(QAbstractButton& button, IClientServices* services, Page page, Opened opened = {});
+    libHelper(QAbstractButton& button, IClientServices* services, Page page, Target target = {});
 
     // Null when no window opened.
     QWidget* doLibrary();
@@ -36,11 +36,7 @@ private:
     QAbstractButton& button;
     IClientServices* const services;
     const Page page;
-    const Opened opened;
+    const Target target;
 };
-
-// Sets a property of a widget deep in a window; each part of the path is found anywhere below the one before.
-// False when there is no such widget.
-bool setPropertyInside(QObject& window, const QString& path, const char* property, const QVariant& value);
 
 } // namespace NSLibraryCommon

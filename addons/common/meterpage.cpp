@@ -138,12 +138,11 @@ std::vector<Paint> pictures(const Page& page, const QString& name) {
 View Window::look(FollowedValues& values) {
     View view;
     const std::vector<Block> blocks = page.blocks();
-    const int point = values.value(page.point, 0);
+    // Consoles may learn of further points.
+    const int point = std::clamp(values.value(page.point, 0), 0, 2);
     if (page.only48 >= 0) view.shown[frameOf(page.only48)] = values.isModel48();
     forEachChannel(blocks, [&](const Block& block, int b, int place) {
         const QString level = object("level", b, place), sum = object("sum", b, place);
-        // Consoles may learn of further points; the meters then stay as they are.
-        if (point < 0 || point >= int(block.source.points.size())) return;
         view.addresses[level] = levelAddress(block, place, block.source.level, point);
         if (block.source.sums) view.addresses[sum] = levelAddress(block, place, block.source.sums, point);
     });

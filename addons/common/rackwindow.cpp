@@ -1,6 +1,5 @@
 #include "addons/common/rackwindow.h"
 
-#include <QAbstractButton>
 #include <QHideEvent>
 
 RackWindow::RackWindow(AddOn& addOn, const forms::Form& form, bool locked)
@@ -28,21 +27,13 @@ Result RackWindow::setPrivateData(const QVariant& data) {
     return S_OK;
 }
 
-bool RackWindow::isHeld() const {
+// Inside the window of a rack, that one says what is shown.
+void RackWindow::refresh() {
     const QWidget* outer = parentWidget();
     while (outer && !qobject_cast<const RackWindow*>(outer)) outer = outer->parentWidget();
-    return outer;
-}
-
-void RackWindow::joinLibrary(QAbstractButton& key, NSLibraryCommon::LibraryPage page, const QString& name,
-                             int firstRack) {
-    key.setEnabled(!locked); // a library recalls into what is selected on the console
-    new NSLibraryCommon::libHelper(
-        key, addOn().services(), [page] { return page; },
-        [=, this](QWidget& library) {
-            NSLibraryCommon::setPropertyInside(library, name + "/Library list window", "rack",
-                                               firstRack + channel());
-        });
+    const int now = locked || outer ? selected : selectedRack();
+    if (std::exchange(selected, now) != now && now >= 0) follow(now);
+    EditorWindow::refresh();
 }
 
 void RackWindow::hideEvent(QHideEvent* event) {

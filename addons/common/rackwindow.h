@@ -1,7 +1,6 @@
 #pragma once
 
 #include "addons/common/editorwindow.h"
-#include "addons/common/librarybutton.h"
 
 inline constexpr int rackCount = 8;
 
@@ -30,13 +29,15 @@ protected:
     // Nobody can answer for a window that is gone.
     void hideEvent(QHideEvent* event) override;
 
-    // Whether another rack's window shows this one inside, and says which rack it is.
-    bool isHeld() const;
-    // The library of what is mounted opens with the shown rack as its target. Unit 0 is in the first rack.
-    void joinLibrary(QAbstractButton& key, NSLibraryCommon::LibraryPage page, const QString& name,
-                     int firstRack = 0);
+    // The one that is selected on the console, or -1. A window without a lock goes there when that changes;
+    // look() has to read the selection, too.
+    virtual int selectedRack() const { return -1; }
+    void refresh() override;
 
     const bool locked;
+
+private:
+    int selected = -1;
 };
 
 // Entries for a locked window of each rack, and for one that follows.

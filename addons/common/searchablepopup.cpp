@@ -33,21 +33,17 @@ void CSearchablePopup::reload() {
     show();
 }
 
-int CSearchablePopup::itemNow() const {
-    const std::vector<int> fed = index->fedBy(source + offset, runs);
-    return fed.empty() ? 0 : fed.front() + 1;
-}
-
 void CSearchablePopup::show() {
     if (!index) return;
     const QScopedValueRollback quiet(showing, true);
-    const int item = itemNow();
-    selection == Raw ? popup.setRawSelection(item) : popup.setSelection(item);
+    const std::vector<int> fed = index->fedBy(source + offset, runs);
+    shown = fed.empty() ? 0 : fed.front() + 1;
+    selection == Raw ? popup.setRawSelection(shown) : popup.setSelection(shown);
 }
 
 void CSearchablePopup::assignItem(int item) {
     // New labels make the popup report what it shows once more; other destinations of the source stay.
-    if (showing || !api || item == itemNow()) return;
+    if (showing || !api || item == shown) return;
     const auto wanted = patches::destination(runs, item - 1);
     if (item != 0 && !wanted) return show();
 

@@ -29,7 +29,6 @@ public Q_SLOTS:
     void assignItem(int item);
 
 private:
-    int itemNow() const;
     void show();
 
     CPopup& popup;
@@ -39,5 +38,6 @@ private:
     IMemAPI* api = nullptr;
     std::shared_ptr<PatchIndex> index;
     int source = 0;
+    int shown = 0; // of the choices
     bool showing = false;
 };

@@ -23,9 +23,9 @@ StatePanel::StatePanel(const forms::Form& form, QWidget* parent)
     ui = stencil.build(*this);
 }
 
-// A field that somebody types in reports its end only when the rest of the panel is gone.
+// A field that somebody types in, for one, reports its end only when the rest of the panel is gone.
 StatePanel::~StatePanel() {
-    if (QWidget* const field = focusWidget()) field->disconnect(this);
+    for (QObject* each : findChildren<QObject*>()) each->disconnect(this);
 }
 
 void StatePanel::bind(IMemAPI& memory, int channel) {

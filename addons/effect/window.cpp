@@ -1,5 +1,6 @@
 #include "addons/effect/window.h"
 
+#include "addons/common/librarybutton.h"
 #include "memapi/imemapixtnd.h"
 #include "memapi/nameobserver.h"
 #include "memapi/vocabulary.h"
@@ -42,11 +43,6 @@ EffectEditor::EffectEditor(AddOn& addOn, bool locked)
     joinControls();
 }
 
-// The page must not report its end to a window that is half gone.
-EffectEditor::~EffectEditor() {
-    if (page) page->disconnect(this);
-}
-
 void EffectEditor::joinControls() {
     for (int number = 1; number <= dialCount; ++number)
         connect(ui.get<CDial>("dial_group_%1", number), &CDial::pixmapValueChange,
@@ -72,8 +68,11 @@ void EffectEditor::joinControls() {
     freeze("playButton", &QAbstractButton::pressed, Freeze::Play);
     freeze("playButton", &QAbstractButton::released, Freeze::Stop);
 
-    joinLibrary(*ui.get<COnOffButton>("library_button"), NSLibraryCommon::Effects, "page_Effect",
-                kFirstEffectRack);
+    auto* library = ui.get<COnOffButton>("library_button");
+    new NSLibraryCommon::libHelper(
+        *library, addOn().services(), [] { return NSLibraryCommon::Effects; },
+        [this] { return channel() + kFirstEffectRack; });
+    library->setEnabled(!locked); // it recalls into the selected unit
 
     using enum RackPatchBinding::Direction;
     const auto patch = [this](const char* popup, const char* name, RackPatchBinding::Direction way,
@@ -89,14 +88,13 @@ void EffectEditor::joinControls() {
 
 // ---- The unit
 
-void EffectEditor::memoryAttached(IMemAPI& api) {
+void EffectEditor::memoryAttached(IMemAPI&) {
     if (locked) return; // until it is told its unit
-    selection.setNamedAddress("00kBackupKeySelect/kKeySelectEff");
-    api.MAPI_bindProxy(&selection, 0);
-    setChannel(std::clamp(selection.getValue(), 0, unitCount - 1));
-    connect(&selection, &CSimpleNotifier::valueChanged, this, [this](int unit) {
-        if (!isHeld()) setChannel(unit);
-    });
+    setChannel(selectedRack());
+}
+
+int EffectEditor::selectedRack() const {
+    return std::clamp(valueAt(*memory(), "kBackupKeySelect/kKeySelectEff"), 0, unitCount - 1);
 }
 
 void EffectEditor::setChannel(int unit) {
@@ -142,6 +140,7 @@ forms::View EffectEditor::look(FollowedValues& values) {
     const std::vector<int> patchedNow{
         channel(), values.value("kRackMount/kRackMountType", channel() + kFirstEffectRack),
         locked ? 0 : values.value("kBackupKeySelect/kKeySelectGEQ", 0)}; // the user has gone elsewhere
+    values.value("kBackupKeySelect/kKeySelectEff", 0);
     if (std::exchange(patchState, patchedNow) != patchedNow) Q_EMIT closePatchConfirmDialog();
 
     constexpr ParameterNamed type = "kEffect/kEffectType";
@@ -159,9 +158,9 @@ forms::View EffectEditor::look(FollowedValues& values) {
 
 void EffectEditor::refresh() {
     const MemLocker lock(*boundMemory());
-    const bool moved = hasMoved();
+    const int before = state.unit;
     RackWindow::refresh();
-    if (moved) bindRack();
+    if (state.unit != before) bindRack();
     QString name;
     IMemAPIxtnd& effects = *boundMemory()->MAPI_xtnd(nullptr);
     effects.MAPI_rackEffectName(channel(), &name);

@@ -14,7 +14,6 @@
 class EffectEditor : public RackWindow {
 public:
     EffectEditor(AddOn& addOn, bool locked);
-    ~EffectEditor() override;
 
     void setChannel(int unit) override; // others than 0 to 3 are ignored
     void entryChosen(int entry) override;
@@ -23,6 +22,7 @@ protected:
     void memoryAttached(IMemAPI& api) override;
     forms::View look(FollowedValues& values) override;
     void refresh() override;
+    int selectedRack() const override; // by its unit
 
 private:
     void joinControls();
@@ -43,10 +43,9 @@ private:
     bool hasPage() const { return page && wantedPage == openedPage; }
 
     int kind; // the number of its entry, by which pages know whose they are
-    effects::EffectState state;
+    effects::EffectState state{.unit = -1};
     std::vector<int> patchState; // what makes an open question meaningless when it changes
     std::vector<RackPatchBinding*> patches;
-    CSimpleNotifier selection;
     CSimpleNotifier roomSize{this}, progress{this}; // bound with the window
     TapTempo tempo;
     QElapsedTimer sinceTap;

@@ -22,7 +22,6 @@ class CLibTemplate : public EditorWindow {
     Q_OBJECT
     // Which of the two dynamics of an input, or which rack, entries are recalled into and stored from.
     Q_PROPERTY(int dynamicsId READ target WRITE chooseTarget)
-    Q_PROPERTY(int rack READ target WRITE chooseTarget)
 
 public:
     CLibTemplate(AddOn& addOn, const library::Kind& kind);

@@ -2,7 +2,6 @@
 
 #include "addons/common/windowids.h"
 #include "memapi/parameternamed.h"
-#include "memapi/simplenotifier.h"
 #include "memapi/vocabulary.h"
 #include "platform/pages.h"
 #include "platform/services.h"
@@ -48,10 +47,6 @@ constexpr ParameterNamed selectedEqualizer =
     "kBackupKeySelect/kKeySelectGEQ"; // sides of all racks from 1; 0 is none
 constexpr ParameterNamed selectedEffect = "kBackupKeySelect/kKeySelectEff";
 
-void select(IMemAPI& api, ParameterNamed parameter, int value) {
-    if (valueAt(api, parameter) != value) setValueAt(api, parameter, 0, value);
-}
-
 } // namespace
 
 Window::Window(AddOn& addOn, bool locked)
@@ -63,29 +58,16 @@ Window::Window(AddOn& addOn, bool locked)
 }
 
 void Window::entryChosen(int chosen) {
-    if (!locked) return;
     entry = chosen;
     RackWindow::entryChosen(chosen);
 }
 
-void Window::memoryAttached(IMemAPI& api) {
-    if (!locked) {
-        CSimpleNotifier::Create(api, this, QString("00") + selectedEffect.name, 0, SLOT(followEffect()));
-        CSimpleNotifier::Create(api, this, QString("00") + selectedEqualizer.name, 0, SLOT(followConsole()));
-    }
-    RackWindow::memoryAttached(api);
-}
-
 // A selected equalizer comes first: an effect is always selected too.
-void Window::followConsole() {
+int Window::selectedRack() const {
     const int side = valueAt(*memory(), selectedEqualizer);
-    follow(side > 0 ? std::min((side - 1) / 2, rackCount - 1)
+    return side > 0 ? std::min((side - 1) / 2, rackCount - 1)
                     : std::clamp(valueAt(*memory(), selectedEffect) + kFirstEffectRack, kFirstEffectRack,
-                                 rackCount - 1));
-}
-
-void Window::followEffect() {
-    if (valueAt(*memory(), selectedEqualizer) == 0) followConsole();
+                                 rackCount - 1);
 }
 
 void Window::setChannel(int rack) {
@@ -98,14 +80,15 @@ void Window::selectOnConsole(int rack) {
     const int module = mountedIn(rack, valueAt(*memory(), "kRackMount/kRackMountType", rack));
     if (holdsGEQ(module)) {
         if ((valueAt(*memory(), selectedEqualizer) + 1) / 2 != rack + 1)
-            select(*memory(), selectedEqualizer, 2 * rack + 1);
+            setValueAt(*memory(), selectedEqualizer, 0, 2 * rack + 1);
     } else if (module == kInternalEffect) {
-        select(*memory(), selectedEffect, rack - kFirstEffectRack);
-        select(*memory(), selectedEqualizer, 0);
+        setValueAt(*memory(), selectedEffect, 0, rack - kFirstEffectRack);
+        setValueAt(*memory(), selectedEqualizer, 0, 0);
     }
 }
 
 View Window::look(FollowedValues& values) {
+    for (const ParameterNamed selection : {selectedEqualizer, selectedEffect}) values.value(selection, 0);
     mounted = mountedIn(channel(), values.value("kRackMount/kRackMountType", channel()));
     showEditorSoon.request(); // not while the memory is locked
     View view;
@@ -138,5 +121,3 @@ void Window::showEditor() {
 }
 
 } // namespace rackmodule
-
-#include "moc_window.cpp"

@@ -10,8 +10,6 @@ namespace rackmodule {
 // A locked window keeps to its rack; the other one shows what is selected on the console, and selects there
 // what the user chooses here.
 class Window : public RackWindow {
-    Q_OBJECT
-
 public:
     Window(AddOn& addOn, bool locked);
 
@@ -20,12 +18,8 @@ public:
     void entryChosen(int entry) override;
 
 protected:
-    void memoryAttached(IMemAPI& api) override;
+    int selectedRack() const override;
     forms::View look(FollowedValues& values) override;
-
-private Q_SLOTS:
-    void followConsole();
-    void followEffect();
 
 private:
     void selectOnConsole(int rack);

@@ -55,20 +55,15 @@ void selectedChannel::joinControls() {
 
 void selectedChannel::addLibraryButtons() {
     using namespace NSLibraryCommon;
-    const auto add = [this](const char* button, libHelper::Page page, libHelper::Opened opened = {}) {
-        new libHelper(*ui.get<COnOffButton>(button), addOn().services(), std::move(page), std::move(opened));
+    const auto add = [this](const char* button, libHelper::Page page, libHelper::Target target = {}) {
+        new libHelper(*ui.get<COnOffButton>(button), addOn().services(), std::move(page), std::move(target));
     };
     const auto isInput = [this] { return bool(channels::kindOf(channel()) & channels::Inputs); };
     const auto dynamics = [] { return Dynamics; };
-    const auto processor = [](int number) {
-        return [number](QWidget& library) {
-            setPropertyInside(library, "page_Dynamics/Library list window", "dynamicsId", number);
-        };
-    };
     add("csLibraryButton", [=] { return isInput() ? InputChannels : OutputChannels; });
     add("eqLibraryButton", [=] { return isInput() ? InputEqualizers : OutputEqualizers; });
-    add("gateLibraryButton", dynamics, processor(0));
-    add("compLibraryButton", dynamics, processor(1));
+    add("gateLibraryButton", dynamics, [] { return 0; });
+    add("compLibraryButton", dynamics, [] { return 1; });
 }
 
 void selectedChannel::memoryAttached(IMemAPI& api) {

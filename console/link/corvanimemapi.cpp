@@ -31,7 +31,8 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
         });
 }
 
-CorvanIMemAPI::CorvanIMemAPI() {
+CorvanIMemAPI::CorvanIMemAPI(const LinkTimes& times)
+    : times(times) {
     initialize();
     companion = documentObject = new CorvanIMemAPIQObject(*this);
     synchronizing = std::make_unique<Synchronizer>(*this);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/link/protocol/framing.h"
+#include "console/link/times.h"
 #include "console/link/undohistory.h"
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
@@ -44,7 +45,7 @@ public:
 // Lives on the GUI thread; its operations may be called from any, unless they say otherwise.
 class CorvanIMemAPI final : public IMemAPIxtnd {
 public:
-    CorvanIMemAPI();
+    explicit CorvanIMemAPI(const LinkTimes& times = {});
 
     Result QueryInterface(const IID& id, void** out) override;
     std::int32_t AddRef() override { return references.add(); }
@@ -62,6 +63,7 @@ public:
     bool confirmCloseLibraryFiles(QWidget* parent);
 
     // -- for the parts of the link --
+    const LinkTimes times;
     Synchronizer& synchronizer() const { return *synchronizing; }
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;

@@ -2,7 +2,6 @@
 
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/synchronizer.h"
-#include "console/link/times.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
 #include "utilities/userdialogs.h"
@@ -26,7 +25,7 @@ CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
     DSL_registerExtension(".KTD", "Editor File");
     DSL_registerExtension(".TVC", "Console File");
     connect(&watch, &QTimer::timeout, this, &CorvanIMemAPIQObject::consoleNotResponding);
-    watch.start(linkTimes.consoleSilence);
+    watch.start(api.times.consoleSilence);
     modelUpdate.setSingleShot(true);
     connect(&modelUpdate, &QTimer::timeout, this, &CorvanIMemAPIQObject::doUpdateModel);
     selectiveReception.setSingleShot(true);
@@ -96,7 +95,7 @@ void CorvanIMemAPIQObject::doModelNameChange(int) {
 void CorvanIMemAPIQObject::doUpdateModel() {
     if (!api.MAPI_workspace(nullptr)) return;
     if (QApplication::activeModalWidget()) {
-        modelUpdate.start(linkTimes.modelRetry);
+        modelUpdate.start(api.times.modelRetry);
         return;
     }
     IClientServices* const services = api.MAPI_cs();

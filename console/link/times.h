@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-// How long the editor waits for what. Tests set shorter times before they make a memory.
+// How long the editor waits for what. Tests may be in a hurry.
 struct LinkTimes {
     std::chrono::milliseconds consoleSilence{5000}; // then it counts as gone
     std::chrono::milliseconds modelRetry{500};      // while a dialog keeps the windows from being rebuilt
@@ -26,5 +26,3 @@ struct LinkTimes {
     std::chrono::milliseconds selectiveReception{1500}; // gathers entries that are to follow
     std::chrono::milliseconds retryPause{10};
 };
-
-inline LinkTimes linkTimes;

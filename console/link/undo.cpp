@@ -3,6 +3,7 @@
 #include "console/link/document.h"
 #include "console/link/liverecords.h"
 #include "console/link/selections.h"
+#include "console/SourceFiles/rules/mirrors.h"
 #include "memapi/memproxy.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
@@ -23,14 +24,15 @@ template <class Use> void forEachRecord(const QByteArray& step, const Use& use) 
     }
 }
 
-// What a recall into a channel or rack may change. Values that the console isn't told follow from others.
+// What a recall into a channel or rack may change. Values that the console isn't told follow from others, and
+// what mirrors another one may be older than it.
 std::vector<TParamInfo> contents(const CMixerMemory& memory) {
     std::vector<TParamInfo> all;
     for (int module = 0; module < kModuleCount; ++module) {
         const CElement& element = memory[module];
         const bool noted = module == kBackupLibrary || module == kBackupLibraryTitle ||
                            module == kBackupLibraryExtra || module == kBackupEffectLibrary;
-        if (noted || !(ElementDesc[module].trackedKinds & Change::Console)) continue;
+        if (noted || mirroredBy(module) || !(ElementDesc[module].trackedKinds & Change::Console)) continue;
         for (int parameter = 0; parameter < element.parameters(); ++parameter)
             for (int i = 0; i < element.instances() && ownerOf(module, parameter) == Owner::Both; ++i)
                 all.push_back(

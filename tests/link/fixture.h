@@ -3,7 +3,6 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
 #include "console/link/sync/agreement.h"
-#include "console/link/times.h"
 #include "tests/console/simconsole.h"
 #include "tests/link/cable.h"
 #include "tests/preferences.h"
@@ -28,8 +27,10 @@ template <class Condition> bool eventually(Condition holds, int atMostMs = 20000
 // The memory with a simulated console on its port.
 class Link {
 public:
-    explicit Link(std::unique_ptr<ConsoleStore> store = std::make_unique<PlainStore>())
-        : console([this](const QByteArray& message) { fromConsole.carry(message); }, std::move(store)) {
+    explicit Link(const LinkTimes& times = {},
+                  std::unique_ptr<ConsoleStore> store = std::make_unique<PlainStore>())
+        : api(new CorvanIMemAPI(times))
+        , console([this](const QByteArray& message) { fromConsole.carry(message); }, std::move(store)) {
         api->MAPI_associate(&port, &preferences, 0, nullptr);
         console.setModel(true);
         api->agreement().part(); // there is work in the session
@@ -108,7 +109,7 @@ private:
 public:
     FakePreferences preferences{1, {{preference::DeviceNumber, 0}}};
     Port port{*this};
-    CorvanIMemAPI* const api = new CorvanIMemAPI;
+    CorvanIMemAPI* const api;
     Cable fromConsole{[this](const QByteArray& message) {
         port.read(int(message.size()) - 1, message.data() + 1, true, false);
     }};

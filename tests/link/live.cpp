@@ -158,9 +158,7 @@ TEST(Live, FollowsTheConsoleAlsoWhereItsUserHasNoRights) {
 }
 
 TEST(Live, AConsoleThatFallsSilentCountsAsGone) {
-    linkTimes.consoleSilence = std::chrono::milliseconds(150);
-    Link link;
-    linkTimes = {};
+    Link link({.consoleSilence = std::chrono::milliseconds(150)});
     std::vector<bool> online;
     QObject::connect(&link.api->document(), &CorvanIMemAPIQObject::onlineChanged,
                      [&](bool on) { online.push_back(on); });

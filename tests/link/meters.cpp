@@ -20,11 +20,9 @@ public:
 };
 
 struct MeterLink : Link {
-    MeterLink() {
-        linkTimes.meterDisplay = std::chrono::milliseconds(20);
-        linkTimes.meterPoint = std::chrono::milliseconds(20);
+    MeterLink()
+        : Link({.meterDisplay = std::chrono::milliseconds(20), .meterPoint = std::chrono::milliseconds(20)}) {
     }
-    ~MeterLink() { linkTimes = {}; }
 
     Result request(bool on, Meter& meter, int module, int parameter, int channel) {
         return api->MAPI_reqMeterData(on, &meter, short(module), short(parameter), short(channel));

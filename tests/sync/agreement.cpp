@@ -137,12 +137,7 @@ TEST(InAgreement, BringsNothingBackThatWasClearedDuringABreak) {
 // It goes silent while the editor waits for a long block, and comes back before that would have been given
 // up.
 TEST(InAgreement, AwaitsNoBlockOfAConsoleThatIsGone) {
-    Desk desk([] {
-        linkTimes.consoleSilence = 400ms;
-        linkTimes.handsRest = 5ms;
-        linkTimes.pulse = 100ms;
-        linkTimes.question = 50ms;
-    });
+    Desk desk({.consoleSilence = 400ms, .handsRest = 5ms, .question = 50ms, .pulse = 100ms});
     desk.console.setAliveEvery(50ms);
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
@@ -178,11 +173,7 @@ TEST(InAgreement, AsksForNoValueOfEveryChannel) {
 
 // A long record waits for hands to rest. Meanwhile the cable is out, and the console's user stores a scene.
 TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
-    Desk desk([] {
-        linkTimes.handsRest = 1000ms;
-        linkTimes.pulse = 20ms;
-        linkTimes.question = linkTimes.wholeBlock = 50ms;
-    });
+    Desk desk({.handsRest = 1000ms, .question = 50ms, .pulse = 20ms, .wholeBlock = 50ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.console.edit({kInputFader, kFader, 3}, 700);
@@ -218,17 +209,11 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
         [&](Desk& d) {
             lose(d, "LibStr__", {other, mix});
         },
-        [&](Desk& d) {
-            lose(d, "LibClr__", {entry, 0, 0});
-        },
         [](Desk& d) { d.console.say(wire::command(0, "NewRule_", "INEQ____").end()); },
     };
     for (const auto& change : changes) {
         SCOPED_TRACE(&change - changes);
-        Desk desk([] {
-            linkTimes.handsRest = 5ms;
-            linkTimes.pulse = 5ms;
-        });
+        Desk desk({.handsRest = 5ms, .pulse = 5ms});
         desk.goOnline();
         desk.store.memory().library(0)->Store(0, 0, entry, Change::None);
         desk.console.setValue({kInputFader, kFader, 7}, 300);
@@ -243,6 +228,16 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
         EXPECT_EQ(left.join('\n').toStdString(), "");
         EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
     }
+}
+
+// A console that has lost a scene must not take the last copy of it with it.
+TEST(InAgreement, ClearsNothingThatNobodyToldItToClear) {
+    Agreeing desk;
+    desk.store.memory().library(0)->EditClear(desk.entry, true, Change::None);
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_FALSE(desk.inStep());
+    EXPECT_TRUE(desk.scenes().IsEntryUsed(desk.entry));
 }
 
 // Somebody starts the editor beside a console that is mixing.
@@ -308,7 +303,7 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
 
 // Before it has brought them together, only its answer tells that the console has stored a scene.
 TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
-    Desk desk([] { linkTimes.libraryCommand = 50ms; });
+    Desk desk({.libraryCommand = 50ms});
     desk.goOnline();
     const auto told = [] {
         const auto windows = QApplication::topLevelWidgets();

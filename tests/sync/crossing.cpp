@@ -5,14 +5,15 @@
 using namespace std::chrono_literals;
 
 namespace {
-void setQuickTimes() {
-    linkTimes.consoleSilence = 500ms;
-    linkTimes.handsRest = 30ms;
-    linkTimes.question = 200ms;
-    linkTimes.pulse = 70ms;
-    linkTimes.longestRest = 24s;
-    linkTimes.parameter = linkTimes.libraryCommand = linkTimes.wholeBlock = linkTimes.packetTaken = 1000ms;
-}
+constexpr LinkTimes quick{.consoleSilence = 500ms,
+                          .handsRest = 30ms,
+                          .question = 200ms,
+                          .pulse = 70ms,
+                          .longestRest = 24s,
+                          .parameter = 1000ms,
+                          .libraryCommand = 1000ms,
+                          .packetTaken = 1000ms,
+                          .wholeBlock = 1000ms};
 } // namespace
 
 std::span<const Crossing::Line> Crossing::lines() {
@@ -27,7 +28,7 @@ std::span<const Crossing::Line> Crossing::lines() {
 }
 
 Crossing::Crossing(unsigned seed, const Line& line)
-    : desk(setQuickTimes)
+    : desk(quick)
     , users(desk, seed)
     , line(line)
     , random(seed) {

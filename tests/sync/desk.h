@@ -28,17 +28,13 @@ public:
     Result status = S_OK;
 };
 
-// Holds from before the memory's threads begin until they have ended.
-struct OwnTimes {
-    explicit OwnTimes(void (*set)()) { set(); }
-    ~OwnTimes() { linkTimes = {}; }
-};
-
 // The editor, with a whole console on its port.
-class Desk : private OwnTimes, public Link {
+class Desk : public Link {
 public:
-    explicit Desk(void (*setTimes)() = compareAtOnce)
-        : Desk(setTimes, new DeskStore) {}
+    // Compares at once, and nothing else than what a test is about.
+    explicit Desk(const LinkTimes& times = {.handsRest = std::chrono::milliseconds(5),
+                                            .pulse = std::chrono::seconds(10)})
+        : Desk(times, new DeskStore) {}
 
     Result synchronise(bool upload, unsigned options = 0, const SyncSelection* selection = nullptr) {
         listener = {};
@@ -63,12 +59,7 @@ public:
     Listener listener;
 
 private:
-    static void compareAtOnce() {
-        linkTimes.handsRest = std::chrono::milliseconds(5);
-        linkTimes.pulse = std::chrono::seconds(10); // nothing else than what a test is about
-    }
-    Desk(void (*setTimes)(), DeskStore* own)
-        : OwnTimes(setTimes)
-        , Link(std::unique_ptr<ConsoleStore>(own))
+    Desk(const LinkTimes& times, DeskStore* own)
+        : Link(times, std::unique_ptr<ConsoleStore>(own))
         , store(*own) {}
 };

@@ -113,6 +113,10 @@ TEST_F(Entries, GiveBackWhatTheirRecallHasReplaced) {
     desk.set(kInputDynamics1, kDynaType, 4, 2);
     desk.set(kMixEQ, kEQ1G, 2, 55);
     desk.set(kMixFader, kFader, 2, 600);
+    desk.quiet();
+    desk.console.setValue({kInputFader, kFader, 4}, 650);
+    desk.console.setValue({kMixFader, kFader, 2}, 550);
+    EXPECT_EQ(desk.synchronise(false), S_OK); // brings the faders without their mirrors
     const struct {
         int kind, entry, channel;
     } recalls[] = {{kInputChannelLibrary, 0, 4}, {kOutputChannelLibrary, 0, 58}, {kInputEQLibrary, 3, 4},

@@ -81,7 +81,7 @@ public:
 };
 
 // Where the user goes by himself: the master's choice of a scene, and of how a graph is seen.
-const QRegularExpression userGoes("^scene_|^qt_scrollarea_.container|Zoom|Anim|OpenCloseLabel");
+const QRegularExpression userGoes("^scene_|^qt_scrollarea_.container|Zoom|Anim|Param|OpenCloseLabel");
 
 // One line for each widget that the user sees.
 QStringList looksOf(QWidget& window) {
@@ -156,8 +156,9 @@ TEST_P(BesideASecondUser, AWindowShowsWhatANewOneShows) {
              &freshFace = dynamic_cast<IEditorExtensions&>(*fresh);
         QVariant place;
         if (face.getPrivateData(&place) == S_OK && place.isValid()) freshFace.setPrivateData(place);
-        if (const QVariant channel = fresh->property("channel"); channel.isValid())
-            window->setProperty("channel", channel);
+        // Racks without anything to select, too: all other windows have followed the console by now.
+        if (addOn.contains("geq") || addOn.contains("rackmodule"))
+            window->setProperty("channel", fresh->property("channel"));
         const auto sources = window->findChildren<CPopup*>("sendStatePopup");
         if (!sources.isEmpty())
             fresh->findChild<CPopup*>("sendStatePopup")

@@ -3,7 +3,6 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
 #include "console/link/protocol/messages.h"
-#include "console/link/times.h"
 #include "memapi/simplenotifier.h"
 
 // ---- One meter
@@ -54,11 +53,11 @@ TMeterObserverProxy::TMeterObserverProxy(CorvanIMemAPI& api)
     connect(&api.document(), &CorvanIMemAPIQObject::onlineChanged, this,
             &TMeterObserverProxy::handleResetMeter);
 
-    renewal.setInterval(linkTimes.meterRenewal);
+    renewal.setInterval(api.times.meterRenewal);
     connect(&renewal, &QTimer::timeout, this, &TMeterObserverProxy::postMeterRequest);
-    display.setInterval(linkTimes.meterDisplay);
+    display.setInterval(api.times.meterDisplay);
     connect(&display, &QTimer::timeout, this, &TMeterObserverProxy::updateMeter);
-    pointChange.setInterval(linkTimes.meterPoint);
+    pointChange.setInterval(api.times.meterPoint);
     pointChange.setSingleShot(true);
     connect(&pointChange, &QTimer::timeout, this, &TMeterObserverProxy::changeMeterPoint);
 }

@@ -19,6 +19,8 @@ namespace {
 constexpr std::size_t kHandful = 100;
 // What is sent or taken may bring others along, but has to come to an end.
 constexpr int kMostSent = 2, kMostAttempts = 6;
+// Messages about entries that may get lost at once. A console that loads another show changes more.
+constexpr int kMostGuessed = 4;
 
 // Of an entry only when the user may fill it.
 bool exists(int kind, int number) {
@@ -50,7 +52,7 @@ QString nameOf(const SharedItem& item) {
 
 Agreement::Agreement(CorvanIMemAPI& api)
     : api(api)
-    , ledger(linkTimes)
+    , ledger(api.times)
     , thread([this](std::stop_token stop) { run(stop); }) {}
 
 void Agreement::end() {
@@ -121,7 +123,7 @@ void Agreement::identify(std::stop_token stop) {
     for (const ParamAddress& address : SyncLists::initialPrologue) {
         if (stop.stop_requested()) return;
         const auto [module, parameter, instance] = address;
-        const auto theirs = ask(address, linkTimes.question, stop);
+        const auto theirs = ask(address, api.times.question, stop);
         if (!theirs) continue;
         answered = true;
         const ApiLocker lock(api.mutex());
@@ -135,14 +137,14 @@ void Agreement::identify(std::stop_token stop) {
     }
     // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
     const auto state = [&](int parameter) {
-        return ask(paramAddress(kConsoleInfo, parameter, 0), linkTimes.consoleInformation, stop).value_or(0);
+        return ask(paramAddress(kConsoleInfo, parameter, 0), api.times.consoleInformation, stop).value_or(0);
     };
     const bool busy = answered && ((state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF));
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
     identified = answered && !busy;
     unanswered = answered ? 0 : unanswered + 1;
-    if (!identified) notBefore = Clock::now() + linkTimes.pulse;
+    if (!identified) notBefore = Clock::now() + api.times.pulse;
     if (another && !apart && !untouched) part(QStringLiteral("This is another console"));
     show();
 }
@@ -197,14 +199,14 @@ bool Agreement::heard(bool answered, std::stop_token stop) {
     if (answered) return true;
     constexpr int chance = 1;
     doubtful |= unanswered > chance;
-    notBefore = Clock::now() + linkTimes.pulse;
+    notBefore = Clock::now() + api.times.pulse;
     messageLost();
     return false;
 }
 
 void Agreement::compareValue(const ParamAddress& address, std::stop_token stop) {
     const unsigned before = touchesSoFar();
-    const auto theirs = ask(address, linkTimes.question, stop);
+    const auto theirs = ask(address, api.times.question, stop);
     if (!heard(theirs.has_value(), stop)) return;
     const ApiLocker lock(api.mutex());
     const int ours = api.image()[address.module].GetValue(address.instance, address.parameter);
@@ -375,11 +377,12 @@ bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
         const int attempt = ledger.differed(entry);
         if (by == Hand::Here && !doubtful && attempt <= kMostSent) return true;
         const bool ownWork = by == Hand::Here || by == Hand::File;
-        const bool theirWork = by == Hand::There || (librariesShared && !doubtful);
         const bool missed = by == Hand::Nobody && !ledger.isOpen(entry);
+        const bool guess = librariesShared && (untouched || ours.empty() ||
+                                               (!doubtful && !theirs.empty() && ++guessed <= kMostGuessed));
         const Acting acting(*this, Hand::Taken);
         const bool taken =
-            !ownWork && (theirWork || (librariesShared && ours.empty())) &&
+            !ownWork && (by == Hand::There || guess) &&
             api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK &&
             records.holds(kind, number, theirs);
         if (!taken) {
@@ -465,7 +468,7 @@ void Agreement::fetch(int kind, int number) {
 
 // Again and again it may be something that changes nothing.
 void Agreement::notUnderstood() {
-    if (apart || misunderstood + linkTimes.longestRest > Clock::now()) return;
+    if (apart || misunderstood + api.times.longestRest > Clock::now()) return;
     misunderstood = Clock::now();
     ledger.openMix(misunderstood, Hand::Nobody);
     reconsider();
@@ -537,6 +540,7 @@ void Agreement::show() {
     const bool proven = together && identified && ledger.allIsProven();
     if (proven) {
         untouched = doubtful = false;
+        guessed = 0;
         librariesShared |= differs.isEmpty();
     }
     const bool mixAgrees = together && identified && ledger.mixIsProven();

@@ -151,6 +151,7 @@ private:
     bool identified = false;     // the console has told which one it is
     bool transferring = false;   // a synchronisation runs
     bool librariesShared = true; // both are to hold the same entries
+    int guessed = 0;             // entries taken that nobody is known to have changed
     QString differs;
     Clock::time_point notBefore, misunderstood;
     std::optional<ParamAddress> asked;

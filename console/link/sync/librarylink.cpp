@@ -9,7 +9,6 @@
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
-#include "console/link/times.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "memapi/vocabulary.h"
 
@@ -254,7 +253,7 @@ void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
     const int number = awaited[{what, block.kind, entry}] = ++commandsSent;
     api.document().onGui([=, this, &block] {
-        QTimer::singleShot(linkTimes.libraryCommand, &api.document(), [=, this, &block] {
+        QTimer::singleShot(api.times.libraryCommand, &api.document(), [=, this, &block] {
             const ApiLocker lock(api.mutex());
             const auto open = awaited.find({what, block.kind, entry});
             if (open == awaited.end() || open->second != number) return;

@@ -6,7 +6,6 @@
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/sharedmix.h"
-#include "console/link/times.h"
 
 QString blockText(const char* what, const TBulkBlockInfo& row, int number) {
     return QStringLiteral("%1 %2... [%3]").arg(QLatin1String(what), QLatin1String(row.title)).arg(number);
@@ -57,7 +56,7 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
             return more;
         });
         const Result result = answer.request(
-            bulkRequest(api.midiCommunicationChannel(), row.dataType, number), linkTimes.wholeBlock, stop);
+            bulkRequest(api.midiCommunicationChannel(), row.dataType, number), api.times.wholeBlock, stop);
         await({});
         return result;
     });
@@ -68,7 +67,7 @@ Result RecordTransfer::send(const TBulkBlockInfo& row, int number, int index,
     const int packets = packetsOf(data);
     if (isOfConsole(row) || packets == 0 || packets > kMostPackets) return S_OK;
     return attempt([&](const QString& retry) {
-        if (!retry.isEmpty()) std::this_thread::sleep_for(linkTimes.retryPause);
+        if (!retry.isEmpty()) std::this_thread::sleep_for(api.times.retryPause);
         Result answer = S_OK;
         for (int packet = 0; packet < packets && answer == S_OK; ++packet) {
             told(blockText("Sending", row, index, packet + 1, packets) + retry);
@@ -89,7 +88,7 @@ Result RecordTransfer::sendPacket(const TBulkBlockInfo& row, int number, int ind
     };
     return api.requests().request(
         bulkPacket(api.midiCommunicationChannel(), row.dataType, number, data, packet), answers,
-        linkTimes.packetTaken, stop);
+        api.times.packetTaken, stop);
 }
 
 Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {
@@ -106,7 +105,7 @@ Result RecordTransfer::clear(const TBulkBlockInfo& row, int entry) {
     cleared.send(entryValueCommand(device, row.name, {entry, kBackupLibraryAttribute, kAttribute, 0, 0}),
                  stop);
     return cleared.request(libraryCommand(device, command::clear, row.name, {entry, entry, entry}),
-                           linkTimes.libraryCommand, stop);
+                           api.times.libraryCommand, stop);
 }
 
 std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int start) {
@@ -118,7 +117,7 @@ std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int
     };
     const Result answer =
         api.requests().request(usageRequest(api.midiCommunicationChannel(), row.name, start), answers,
-                               linkTimes.libraryCommand, stop);
+                               api.times.libraryCommand, stop);
     return answer == S_OK ? std::optional(usage) : std::nullopt;
 }
 

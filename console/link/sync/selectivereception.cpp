@@ -2,7 +2,6 @@
 #include "console/link/document.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
-#include "console/link/times.h"
 #include "platform/appserver.h"
 #include "platform/plugin.h"
 #include "platform/services.h"
@@ -18,7 +17,7 @@ constexpr int kSynchronizationWindow = 3;
 } // namespace
 
 void CorvanIMemAPIQObject::scheduleSelectiveReception() {
-    onGui([this] { selectiveReception.start(linkTimes.selectiveReception); });
+    onGui([this] { selectiveReception.start(api.times.selectiveReception); });
 }
 
 void CorvanIMemAPIQObject::startSelectiveBulkReception() {

@@ -7,7 +7,6 @@
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
-#include "console/link/times.h"
 
 #include <QElapsedTimer>
 
@@ -125,7 +124,7 @@ void TTotalRecallTask::note(Result answer) {
 void TTotalRecallTask::readConsoleState() {
     // An old console knows nothing of this.
     askFor(QStringLiteral("Receiving Console Information..."), SyncLists::consoleInformation,
-           linkTimes.consoleInformation);
+           api.times.consoleInformation);
     if (order.selection) return;
     const auto state = [this](int parameter) {
         return api.MAPI_getValue(kConsoleInfo, short(parameter), 0, 0, nullptr);
@@ -153,7 +152,7 @@ Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chro
 }
 
 void TTotalRecallTask::requestParameters(const QString& text, std::span<const ParamAddress> list) {
-    note(askFor(text, list, linkTimes.parameter));
+    note(askFor(text, list, api.times.parameter));
 }
 
 Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddress> list,
@@ -190,7 +189,7 @@ void TTotalRecallTask::sendParameters(const QString& text, std::span<const Param
     }
     if (!good() || list.empty()) return;
     // The console acknowledges none of them. But when it answers a question, it has heard what came before.
-    note(records.attempt([&](const QString&) { return requestParameter(list.back(), linkTimes.parameter); }));
+    note(records.attempt([&](const QString&) { return requestParameter(list.back(), api.times.parameter); }));
 }
 
 // ---- Blocks

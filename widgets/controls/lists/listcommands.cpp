@@ -95,6 +95,9 @@ void CListWidge::Recall() {
     if (getPreference(preference::ConfirmRecall, *row) &&
         !confirm(question(tr("Recall from %1 #%2"), *row, tr(" to %1"), m_target)))
         return;
+    // Something else may be mounted there by now.
+    if (m_mayRecall && !m_mayRecall({row.get()}))
+        return UserDialogs::current().fail(this, "TALVO V2", tr("%1 has changed meanwhile.").arg(m_target));
     goClearAllUndo(true);
     const QPointer<CListWidge> alive(this);
     const QString error = row->recall();
