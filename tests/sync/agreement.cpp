@@ -173,7 +173,7 @@ TEST(InAgreement, AsksForNoValueOfEveryChannel) {
 
 // A long record waits for hands to rest. Meanwhile the cable is out, and the console's user stores a scene.
 TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
-    Desk desk({.handsRest = 1000ms, .question = 50ms, .pulse = 20ms});
+    Desk desk({.handsRest = 1000ms, .question = 50ms, .pulse = 20ms, .wholeBlock = 50ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.console.edit({kInputFader, kFader, 3}, 700);
@@ -246,7 +246,8 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     desk.console.setValue({kInputFader, kFader, 3}, 700);
     desk.store.memory().library(0)->Store(0, 0, 5, Change::None);
     desk.api->rebuild();
-    desk.api->document().DSL_setDocumentDirty(false);
+    desk.preferences.values[preference::With48Inputs] = !desk.api->MAPI_isModel48(nullptr);
+    desk.api->document().DSL_setDocumentDirty(false); // applies the preference, which is no work either
     desk.goOnline();
     EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
     EXPECT_EQ(desk.difference(), "");

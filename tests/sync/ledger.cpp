@@ -79,17 +79,29 @@ TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {
     EXPECT_TRUE(ledger.allIsProven());
 }
 
-// While it arrives by a slow cable, the console's faders stand still here.
+// While it arrives by a slow cable, the console's faders stand still here. By a fast one nobody notices.
 TEST_F(Proven, LetsALongRecordWaitForHandsToRest) {
-    ledger.measured(320us);
-    ledger.openAll(now);
-    std::set<SharedItem> before;
-    const auto opened = now;
-    do {
-        ledger.touch(fader, Hand::There, now);
-        before.insert(compareNext());
-        now += 100ms;
-    } while (!before.contains(scene) && now < opened + 1h);
-    EXPECT_GE(now, opened + times.longestRest);
-    EXPECT_LT(now, opened + times.longestRest + 5s);
+    const struct {
+        Ledger::Duration perByte;
+        std::chrono::seconds atLeast, atMost;
+    } cables[] = {{320us, times.longestRest, times.longestRest + 5s}, {1us, 0s, 5s}};
+    for (const auto& cable : cables) {
+        ledger.measured(cable.perByte);
+        ledger.openAll(now);
+        std::set<SharedItem> before;
+        const auto opened = now;
+        do {
+            ledger.touch(fader, Hand::There, now);
+            before.insert(compareNext());
+            now += 100ms;
+        } while (!before.contains(scene) && now < opened + 1h);
+        EXPECT_GE(now, opened + cable.atLeast);
+        EXPECT_LT(now, opened + cable.atMost);
+    }
+}
+
+TEST_F(Proven, LeavesTheProcessorAloneOnTheFastestCable) {
+    const auto start = now;
+    for (int i = 0; i < 1000; ++i) compareNext(100us);
+    EXPECT_GT(now, start + 40s);
 }

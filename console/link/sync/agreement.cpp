@@ -428,7 +428,9 @@ void Agreement::changed(std::span<const ParamAddress> addresses) {
     bool any = false;
     for (const ParamAddress& address : addresses) {
         if (!partWith(address)) continue;
-        touch(address, acting);
+        // What only the console knows is no work of anybody here.
+        const bool ofConsole = ownerOf(address.module, address.parameter) == Owner::Console;
+        touch(address, ofConsole ? Hand::Taken : acting);
         any = true;
     }
     if (any) reconsider();

@@ -5,7 +5,9 @@ using std::chrono::duration_cast;
 namespace {
 
 constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
-constexpr int kRestBeforeARecord = 3;           // as hands do not move while it arrives
+constexpr int kAtATime = 16;                    // comparisons for a pulse at most, on the fastest cable
+// Times as long as a record takes: hands rest before it, or it has waited long enough.
+constexpr int kRestBeforeARecord = 3, kLongestRest = 50;
 
 Ledger::Time after(Ledger::Time time, Ledger::Duration rest) {
     return time + duration_cast<Ledger::Time::duration>(rest);
@@ -154,9 +156,11 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
         return state.open ? rested : std::min(mixFrom, lastCompared + times.pulse);
     }
     // While a long record arrives, the console's faders stand still here.
-    const Duration rest = std::max<Duration>(times.handsRest, kRestBeforeARecord * perByte * state.bytes);
+    const Duration takes = perByte * state.bytes;
+    const Duration rest = std::max<Duration>(times.handsRest, kRestBeforeARecord * takes);
     const Time rested = lastTouch == Time() ? Time() : after(lastTouch, rest);
-    const Time due = std::min(rested, state.since + times.longestRest);
+    const Time due =
+        std::min(rested, after(state.since, std::min<Duration>(times.longestRest, kLongestRest * takes)));
     if (state.open) return due;
     return std::max(due, isEntry(item) ? std::max(mixFrom, entriesFrom) : mixFrom);
 }
@@ -192,7 +196,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
 void Ledger::compared(const Next& which, Duration took, Time now) {
     lastCompared = now;
     if (which.open) return;
-    owed += kPause * took;
+    owed += std::max<Duration>(kPause * took, times.pulse / kAtATime);
     if (isEntry(which.item)) entriesFrom = after(now, kPauseOfEntries * took);
     // Several short ones in a row wake nobody up in between.
     if (owed >= times.pulse) mixFrom = after(now, std::exchange(owed, Duration(0)));
