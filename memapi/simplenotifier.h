@@ -66,6 +66,8 @@ private:
     bool shown = false;
 };
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // A notifier with a range through which it can be stepped.
 class CValueRangeProxy : public CSimpleNotifier {
     Q_OBJECT

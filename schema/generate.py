@@ -123,9 +123,24 @@ def read_attributes(words, line):
     return found
 
 
+def alternatives(pattern):
+    """What stands between the outermost "|"."""
+    parts, depth = [''], 0
+    for letter in pattern:
+        depth += (letter == '(') - (letter == ')')
+        if letter == '|' and not depth:
+            parts.append('')
+        else:
+            parts[-1] += letter
+    return parts
+
+
 def matching(pattern, modules, line):
-    found = [module for module in modules if re.fullmatch(pattern, module.name)]
-    return found or sys.exit('no module matches "%s"' % line)
+    """All modules of that name. A name without any would do nothing unseen."""
+    for part in alternatives(pattern):
+        if not any(re.fullmatch(part, module.name) for module in modules):
+            sys.exit('no module matches %s in "%s"' % (part, line))
+    return [module for module in modules if re.fullmatch(pattern, module.name)]
 
 
 def apply_values(lines, modules):
@@ -133,7 +148,7 @@ def apply_values(lines, modules):
     for line in lines:
         pattern, words = line.split(None, 1)
         module_pattern, _, parameter_pattern = pattern.rpartition('/')
-        attributes, used = read_attributes(words, line), False
+        attributes, unused = read_attributes(words, line), set(alternatives(parameter_pattern))
         for key in attributes.keys() & USER_KEYS:
             (module,) = matching(attributes[key], modules, line)
             attributes[key] = module.number
@@ -143,9 +158,9 @@ def apply_values(lines, modules):
                     value.update(attributes)
                     if 'together' in attributes:
                         value['group'] = module.name, match[1]
-                    used = True
-        if not used:
-            sys.exit('no parameter matches "%s"' % line)
+                    unused -= {part for part in unused if re.fullmatch(part, name)}
+        if unused:
+            sys.exit('no parameter matches %s in "%s"' % (' or '.join(unused), line))
 
 
 def apply_modules(found, modules):

@@ -352,7 +352,8 @@ void CLibTemplate::refresh() {
     EditorWindow::refresh();
     const int now = console.side->current.entry;
     const CListWidge& list = *console.list;
-    if (now != before && !list.isEditing() && list.itemAt(now))
+    // Rows that the user points at stay where they are: the console's user recalls at any time.
+    if (now != before && !list.isEditing() && !list.parentWidget()->underMouse() && list.itemAt(now))
         console.list->scrollTo(list.model()->index(now, 0));
     repaintRows(console);
     if (kind.number == kDynamicsLibrary) repaintRows(beside); // their marks tell what fits the channel

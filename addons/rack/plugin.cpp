@@ -7,7 +7,7 @@ namespace {
 
 constexpr TabPage pages[] = {{"GEQ / EFFECT", nullptr, CLSID_Rack, 2, "page_geqEffect"},
                              {"EXTERNAL HA", nullptr, CLSID_Rack, 4, "page_externalHA"}};
-constexpr Tabs rackTabs{"Rack", "Rack", {576, 704}, pages, 100};
+constexpr Tabs rackTabs{"Rack", "Rack", {576, 664}, pages, 100};
 
 class RackWindowTabs : public TabWindow {
 public:

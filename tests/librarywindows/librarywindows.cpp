@@ -11,6 +11,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QScrollBar>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -145,6 +146,17 @@ TEST_F(LibraryWindows, ScenesAreKeptNamedGuardedAndTakenBack) {
     EXPECT_EQ(row(console(), 5).columnText(1, false), "Opening");
     choose(console(), 9);
     writePicture(*window, "scenes");
+}
+
+TEST_F(LibraryWindows, RowsStayUnderThePointerWhenTheConsoleRecalls) {
+    open(lists, Scenes);
+    const QScrollBar& place = *console().verticalScrollBar();
+    for (const bool pointed : {true, false}) {
+        get<CListWidge>("cListInternal2").parentWidget()->setAttribute(Qt::WA_UnderMouse, pointed);
+        set("kBackupLibrary/kLibLast", 0, pointed ? 200 : 201);
+        EXPECT_TRUE(says("currentEntry", pointed ? "200" : "201"));
+        EXPECT_EQ(place.value() == 0, pointed);
+    }
 }
 
 TEST_F(LibraryWindows, MarksOfScenesAreClicked) {

@@ -138,6 +138,9 @@ TEST_P(EveryWindow, IsSound) {
         typeBeyondRanges<CFader>(*window, faults);
         typeBeyondRanges<CTextSlider>(*window, faults);
         EXPECT_TRUE(faults.isEmpty()) << qPrintable(faults.join('\n'));
+        // Otherwise the workspace gets a scroll bar, which covers other windows' keys.
+        constexpr int roomOnSmallScreen = 670;
+        EXPECT_LE(window->minimumHeight(), roomOnSmallScreen);
         // The console may turn out to be the smaller one.
         desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
         settle();

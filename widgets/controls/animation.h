@@ -58,6 +58,8 @@ private:
     int m_position = 0; // rows of the drawer that are out
 };
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // A label that plays one of several animations, read from files.
 class CMovieWidget : public QLabel {
     Q_OBJECT

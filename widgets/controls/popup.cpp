@@ -160,7 +160,7 @@ void CPopup::setSelectText(int value, bool mapped) {
     fetchLabels();
     m_selection = m_mapping && mapped ? indexOf(value) : value;
     const bool offered = m_selection >= 0 && m_selection < m_labels.size();
-    setText(offered ? m_labels[m_selection] : value > 0 ? textNotOffered(value) : m_labels.value(0));
+    setText(offered ? m_labels[m_selection] : value >= 0 ? textNotOffered(value) : m_labels.value(0));
     update();
 }
 

@@ -27,17 +27,18 @@ public:
     // Of the present value, or as it would read with another one.
     std::optional<EffectText> GetParamText(int unit, int number,
                                            std::optional<std::int32_t> other = {}) const;
-    std::optional<std::int32_t> GetParamDefault(int unit, int number) const;
-    EffectRangeTexts GetRangeTexts(int unit, int number) const; // of the parameters with numbers below 64
 
     // Stores the value and all that depends on it. Only the value itself is marked for the console, which
     // works out the rest as well. Mem::OutOfRange when the type does not have the number, Mem::NotAvailable
     // when it can't be set.
     int SetParam(int unit, int number, std::int32_t value, ChangeKinds kinds, Origin origin);
+
+    // -- an interface for others: nothing in this program calls these --
+    std::optional<std::int32_t> GetParamDefault(int unit, int number) const;
+    EffectRangeTexts GetRangeTexts(int unit, int number) const; // of the parameters with numbers below 64
     int AddToParam(int unit, int number, std::int32_t step, ChangeKinds kinds, Origin origin);
     // Switches between 0 and 1; any other value stays.
     int SetSwitchParam(int unit, int number, bool on, ChangeKinds kinds, Origin origin);
-
     bool IsParamChanged(int unit, int number, ChangeKinds kinds, bool clear);
     int MarkParamChanged(int unit, int number, ChangeKinds kinds);
     int ClearParamChanged(int unit, int number, ChangeKinds kinds);

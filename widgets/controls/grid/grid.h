@@ -66,12 +66,6 @@ public:
     QColor gridLineColor() const { return m_lineColour; }
     bool multiMode() const { return m_multiMode; }
 
-    // Single sizes; the grid keeps its own until the next count or size list.
-    void setCellWidth(int column, int pixels) { m_columns.setCell(column, pixels); }
-    void setCellHeight(int row, int pixels) { m_rows.setCell(row, pixels); }
-    void setGridWidth(int column, int pixels) { m_columns.setLine(column, pixels); }
-    void setGridHeight(int row, int pixels) { m_rows.setLine(row, pixels); }
-
     // Follows the values of all channels, not only of the bound one. Set it before the grid is bound.
     void setAutoUpdates(bool on) { m_autoUpdates = on; }
     // Gives the next field an address; its value is the channel's number plus an offset of the element. Does
@@ -79,6 +73,25 @@ public:
     void appendAddress(short element, short parameter, short channel, int offset, int altOffset);
     // Channels from here on use the alternative offset, where there is one.
     void setAltChannelThreshold(unsigned short channel) { m_rowValues.threshold = channel; }
+    // What a channel holds, or the channel that an appended address holds; -1 when there is none.
+    int getValue(int index, bool ignoreThreshold) const;
+
+    void clearRow(int row);
+    // For a receiver of aboutToChangeValue(): the change is not made.
+    void setChangeOperationCancelled(bool cancelled) { m_cancelled = cancelled; }
+
+    // The pixels of a cell, given as (column, row).
+    void index2PixelRect(const QPoint& cell, QRect& rect) const;
+
+    void connectMemAPI() override;
+    void disconnectMemAPI() override;
+
+    // -- an interface for others: nothing in this program calls these --
+    // Single sizes; the grid keeps its own until the next count or size list.
+    void setCellWidth(int column, int pixels) { m_columns.setCell(column, pixels); }
+    void setCellHeight(int row, int pixels) { m_rows.setCell(row, pixels); }
+    void setGridWidth(int column, int pixels) { m_columns.setLine(column, pixels); }
+    void setGridHeight(int row, int pixels) { m_rows.setLine(row, pixels); }
     int lookup_multiAddressModeOffset(short element, int value, bool ignoreThreshold) const {
         return m_rowValues.offset(element, value, ignoreThreshold);
     }
@@ -88,20 +101,8 @@ public:
     }
     // Values that no field stands for.
     void removeFieldRange(int first, int last) { m_fields.remove(first, last); }
-    // What a channel holds, or the channel that an appended address holds; -1 when there is none.
-    int getValue(int index, bool ignoreThreshold) const;
-
-    void clearRow(int row);
-    // For a receiver of aboutToChangeValue(): the change is not made.
-    void setChangeOperationCancelled(bool cancelled) { m_cancelled = cancelled; }
     bool changeOperationCancelled() const { return m_cancelled; }
-
-    // The pixels of a cell, given as (column, row).
-    void index2PixelRect(const QPoint& cell, QRect& rect) const;
     void clearBG() {}
-
-    void connectMemAPI() override;
-    void disconnectMemAPI() override;
 
 public Q_SLOTS:
     void process(const Q_UINT8* data, int operation, Q_UINT32 extra) override;

@@ -104,12 +104,6 @@ void CListWidge::insertItem(std::unique_ptr<CListWidgeItem> row) {
     if (row) m_model->insert(std::move(row));
 }
 
-void CListWidge::removeItems() {
-    m_setAside.clear();
-    m_model->clear();
-    Q_EMIT selectionChanged();
-}
-
 CListWidge::Rows CListWidge::items() const {
     Rows rows;
     for (const auto& row : m_model->rows()) rows.push_back(row.get());

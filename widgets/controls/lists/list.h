@@ -67,7 +67,6 @@ public:
 
     // Rows
     void insertItem(std::unique_ptr<CListWidgeItem> row); // at its place by CListWidgeItem::compare()
-    void removeItems();
     Rows items() const;
     Rows selectedItems() const;
     CListWidgeItem* itemAt(int position) const; // null outside the list

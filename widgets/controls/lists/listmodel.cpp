@@ -13,12 +13,6 @@ void ListModel::insert(std::shared_ptr<CListWidgeItem> row) {
     endInsertRows();
 }
 
-void ListModel::clear() {
-    beginResetModel();
-    m_rows.clear();
-    endResetModel();
-}
-
 void ListModel::setColumns(int count) {
     if (count > m_columns) {
         beginInsertColumns({}, m_columns, count - 1);

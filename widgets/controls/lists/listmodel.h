@@ -12,7 +12,6 @@ public:
     using QAbstractTableModel::QAbstractTableModel;
 
     void insert(std::shared_ptr<CListWidgeItem> row);
-    void clear();
     void setColumns(int count);
 
     const std::vector<std::shared_ptr<CListWidgeItem>>& rows() const { return m_rows; }

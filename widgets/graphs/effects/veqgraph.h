@@ -20,11 +20,6 @@ public:
     // Both ends of the level axis, in dB.
     std::pair<double, double> levels() const { return {m_bottom, m_top}; }
 
-    void ZoomIn();
-    void ZoomOut();
-    void ShiftUp();
-    void ShiftDown();
-
     QSize sizeHint() const override;
     void connectMemAPI() override;
     void disconnectMemAPI() override;
@@ -32,6 +27,12 @@ public:
 public Q_SLOTS:
     // The picture of the markers: twelve cells, the last six of which are for the bands while they are held.
     void setPointerImgFilename(const QString& name);
+
+    // -- an interface for others: nothing in this program calls these --
+    void ZoomIn();
+    void ZoomOut();
+    void ShiftUp();
+    void ShiftDown();
     void doFlat();
     void doDefault();
     void doZoomIn();
