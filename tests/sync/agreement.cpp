@@ -161,6 +161,16 @@ TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
     EXPECT_TRUE(desk.inStep());
 }
 
+// The console has let others follow than here, as something else had crossed the message.
+TEST(InAgreement, ComparesWhatFollowedFromAPairMadeHere) {
+    Agreeing desk;
+    desk.console.setValue({kMatrixAttenuator, kAttGang, 7}, 2);
+    desk.api->MAPI_pairChannels(kMatrixPair, 2, 3, 0);
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+    EXPECT_EQ(desk.value(kMatrixAttenuator, kAttGang, 7), 2);
+}
+
 // Also where there is only one: a question names a single channel.
 TEST(InAgreement, AsksForNoValueOfEveryChannel) {
     Agreeing desk;

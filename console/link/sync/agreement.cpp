@@ -427,10 +427,14 @@ void Agreement::gather() {
 void Agreement::changed(std::span<const ParamAddress> addresses) {
     bool any = false;
     for (const ParamAddress& address : addresses) {
-        if (!partWith(address)) continue;
+        const auto part = partWith(address);
+        if (!part) continue;
         // What only the console knows is no work of anybody here.
         const bool ofConsole = ownerOf(address.module, address.parameter) == Owner::Console;
         touch(address, ofConsole ? Hand::Taken : acting);
+        // What followed over there may depend on what crossed it.
+        if (acting > Hand::Taken && changesOthers(address.module, address.parameter))
+            touch(*part, Hand::Nobody);
         any = true;
     }
     if (any) reconsider();
