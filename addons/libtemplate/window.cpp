@@ -92,7 +92,8 @@ CLibTemplate::CLibTemplate(AddOn& addOn, const Kind& kind)
     connect(changesSettle, &QTimer::timeout, this, &CLibTemplate::synchronized);
 }
 
-CLibTemplate::~CLibTemplate() = default;
+// What is being typed ends with that, and the lists still ask which keys may be used.
+CLibTemplate::~CLibTemplate() { hide(); }
 
 COnOffButton* CLibTemplate::key(const char* name, const char* picture, void (CLibTemplate::*command)()) {
     auto* made = new COnOffButton(this, name);
@@ -282,6 +283,8 @@ void CLibTemplate::fill(Half& half) {
 
 // What sounds is still the same scene, wherever it stands now.
 void CLibTemplate::followCurrentScene(int first, const std::vector<int>& from) {
+    if (IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr))
+        extended->MAPI_entriesReordered(kind.number, first, from);
     const auto moved = std::ranges::find(from, console.side->current.entry);
     if (moved == from.end()) return;
     setValueAt(*memory(), "kBackupLibrary/kLibLast", 0, first + int(moved - from.begin()));

@@ -217,6 +217,7 @@ public:
     int MAPI_selectedEffectRack(Result* err) override;
     Result MAPI_setSelectedEffectRack(int rack) override;
     Result MAPI_freeze(int rack, Freeze action) override;
+    Result MAPI_entriesReordered(int kind, int first, const std::vector<int>& from) override;
     Result MAPI_recallEffectLibrary(int entry, int rack) override;
     Result MAPI_recallLibrary(int kind, int entry, short channel, short variant) override;
     Result MAPI_recallDynamicsLibrary(int index, short channel, short variant) override;

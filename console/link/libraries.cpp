@@ -2,6 +2,7 @@
 #include "console/link/document.h"
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryinfo.h"
+#include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
@@ -72,6 +73,12 @@ Result CorvanIMemAPI::MAPI_recallLibrary(int kind, int entry, short channel, sho
     const ApiLocker lock(mutex());
     const auto to = recallDestination(kind, channel, variant);
     return to && recall(kind, *to, entry) == Mem::Done ? S_OK : E_FAIL;
+}
+
+Result CorvanIMemAPI::MAPI_entriesReordered(int kind, int first, const std::vector<int>& from) {
+    const ApiLocker lock(mutex());
+    libraryLink().reordered(kind, first, from);
+    return S_OK;
 }
 
 Result CorvanIMemAPI::MAPI_recallEffectLibrary(int entry, int rack) {

@@ -293,9 +293,13 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     if (row == std::end(commands) || !reader.ok() || !library) return false;
     if ((row->ofScenes && kind != kSceneLibrary) || (row->takesTarget && !live)) return false;
     const int destination = row->touches == Touches::Destination ? reader.word14() : entry;
-    row->act({*library, entry, destination, live.value_or(LiveRecord{}), operands});
+    const int place = row->touches == Touches::Recalled ? placeOf(kind, entry) : entry;
+    row->act({*library, place, destination, live.value_or(LiveRecord{}), operands});
     // The console has done it, whatever came of it here.
-    if (row->touches == Touches::Recalled)
+    if (row->touches == Touches::Recalled && place != entry)
+        for (const int number : {kLibNow, kLibLast}) // the console learns the new one
+            api.image()[kBackupLibrary].MarkChanged(kind, number, Change::Console);
+    else if (row->touches == Touches::Recalled)
         hearOfRecall(kind, entry, *live);
     else if (row->touches == Touches::Mix)
         api.agreement().touched(kSceneLibrary, kLiveRecords, Agreement::Hand::There);
@@ -316,6 +320,21 @@ void LibraryLink::markPending(int kind, int entry) {
     if (entries.size() <= entry) entries.resize(entry + 1);
     entries.setBit(entry);
     api.document().scheduleSelectiveReception();
+}
+
+void LibraryLink::reordered(int kind, int first, const std::vector<int>& from) {
+    const auto before = formerly;
+    for (int i = 0; i < int(from.size()); ++i) {
+        const auto known = before.find({kind, from[std::size_t(i)]});
+        formerly[{kind, first + i}] = known == before.end() ? from[std::size_t(i)] : known->second;
+    }
+}
+
+// Where the entry stands here that the console still has under another number.
+int LibraryLink::placeOf(int kind, int entry) const {
+    for (const auto& [place, number] : formerly)
+        if (place.first == kind && number == entry && isPending(kind, entry)) return place.second;
+    return entry;
 }
 
 // A command for an entry must not find the old one on the console. One that has been replaced since goes as
@@ -349,5 +368,6 @@ void LibraryLink::post(const TBulkBlockInfo& block, int number, std::span<const 
 
 void LibraryLink::forgetPending() {
     pending.clear();
+    formerly.clear();
     api.agreement().reconsider();
 }

@@ -28,11 +28,14 @@ public:
     bool hasPending() const { return !pending.isEmpty(); }
     bool isPending(int kind, int entry) const { return isSelected(pending, kind, entry); }
     SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
+    // The user has given them another order.
+    void reordered(int kind, int first, const std::vector<int>& from);
     // They have been sent, or aren't to be.
     void forgetPending();
 
 private:
     void markPending(int kind, int entry);
+    int placeOf(int kind, int entry) const;
     bool sendPending(int kind, int entry); // whether there was one
     void hearOfRecall(int library, int entry, LiveRecord live);
     void sendRecord(int kind, int number); // of live values
@@ -47,6 +50,7 @@ private:
 
     CorvanIMemAPI& api;
     SyncSelection pending;
+    std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
     int protectedEntry = 0; // or released; the last one
     // By what it was to do, kind and entry: the number of the last command that the console hasn't answered.
     std::map<std::tuple<std::string_view, int, int>, int> awaited;

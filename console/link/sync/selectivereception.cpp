@@ -3,6 +3,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
 #include "platform/appserver.h"
+#include "platform/pages.h"
 #include "platform/plugin.h"
 #include "platform/services.h"
 
@@ -10,11 +11,6 @@
 #include <QWidget>
 
 // Entries that have come from a file: the user is shown how they are sent.
-
-namespace {
-constexpr QUuid kMasterPlugin = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);
-constexpr int kSynchronizationWindow = 3;
-} // namespace
 
 void CorvanIMemAPIQObject::scheduleSelectiveReception() {
     onGui([this] { selectiveReception.start(api.times.selectiveReception); });
@@ -31,7 +27,7 @@ void CorvanIMemAPIQObject::startSelectiveBulkReception() {
     QPointer<QWidget> window;
     if (api.fullyOnline() && api.MAPI_cs()) {
         QWidget* opened = nullptr;
-        api.MAPI_cs()->CS_openEditor(kMasterPlugin, kSynchronizationWindow, &opened, nullptr, false);
+        api.MAPI_cs()->CS_openEditor(CLSID_Master, kReSynchronize, &opened, nullptr, false);
         window = opened;
     }
     if (auto* const face = dynamic_cast<IEditorExtensions*>(window.data())) {
