@@ -273,6 +273,20 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_EQ(desk.value(kBackupPhantomMaster, kPhantomMaster, 0), 1);
 }
 
+// On a slow cable the console's mix takes its time.
+TEST(InAgreement, MovesNoLiveFaderBeforeItsMixHasCome) {
+    Desk desk;
+    desk.console.setValue({kInputFader, kFader, 3}, 700);
+    desk.api->rebuild();
+    desk.fromConsole.become({0, 300ms, 0});
+    desk.console.sayAlive();
+    ASSERT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
+    desk.set(kInputFader, kFader, 3, 5);
+    desk.quiet();
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
+    EXPECT_FALSE(desk.api->fullyOnline());
+}
+
 // A session was sent without its scenes. What is recalled is the one that is seen here.
 TEST(InAgreement, RecallsNoSceneOfAnotherShow) {
     Desk desk;
