@@ -314,7 +314,6 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
 // Before it has brought them together, only its answer tells that the console has stored a scene.
 TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
     Desk desk({.libraryCommand = 50ms});
-    desk.goOnline();
     const auto told = [] {
         const auto windows = QApplication::topLevelWidgets();
         return std::ranges::any_of(windows, [](QWidget* w) {
@@ -326,6 +325,12 @@ TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
     };
+    desk.api->agreement().part(); // as a session from a file, offline
+    desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);
+    store();
+    EXPECT_FALSE(eventually(told, 200));
+    desk.console.setHearingFault(SimConsole::Fault::Drop, 0);
+    desk.goOnline();
     store();
     EXPECT_FALSE(eventually(told, 200));
     desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);

@@ -252,6 +252,7 @@ void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char
 
 // While both are in step, what gets lost is found and sent again. Otherwise only the answer tells.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
+    if (!api.fullyOnline()) return; // nothing was sent
     const int number = awaited[{what, block.kind, entry}] = ++commandsSent;
     api.document().onGui([=, this, &block] {
         QTimer::singleShot(api.times.libraryCommand, &api.document(), [=, this, &block] {
