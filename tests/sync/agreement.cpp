@@ -273,6 +273,20 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_EQ(desk.value(kBackupPhantomMaster, kPhantomMaster, 0), 1);
 }
 
+// On a slow cable the console's mix takes its time.
+TEST(InAgreement, MovesNoLiveFaderBeforeItsMixHasCome) {
+    Desk desk;
+    desk.console.setValue({kInputFader, kFader, 3}, 700);
+    desk.api->rebuild();
+    desk.fromConsole.become({0, 300ms, 0});
+    desk.console.sayAlive();
+    ASSERT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
+    desk.set(kInputFader, kFader, 3, 5);
+    desk.quiet();
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
+    EXPECT_FALSE(desk.api->fullyOnline());
+}
+
 // A session was sent without its scenes. What is recalled is the one that is seen here.
 TEST(InAgreement, RecallsNoSceneOfAnotherShow) {
     Desk desk;
@@ -314,7 +328,6 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
 // Before it has brought them together, only its answer tells that the console has stored a scene.
 TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
     Desk desk({.libraryCommand = 50ms});
-    desk.goOnline();
     const auto told = [] {
         const auto windows = QApplication::topLevelWidgets();
         return std::ranges::any_of(windows, [](QWidget* w) {
@@ -326,6 +339,12 @@ TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
     };
+    desk.api->agreement().part(); // as a session from a file, offline
+    desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);
+    store();
+    EXPECT_FALSE(eventually(told, 200));
+    desk.console.setHearingFault(SimConsole::Fault::Drop, 0);
+    desk.goOnline();
     store();
     EXPECT_FALSE(eventually(told, 200));
     desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);

@@ -129,6 +129,22 @@ TEST(Commands, OnlySaneOnesOfTheConsoleAreFollowed) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// The entry that is named first isn't the one that changes.
+TEST(Commands, PasteAndInsertAScenesCopyWhereTheConsoleDoes) {
+    for (const char* const command : {"LibPst__", "LibIns__"}) {
+        Desk desk;
+        desk.goOnline();
+        constexpr int copied = 5, replaced = 7, mix = 512;
+        for (const int entry : {copied, replaced}) {
+            desk.console.edit({kInputFader, kFader, 3}, 100 * entry);
+            desk.console.command("LibStr__", "SCENE___", {entry, mix});
+        }
+        desk.console.command("LibCpy__", "SCENE___", {copied, 0, 0});
+        desk.console.command(command, "SCENE___", {copied, 0, replaced});
+        EXPECT_EQ(desk.difference(), "") << command;
+    }
+}
+
 // Entries that the console can't send by itself are fetched, and no others.
 TEST(Selection, FetchesWhatIsAskedFor) {
     Desk desk;
@@ -291,6 +307,20 @@ TEST(InStep, FollowsWhatTheLinkHasSeen) {
     EXPECT_FALSE(inStep());
     desk.quiet();
     EXPECT_TRUE(inStep());
+}
+
+TEST(InStep, AnswersThatNobodyAwaitsChangeNothing) {
+    Desk desk({.handsRest = std::chrono::milliseconds(5), .pulse = std::chrono::hours(1)});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.console.forget();
+    for (const QByteArray& answer : {wire::command(0, "RBulkPkt", "SCENE___").word(5).word(0).end(),
+                                     wire::command(0, "RBulkRcv", "SCENE___").word(5).result(0).end(),
+                                     wire::command(0, "LibExist", "SCENE___").word(5).word(5).word(5).end()})
+        desk.console.say(answer);
+    desk.quiet();
+    EXPECT_TRUE(desk.console.messages().empty());
 }
 
 TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {

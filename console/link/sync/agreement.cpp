@@ -443,6 +443,10 @@ void Agreement::changed(std::span<const ParamAddress> addresses) {
 void Agreement::touch(const SharedItem& item, Hand by) {
     if (by == Hand::Here && untouched) {
         untouched = false;
+        // A notch would move a live fader to where it stands here, before the console's mix has come.
+        constexpr RecordNumber mix{kSceneLibrary, kLiveRecords};
+        const bool unseen = ledger.isOpen(mix) && ledger.handOn(mix) == Hand::Nobody;
+        if (unseen && api.fullyOnline()) api.leaveConsole();
         if (!api.fullyOnline()) part();
     }
     if (!apart || transferring) ledger.touch(item, by, Clock::now());

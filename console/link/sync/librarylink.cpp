@@ -79,12 +79,12 @@ void clearOne(const Arrived& a) {
 
 // The entries that may differ afterwards. All behind one that was cut or inserted have moved, and what the
 // console takes back may be another one than here.
-enum class Touches { Nothing, Recalled, Mix, Entry, Destination, Library };
+enum class Touches { Nothing, Recalled, Mix, Entry, Library };
 struct Command {
     std::string_view name;
     Touches touches;
     void (*act)(const Arrived&);
-    bool ofScenes = true, takesTarget = false;
+    bool ofScenes = true, takesTarget = false, hasDestination = false;
 };
 constexpr Command commands[] = {
     {command::store, Touches::Entry,
@@ -96,10 +96,11 @@ constexpr Command commands[] = {
     {command::undoStore, Touches::Library, [](const Arrived& a) { a.library.StoreUndo(kinds); }},
     {command::undoRecall, Touches::Mix, [](const Arrived& a) { a.library.RecallUndo(kinds); }},
     {command::copy, Touches::Nothing, [](const Arrived& a) { a.library.EditCopy(a.entry, kinds); }},
-    {command::paste, Touches::Destination,
-     [](const Arrived& a) { a.library.EditPaste(a.destination, kinds); }},
+    {command::paste, Touches::Entry, [](const Arrived& a) { a.library.EditPaste(a.destination, kinds); },
+     true, false, true},
     {command::cut, Touches::Library, [](const Arrived& a) { a.library.EditCut(a.entry, false, kinds); }},
-    {command::insert, Touches::Library, [](const Arrived& a) { a.library.EditInsert(a.destination, kinds); }},
+    {command::insert, Touches::Library, [](const Arrived& a) { a.library.EditInsert(a.destination, kinds); },
+     true, false, true},
     {command::undoEdit, Touches::Library, [](const Arrived& a) { a.library.EditUndo(kinds); }},
     {command::move, Touches::Library, [](const Arrived&) {}}, // what has moved is compared
 };
@@ -251,6 +252,7 @@ void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char
 
 // While both are in step, what gets lost is found and sent again. Otherwise only the answer tells.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
+    if (!api.fullyOnline()) return; // nothing was sent
     const int number = awaited[{what, block.kind, entry}] = ++commandsSent;
     api.document().onGui([=, this, &block] {
         QTimer::singleShot(api.times.libraryCommand, &api.document(), [=, this, &block] {
@@ -277,6 +279,9 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
                        readAnswer(answer, block->name, entry, body));
             return true;
         }
+    // Nobody waits for these any more, or ever did.
+    if (name == Answers::bulkPacket.name || name == Answers::bulkReceived.name || name == command::usage)
+        return true;
     if (name == command::valuesReplaced || name == command::entryReplaced) {
         api.agreement().fetch(kind, name == command::valuesReplaced ? entry + kLiveRecords : entry);
         return true;
@@ -292,7 +297,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     CLibraryBase* const library = api.image().library(kind);
     if (row == std::end(commands) || !reader.ok() || !library) return false;
     if ((row->ofScenes && kind != kSceneLibrary) || (row->takesTarget && !live)) return false;
-    const int destination = row->touches == Touches::Destination ? reader.word14() : entry;
+    const int destination = row->hasDestination ? reader.word14() : entry;
     const int place = row->touches == Touches::Recalled ? placeOf(kind, entry) : entry;
     row->act({*library, place, destination, live.value_or(LiveRecord{}), operands});
     // The console has done it, whatever came of it here.
