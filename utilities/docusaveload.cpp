@@ -154,6 +154,7 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
     } else if (format == 0) {
         DSL_setDocumentName(name);
         lastFile = {name, digestOf(name)};
+        proposal.clear();
     }
     return result;
 }

@@ -44,11 +44,7 @@ void GeqWindow::memoryAttached(IMemAPI& api) {
     RackWindow::memoryAttached(api);
 }
 
-// Sides count through all racks, from 1.
-int GeqWindow::selectedRack() const {
-    const int side = valueAt(*memory(), "kBackupKeySelect/kKeySelectGEQ");
-    return side > 0 ? (side - 1) / 2 : -1;
-}
+int GeqWindow::selectedSide() const { return valueAt(*memory(), "kBackupKeySelect/kKeySelectGEQ") - 1; }
 
 void GeqWindow::showChannel() {
     for (RackPatchBinding* patch : patches) patch->setRack(channel());

@@ -29,7 +29,7 @@ protected:
     forms::View look(FollowedValues& values) override;
     void refresh() override;
     void showChannel() override;
-    int selectedRack() const override;
+    int selectedSide() const override;
 
 private:
     void askFlat(const geq::Side& side);

@@ -31,8 +31,8 @@ Result RackWindow::setPrivateData(const QVariant& data) {
 void RackWindow::refresh() {
     const QWidget* outer = parentWidget();
     while (outer && !qobject_cast<const RackWindow*>(outer)) outer = outer->parentWidget();
-    const int now = locked || outer ? selected : selectedRack();
-    if (std::exchange(selected, now) != now && now >= 0) follow(now);
+    const int now = locked || outer ? selected : selectedSide();
+    if (std::exchange(selected, now) != now && now >= 0) follow(now / 2);
     EditorWindow::refresh();
 }
 

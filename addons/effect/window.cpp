@@ -90,11 +90,11 @@ void EffectEditor::joinControls() {
 
 void EffectEditor::memoryAttached(IMemAPI&) {
     if (locked) return; // until it is told its unit
-    setChannel(selectedRack());
+    setChannel(selectedSide() / 2);
 }
 
-int EffectEditor::selectedRack() const {
-    return std::clamp(valueAt(*memory(), "kBackupKeySelect/kKeySelectEff"), 0, unitCount - 1);
+int EffectEditor::selectedSide() const {
+    return 2 * std::clamp(valueAt(*memory(), "kBackupKeySelect/kKeySelectEff"), 0, unitCount - 1);
 }
 
 void EffectEditor::setChannel(int unit) {

@@ -22,7 +22,7 @@ protected:
     void memoryAttached(IMemAPI& api) override;
     forms::View look(FollowedValues& values) override;
     void refresh() override;
-    int selectedRack() const override; // by its unit
+    int selectedSide() const override; // by its unit
 
 private:
     void joinControls();

@@ -63,16 +63,17 @@ void Window::entryChosen(int chosen) {
 }
 
 // A selected equalizer comes first: an effect is always selected too.
-int Window::selectedRack() const {
+int Window::selectedSide() const {
     const int side = valueAt(*memory(), selectedEqualizer);
-    return side > 0 ? std::min((side - 1) / 2, rackCount - 1)
-                    : std::clamp(valueAt(*memory(), selectedEffect) + kFirstEffectRack, kFirstEffectRack,
-                                 rackCount - 1);
+    return side > 0 ? side - 1
+                    : 2 * std::min(valueAt(*memory(), selectedEffect) + kFirstEffectRack, rackCount - 1);
 }
 
 void Window::setChannel(int rack) {
     RackWindow::setChannel(rack);
-    if (!locked && memory() && rack == channel()) selectOnConsole(rack);
+    if (locked || !memory() || rack != channel()) return;
+    selectOnConsole(rack);
+    noteSelection();
 }
 
 void Window::selectOnConsole(int rack) {

@@ -18,7 +18,7 @@ public:
     void entryChosen(int entry) override;
 
 protected:
-    int selectedRack() const override;
+    int selectedSide() const override;
     forms::View look(FollowedValues& values) override;
 
 private:

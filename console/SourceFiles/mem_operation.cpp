@@ -3,6 +3,7 @@
 #include "console/SourceFiles/mem_mixer.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 MemoryOperation::MemoryOperation(CMixerMemory& memory)
@@ -27,11 +28,13 @@ MemoryOperation::~MemoryOperation() {
         from += static_cast<std::ptrdiff_t>(area.size());
     }
     const auto undone = memory.waitingEvents.begin() + std::ptrdiff_t(eventsBefore);
-    const bool refused = std::any_of(undone, memory.waitingEvents.end(),
-                                     [](const auto& event) { return event.event == kChangeRefused; });
+    // The reason why nothing has happened.
+    const auto refusal =
+        std::ranges::find(undone, memory.waitingEvents.end(), kChangeRefused, &MemEventRecord::event);
+    const auto reason = refusal != memory.waitingEvents.end() ? std::optional(*refusal) : std::nullopt;
     memory.waitingEvents.erase(undone, memory.waitingEvents.end());
     leave();
-    if (refused) memory.post(kChangeRefused, Change::All); // the reason why nothing has happened
+    if (reason) memory.post(reason->event, reason->kinds, reason->payload);
 }
 
 void MemoryOperation::leave() {

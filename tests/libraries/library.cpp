@@ -71,6 +71,7 @@ TEST_F(Library, ARecallKeepsToTheRightsOfTheUser) {
     EXPECT_EQ(library(kInputEQLibrary).Recall(0, 7, 100, Change::All, false, kRequested), Mem::UserRefused);
     EXPECT_EQ(get(kInputEQ, 7, kEQ1G), before);
     EXPECT_EQ(std::ranges::count(events, kChangeRefused, &MemEventRecord::event), 1);
+    EXPECT_EQ(told(kChangeRefused)->payload[0], 2);
     EXPECT_EQ(library(kInputEQLibrary).Recall(0, 8, 100, Change::All, false, kRequested), Mem::Done);
     EXPECT_EQ(get(kInputEQ, 8, kEQ1G), 50);
 }

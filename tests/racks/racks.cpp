@@ -89,6 +89,19 @@ TEST(RackModule, SelectsOnTheConsoleOnlyWhatTheUserChose) {
     EXPECT_EQ(window->property("channel"), 6);
 }
 
+TEST(RackModule, FollowsWhoeverChoseLast) {
+    RackDesk desk;
+    desk.set(mounted, 0, 0);
+    desk.set(mounted, 1, 2);
+    const auto window = desk.window("rackmodule", 9);
+    window->findChild<QAbstractButton*>("rack_no_2")->click();
+    press(*window, "rack_no_1"); // empty, so the console still has the other one
+    EXPECT_EQ(window->property("channel"), 0);
+    desk.set(equalizer, 0, 4); // its other side
+    settle();
+    EXPECT_EQ(window->property("channel"), 1);
+}
+
 // Something was mounted there after the rack had been chosen, so it isn't what is selected on the console.
 TEST(RackModule, HandsTheShownRackToTheLibrary) {
     RackDesk desk;

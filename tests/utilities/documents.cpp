@@ -274,6 +274,10 @@ TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
     replaceBy("a show, played");
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
     EXPECT_TRUE(content("show.KTD").contains("played"));
+    user.file = path("copy.KTD");
+    document.DSL_saveAs(nullptr, 0);
+    document.DSL_saveAs(nullptr, 0);
+    EXPECT_EQ(user.proposed, path("copy.KTD"));
 
     // Unless only a part of it came.
     const auto half = [&] { return document.DSL_setDocumentDirty(true), E_FAIL; };

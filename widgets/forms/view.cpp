@@ -7,8 +7,9 @@
 #include "widgets/controls/statedisplay.h"
 #include "widgets/forms/panel.h"
 
-#include <algorithm>
 #include <QAbstractButton>
+
+#include <algorithm>
 
 namespace forms {
 namespace {
