@@ -85,7 +85,9 @@ protected:
         settle();
     }
 
+    // With work in the session: one without any would take the console's mix first.
     void goOnline() {
+        setValueAt(desk.memory(), "kInputFader/kFader", 0, 500);
         desk.memory().MAPI_associate(&port, nullptr, 0, &desk);
         desk.memory().MAPI_setOnline(Online::Connected);
         port.sent(desk.memory());

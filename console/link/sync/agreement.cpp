@@ -111,6 +111,12 @@ void Agreement::stopAsking() {
 
 Agreement::Task Agreement::next() {
     const ApiLocker lock(api.mutex());
+    const Task task = plan();
+    planned = task.due;
+    return task;
+}
+
+Agreement::Task Agreement::plan() {
     if (!api.fullyOnline() || transferring) return {};
     if (!identified) return {notBefore, [this](auto stop) { identify(stop); }, true};
     const Ledger::Next next = ledger.next(Clock::now(), !apart, api.libraryLink().hasPending());
@@ -437,7 +443,11 @@ void Agreement::changed(std::span<const ParamAddress> addresses) {
             touch(*part, Hand::Nobody);
         any = true;
     }
-    if (any) reconsider();
+    if (!any || apart) return;
+    show();
+    // Mostly it looks again by itself before the hands have rested. Without a link there is nothing to see.
+    const bool sleeps = planned > Clock::now() + api.times.handsRest;
+    if (sleeps && planned != Clock::time_point::max()) wake();
 }
 
 void Agreement::touch(const SharedItem& item, Hand by) {

@@ -115,6 +115,7 @@ private:
         bool open = false;
     };
     Task next();
+    Task plan(); // under the API lock
 
     void identify(std::stop_token stop);
     void compare(const Ledger::Next& next, std::stop_token stop);
@@ -153,7 +154,7 @@ private:
     bool librariesShared = true; // both are to hold the same entries
     int guessed = 0;             // entries taken that nobody is known to have changed
     QString differs;
-    Clock::time_point notBefore, misunderstood;
+    Clock::time_point notBefore, misunderstood, planned;
     std::optional<ParamAddress> asked;
     std::pair<ParamAddress, int> answer;
     int unanswered = 0; // questions in a row
