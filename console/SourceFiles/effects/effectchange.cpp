@@ -2,6 +2,7 @@
 
 #include "console/SourceFiles/effects/effectparameters.h"
 #include "console/SourceFiles/effects/effecttempo.h"
+#include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/effects/spatialeffects.h"
 
 #include <algorithm>
@@ -13,18 +14,18 @@ using Values32 = std::array<std::int32_t, 32>;
 
 // -- tempo --
 
-int syncOf(const EffectType& type, int number) {
-    for (int p = 0; p < type.parameters; ++p)
-        if (effectKind(number, p) == kSyncKind) return p;
+int syncOf(int type) {
+    for (int p = 0; p < effectParameters(type); ++p)
+        if (effectKind(type, p) == kSyncKind) return p;
     return -1;
 }
 
 // Renews what later changes of the tempo scale from.
-void keepTempoBase(CMixerMemory& memory, int unit, const EffectRecord& record, const EffectType& type) {
+void keepTempoBase(CMixerMemory& memory, int unit, const EffectRecord& record) {
     const auto keep = [&](int parameter, std::int32_t value) {
         memory[kBackupEffect].SetValueInternal(unit, parameter, value, Change::FromConsole, kFromRule);
     };
-    for (const auto& [value, note] : tempoLinks(type)) {
+    for (const auto& [value, note] : tempoLinks(record.type)) {
         keep(kEffectTempoBasePrm1 + value, record.values[value]);
         keep(kEffectTempoBasePrm1 + note, record.values[note]);
     }
@@ -37,20 +38,20 @@ int noteOf(const EffectRecord& record, TempoLink link, std::int32_t value) {
 }
 
 // SYNC was switched on or off: the notes follow the times.
-void renewNotes(CMixerMemory& memory, int unit, EffectRecord& record, const EffectType& type) {
-    for (const TempoLink link : tempoLinks(type))
+void renewNotes(CMixerMemory& memory, int unit, EffectRecord& record) {
+    for (const TempoLink link : tempoLinks(record.type))
         record.values[link.note] = noteOf(record, link, record.values[link.value]);
-    keepTempoBase(memory, unit, record, type);
+    keepTempoBase(memory, unit, record);
 }
 
 // A note or what belongs to it was set; answers the value that the note may have.
-std::int32_t followTempo(CMixerMemory& memory, int unit, EffectRecord& record, const EffectType& type,
-                         int parameter, std::int32_t value) {
-    const auto links = tempoLinks(type);
+std::int32_t followTempo(CMixerMemory& memory, int unit, EffectRecord& record, int parameter,
+                         std::int32_t value) {
+    const auto links = tempoLinks(record.type);
     const auto link = std::find_if(links.begin(), links.end(), [&](TempoLink each) {
         return each.value == parameter || each.note == parameter;
     });
-    const int sync = syncOf(type, record.type);
+    const int sync = syncOf(record.type);
     const bool synchronised = sync >= 0 && record.values[sync];
     if (!synchronised) {
         record.values[parameter] = value;
@@ -67,7 +68,7 @@ std::int32_t followTempo(CMixerMemory& memory, int unit, EffectRecord& record, c
         if (noteToTime(value, record.tempo) > longest) value = timeToNote(longest, record.tempo);
         record.values[link->value] = noteToTime(value, record.tempo);
     }
-    keepTempoBase(memory, unit, record, type);
+    keepTempoBase(memory, unit, record);
     return value;
 }
 
@@ -160,7 +161,6 @@ bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int
     EffectKind kind = effectKind(record.type, parameter);
     if (kind == kNoKind) return false;
     if (kind == kSamplesKind) kind = effectKind(record.type, parameter -= 7);
-    const EffectType& type = *effectType(record.type);
     Values32& v = record.values;
     const bool doubleRate = hasDoubleRate(memory);
     const std::int32_t highest = isFreezePoint(kind) ? effectParameterMax(record.type, parameter, doubleRate)
@@ -168,11 +168,11 @@ bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int
     value = std::clamp(value, 0, highest);
     if (value == v[parameter]) return true;
 
-    if (type.hasTempo()) {
+    if (hasTempo(record.type)) {
         if (kind == kSyncKind)
-            renewNotes(memory, unit, record, type);
+            renewNotes(memory, unit, record);
         else
-            value = followTempo(memory, unit, record, type, parameter, value);
+            value = followTempo(memory, unit, record, parameter, value);
     }
     if (kind == kLowCrossoverKind || kind == kHighCrossoverKind)
         settleCrossover(record, parameter, kind, value);
@@ -191,8 +191,7 @@ bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int
 }
 
 void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std::int32_t tempo) {
-    const EffectType* const type = effectType(record.type);
-    if (!type || !type->hasTempo()) return;
+    if (!hasTempo(record.type)) return;
     const CElement& base = memory[kBackupEffect];
     const int baseTempo = usableTempo(base.GetRawValue(unit, kEffectTempoBaseBPM));
     const auto baseOf = [&](int parameter) { return tempoBaseOf(memory, unit, parameter); };
@@ -203,7 +202,7 @@ void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std
 
     // As slow as the longest time allows, as fast as the frequency does.
     std::int64_t longest = 0, timeLimit = 0, frequency = -1, frequencyLimit = 0;
-    const auto links = tempoLinks(*type);
+    const auto links = tempoLinks(record.type);
     for (const TempoLink link : links) {
         if (isFrequencyNote(record.type, link.note)) {
             frequency = baseOf(link.value);
@@ -220,18 +219,17 @@ void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std
         possible = (frequencyLimit + 1) * baseTempo / (frequency + 1);
     record.tempo = static_cast<int>(std::clamp<std::int64_t>(possible, kLowestTempo, kHighestTempo));
 
-    const int sync = syncOf(*type, record.type);
+    const int sync = syncOf(record.type);
     if (sync >= 0 && record.values[sync] != 1) return;
     for (const TempoLink link : links) record.values[link.value] = scaledFromBase(memory, unit, record, link);
 }
 
 bool leavesTempoBase(const CMixerMemory& memory, int unit, int parameter) {
     const EffectRecord record = EffectRecord::read(memory, unit);
-    const EffectType* const type = effectType(record.type);
-    if (!type || !type->hasTempo()) return true;
-    const int sync = syncOf(*type, record.type);
+    if (!hasTempo(record.type)) return true;
+    const int sync = syncOf(record.type);
     if (sync < 0 || !record.values[sync] || parameter == sync) return false;
-    for (const TempoLink link : tempoLinks(*type)) {
+    for (const TempoLink link : tempoLinks(record.type)) {
         if (parameter == link.note) return false;
         if (parameter == link.value)
             return record.values[parameter] == scaledFromBase(memory, unit, record, link);

@@ -448,7 +448,16 @@ constexpr EffectParameterKind kKinds[] = {
 };
 
 // The kinds of a layout's parameters, in their order.
-constexpr std::int16_t kLayouts[][32] = {
+struct Layout {
+    template <class... Kinds>
+    constexpr Layout(Kinds... kinds)
+        : parameters(sizeof...(kinds))
+        , kinds{static_cast<std::int16_t>(kinds)...} {}
+
+    int parameters;
+    std::int16_t kinds[32];
+};
+constexpr Layout kLayouts[] = {
     {1, 0, 2, 3, 4, 5, 8, 9, 6, 7, 10, 11, 12, 13},
     {14, 16, 17, 1, 4, 5, 18, 19, 2, 8, 9},
     {15, 16, 17, 1, 4, 5, 18, 19, 2, 8, 9},
@@ -516,6 +525,12 @@ constexpr std::int16_t kLayouts[][32] = {
     {363, 364, 365, 366, 367, 368, 369},
     {370, 371, 372, 373, 374, 375, 376, 377, 378, 379, 380, 381, 382},
 };
+
+constexpr bool canFollowTempo(EffectKind kind) {
+    return (kind >= kFirstDelayKind && kind <= kLastDelayKind) ||
+           (kind >= kFirstPitchDelayKind && kind <= kLastPitchDelayKind) ||
+           kKinds[kind].reading.format == Fivefold; // frequencies
+}
 
 // Where a type starts with another value than the kind.
 struct Initial {
@@ -585,11 +600,33 @@ bool hasDoubleRate(const CMixerMemory& memory) {
     return memory[kBackupCurrentFs].GetRawValue(0, kCurrentFs) & 2;
 }
 
-EffectKind effectKind(int type, int parameter) {
+int effectParameters(int type) {
     const EffectType* const of = effectType(type);
-    if (!of || of->layout >= std::size(kLayouts) || parameter < 0 || parameter >= of->parameters)
-        return kNoKind;
-    return static_cast<EffectKind>(kLayouts[of->layout][parameter]);
+    return of && of->layout < std::size(kLayouts) ? kLayouts[of->layout].parameters : 0;
+}
+
+EffectKind effectKind(int type, int parameter) {
+    if (parameter < 0 || parameter >= effectParameters(type)) return kNoKind;
+    return static_cast<EffectKind>(kLayouts[effectType(type)->layout].kinds[parameter]);
+}
+
+bool hasTempo(int type) {
+    for (int p = 0; p < effectParameters(type); ++p) {
+        const EffectFormat format = effectParameter(type, p)->reading.format;
+        if (format == Note || format == Speed || format == FirstRate) return true;
+    }
+    return false;
+}
+
+std::vector<TempoLink> tempoLinks(int type) {
+    std::vector<int> values;
+    std::vector<TempoLink> links;
+    for (int p = 0; p < effectParameters(type); ++p) {
+        const EffectKind kind = effectKind(type, p);
+        if (canFollowTempo(kind)) values.push_back(p);
+        if (kKinds[kind].reading.format == Note) links.push_back({values[links.size()], p});
+    }
+    return links;
 }
 
 const EffectParameterKind& effectParameter(EffectKind kind) { return kKinds[kind]; }
@@ -613,9 +650,7 @@ std::int32_t effectParameterMax(int type, int parameter, bool doubleRate) {
 }
 
 std::int32_t effectParameterDefault(int type, int parameter) {
-    const EffectType* const of = effectType(type);
-    if (!of) return 0;
-    for (const auto& [value, note] : tempoLinks(*of))
+    for (const auto& [value, note] : tempoLinks(type))
         if (note == parameter)
             return isFrequencyNote(type, note) ? frequencyToNote(ownDefault(type, value), kInitialTempo)
                                                : timeToNote(ownDefault(type, value), kInitialTempo);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 class CMixerMemory;
 
@@ -81,7 +82,11 @@ struct EffectParameterKind {
 // Kinds that others depend on.
 enum EffectKind : std::int16_t {
     kNoKind = -1,
+    kFirstDelayKind = 24,
+    kLastDelayKind = 36,
     kSyncKind = 39,
+    kFirstPitchDelayKind = 87,
+    kLastPitchDelayKind = 89,
     kStartKind = 139,
     kEndKind,
     kLoopKind,
@@ -100,7 +105,18 @@ bool hasDoubleRate(const CMixerMemory&);
 EffectKind effectKind(int type, int parameter);
 const EffectParameterKind* effectParameter(int type, int parameter); // null when the type has none there
 const EffectParameterKind& effectParameter(EffectKind);              // not for kNoKind
+int effectParameters(int type);                                      // how many there are
 bool isFrequencyNote(int type, int parameter);
+
+// Whether the type has a tempo. Some work by it on their own, without any notes.
+bool hasTempo(int type);
+// A time or frequency that can follow the tempo, and the note value that tells how. In the order of the
+// parameters.
+struct TempoLink {
+    int value, note;
+};
+std::vector<TempoLink> tempoLinks(int type);
+
 // The highest value; it may depend on the sampling rate. 0 for a parameter that doesn't exist. Some types
 // keep values for themselves behind their last parameter, and those have limits too.
 std::int32_t effectParameterMax(int type, int parameter, bool doubleRate);

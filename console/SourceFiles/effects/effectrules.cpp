@@ -75,15 +75,15 @@ int sizeOf(const CMixerMemory& memory, int unit) {
 
 void copyTempoBase(CMixerMemory& memory, int unit) {
     const CElement& effect = memory[kEffect];
-    const EffectType* const type = effectType(effect.GetRawValue(unit, kEffectType));
-    if (!type || !type->hasTempo()) return;
+    const int type = effect.GetRawValue(unit, kEffectType);
+    if (!hasTempo(type)) return;
     ClientScope client(memory);
     client->suppressNotify = true;
     const auto keep = [&](int parameter, int value) {
         memory[kBackupEffect].SetValueInternal(unit, parameter, value & 0xFFFF, Change::FromConsole,
                                                kFromRule);
     };
-    for (int p = 0; p < type->parameters; ++p)
+    for (int p = 0; p < effectParameters(type); ++p)
         keep(kEffectTempoBasePrm1 + p, effect.GetRawValue(unit, kEffectParam1 + p));
     keep(kEffectTempoBaseBPM, effect.GetRawValue(unit, kEffectBPM));
 }
