@@ -8,7 +8,7 @@ class CMixerMemory;
 
 // How a value reads. Most are scales of the same name in effecttexts.cpp.
 enum class EffectFormat : std::uint8_t {
-    List,
+    List, // a text for each value
     Number,
     Signed, // shows a plus too
     // the number times so much
@@ -55,28 +55,32 @@ enum class EffectFormat : std::uint8_t {
     PhaserDepth,
 };
 
-// A rule for the number, or a list in which it is the place of the text.
-struct EffectReading {
-    constexpr EffectReading(EffectFormat format)
-        : format(format) {}
-    template <std::size_t N>
-    constexpr EffectReading(const char* const (&list)[N])
-        : format(EffectFormat::List)
-        , list(list) {}
-
-    EffectFormat format;
-    std::span<const char* const> list;
-};
-
 // What a parameter of an effect is, whichever types have it.
 struct EffectParameterKind {
-    char label[9];
-    char unit[3];
-    std::int32_t max;    // values begin at 0
-    std::int16_t offset; // what is shown is the value plus this
-    EffectReading reading;
-    std::uint8_t decimals;
-    std::int32_t initial; // after the effect's type was chosen
+    constexpr EffectParameterKind(const char* label, const char* unit, std::int32_t max, int offset,
+                                  EffectFormat format, int decimals, std::int32_t initial)
+        : label(label)
+        , unit(unit)
+        , max(max)
+        , offset(offset)
+        , format(format)
+        , decimals(decimals)
+        , initial(initial) {}
+    constexpr EffectParameterKind(const char* label, std::span<const char* const> list,
+                                  std::int32_t initial = 0, const char* unit = "  ")
+        : EffectParameterKind(label, unit, static_cast<std::int32_t>(list.size()) - 1, 0, EffectFormat::List,
+                              0, initial) {
+        this->list = list;
+    }
+
+    const char* label;
+    const char* unit;
+    std::int32_t max; // values begin at 0
+    int offset;       // what is shown is the value plus this
+    EffectFormat format;
+    int decimals;
+    std::int32_t initial;              // after the effect's type was chosen
+    std::span<const char* const> list; // the texts of the values, in their order
 };
 
 // Kinds that others depend on.

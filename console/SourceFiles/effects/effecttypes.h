@@ -14,7 +14,7 @@ struct EffectType {
     char name[17];       // padded with blanks to 16
     std::uint8_t layout; // types with the same layout have the same parameters
     std::uint8_t inputs, outputs;
-    std::uint8_t size; // what it takes of an effect unit's power
+    std::uint8_t size = 1; // what it takes of an effect unit's power
 };
 
 // The types that have rules of their own.
