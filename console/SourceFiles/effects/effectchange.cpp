@@ -103,13 +103,11 @@ void settleThresholds(Values32& v, EffectKind kind, std::int32_t value) {
 }
 
 // The loop lies between start and end, whichever comes first. Copies of the three are shown as samples.
-std::int32_t settleFreezePoints(Values32& v, int parameter, std::int32_t value, std::int32_t last) {
+void settleFreezePoints(Values32& v, std::int32_t last) {
     constexpr int start = 5, end = 6, loop = 7, copies = 7;
-    v[parameter] = value;
-    for (int point = start; point <= loop; ++point) v[point] = std::min(v[point], last);
+    for (int point = start; point <= loop; ++point) v[point] = std::clamp(v[point], 0, last);
     v[loop] = std::clamp(v[loop], std::min(v[start], v[end]), std::max(v[start], v[end]));
     for (int point = start; point <= loop; ++point) v[point + copies] = v[point];
-    return v[parameter];
 }
 
 // -- single types, once the value is in place --
@@ -122,21 +120,29 @@ void linkGalen(Values32& v, int parameter) {
     if (parameter >= second && parameter < second + linked) v[parameter - second] = v[parameter];
 }
 
+// The tape keeps the recording level, and the sum of both levels that its make-up gain holds on to.
+enum ReeloParameter { Record = 1, Reproduce = 5, MakeUp = 10, LastRecord, Sum };
+constexpr std::int32_t kHighestLevel = 1140;
+
+void keepReeloLevels(Values32& v) {
+    v[LastRecord] = std::clamp(v[Record], 0, kHighestLevel);
+    v[Sum] = std::clamp(v[Reproduce], 0, kHighestLevel) + v[LastRecord];
+}
+
 // With the make-up gain on, the reproducing level makes up for the recording level.
 void makeUpReelo(Values32& v, int parameter) {
-    enum { Record = 1, Reproduce = 5, MakeUp = 10, LastRecord, Sum };
     if (parameter != Record && parameter != Reproduce && parameter != MakeUp) return;
-    constexpr std::int32_t highest = 1140;
-    const std::int32_t record = std::clamp(v[Record], 0, highest);
-    const std::int32_t wanted = std::clamp(std::clamp(v[Sum], 0, 2 * highest) - record, 0, highest);
+    const std::int32_t record = std::clamp(v[Record], 0, kHighestLevel);
+    const std::int32_t sum = std::clamp(v[Sum], 0, 2 * kHighestLevel);
+    const std::int32_t wanted = std::clamp(sum - record, 0, kHighestLevel);
     if (v[MakeUp] == 1 && v[Reproduce] != wanted) {
         if (record != v[LastRecord])
             v[Reproduce] = wanted;
         else
             v[MakeUp] = 0; // the level was set by hand
     }
-    if (v[MakeUp] != 1) v[Sum] = std::clamp(v[Reproduce], 0, highest) + record;
     v[LastRecord] = record;
+    if (v[MakeUp] != 1) keepReeloLevels(v);
 }
 
 void limitMarlo(Values32& v, int parameter, std::int32_t highest) {
@@ -177,8 +183,8 @@ bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int
     if (kind == kLowCrossoverKind || kind == kHighCrossoverKind)
         settleCrossover(record, parameter, kind, value);
     if (record.type == kMultibandDynamics) settleThresholds(v, kind, value);
-    if (isFreezePoint(kind)) value = settleFreezePoints(v, parameter, value, highest);
     v[parameter] = value;
+    if (isFreezePoint(kind)) settleFreezePoints(v, highest);
 
     if (record.type == kGalen) linkGalen(v, parameter);
     if (record.type == kReelo) makeUpReelo(v, parameter);
@@ -188,6 +194,16 @@ bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int
         memory[kEffect].MarkChanged(unit, kEffectParam1, Change::Observers); // its text depends on the size
     settleSpatialEffect(record, parameter);
     return true;
+}
+
+void settleEffect(const CMixerMemory& memory, EffectRecord& record) {
+    Values32& v = record.values;
+    const bool doubleRate = hasDoubleRate(memory);
+    if (record.type == kFreeze) settleFreezePoints(v, effectParameterMax(kFreeze, 5, doubleRate));
+    if (record.type == kReelo) keepReeloLevels(v);
+    if (record.type == kMarlo)
+        for (int frequency = 1; frequency <= 21; frequency += 4)
+            v[frequency] = std::min(v[frequency], effectParameterMax(kMarlo, frequency, doubleRate));
 }
 
 void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std::int32_t tempo) {
