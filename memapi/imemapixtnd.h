@@ -10,6 +10,8 @@ class QProgressDialog;
 // What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
 class IMemAPIxtnd : public StdIMemAPI {
 public:
+    using StdIMemAPI::StdIMemAPI;
+
     // A change that arrives from the console, or from a stored record: never sent back. A channel ~c marks
     // the console.
     virtual Result MAPI_setValueAndNotify(short element, short parameter, short channel, int value,

@@ -149,10 +149,8 @@ public:
             });
         for (const Mask& mask : masks)
             for (int bit = 0; bit < mask.keys.size(); ++bit)
-                connect(ui.get<QAbstractButton>(mask.keys[bit]), &QAbstractButton::clicked, this,
-                        [this, &mask, bit](bool on) { share(mask, bit, on); });
-        connect(ui.get<QAbstractButton>("clear_all_btn"), &QAbstractButton::clicked, this,
-                [this] { clearAll(); });
+                onClick(mask.keys[bit], [this, &mask, bit](bool on) { share(mask, bit, on); });
+        onClick("clear_all_btn", [this] { clearAll(); });
     }
 
 protected:

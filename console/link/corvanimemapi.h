@@ -1,7 +1,6 @@
 #pragma once
 
 #include "console/link/protocol/framing.h"
-#include "console/link/times.h"
 #include "console/link/undohistory.h"
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
@@ -63,7 +62,6 @@ public:
     bool confirmCloseLibraryFiles(QWidget* parent);
 
     // -- for the parts of the link --
-    const LinkTimes times;
     Synchronizer& synchronizer() const { return *synchronizing; }
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;
