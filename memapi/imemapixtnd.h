@@ -40,6 +40,9 @@ public:
     virtual std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
                                                       const QString& word) = 0;
 
+    // As MAPI_setValue() for the user, where others follow: all that it replaces is one step of undo.
+    virtual Result MAPI_setWithFollowers(short element, short parameter, short channel, int value) = 0;
+
     // Effects
     virtual int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) = 0;
     virtual Result MAPI_effectTypeName(QString* out, int type) = 0;

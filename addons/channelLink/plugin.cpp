@@ -1,5 +1,6 @@
 #include "addons/common/editorwindow.h"
 #include "addons/common/windowids.h"
+#include "memapi/imemapixtnd.h"
 #include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
 #include "widgets/artwork/surfaces.h"
@@ -204,7 +205,10 @@ private:
         makeLink(shared);
     }
     // Members take over the settings of the first one.
-    void makeLink(const ParameterChange& link) { changeWithCopies(*memory(), link, group.element); }
+    void makeLink(const ParameterChange& link) {
+        const auto [element, channel, parameter] = link.at;
+        memory()->MAPI_xtnd(nullptr)->MAPI_setWithFollowers(element, parameter, channel, link.value);
+    }
 
     std::array<int, units> groups{};
 };
