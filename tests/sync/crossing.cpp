@@ -98,6 +98,7 @@ void Crossing::rest() {
             for (const Step& step : users.steps) lies += step.text;
     } else if (leftToUser()) {
         ++apart;
+        why += desk.api->agreement().difference();
         desk.synchronise(false);
     }
 }

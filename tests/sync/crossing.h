@@ -23,6 +23,7 @@ public:
 
     int rounds = 0, green = 0, apart = 0, lost = 0;
     qint64 longest = 0; // that something silent remained unknown, in ms
+    QStringList why;    // it was left to the user
     QStringList lies;   // what differed under the green lamp
 
 private:
