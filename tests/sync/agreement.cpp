@@ -108,6 +108,17 @@ TEST(InAgreement, SendsAValueAgainThatAnUploadLost) {
     EXPECT_EQ(desk.console.value(title), ours);
 }
 
+// A new session knows nothing of the console's slots, whose formats depend on the card.
+TEST(InAgreement, LearnsWhichCardsTheConsoleHas) {
+    Agreeing desk;
+    const wire::Address card{kBackupDIOSlot, kSlotCardID, 1};
+    desk.console.setValue(card, 156);
+    desk.api->rebuild();
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+    EXPECT_EQ(desk.value(card.element, card.parameter, card.channel), 156);
+}
+
 // Another console may have taken the place of the first while nobody listened.
 TEST(InAgreement, ComparesWhatIsInNoRecordAsWell) {
     for (const wire::Address address : {wire::Address{kBackupCurrentFs, kCurrentFs, 0},

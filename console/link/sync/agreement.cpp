@@ -126,7 +126,9 @@ Agreement::Task Agreement::plan() {
 // Which console it is, and what only it knows. All else is compared later, if at all.
 void Agreement::identify(std::stop_token stop) {
     bool answered = false, another = false;
-    for (const ParamAddress& address : SyncLists::initialPrologue) {
+    std::vector<ParamAddress> questions = SyncLists::initialPrologue;
+    std::ranges::copy(SyncLists::cards, std::back_inserter(questions));
+    for (const ParamAddress& address : questions) {
         if (stop.stop_requested()) return;
         const auto [module, parameter, instance] = address;
         const auto theirs = ask(address, api.times.question, stop);
@@ -506,7 +508,7 @@ void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     gather();
     ledger.startAnew(Clock::now(), true);
-    apart = doubtful = false;
+    apart = doubtful = identified = false;
     untouched = librariesShared = true;
     differs.clear();
     reconsider();
