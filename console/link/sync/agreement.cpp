@@ -644,6 +644,8 @@ Agreement::Transfer::~Transfer() {
         const ApiLocker lock(agreement.api.mutex());
         agreement.gather();
         agreement.transferring = false;
+        if (!success && agreement.differs.isEmpty())
+            agreement.differs = QStringLiteral("the transfer didn't finish");
         if (agreement.apart || !success)
             agreement.part(agreement.differs);
         else if (upload && !partial)
