@@ -10,6 +10,8 @@ class QProgressDialog;
 // What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
 class IMemAPIxtnd : public StdIMemAPI {
 public:
+    using StdIMemAPI::StdIMemAPI;
+
     // A change that arrives from the console, or from a stored record: never sent back. A channel ~c marks
     // the console.
     virtual Result MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
@@ -37,6 +39,9 @@ public:
     // The value that is shown as this word, such as "OFF". Only effects have words among their numbers.
     virtual std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
                                                       const QString& word) = 0;
+
+    // As MAPI_setValue() for the user, where others follow: all that it replaces is one step of undo.
+    virtual Result MAPI_setWithFollowers(short element, short parameter, short channel, int value) = 0;
 
     // Effects
     virtual int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) = 0;

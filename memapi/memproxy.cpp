@@ -16,7 +16,7 @@ Result MAPI_postObserverEvent(IMemAPI* api, TMemProxyBasic* proxy) {
 }
 
 void TMemProxy::disconnectMemAPI() {
-    if (connected && memAPIReady() && memAPI)
+    if (connected && isBound())
         memAPI->MAPI_unregisterObserver(this, observerKey(element, parameter, channel));
     connected = false;
 }
@@ -36,7 +36,7 @@ void TMemProxy::reset2AltDefaults(unsigned extra) {
 }
 
 bool TMemProxy::getInformation(double& value, double& minimum, double& maximum, bool& flag) {
-    if (!memAPI || !memAPIReady()) return false;
+    if (!isBound()) return false;
     value = memAPI->MAPI_getValue(element, parameter, channel, 0, nullptr);
     minimum = memAPI->MAPI_minValue(element, parameter, channel, nullptr);
     maximum = memAPI->MAPI_maxValue(element, parameter, channel, nullptr);
@@ -45,7 +45,7 @@ bool TMemProxy::getInformation(double& value, double& minimum, double& maximum, 
 }
 
 bool TMemProxy::setInformation(const double& value) {
-    if (!memAPI || !memAPIReady()) return false;
+    if (!isBound()) return false;
     memAPI->MAPI_setValue(element, parameter, channel, int(value), memAPI->MAPI_allChangeKinds(nullptr), 1);
     return true;
 }

@@ -83,6 +83,8 @@ public:
     void setMemAPIaddress(short element, short parameter, short channel);
     bool memAPIReady() const { return element >= 0 && parameter >= 0 && channel >= 0; }
     void setWidgetShowState(QWidget* widget);
+    // Whether the control has a memory and a parameter.
+    virtual bool isBound() const { return memAPI && memAPIReady(); }
 
     TAddressResolution resolution;
     QString addressText;

@@ -42,7 +42,7 @@ TNameObserver::TNameObserver(QObject* parent, const QString& namedAddress, int c
 }
 
 void TNameObserver::connectMemAPI() {
-    if (!memAPI || !memAPIReady() || !connected) return;
+    if (!isBound() || !connected) return;
     for (int n = 0; n < parameters; ++n)
         memAPI->MAPI_registerObserver(this, observerKey(element, parameter + n, channel));
     // While a window is being bound its signals are blocked, so the name is reported afterwards.
@@ -50,14 +50,14 @@ void TNameObserver::connectMemAPI() {
 }
 
 void TNameObserver::disconnectMemAPI() {
-    if (memAPI && memAPIReady() && connected)
+    if (isBound() && connected)
         for (int n = 0; n < parameters; ++n)
             memAPI->MAPI_unregisterObserver(this, observerKey(element, parameter + n, channel));
     connected = false;
 }
 
 void TNameObserver::process(const Q_UINT8*, int operation, Q_UINT32) {
-    if (operation == MemOperation::Refresh && memAPI && memAPIReady()) reloadValues();
+    if (operation == MemOperation::Refresh && isBound()) reloadValues();
 }
 
 void TNameObserver::reloadValues() {
@@ -80,7 +80,7 @@ void TNameObserver::setNameFromParent(bool shortName) {
 void TNameObserver::setName(bool shortName, const QString& text) {
     if ((shortName && parameters > 1) || text == name) return;
     const QString before = std::exchange(name, storable(text, parameters * kCharactersPerParameter));
-    if (memAPI && memAPIReady() && !sameName(before, name) && !write()) read();
+    if (isBound() && !sameName(before, name) && !write()) read();
     emitChanges(shortName);
 }
 
@@ -99,7 +99,7 @@ void TNameObserver::emitChanges(bool shortName) {
 }
 
 void TNameObserver::read() {
-    if (!memAPI || !memAPIReady()) return;
+    if (!isBound()) return;
     const MemLocker lock(*memAPI);
     name.clear();
     for (int n = 0; n < parameters; ++n)

@@ -29,7 +29,7 @@ void Outbox::setPort(Port newPort) {
         std::unique_lock lock(mutex);
         if (hasPort) {
             ApiLock::assertNoneHeld("Taking the port away");
-            changed.wait_for(lock, patience.farewell, [this] { return idle; });
+            changed.wait_for(lock, times.farewell, [this] { return idle; });
         }
         hasPort = bool(newPort);
         broken = false;
@@ -106,14 +106,14 @@ void Outbox::run() {
 bool Outbox::deliver(Bytes message, bool mayRetry) {
     if (answered.exchange(false)) pacer.restart();
     if (const auto wait = pacer.delay(steady_clock::now()); wait.count()) rest(wait);
-    const auto giveUp = steady_clock::now() + patience.brokenAfter;
+    const auto giveUp = steady_clock::now() + times.portBroken;
     while (!tryPort(message)) {
         {
             std::lock_guard lock(mutex);
             if (!mayRetry || !retries || broken || stopping || !hasPort) return false;
             broken = steady_clock::now() >= giveUp;
         }
-        rest(patience.retryAfter);
+        rest(times.portRetry);
     }
     std::lock_guard lock(mutex);
     broken = false;

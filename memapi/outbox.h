@@ -1,7 +1,8 @@
 #pragma once
 
+#include "memapi/times.h"
+
 #include <atomic>
-#include <chrono>
 #include <condition_variable>
 #include <cstdint>
 #include <functional>
@@ -41,15 +42,8 @@ public:
     using Bytes = std::span<const std::uint8_t>;
     using Port = std::function<bool(Bytes)>;
 
-    struct Patience {
-        std::chrono::milliseconds retryAfter{50};
-        std::chrono::milliseconds brokenAfter{5000};
-        std::chrono::milliseconds farewell{250}; // for what still waits when the port is taken away
-    };
-
-    Outbox() = default;
-    explicit Outbox(const Patience& patience)
-        : patience(patience) {}
+    explicit Outbox(const LinkTimes& times = {})
+        : times(times) {}
     ~Outbox();
 
     // The port takes one whole message and is called on the outbox's thread. Once this returns, the old port
@@ -81,7 +75,7 @@ private:
     bool tryPort(Bytes message);
     void rest(std::chrono::milliseconds time);
 
-    const Patience patience;
+    const LinkTimes times;
     std::mutex mutex;
     std::condition_variable changed;
     Mail waiting;

@@ -50,8 +50,7 @@ Result PendingAnswer::request(Outbox::Bytes message, std::chrono::milliseconds t
 
 Result PendingAnswer::wait(std::chrono::milliseconds timeout, std::stop_token stop) {
     ApiLock::assertNoneHeld("Waiting for the console");
-    const auto deadline =
-        std::chrono::steady_clock::now() + std::chrono::microseconds(timeout) / broker.speed.load();
+    const auto deadline = std::chrono::steady_clock::now() + timeout;
     const std::stop_callback wake(stop, [this] {
         { std::lock_guard lock(broker.mutex); }
         broker.answered.notify_all();

@@ -51,9 +51,6 @@ public:
     // Ends every request that is under way.
     void abort(Result result = E_ABORT);
 
-    // For tests: time-outs run this many times faster.
-    void hurry(int times) { speed = times; }
-
 private:
     friend class PendingAnswer;
     struct Request {
@@ -65,7 +62,6 @@ private:
     std::mutex mutex; // a leaf below the API lock
     std::condition_variable answered;
     std::list<Request> requests;
-    std::atomic<int> speed = 1;
 };
 
 // An answer that is expected from now on. For answers that come of more than one message; otherwise

@@ -40,11 +40,11 @@ void CSimpleNotifier::report(QObject* receiver, const char* member) {
 }
 
 void CSimpleNotifier::connectMemAPI() {
-    if (bound()) memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel));
+    if (isBound()) memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel));
 }
 
 void CSimpleNotifier::process(const Q_UINT8* data, int operation, Q_UINT32) {
-    if (!bound() || !inActiveMode()) return;
+    if (!isBound() || !inActiveMode()) return;
     const int stored = memAPI->MAPI_getValue(element, parameter, channel, 0, nullptr);
     int wanted = stored;
     if (operation == MemOperation::Defaults) {
@@ -71,13 +71,13 @@ void CSimpleNotifier::setValue(int newValue) {
         return;
     }
     value = newValue;
-    if (inActiveMode() && bound() && busy == 0)
+    if (inActiveMode() && isBound() && busy == 0)
         memAPI->MAPI_setValue(element, parameter, channel, value, memAPI->MAPI_allChangeKinds(nullptr), 1);
     triggerValueChanged();
 }
 
 int CSimpleNotifier::getValue() const {
-    if (inActiveMode() && bound()) value = memAPI->MAPI_getValue(element, parameter, channel, 0, nullptr);
+    if (inActiveMode() && isBound()) value = memAPI->MAPI_getValue(element, parameter, channel, 0, nullptr);
     return value;
 }
 
@@ -88,7 +88,7 @@ void CSimpleNotifier::triggerValueChanged() {
 }
 
 bool CSimpleNotifier::visibilityChanged() {
-    if (!inActiveMode() || !bound() || busy != 0) return false;
+    if (!inActiveMode() || !isBound() || busy != 0) return false;
     bool nowShown = true;
     bool nowEnabled = true;
     if (memAPI->MAPI_getIndParamEditState(element, parameter, channel, nowShown, nowEnabled) != S_OK)
@@ -103,7 +103,7 @@ int CValueRangeProxy::clipWithinRange(int v) const { return std::min(std::max(v,
 
 void CValueRangeProxy::connectMemAPI() {
     CSimpleNotifier::connectMemAPI();
-    if (rangeSet || !bound()) return;
+    if (rangeSet || !isBound()) return;
     minimum = memAPI->MAPI_minValue(element, parameter, 0, nullptr);
     maximum = memAPI->MAPI_maxValue(element, parameter, 0, nullptr);
 }
@@ -133,14 +133,14 @@ CSimpleNotifierRange::CSimpleNotifierRange(QObject* parent, const char* name, in
     , channels(channelCount) {}
 
 void CSimpleNotifierRange::connectMemAPI() {
-    if (!bound()) return;
+    if (!isBound()) return;
     connectedChannels = channels;
     for (int n = 0; n < channels; ++n)
         memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel + n));
 }
 
 void CSimpleNotifierRange::disconnectMemAPI() {
-    if (connected && bound())
+    if (connected && isBound())
         for (int n = 0; n < connectedChannels; ++n)
             memAPI->MAPI_unregisterObserver(this, observerKey(element, parameter, channel + n));
     connected = false;

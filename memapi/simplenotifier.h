@@ -53,8 +53,6 @@ signals:
     void valueChangedObj(int value, CSimpleNotifier* notifier);
 
 protected:
-    bool bound() const { return memAPI && memAPIReady(); }
-
     mutable int value = int(0xDEADBEEF); // no parameter holds this, so that the first refresh is a change
 
 private:

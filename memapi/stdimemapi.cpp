@@ -11,8 +11,9 @@
 
 #include <algorithm>
 
-StdIMemAPI::StdIMemAPI()
-    : observers(std::make_shared<ObserverQueue>(*this)) {}
+StdIMemAPI::StdIMemAPI(const LinkTimes& times)
+    : times(times)
+    , observers(std::make_shared<ObserverQueue>(*this)) {}
 
 StdIMemAPI::~StdIMemAPI() {
     // The threads call what the implementation supplied, so it had to end them.

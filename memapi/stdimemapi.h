@@ -21,7 +21,7 @@
 // first of all when it is destroyed, without holding the lock. It lives on the GUI thread.
 class StdIMemAPI : public IMemAPI, public ChangeSource {
 public:
-    StdIMemAPI();
+    explicit StdIMemAPI(const LinkTimes& times = {});
 
     Result MAPI_stringList(int, QStringList*) const override { return E_NOTIMPL; }
     Result MAPI_translateErrorCode(Result code, QString* text) override;
@@ -121,6 +121,7 @@ public:
 
     // Tells the observers of a key. False when there are none or when notifications are suspended.
     bool alertObservers(unsigned key) const;
+    const LinkTimes times;
     ObserverQueue& observerQueue() const { return *observers; }
     Outbox& outbox() { return messages; }
     RequestBroker& requests() { return broker; }
@@ -148,7 +149,7 @@ private:
     };
 
     mutable ApiLock apiLock;
-    Outbox messages;
+    Outbox messages{times};
     RequestBroker broker{messages};
     std::unique_ptr<MemAPITask> task;
 

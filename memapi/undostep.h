@@ -15,7 +15,3 @@ void keepForUndo(IMemAPI& memory, std::span<const ParameterChange> changes);
 // Changes many values as if the user had, with all their rules; a single step undoes them all. Under the
 // memory's lock, which it takes itself if need be.
 void changeTogether(IMemAPI& memory, std::span<const ParameterChange> changes);
-
-// The same for a change that lets channels take over the settings of others: the step brings back all that it
-// replaced in modules with as many channels as this element has.
-void changeWithCopies(IMemAPI& memory, const ParameterChange& change, short element);

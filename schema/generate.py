@@ -161,6 +161,9 @@ def apply_values(lines, modules):
                     unused -= {part for part in unused if re.fullmatch(part, name)}
         if unused:
             sys.exit('no parameter matches %s in "%s"' % (' or '.join(unused), line))
+    if bare := ['%s/%s' % (module.name, name) for module in modules
+                for name, value in zip(module.parameters, module.values) if 'kind' not in value]:
+        sys.exit('[values] gives no storage (u8 ...) for ' + ' '.join(bare))
 
 
 def apply_modules(found, modules):

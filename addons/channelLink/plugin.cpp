@@ -1,5 +1,6 @@
 #include "addons/common/editorwindow.h"
 #include "addons/common/windowids.h"
+#include "memapi/imemapixtnd.h"
 #include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
 #include "widgets/artwork/surfaces.h"
@@ -149,10 +150,8 @@ public:
             });
         for (const Mask& mask : masks)
             for (int bit = 0; bit < mask.keys.size(); ++bit)
-                connect(ui.get<QAbstractButton>(mask.keys[bit]), &QAbstractButton::clicked, this,
-                        [this, &mask, bit](bool on) { share(mask, bit, on); });
-        connect(ui.get<QAbstractButton>("clear_all_btn"), &QAbstractButton::clicked, this,
-                [this] { clearAll(); });
+                onClick(mask.keys[bit], [this, &mask, bit](bool on) { share(mask, bit, on); });
+        onClick("clear_all_btn", [this] { clearAll(); });
     }
 
 protected:
@@ -206,7 +205,10 @@ private:
         makeLink(shared);
     }
     // Members take over the settings of the first one.
-    void makeLink(const ParameterChange& link) { changeWithCopies(*memory(), link, group.element); }
+    void makeLink(const ParameterChange& link) {
+        const auto [element, channel, parameter] = link.at;
+        memory()->MAPI_xtnd(nullptr)->MAPI_setWithFollowers(element, parameter, channel, link.value);
+    }
 
     std::array<int, units> groups{};
 };

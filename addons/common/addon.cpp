@@ -31,6 +31,11 @@ QWidget* AddOn::dialogParent() const {
     return workspace->parentWidget();
 }
 
+QMenu* AddOn::hostMenu(const QString& title) const {
+    QMenu* menu = nullptr;
+    return clientServices && clientServices->CS_findHostMenu(title, &menu) == S_OK ? menu : nullptr;
+}
+
 Result AddOn::attachHost(IMemAPI* api, IClientServices* services) {
     memAPI = api;
     clientServices = services;

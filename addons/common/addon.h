@@ -6,6 +6,7 @@
 #include <vector>
 
 class AddOn;
+class QMenu;
 
 // One window or action of a plug-in; see TEditorMenuEntry for the meaning of the fields. Entries count from 1
 // in the order of the table.
@@ -63,6 +64,8 @@ public:
     IClientServices* services() const { return clientServices; }
     // The editor's main window, the parent for dialogs; null while it isn't shown.
     QWidget* dialogParent() const;
+    // Once the host has told that its menus are built; null when none has the title.
+    QMenu* hostMenu(const QString& title) const;
 
     Result attachHost(IMemAPI* api, IClientServices* services) override;
     Result queryStatus() override { return S_OK; }

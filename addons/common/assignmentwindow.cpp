@@ -171,8 +171,7 @@ AssignmentWindow::AssignmentWindow(AddOn& addOn, const Form& form, std::span<con
         connect(grid, &CGrid::cursorOff, columns, &CCursorLabel::clearCursorCell);
         connect(grid, &CGrid::cursorOff, rows, &CCursorLabel::clearCursorCell);
         for (int group = 1; group <= groups; ++group)
-            connect(ui.get<COnOffButton>(area.part("_clear%1"), group), &QAbstractButton::clicked, this,
-                    [this, &area, group] { clear(area, group); });
+            onClick(area.part("_clear%1").arg(group), [this, &area, group] { clear(area, group); });
     }
     setFocusProxy(ui.get(areas.front().part("_cGrid")));
     resize(753, form.size.height());

@@ -2,6 +2,9 @@
 
 #include "addons/common/editorface.h"
 #include "addons/common/statepanel.h"
+#include "widgets/artwork/theme.h"
+
+#include <QPalette>
 
 // A console panel in a window of its own. See StatePanel for how its looks follow the console's state, and
 // EditorFace for what the host tells it.
@@ -14,6 +17,15 @@ public:
     EditorWindow(AddOn& addOn, const char* name)
         : StatePanel(name)
         , EditorFace(addOn) {}
+    // The same with the editor's ground and face, for pages of any size.
+    EditorWindow(AddOn& addOn, const char* name, const QString& title, QSize smallest)
+        : EditorWindow(addOn, name) {
+        setWindowTitle(title);
+        setMinimumSize(smallest);
+        setFont(theme::font());
+        setAutoFillBackground(true);
+        setPalette(QPalette(theme::keyTop, theme::ground));
+    }
 
 protected:
     void memoryAttached(IMemAPI& api) override { bind(api, channel()); }

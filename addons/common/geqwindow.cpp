@@ -26,12 +26,11 @@ GeqWindow::GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked)
                                                    *ui.get(begin + "Name"), direction,
                                                    RackPatchBinding::Equalizer, *side.letter == 'R'));
         }
-        connect(ui.get<QAbstractButton>(QString("eqflat") + side.mark), &QAbstractButton::clicked, this,
-                [this, &side] { askFlat(side); });
+        onClick(QString("eqflat") + side.mark, [this, &side] { askFlat(side); });
         for (int band = 1; band <= geq::bandCount; ++band)
             faders.emplace_back(ui.get<CFader>(QString("gain%1_%2").arg(side.mark).arg(band)), true);
     }
-    connect(ui.get<QAbstractButton>("link_button"), &QAbstractButton::clicked, this, &GeqWindow::askLink);
+    onClick("link_button", [this] { askLink(); });
     auto& library = *ui.get<QAbstractButton>("library");
     library.setEnabled(!locked);
     new NSLibraryCommon::libHelper(

@@ -98,22 +98,27 @@ struct PatchKind {
     Loss loss;                           //
     int sources = Sources;               // texts of what the destinations carry
     std::span<const PatchRun> runs = {}; // the destinations behind the choices from the first on
+    int offset = 0;                      // from the subject's number to its number as a source
     int firstChoice = 1;
 };
 
 const PatchKind outputPatch{Subject::Channel, "%1",    "%1 output", OutputPorts,
-                            Loss::Any,        Sources, outputPorts};
-const PatchKind directOut{Subject::Channel, "DIR %1", "DIR %1", OutputPorts, Loss::Any, Sources, directPorts};
-const PatchKind insertOut{Subject::Channel, "INS %1", "INS %1",    InputPorts,
-                          Loss::Any,        Sources,  insertPorts, SlotIns};
+                            Loss::Any,        Sources, outputPorts, BusOuts - kFirstMix};
+const PatchKind directOut{Subject::Channel, "DIR %1", "DIR %1",    OutputPorts,
+                          Loss::Any,        Sources,  directPorts, DirectOuts};
+const PatchKind inputInsertOut{Subject::Channel, "INS %1",    "INS %1",        InputPorts, Loss::Any,
+                               Sources,          insertPorts, InputInsertOuts, SlotIns};
+const PatchKind outputInsertOut{Subject::Channel, "INS %1", "INS %1",    InputPorts,
+                                Loss::Any,        Sources,  insertPorts, BusInsertOuts - kFirstMix,
+                                SlotIns};
 const PatchKind inputPatch{Subject::Channel, "%1", nullptr, InputPorts, Loss::Replaced};
 const PatchKind insertIn{Subject::Channel, "INS %1", nullptr, InputPorts, Loss::Replaced};
 const PatchKind equalizerIn{Subject::Rack, "GEQ%1", nullptr, Sources, Loss::Displaced, InputPorts};
 const PatchKind effectIn{Subject::RackSide, "RACKIN %1", nullptr, Sources, Loss::Replaced};
-const PatchKind equalizerOut{Subject::Rack,   "GEQ%1",    nullptr,       RackDestinations,
-                             Loss::Displaced, InputPorts, channelEntries};
-const PatchKind effectOut{Subject::RackSide, "RACKOUT %1", "RACKOUT %1",  RackDestinations,
-                          Loss::Displaced,   InputPorts,   channelEntries};
+const PatchKind equalizerOut{Subject::Rack,   "GEQ%1",    nullptr,        RackDestinations,
+                             Loss::Displaced, InputPorts, channelEntries, RackOuts};
+const PatchKind effectOut{Subject::RackSide, "RACKOUT %1", "RACKOUT %1",   RackDestinations,
+                          Loss::Displaced,   InputPorts,   channelEntries, RackOuts};
 
 // ---- Popups
 
@@ -184,6 +189,13 @@ PatchChange PatchConfirm::change(int value, int newValue) const {
     }
     if (kind.patches) change.given = QString(kind.patches).arg(subject);
     return change;
+}
+
+CSearchablePopup* chooseDestination(IMemAPI& api, QWidget& window, const PatchKind& kind, CPopup& popup) {
+    auto* search = new CSearchablePopup(popup, kind.runs, kind.firstChoice, kind.offset);
+    search->setMemAPI(api);
+    new PatchConfirm(api, window, kind, popup, search);
+    return search;
 }
 
 } // namespace NSPatchCommon

@@ -44,10 +44,10 @@ forms::Choices inputPorts(bool model48);
 QString channelText(IMemAPI& api, int channel);
 
 struct PatchKind;
-extern const PatchKind outputPatch, directOut, insertOut; // chosen in a CSearchablePopup
-extern const PatchKind inputPatch, insertIn;              // parameters of the popup itself
-extern const PatchKind equalizerIn, effectIn;             // sources of a rack's input, likewise
-extern const PatchKind equalizerOut, effectOut;           // where it goes, chosen in a CSearchablePopup
+extern const PatchKind outputPatch, directOut, inputInsertOut, outputInsertOut; // see chooseDestination()
+extern const PatchKind inputPatch, insertIn;    // parameters of the popup itself
+extern const PatchKind equalizerIn, effectIn;   // sources of a rack's input, likewise
+extern const PatchKind equalizerOut, effectOut; // where it goes, see chooseDestination()
 
 // Asks for one popup; both belong to the window, and so does an open question: see mayPatch().
 class PatchConfirm : public QObject, public NS_Utilities::IConfirmUserAction {
@@ -68,6 +68,9 @@ private:
     CPopup& popup;
     CSearchablePopup* const search;
 };
+
+// Lets a popup choose where a channel or the side of a rack goes, and asks. The source is still to be given.
+CSearchablePopup* chooseDestination(IMemAPI& api, QWidget& window, const PatchKind& kind, CPopup& popup);
 
 // No is the default. See UserDialogs for how the parent takes the question back.
 bool execConfirmDialog(QWidget* parent, const QString& text,

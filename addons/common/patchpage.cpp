@@ -31,14 +31,9 @@ void colour(QWidget& widget, const QColor& text, const QColor& ground) {
 } // namespace
 
 PatchPage::PatchPage(AddOn& addOn, const PatchPageSpec& spec)
-    : EditorWindow(addOn, spec.name)
+    : EditorWindow(addOn, spec.name, spec.title, {480, 320})
     , spec(spec) {
-    setWindowTitle(spec.title);
-    setMinimumSize(480, 320);
     resize(830, 545);
-    setFont(theme::font());
-    setAutoFillBackground(true);
-    setPalette(QPalette(theme::keyTop, theme::ground));
     auto* layout = new QHBoxLayout(this);
     layout->setContentsMargins(8, 8, 8, 8);
 }

@@ -27,14 +27,10 @@ void RackPatchBinding::attach(IMemAPI& memory) {
     if (api) return;
     api = &memory;
     popup.memAPI = api; // for its choices
-    if (direction == Output) {
-        search = new CSearchablePopup(popup, {std::begin(channelEntries), std::end(channelEntries)}, RackOuts,
-                                      CSearchablePopup::Raw);
-        search->setMemAPI(memory);
-    }
-    const PatchKind& kind = direction == Input ? (module == Equalizer ? equalizerIn : effectIn)
-                                               : (module == Equalizer ? equalizerOut : effectOut);
-    new PatchConfirm(memory, window, kind, popup, search);
+    if (direction == Input)
+        new PatchConfirm(memory, window, module == Equalizer ? equalizerIn : effectIn, popup);
+    else
+        search = chooseDestination(memory, window, module == Equalizer ? equalizerOut : effectOut, popup);
 }
 
 // Without what can't be patched here or what the console lacks, from the last choice on.

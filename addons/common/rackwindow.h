@@ -21,10 +21,6 @@ public:
     Result getPrivateData(QVariant* data) override;
     Result setPrivateData(const QVariant& data) override;
 
-Q_SIGNALS:
-    // What a question was about isn't shown any more, or has become something else.
-    void closePatchConfirmDialog();
-
 protected:
     // Nobody can answer for a window that is gone.
     void hideEvent(QHideEvent* event) override;

@@ -5,16 +5,13 @@
 
 #include <QScopedValueRollback>
 
-CSearchablePopup::CSearchablePopup(CPopup& popup, std::vector<PatchRun> runs, int offset, Selection selection)
+CSearchablePopup::CSearchablePopup(CPopup& popup, std::span<const PatchRun> runs, int firstChoice, int offset)
     : QObject(&popup)
     , popup(popup)
-    , runs(std::move(runs))
-    , offset(offset)
-    , selection(selection) {
-    if (selection == Raw)
-        connect(&popup, &CPopup::rawSelectionChanged, this, &CSearchablePopup::assignItem);
-    else
-        connect(&popup, qOverload<int>(&CPopup::selectionChanged), this, &CSearchablePopup::assignItem);
+    , runs(runs)
+    , firstChoice(firstChoice)
+    , offset(offset) {
+    connect(&popup, &CPopup::rawSelectionChanged, this, &CSearchablePopup::assignItem);
 }
 
 void CSearchablePopup::setMemAPI(IMemAPI& memory) {
@@ -37,22 +34,22 @@ void CSearchablePopup::show() {
     if (!index) return;
     const QScopedValueRollback quiet(showing, true);
     const std::vector<int> fed = index->fedBy(source + offset, runs);
-    shown = fed.empty() ? 0 : fed.front() + 1;
-    selection == Raw ? popup.setRawSelection(shown) : popup.setSelection(shown);
+    shown = fed.empty() ? 0 : fed.front() + firstChoice;
+    popup.setRawSelection(shown);
 }
 
-void CSearchablePopup::assignItem(int item) {
+void CSearchablePopup::assignItem(int choice) {
     // New labels make the popup report what it shows once more; other destinations of the source stay.
-    if (showing || !api || item == shown) return;
-    const auto wanted = patches::destination(runs, item - 1);
-    if (item != 0 && !wanted) return show();
+    if (showing || !api || choice == shown) return;
+    const auto wanted = patches::destination(runs, choice - firstChoice);
+    if (choice != 0 && !wanted) return show();
 
     std::vector<ParameterChange> changes;
     {
         const MemLocker lock(*api);
         index->refresh();
         for (const int number : index->fedBy(source + offset, runs))
-            if (number != item - 1) changes.push_back({*patches::destination(runs, number), 0});
+            if (number != choice - firstChoice) changes.push_back({*patches::destination(runs, number), 0});
         if (wanted) changes.push_back({*wanted, source + offset});
         changeTogether(*api, changes);
         index->refresh();

@@ -5,17 +5,14 @@
 class CPopup;
 
 // Lets a popup choose where a source is patched to. The console keeps patches at their destinations, so there
-// is no parameter to bind the popup to: its choice 0 means nowhere, and choice n the n-th destination of the
-// given runs.
+// is no parameter to bind the popup to: its choice 0 means nowhere, and the choices from a first one on are
+// the destinations of the given runs.
 class CSearchablePopup : public QObject {
     Q_OBJECT
 
 public:
-    // The selection that counts is the popup's plain one, or its raw one.
-    enum Selection { Plain, Raw };
-
     // Belongs to the popup. A destination holds the source's number plus the offset.
-    CSearchablePopup(CPopup& popup, std::vector<PatchRun> runs, int offset, Selection selection = Plain);
+    CSearchablePopup(CPopup& popup, std::span<const PatchRun> runs, int firstChoice, int offset);
 
     void setMemAPI(IMemAPI& api);
     int currentValue() const { return source; }
@@ -26,18 +23,18 @@ public:
 
 public Q_SLOTS:
     // As if the user had chosen: the source leaves its destinations and feeds this one. One step for undo.
-    void assignItem(int item);
+    void assignItem(int choice);
 
 private:
     void show();
 
     CPopup& popup;
-    const std::vector<PatchRun> runs;
+    const std::span<const PatchRun> runs;
+    const int firstChoice;
     const int offset;
-    const Selection selection;
     IMemAPI* api = nullptr;
     std::shared_ptr<PatchIndex> index;
     int source = 0;
-    int shown = 0; // of the choices
+    int shown = 0; // choice
     bool showing = false;
 };

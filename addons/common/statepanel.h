@@ -7,6 +7,8 @@
 #include "widgets/forms/panel.h"
 #include "widgets/forms/view.h"
 
+#include <QAbstractButton>
+
 // A form whose controls are bound to one channel, and whose looks follow from the console's state. Which
 // looks, a derived class says with one function:
 //
@@ -30,6 +32,10 @@ public:
     bool hasOwnChannel() const override { return true; }
     const forms::Ui& widgets() const { return ui; }
 
+Q_SIGNALS:
+    // What a question was about isn't shown any more, or has become something else.
+    void closePatchConfirmDialog();
+
 protected:
     // How the panel looks now. Under the memory's lock.
     virtual forms::View look(FollowedValues& values);
@@ -42,6 +48,9 @@ protected:
     void follow(int channel);
     // Has refresh() called once the event loop turns, or when a hidden window is shown again.
     void arrange();
+    template <class Action> void onClick(const QString& key, Action action) {
+        connect(ui.get<QAbstractButton>(key), &QAbstractButton::clicked, this, action);
+    }
     // What controls report while this is true is not the user's choice.
     bool arranging() const { return atWork; }
     bool hasMoved() const { return current != arrangement.channel(); }

@@ -20,17 +20,12 @@ std::vector<AddOnEntry> tabEntries(const Tabs& tabs, AddOnEntry first) {
 }
 
 TabWindow::TabWindow(AddOn& addOn, const Tabs& tabs)
-    : EditorWindow(addOn, tabs.name)
+    : EditorWindow(addOn, tabs.name, tabs.title, tabs.size)
     , tabs(tabs)
     , bar(new CMWTabWidget(this, "TabWidget"))
     , pages(new QStackedWidget(bar)) {
-    setWindowTitle(tabs.title);
-    setMinimumSize(tabs.size);
     if (tabs.fixed) setMaximumSize(tabs.size);
     resize(tabs.size);
-    setFont(theme::font());
-    setAutoFillBackground(true);
-    setPalette(QPalette(theme::keyTop, theme::ground));
     auto* layout = new QGridLayout(this);
     layout->setContentsMargins(6, 6, 6, 6);
     layout->addWidget(bar);

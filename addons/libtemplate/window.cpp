@@ -64,16 +64,12 @@ void coupleBars(QScrollBar* one, QScrollBar* other) {
 // ---- The widgets
 
 CLibTemplate::CLibTemplate(AddOn& addOn, const Kind& kind)
-    : EditorWindow(addOn, kind.number == kSceneLibrary ? "PatchEditorWindow" : "Library list window")
+    : EditorWindow(addOn, kind.number == kSceneLibrary ? "PatchEditorWindow" : "Library list window", "Scene",
+                   {820, 540})
     , kind(kind)
     , changesSettle(new QTimer(this)) {
     addPictures();
-    setWindowTitle("Scene");
-    setMinimumSize(820, 540);
     resize(843, 567);
-    setFont(theme::font());
-    setAutoFillBackground(true);
-    setPalette(QPalette(theme::keyTop, theme::ground));
 
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(8, 8, 8, 8);

@@ -128,8 +128,7 @@ public:
         : AddOn(CLSID_InputLayerOverview, entries()) {}
 
     Result onHostEvent(int code) override {
-        if (code == MenusBuilt && memory() && services() &&
-            services()->CS_findHostMenu("Overview", &menu) == S_OK && menu) {
+        if (code == MenusBuilt && memory() && (menu = hostMenu("Overview"))) {
             console.emplace([this] { offerLayers(); });
             offerLayers();
         } else if (code == PageClosing) {

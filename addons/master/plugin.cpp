@@ -55,9 +55,7 @@ public:
         : AddOn(CLSID_Master, entries) {}
 
     Result onHostEvent(int code) override {
-        QMenu* menu = nullptr;
-        if (code == MenusBuilt && memory() && services() &&
-            services()->CS_findHostMenu(menuTitle, &menu) == S_OK && menu)
+        if (QMenu* menu = code == MenusBuilt && memory() ? hostMenu(menuTitle) : nullptr)
             QObject::connect(menu, &QMenu::aboutToShow, menu, [this, menu] { showLink(*menu); });
         return S_OK;
     }

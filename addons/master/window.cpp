@@ -44,32 +44,19 @@ QString sceneText(int scene) {
 } // namespace
 
 MasterEditor::MasterEditor(AddOn& addOn)
-    : EditorWindow(addOn, form)
-    , plate(ui, "ch_icon_popup", "ch_label")
+    : ChannelWindow(addOn, form, {"ch_icon_popup", "ch_label", "ch_prev_btn", "ch_next_btn"})
     , sceneTitle(new CNameEditor(ui.get("sceneFrame"), "sceneTitle")) {
     ui.get<CPopup>("ch_icon_popup")->setRightPopup(true);
     ui.get<CLabelDisplay>("scene_label")->setUpdateInterval(sceneBlinking);
-    const auto pressed = [this](const char* key, auto action) {
-        connect(ui.get<COnOffButton>(key), &QAbstractButton::pressed, this, action);
-    };
-    const auto clicked = [this](const char* key, auto action) {
-        connect(ui.get<COnOffButton>(key), &QAbstractButton::clicked, this, action);
-    };
-    const auto stepChannel = [this](int by) {
-        if (memory()) select(channels::stepped(channel(), by, channels::isModel48(*memory())));
-    };
-    pressed("ch_prev_btn", [=] { stepChannel(-1); });
-    pressed("ch_next_btn", [=] { stepChannel(1); });
-    pressed("scene_prev_btn", [this] { browse(-1); });
-    pressed("scene_next_btn", [this] { browse(1); });
-    for (const char* key : {"scene_prev_btn", "scene_next_btn"}) ui.get(key)->installEventFilter(this);
-    connect(ui.get<CPopup>("channelSelectPopup"), &CPopup::rawSelectionChanged, this, [this](int chosen) {
-        if (!arranging()) select(chosen);
-    });
-    clicked("online_offline_btn", [this](bool on) { doOnline(on); });
-    clicked("resync_btn", [this] { doReSync(); });
-    clicked("scene_recall_btn", [this] { doRecallScene(); });
-    clicked("scene_store_btn", [this] { doStoreScene(); });
+    for (const auto& [key, way] : {std::pair("scene_prev_btn", -1), {"scene_next_btn", 1}}) {
+        auto* const arrow = ui.get<QAbstractButton>(key);
+        connect(arrow, &QAbstractButton::pressed, this, [this, way = way] { browse(way); });
+        arrow->installEventFilter(this);
+    }
+    onClick("online_offline_btn", [this](bool on) { doOnline(on); });
+    onClick("resync_btn", [this] { doReSync(); });
+    onClick("scene_recall_btn", [this] { doRecallScene(); });
+    onClick("scene_store_btn", [this] { doStoreScene(); });
     sceneTitle->setGeometry(ui.get("scene_name")->geometry());
     sceneTitle->setMaxLength(16);
     sceneTitle->setHideMode(true);
@@ -80,32 +67,24 @@ MasterEditor::MasterEditor(AddOn& addOn)
         arrange();
     });
     for (const auto& overview : overviews)
-        clicked(overview.key, [this, &overview] {
+        onClick(overview.key, [this, &overview] {
             if (IClientServices* services = this->addOn().services())
                 services->CS_openEditor(overview.classId, overview.entry, nullptr, nullptr, true);
         });
 }
 
 void MasterEditor::memoryAttached(IMemAPI& api) {
-    plate.observeName();
-    const auto watch = [&api](CSimpleNotifier& notifier, const char* address) {
-        notifier.setNamedAddress(address);
-        api.MAPI_bindProxy(&notifier, 0);
-        return notifier.getValue();
-    };
     for (const int part : editFlags)
         CSimpleNotifier::Create(api, this, channels::code(part) + "kBackupLibrary/kLibEditFlag", 0,
                                 SLOT(handle_editFlag()));
-    scenes.setCurrent(watch(currentScene, "00kBackupLibrary/kLibLast"));
+    currentScene.setNamedAddress("00kBackupLibrary/kLibLast");
+    api.MAPI_bindProxy(&currentScene, 0);
+    scenes.setCurrent(currentScene.getValue());
     connect(&currentScene, &CSimpleNotifier::valueChanged, this, &MasterEditor::showScene);
-    const int selected = watch(selection, "00kBackupKeySelect/kKeySelectSelCh");
-    connect(&selection, &CSimpleNotifier::valueChanged, this, [this](int to) {
-        if (channels::valid(to)) follow(to);
-    });
     api.MAPI_signalSlot(SIGNAL(onlineChanged(bool)), this, SLOT(handle_onlineChanged(bool)), true);
     api.MAPI_signalSlot(SIGNAL(libAttrChanged(int, int, int)), this,
                         SLOT(handle_libAttrChanged(int, int, int)), true);
-    bind(api, channels::valid(selected) ? selected : 0);
+    ChannelWindow::memoryAttached(api);
 }
 
 // ---- The looks
@@ -136,17 +115,10 @@ forms::View MasterEditor::look(FollowedValues& values) {
 }
 
 void MasterEditor::refresh() {
-    EditorWindow::refresh();
+    ChannelWindow::refresh();
     auto* number = ui.get<CLabelDisplay>("scene_label");
     if (scenes.browsing() != number->isBlinking())
         scenes.browsing() ? number->timerStart() : number->timerStop();
-    plate.showIcon(channel());
-}
-
-void MasterEditor::showChannel() { plate.show(*memory(), channel()); }
-
-void MasterEditor::select(int channel) {
-    if (memory()) selection.setValue(channel);
 }
 
 // ---- The link
@@ -195,7 +167,7 @@ void MasterEditor::browse(int by) {
 // With Control, both arrows lead back to the current scene.
 bool MasterEditor::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick)
-        return EditorWindow::eventFilter(watched, event);
+        return ChannelWindow::eventFilter(watched, event);
     const auto& press = static_cast<const QMouseEvent&>(*event);
     if (press.button() != Qt::LeftButton || !(press.modifiers() & Qt::ControlModifier)) return false;
     scenes.giveUp();

@@ -1,15 +1,12 @@
 #pragma once
 
-#include "addons/common/channelplate.h"
-#include "addons/common/editorwindow.h"
+#include "addons/common/channelwindow.h"
 #include "addons/master/scenebrowser.h"
-#include "memapi/simplenotifier.h"
 
 class CNameEditor;
 
-// The console at a glance: the selected channel, the link, the scene, and keys that open the overviews. It
-// follows the console's selected channel, and selects there what is chosen here.
-class MasterEditor : public EditorWindow {
+// The console at a glance: the selected channel, the link, the scene, and keys that open the overviews.
+class MasterEditor : public ChannelWindow {
     Q_OBJECT
 
 public:
@@ -21,7 +18,6 @@ protected:
     void memoryAttached(IMemAPI& api) override;
     forms::View look(FollowedValues& values) override;
     void refresh() override;
-    void showChannel() override;
 
 private Q_SLOTS:
     void handle_onlineChanged(bool) { arrange(); }
@@ -31,7 +27,6 @@ private Q_SLOTS:
 private:
     static const forms::Form form;
 
-    void select(int channel);
     void showScene(int scene);
     void browse(int by);
     void doOnline(bool on);
@@ -43,9 +38,8 @@ private:
     QObject* scene(int number) const;
     bool tellFault(const QObject& entry);
 
-    ChannelPlate plate;
     SceneBrowser scenes;
     CNameEditor* const sceneTitle; // of a scene that was stored without one
     int titledScene = 0;
-    CSimpleNotifier selection, currentScene; // the console's
+    CSimpleNotifier currentScene; // the console's
 };

@@ -94,14 +94,9 @@ public:
     }
 
     void memoryAttached(IMemAPI& api) override {
-        using namespace patches;
-        auto* port = ui.get<CPopup>("port_popup");
-        // Ports count the mixes among their sources from 1.
-        auto* search = new CSearchablePopup(*port, {omniOutputs, slotOutputs, rackInputs, digitalOutputs},
-                                            1 - kFirstMix);
-        search->setMemAPI(api);
-        search->showValue(kFirstMix + channel());
-        new NSPatchCommon::PatchConfirm(api, *this, NSPatchCommon::outputPatch, *port, search);
+        using namespace NSPatchCommon;
+        chooseDestination(api, *this, outputPatch, *ui.get<CPopup>("port_popup"))
+            ->showValue(kFirstMix + channel());
     }
 
 protected:

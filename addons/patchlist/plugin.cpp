@@ -20,7 +20,6 @@
 #include <QPointer>
 
 using namespace forms;
-using namespace patches;
 
 namespace {
 
@@ -106,10 +105,8 @@ class PatchList : public EditorWindow {
 public:
     explicit PatchList(AddOn& addOn)
         : EditorWindow(addOn, form) {
-        connect(ui.get<QAbstractButton>("importButton"), &QAbstractButton::clicked, this,
-                [this] { importFiles(); });
-        connect(ui.get<QAbstractButton>("exportButton"), &QAbstractButton::clicked, this,
-                [this] { exportFiles(); });
+        onClick("importButton", [this] { importFiles(); });
+        onClick("exportButton", [this] { exportFiles(); });
     }
 
 protected:
@@ -140,12 +137,8 @@ void PatchList::memoryAttached(IMemAPI& api) {
         label("chDisplayOut%1", number, channel);
         auto* name = ui.get<QLineEdit>("chNameOut%1", number);
         channels::valid(channel) ? void(channels::showName(api, *name, channel)) : name->setReadOnly(true);
-        auto* popup = ui.get<CPopup>("busPopupOut%1", number);
-        auto* search = new CSearchablePopup(*popup, {std::begin(outputPorts), std::end(outputPorts)},
-                                            BusOuts - channels::inputCount, CSearchablePopup::Raw);
-        search->setMemAPI(api);
-        search->showValue(channel);
-        new PatchConfirm(api, *this, outputPatch, *popup, search);
+        chooseDestination(api, *this, outputPatch, *ui.get<CPopup>("busPopupOut%1", number))
+            ->showValue(channel);
     }
 }
 

@@ -102,9 +102,6 @@ View HeadAmp::look(FollowedValues& values) {
     return view;
 }
 
-QWidget* openedHeadAmps(AddOn& addOn, Result&) {
-    return new UnitPage(addOn, page, tops,
-                        [](AddOn& addOn, int unit) -> EditorWindow* { return new HeadAmp(addOn, unit); });
-}
+QWidget* openedHeadAmps(AddOn& addOn, Result&) { return new UnitPage<HeadAmp>(addOn, page, tops); }
 
 } // namespace rack

@@ -6,16 +6,14 @@
 
 // A column of equal units, each an editor window of its own kind that stands for one of the console's
 // racks or head amps.
-class UnitPage : public EditorWindow {
+template <class Unit> class UnitPage : public EditorWindow {
 public:
-    using Make = EditorWindow* (*)(AddOn&, int number); // from 0
-
     // A unit for each of the tops.
-    UnitPage(AddOn& addOn, const forms::Form& form, std::span<const int> tops, Make make)
+    UnitPage(AddOn& addOn, const forms::Form& form, std::span<const int> tops)
         : EditorWindow(addOn, form) {
         int number = 0;
         for (const int top : tops) {
-            EditorWindow* const unit = make(addOn, number++);
+            auto* const unit = new Unit(addOn, number++);
             unit->setParent(this);
             unit->move(10, top);
             units.push_back(unit);
@@ -25,9 +23,9 @@ public:
 protected:
     // The units bind themselves, each to its own channel.
     void memoryAttached(IMemAPI& api) override {
-        for (EditorWindow* unit : units) unit->attachMemAPI(&api);
+        for (Unit* unit : units) unit->attachMemAPI(&api);
     }
 
 private:
-    std::vector<EditorWindow*> units;
+    std::vector<Unit*> units;
 };

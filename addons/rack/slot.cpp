@@ -350,11 +350,6 @@ std::vector<Paint> pageGround() {
 constexpr Form page{"GEQEffect", "GEQ/EFFECT",          {536, 640}, [] { return std::vector<Row>(); },
                     pageGround,  "talvo_rack_bak_racks"};
 
-QWidget* openedSlots(AddOn& addOn, Result&) {
-    return new UnitPage(addOn, page, tops,
-                        [](AddOn& addOn, int rack) -> EditorWindow* { return new Slot(addOn, rack); });
-}
+QWidget* openedSlots(AddOn& addOn, Result&) { return new UnitPage<Slot>(addOn, page, tops); }
 
 } // namespace rack
-
-#include "moc_slot.cpp"

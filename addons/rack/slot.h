@@ -13,14 +13,8 @@ namespace rack {
 // What each of the console's eight racks holds, with its switches, levels and patches. A double click on the
 // module opens its editor: the one that follows the console, or with Ctrl one that keeps to this rack.
 class Slot : public EditorWindow {
-    Q_OBJECT
-
 public:
     Slot(AddOn& addOn, int rack);
-
-Q_SIGNALS:
-    // Something else is mounted than what a question was about.
-    void closePatchConfirmDialog();
 
 protected:
     void memoryAttached(IMemAPI& api) override;

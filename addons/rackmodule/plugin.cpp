@@ -34,11 +34,10 @@ public:
         : AddOn(CLSID_RackModule, entries()) {}
 
     Result onHostEvent(int code) override {
-        QMenu* menu = nullptr;
-        if (code != MenusBuilt || !services() || services()->CS_findHostMenu("Rack", &menu) != S_OK || !menu)
-            return S_OK;
-        QObject::connect(menu, &QMenu::aboutToShow, menu, [this, menu] { nameRacks(*menu); });
-        nameRacks(*menu);
+        if (QMenu* menu = code == MenusBuilt ? hostMenu("Rack") : nullptr) {
+            QObject::connect(menu, &QMenu::aboutToShow, menu, [this, menu] { nameRacks(*menu); });
+            nameRacks(*menu);
+        }
         return S_OK;
     }
 

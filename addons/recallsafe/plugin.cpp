@@ -278,10 +278,6 @@ protected:
     }
 
 private:
-    template <class Action> void onClick(const QString& key, Action action) {
-        connect(ui.get<QAbstractButton>(key), &QAbstractButton::clicked, this, action);
-    }
-
     // Levels only matter for groups that are not safe as a whole, and undo leaves them alone.
     void clearLevels() {
         const MemLocker lock(*memory());

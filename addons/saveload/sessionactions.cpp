@@ -92,8 +92,7 @@ public:
         : AddOn(CLSID_SaveLoad, entries) {}
 
     Result onHostEvent(int code) override {
-        QMenu* view = nullptr;
-        if (code == MenusBuilt && services() && services()->CS_findHostMenu("&View", &view) == S_OK)
+        if (QMenu* view = code == MenusBuilt ? hostMenu("&View") : nullptr)
             QObject::connect(view, &QMenu::aboutToShow, view, [this, view] { fillLayerMenu(*view); });
         return S_OK;
     }

@@ -136,8 +136,7 @@ constexpr Form form{"frame48", "Fade Time", {841, 563}, rows, pictures, "talvo_f
 FadePage::FadePage(QWidget& parent)
     : StatePanel(form, &parent) {
     for (const auto& bulk : bulkKeys)
-        connect(ui.get<QAbstractButton>(bulk.key), &QAbstractButton::clicked, this,
-                [this, &bulk] { setAll(*boundMemory(), bulk.parameters, bulk.value); });
+        onClick(bulk.key, [this, &bulk] { setAll(*boundMemory(), bulk.parameters, bulk.value); });
     ui.get("tsFadeTime")->installEventFilter(this);
 }
 

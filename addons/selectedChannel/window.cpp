@@ -29,9 +29,7 @@ class PlainHertz : public CLabelDisplay::CEditTextPreprocessor {
 } // namespace
 
 selectedChannel::selectedChannel(AddOn& addOn, bool locked)
-    : EditorWindow(addOn, form)
-    , locked(locked)
-    , plate(ui, "ch_popup", "channel_label") {
+    : ChannelWindow(addOn, form, {"ch_popup", "channel_label", "ChannelPrev", "ChannelNext"}, locked) {
     if (locked) setWindowTitle(tr("%1 [Locked]").arg(windowTitle()));
     joinControls();
     addLibraryButtons();
@@ -42,11 +40,6 @@ void selectedChannel::joinControls() {
     for (int band = 1; band <= 4; ++band)
         ui.get<CLabelDisplay>("eqF_%1Display", band)->setEditTextPreprocessor(std::make_unique<PlainHertz>());
 
-    connect(ui.get<COnOffButton>("ChannelPrev"), &QAbstractButton::pressed, this, [this] { step(-1); });
-    connect(ui.get<COnOffButton>("ChannelNext"), &QAbstractButton::pressed, this, [this] { step(1); });
-    connect(ui.get<CPopup>("channelSelectPopup"), &CPopup::rawSelectionChanged, this, [this](int chosen) {
-        if (!arranging()) setchannel(chosen);
-    });
     connect(ui.get<CPopup>("gateTypePopup"), &CPopup::rawSelectionChanged, this,
             [this](int type) { recallDynamics(type, 0); });
     connect(ui.get<CPopup>("compTypePopup"), &CPopup::rawSelectionChanged, this,
@@ -67,32 +60,20 @@ void selectedChannel::addLibraryButtons() {
 }
 
 void selectedChannel::memoryAttached(IMemAPI& api) {
-    plate.observeName();
-    selection.setNamedAddress("00kBackupKeySelect/kKeySelectSelCh");
-    api.MAPI_bindProxy(&selection, 0);
-    followSelection(selection.getValue());
-    if (!locked) connect(&selection, &CSimpleNotifier::valueChanged, this, &selectedChannel::followSelection);
     // The controls first learn of the memory here, which the patch popups need for their choices.
-    bind(api, channel());
+    ChannelWindow::memoryAttached(api);
     addPatches(api);
 }
 
 void selectedChannel::addPatches(IMemAPI& api) {
-    using namespace ::patches;
     using namespace NSPatchCommon;
-    const auto add = [&](const char* name, std::vector<PatchRun> runs, int offset, const PatchKind& kind) {
-        auto* popup = ui.get<CPopup>(name);
-        auto* search = new CSearchablePopup(*popup, std::move(runs), offset);
-        search->setMemAPI(api);
-        search->showValue(channel());
-        new PatchConfirm(api, *this, kind, *popup, search);
-        patches.push_back(search);
-    };
-    add("DirectPopup", {omniOutputs, slotOutputs}, DirectOuts, directOut);
-    add("insertOutInPopup", {slotOutputs, rackInputs}, InputInsertOuts, insertOut);
-    add("insertOutOutPopup", {slotOutputs, rackInputs}, BusInsertOuts - kFirstMix, insertOut);
-    add("csOutPatchPopup", {omniOutputs, slotOutputs, rackInputs, digitalOutputs}, BusOuts - kFirstMix,
-        outputPatch);
+    for (const auto& [popup, kind] : {std::pair("DirectPopup", &directOut),
+                                      {"insertOutInPopup", &inputInsertOut},
+                                      {"insertOutOutPopup", &outputInsertOut},
+                                      {"csOutPatchPopup", &outputPatch}}) {
+        patches.push_back(chooseDestination(api, *this, *kind, *ui.get<CPopup>(popup)));
+        patches.back()->showValue(channel());
+    }
     new PatchConfirm(api, *this, inputPatch, *ui.get<CPopup>("csInPatchPopup"));
     new PatchConfirm(api, *this, insertIn, *ui.get<CPopup>("insertInPopup"));
 }
@@ -107,19 +88,6 @@ Result selectedChannel::getPrivateData(QVariant* data) {
 Result selectedChannel::setPrivateData(const QVariant& data) {
     if (locked && data.isValid()) postToGui(this, [this, channel = data.toInt()] { setchannel(channel); });
     return S_OK;
-}
-
-void selectedChannel::setchannel(int channel) {
-    if (!memory() || !channels::exists(channel, channels::isModel48(*memory()))) return;
-    locked ? followSelection(channel) : selection.setValue(channel);
-}
-
-void selectedChannel::followSelection(int channel) {
-    if (channels::valid(channel)) follow(channel);
-}
-
-void selectedChannel::step(int by) {
-    if (memory()) setchannel(channels::stepped(channel(), by, channels::isModel48(*memory())));
 }
 
 void selectedChannel::recallDynamics(int type, int processor) {
@@ -142,14 +110,11 @@ void selectedChannel::refresh() {
         follow(channels::stepped(channel(), 1, model48));
     const bool moved = hasMoved();
     if (moved) Q_EMIT closePatchConfirmDialog();
-    EditorWindow::refresh();
+    ChannelWindow::refresh();
     if (moved)
         for (CSearchablePopup* patch : patches) patch->showValue(channel());
-    plate.showIcon(channel());
 }
 
 View selectedChannel::look(FollowedValues& values) { return derive(readState(values, channel(), locked)); }
-
-void selectedChannel::showChannel() { plate.show(*memory(), channel()); }
 
 #include "moc_window.cpp"

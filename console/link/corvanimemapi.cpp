@@ -32,7 +32,7 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
 }
 
 CorvanIMemAPI::CorvanIMemAPI(const LinkTimes& times)
-    : times(times) {
+    : IMemAPIxtnd(times) {
     initialize();
     companion = documentObject = new CorvanIMemAPIQObject(*this);
     synchronizing = std::make_unique<Synchronizer>(*this);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "console/link/protocol/framing.h"
-#include "console/link/times.h"
 #include "console/link/undohistory.h"
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
@@ -22,6 +21,7 @@ class LibraryLink;
 class Synchronizer;
 struct IncomingMessage;
 struct LiveRecord;
+struct TParamInfo;
 class CCorvanLibInfoBase;
 class CUserKeyFile;
 class TMeterObserverProxy;
@@ -63,7 +63,6 @@ public:
     bool confirmCloseLibraryFiles(QWidget* parent);
 
     // -- for the parts of the link --
-    const LinkTimes times;
     Synchronizer& synchronizer() const { return *synchronizing; }
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;
@@ -143,9 +142,7 @@ public:
     // an undo step; scenes keep it themselves. Answers Mem::Done or another code of that namespace. Under the
     // lock.
     int recall(int library, const LiveRecord& to, int entry, QByteArray* replaced = nullptr);
-    // For a change that others follow, such as another type of effect: all that it replaces is one undo step.
-    // Answers what the change does, Mem::Done for a success. Under the lock.
-    int changeInOneStep(const std::function<int()>& change, QByteArray* replaced = nullptr);
+    Result MAPI_setWithFollowers(short element, short parameter, short channel, int value) override;
     // Sees the events of every bound control before it does. True keeps the event from it.
     bool captureForUndo(QObject* watched, QEvent* event);
 
@@ -276,6 +273,8 @@ private:
     void receiveWindowControl(SysExReader& operands);
     void openControlledWindow(const ControlledWindow& window);
 
+    int changeInOneStep(const std::function<int()>& change, QByteArray* replaced,
+                        const TParamInfo* cause = nullptr);
     QByteArray capture(TMemProxy& proxy) const;
     bool continuesStep(const QObject* control) const;
     void captureAround(QObject& watched, TMemProxy& proxy);

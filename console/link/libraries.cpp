@@ -13,12 +13,7 @@
 
 namespace {
 
-// The libraries whose entries have windows and files.
-bool hasFiles(int kind) {
-    return kind == kSceneLibrary || (kind >= kInputChannelLibrary && kind <= kEffectLibrary);
-}
-
-// In the order in which the user is told of them.
+// The libraries whose entries have windows and files, in the order in which the user is told of them.
 constexpr struct {
     int kind;
     const char* name;
@@ -30,6 +25,10 @@ constexpr struct {
                  {kGEQLibrary, "GEQ"},
                  {kInputChannelLibrary, "Input Channel"},
                  {kOutputChannelLibrary, "Output Channel"}};
+
+bool hasFiles(int kind) {
+    return std::ranges::any_of(fileNames, [kind](const auto& file) { return file.kind == kind; });
+}
 
 } // namespace
 
@@ -97,10 +96,7 @@ Result CorvanIMemAPI::MAPI_recallDynamicsLibrary(int index, short channel, short
     const bool first = selected->kind == kInputs && variant != 1;
     const int module = first ? kInputDynamics1 : modules::dynamics[selected->kind];
     const int type = index >= kGate && index <= kDeEsser ? index : kGate;
-    const ApiLocker lock(mutex());
-    return changeInOneStep([&] {
-        return MAPI_setValue(short(module), kDynaType, short(selected->index), type, Change::All, 1);
-    });
+    return MAPI_setWithFollowers(short(module), kDynaType, short(selected->index), type);
 }
 
 Result CorvanIMemAPI::MAPI_libraryRecordSize(int kind, unsigned* size) {

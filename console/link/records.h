@@ -20,6 +20,7 @@ struct EntryRange {
     int last = -1;
 
     int count() const { return last - first + 1; }
+    bool contains(int entry) const { return entry >= first && entry <= last; }
 };
 EntryRange userEntriesOf(int library);
 

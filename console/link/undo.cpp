@@ -76,7 +76,17 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, QByteArr
     return result;
 }
 
-int CorvanIMemAPI::changeInOneStep(const std::function<int()>& change, QByteArray* replaced) {
+Result CorvanIMemAPI::MAPI_setWithFollowers(short element, short parameter, short channel, int value) {
+    const ApiLocker lock(mutex());
+    const TParamInfo before{element, channel, parameter,
+                            MAPI_getValue(element, parameter, channel, 0, nullptr)};
+    return changeInOneStep([&] { return MAPI_setValue(element, parameter, channel, value, Change::All, 1); },
+                           nullptr, &before);
+}
+
+// All that the change replaces is one undo step. What it does is answered, Mem::Done for a success.
+int CorvanIMemAPI::changeInOneStep(const std::function<int()>& change, QByteArray* replaced,
+                                   const TParamInfo* cause) {
     const auto before = contents(*memory);
     if (const int result = change()) return result;
     // What belongs together is brought back together: one value may follow from the next.
@@ -87,6 +97,8 @@ int CorvanIMemAPI::changeInOneStep(const std::function<int()>& change, QByteArra
         if (before[i].value != after[i].value) changed.insert(placeOf(before[i]));
     QByteArray step;
     QDataStream stream(&step, QIODevice::WriteOnly);
+    // The cause comes back first, or the others would follow it again.
+    if (cause && !changed.empty()) TParamInfoWriter(*cause, &stream);
     for (const TParamInfo& value : before)
         if (changed.contains(placeOf(value))) TParamInfoWriter(value, &stream);
     undo.push(UndoHistory::Undo, step);

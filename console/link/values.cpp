@@ -89,7 +89,6 @@ int CorvanIMemAPI::MAPI_maxValue(short element, short parameter, short channel, 
     report(err, S_OK);
     if (const auto effect = effectValue(element, parameter, channel)) return effect->max;
     if (isDynamics(element) && parameter == kDynaKnee && found->GetValue(channel, kDynaType) <= 1) return 5;
-    if (element == kBackupEffect && parameter == kEffectVUAdjust) return 20;
     return found->GetMaxValue(parameter, channel);
 }
 

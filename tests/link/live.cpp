@@ -1,4 +1,4 @@
-#include "console/link/times.h"
+#include "memapi/times.h"
 #include "memapi/simplenotifier.h"
 #include "tests/link/fixture.h"
 

@@ -1,5 +1,5 @@
 #include "console/link/meters/groups.h"
-#include "console/link/times.h"
+#include "memapi/times.h"
 #include "memapi/memproxy.h"
 #include "tests/link/fixture.h"
 

@@ -36,7 +36,7 @@ TEST(Protocol, BuildsExactlyTheseMessages) {
     putCommandHeader(usage, "LibExist", "DYNA____", 3, true);
     putWord14(usage, 300);
     SysExMessage negative;
-    putSigned32(negative, -1);
+    putValue32(negative, -1);
 
     const struct {
         SysExMessage message;

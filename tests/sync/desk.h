@@ -32,8 +32,10 @@ public:
 class Desk : public Link {
 public:
     // Compares at once, and nothing else than what a test is about.
-    explicit Desk(const LinkTimes& times = {.handsRest = std::chrono::milliseconds(5),
-                                            .pulse = std::chrono::seconds(10)})
+    static constexpr LinkTimes patient{.handsRest = std::chrono::milliseconds(5),
+                                       .pulse = std::chrono::seconds(10)};
+
+    explicit Desk(const LinkTimes& times = patient)
         : Desk(times, new DeskStore) {}
 
     Result synchronise(bool upload, unsigned options = 0, const SyncSelection* selection = nullptr) {

@@ -8,11 +8,21 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The editor with a console that it can't rely on. Time-outs run fast.
+// An answer that comes late counts for the next attempt.
+constexpr LinkTimes impatient{.handsRest = 5ms,
+                              .question = 50ms,
+                              .pulse = 10s,
+                              .consoleInformation = 10ms,
+                              .parameter = 50ms,
+                              .libraryCommand = 50ms,
+                              .packetTaken = 50ms,
+                              .wholeBlock = 50ms};
+
+// The editor with a console that it can't rely on.
 struct Trouble : Desk {
-    Trouble() {
+    explicit Trouble(const LinkTimes& times = impatient)
+        : Desk(times) {
         goOnline();
-        api->requests().hurry(200);
     }
 };
 
@@ -85,10 +95,9 @@ TEST(Faults, EndWithTheirReason) {
         {"refuses blocks", [](Trouble& d) { d.console.setRefusal(-11); }, true, -11, "Protected"},
     };
     for (const auto& c : cases) {
-        Trouble desk;
+        Trouble desk(c.error == kTimedOut ? impatient : Desk::patient); // other answers count, however late
         desk.quiet(); // or a late answer from before would tell how the console was
         c.prepare(desk);
-        if (c.error != kTimedOut) desk.api->requests().hurry(1); // the answers count, however late
         EXPECT_EQ(desk.synchronise(c.upload), c.error) << c.what;
         EXPECT_EQ(desk.listener.status, c.error) << c.what;
         EXPECT_TRUE(desk.listener.text.contains(c.text)) << c.what << qPrintable(desk.listener.text);
@@ -107,7 +116,6 @@ TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
     Trouble desk;
     for (const bool upload : {false, true}) {
         const auto synchronisesWell = [&] {
-            desk.api->requests().hurry(1);
             desk.console.forget();
             EXPECT_EQ(desk.synchronise(upload), S_OK);
         };
@@ -128,7 +136,6 @@ TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
             seen << step;
         }
         EXPECT_GE(stages.size(), 6);
-        desk.api->requests().hurry(1000);
         for (const int stage : stages) {
             SCOPED_TRACE(QStringLiteral("%1 %2").arg(upload).arg(stage).toStdString());
             desk.console.setHearingFault(SimConsole::Fault::Drop, forGood, stage);

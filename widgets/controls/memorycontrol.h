@@ -31,8 +31,6 @@ public:
 protected:
     using Address = IMemAPI::TSingleBaseAddress;
 
-    // Whether the control has a memory and a parameter.
-    virtual bool isBound() const { return memAPI && memAPIReady(); }
     // Which operations of the memory mean anything to the control; the others do nothing.
     virtual bool takes(int operation) const { return operation != MemOperation::AlternativeDefaults; }
     // Does an operation of the memory that the control takes. Graphs and meters, which show more than one

@@ -23,10 +23,6 @@ QString describe(const TBulkBlockInfo& row, int tag) {
     return row.kind < 0 || tag == CMwtDataDecoder::Record::All ? title : title + ' ' + QString::number(tag);
 }
 
-bool isUserEntry(const CLibraryBase& library, int entry) {
-    return entry > library.GetLastNumber() && entry <= library.GetMaxNumber();
-}
-
 void setAdministrator(const CCollectionBase& owner, std::span<std::byte> record, PackedPassword password) {
     // Few kinds of records have it.
     const auto set = [&](int parameter, std::uint32_t value) {
@@ -85,7 +81,7 @@ QByteArray ConsoleData::save(CMixerMemory& memory, File file, const QByteArray& 
 Result ConsoleData::Record::take(const CMwtDataDecoder::Record& found, CMixerMemory& memory) {
     if (found.fault == CMwtDataDecoder::TooNew) return kLaterVersion;
     if (found.fault != CMwtDataDecoder::Whole) return E_FAIL;
-    if (isEntry ? !isUserEntry(*memory.library(row->kind), index) : index < 0 || index >= row->count)
+    if (isEntry ? !userEntriesOf(row->kind).contains(index) : index < 0 || index >= row->count)
         return Mem::OutOfRange;
     if (found.data.isEmpty()) return isEntry ? Mem::Done : Mem::WrongSize;
     const CCollectionBase& owner = *collectionOf(memory, row->kind);

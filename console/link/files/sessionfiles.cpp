@@ -40,11 +40,10 @@ constexpr int preferencesFor(int form) { return form == SessionFiles::HostProjec
 
 QByteArray SessionFiles::consoleFile() {
     const ApiLocker lock(api.mutex());
-    PackedPassword administrator;
-    if (IPrefsQuery* const kept = api.MAPI_prefs())
-        administrator = {std::uint32_t(kept->PQ_get(preference::Password1).toInt()),
-                         std::uint32_t(kept->PQ_get(preference::Password2).toInt())};
-    return ConsoleData::save(api.image(), ConsoleData::ConsoleFile, kConsoleFileName, administrator);
+    QString administrator;
+    api.MAPI_password(&administrator, kUK_Password_Admin, api.FromPreferences, nullptr);
+    return ConsoleData::save(api.image(), ConsoleData::ConsoleFile, kConsoleFileName,
+                             packPassword(administrator.toLatin1().toStdString()));
 }
 
 Result SessionFiles::save(QDataStream& stream, int form) {

@@ -14,30 +14,23 @@ Q_LOGGING_CATEGORY(times, "talvo.times", QtWarningMsg)
 constexpr int kTitleLength = 16, kCommentLength = 32;
 constexpr std::int32_t blanks = 0x20202020;
 
+constexpr struct {
+    int code;
+    const char* text;
+} faults[] = {{Mem::Locked, "Read only  or  Protected."},
+              {-15, "Insufficient memory capacity."},
+              {-13, "Effect is unavailable."},
+              {Mem::EffectNotAllowed, "Effect is unavailable."},
+              {Mem::ProtectedEntry, "Protected."},
+              {Mem::NotConvertible, "Different kinds of data."},
+              {Mem::ReadOnlyPreset, "Read only."},
+              {Mem::NotAvailable, "Not available."},
+              {Mem::UserRefused, "The present user may not do this."}};
+
 QString textOf(int code) {
-    switch (code) {
-    case Mem::Done:
-        return {};
-    case Mem::Locked:
-        return QStringLiteral("Read only  or  Protected.");
-    case -15:
-        return QStringLiteral("Insufficient memory capacity.");
-    case -13:
-    case Mem::EffectNotAllowed:
-        return QStringLiteral("Effect is unavailable.");
-    case Mem::ProtectedEntry:
-        return QStringLiteral("Protected.");
-    case Mem::NotConvertible:
-        return QStringLiteral("Different kinds of data.");
-    case Mem::ReadOnlyPreset:
-        return QStringLiteral("Read only.");
-    case Mem::NotAvailable:
-        return QStringLiteral("Not available.");
-    case Mem::UserRefused:
-        return QStringLiteral("The present user may not do this.");
-    default:
-        return QStringLiteral("Unknown Error");
-    }
+    if (code == Mem::Done) return {};
+    const auto* const fault = std::ranges::find(faults, code, [](const auto& known) { return known.code; });
+    return QLatin1String(fault == std::end(faults) ? "Unknown Error" : fault->text);
 }
 
 std::string_view textIn(const QByteArray& text, int length) {

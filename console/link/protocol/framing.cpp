@@ -28,11 +28,7 @@ void putAddress14(SysExMessage& message, int element, int parameter, int channel
     putWord14(message, channel);
 }
 
-void putSigned32(SysExMessage& message, std::int32_t value) {
-    for (int shift = 28; shift >= 0; shift -= 7) message.append(std::uint8_t(value >> shift & 0x7F));
-}
-
-void putUnsigned32(SysExMessage& message, std::uint32_t value) {
+void putValue32(SysExMessage& message, std::int64_t value) {
     for (int shift = 28; shift >= 0; shift -= 7) message.append(std::uint8_t(value >> shift & 0x7F));
 }
 

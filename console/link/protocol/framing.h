@@ -17,7 +17,6 @@ inline constexpr std::uint8_t kSysExEnd = 0xF7;
 inline constexpr std::uint8_t kManufacturer = 0x7D; // reserved for non-commercial use
 inline constexpr std::uint8_t kConsoleFamily = 0x3E;
 inline constexpr std::uint8_t kConsoleModel = 0x11;
-inline constexpr int kLargestWord = 0x3FFF;
 
 // The high half of the status byte; the low half is the device number.
 enum class MessageClass : std::uint8_t {
@@ -42,10 +41,9 @@ using SysExMessage = QVarLengthArray<std::uint8_t, 48>;
 void putSysExHeader(SysExMessage& message, MessageClass kind, int device);
 void putWord14(SysExMessage& message, int value);
 void putAddress14(SysExMessage& message, int element, int parameter, int channel);
-// With the sign spread over the first byte, as operands of commands carry it.
-void putSigned32(SysExMessage& message, std::int32_t value);
-// With only the top four bits in the first byte, as parameter changes carry it.
-void putUnsigned32(SysExMessage& message, std::uint32_t value);
+// Signed ones spread their sign over the first byte, as operands of commands do; of unsigned ones, as
+// parameter changes carry them, only the top four bits are there.
+void putValue32(SysExMessage& message, std::int64_t value);
 // Header, command name and block name; both names have 8 characters.
 void putCommandHeader(SysExMessage& message, std::string_view command, std::string_view blockName, int device,
                       bool request = false);

@@ -1,9 +1,9 @@
 #include "console/link/protocol/librarycommands.h"
 
 SysExMessage libraryCommand(int device, std::string_view command, std::string_view blockName,
-                            std::initializer_list<int> operands) {
+                            std::initializer_list<int> operands, bool request) {
     SysExMessage message;
-    putCommandHeader(message, command, blockName, device);
+    putCommandHeader(message, command, blockName, device, request);
     for (const int operand : operands) putWord14(message, operand);
     message.append(kSysExEnd);
     return message;
@@ -14,7 +14,7 @@ SysExMessage entryValueCommand(int device, std::string_view blockName, const Ent
     putCommandHeader(message, command::entryValue, blockName, device);
     putWord14(message, value.entry);
     putAddress14(message, value.module, value.parameter, value.instance);
-    putSigned32(message, value.value);
+    putValue32(message, value.value);
     message.append(kSysExEnd);
     return message;
 }

@@ -1,7 +1,5 @@
 #include "console/link/protocol/messages.h"
 
-#include "console/link/protocol/librarycommands.h"
-
 #include <algorithm>
 
 namespace {
@@ -35,7 +33,7 @@ std::optional<std::span<const std::uint8_t>> dataUpToEnd(SysExReader& reader) {
 SysExMessage parameterChange(int device, int element, int parameter, int channel, std::uint32_t value) {
     SysExMessage message = begin(MessageClass::Data, device, MessageTopic::Parameter);
     putAddress14(message, element, parameter, channel);
-    putUnsigned32(message, value);
+    putValue32(message, value);
     return end(std::move(message));
 }
 
@@ -71,13 +69,6 @@ SysExMessage bulkPacket(int device, char dataType, int blockNumber, std::span<co
     message.resize(first + counted);
     pack8to7(source, message.data() + first + countedHead);
     message.append(sysExChecksum({message.constData() + first, std::size_t(counted)}));
-    return end(std::move(message));
-}
-
-SysExMessage usageRequest(int device, std::string_view blockName, int start) {
-    SysExMessage message;
-    putCommandHeader(message, command::usage, blockName, device, true);
-    putWord14(message, start);
     return end(std::move(message));
 }
 

@@ -20,8 +20,6 @@ constexpr int packetsOf(std::span<const std::byte> record) {
 }
 SysExMessage bulkPacket(int device, char dataType, int blockNumber, std::span<const std::byte> record,
                         int packet);
-// Which entries of a library are in use, from a number on.
-SysExMessage usageRequest(int device, std::string_view blockName, int start);
 // Asks for the levels of a group of meters, for a while.
 SysExMessage meterRequest(int device, int group, int point, int count);
 SysExMessage meterStop(int device);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "console/link/sync/sharedmix.h"
-#include "console/link/times.h"
+#include "memapi/times.h"
 
 #include <map>
 

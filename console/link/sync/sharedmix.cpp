@@ -8,7 +8,7 @@
 #include "console/SourceFiles/storedvalue.h"
 
 #include <algorithm>
-#include <map>
+#include <array>
 
 namespace {
 
@@ -24,7 +24,10 @@ int recordsOf(const TBulkBlockInfo& row) {
 
 struct Mix {
     std::vector<SharedPart> parts;
-    std::map<std::pair<int, int>, std::vector<std::pair<int, RecordNumber>>> places; // by first instance
+    // The records that hold a parameter, each from its first instance on: asked at every change of the
+    // memory.
+    using Records = std::vector<std::pair<int, RecordNumber>>;
+    std::array<std::vector<Records>, kModuleCount> places;
 
     Mix() {
         constexpr auto inFull = TBulkBlockInfo::SyncEntries | TBulkBlockInfo::SyncRun;
@@ -43,19 +46,20 @@ struct Mix {
         const RecordKind& kind = kindOf(row);
         const RecordNumber number{row.kind, row.indexBase + index};
         const int size = forEachValue(kind, kind.layout, [&](const RecordValues& values) {
-            if (values.field.mode != InstanceMode::Context)
-                places[{values.field.module, values.parameter}].emplace_back(
-                    firstInstance(values, kind, index), number);
+            if (values.field.mode == InstanceMode::Context) return;
+            auto& ofModule = places[values.field.module];
+            ofModule.resize(ElementDesc[values.field.module].parameters.size());
+            ofModule[std::size_t(values.parameter)].emplace_back(firstInstance(values, kind, index), number);
         });
         parts.push_back({number, size * 8 / 7});
     }
     const RecordNumber* recordWith(const ParamAddress& address) const {
-        const auto found = places.find({address.module, address.parameter});
-        if (found == places.end()) return nullptr;
-        const auto& runs = found->second;
+        const auto& ofModule = places[address.module];
+        if (address.parameter >= ofModule.size()) return nullptr;
+        const Records& records = ofModule[address.parameter];
         const auto after =
-            std::ranges::upper_bound(runs, int(address.instance), {}, &std::pair<int, RecordNumber>::first);
-        return after == runs.begin() ? nullptr : &std::prev(after)->second;
+            std::ranges::upper_bound(records, int(address.instance), {}, &Records::value_type::first);
+        return after == records.begin() ? nullptr : &std::prev(after)->second;
     }
 };
 

@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-// How long the editor waits for what. Tests may be in a hurry.
+// How long a memory and its link wait for what. Tests may be in a hurry.
 struct LinkTimes {
     std::chrono::milliseconds consoleSilence{5000}; // then it counts as gone
     std::chrono::milliseconds modelRetry{500};      // while a dialog keeps the windows from being rebuilt
@@ -25,4 +25,9 @@ struct LinkTimes {
 
     std::chrono::milliseconds selectiveReception{1500}; // gathers entries that are to follow
     std::chrono::milliseconds retryPause{10};
+
+    // The port now and then refuses a message.
+    std::chrono::milliseconds portRetry{50};
+    std::chrono::milliseconds portBroken{5000};
+    std::chrono::milliseconds farewell{250}; // for what still waits when the port is taken away
 };
