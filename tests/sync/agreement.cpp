@@ -344,6 +344,16 @@ TEST(InAgreement, RecallsNoSceneOfAnotherShow) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
     EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
     EXPECT_EQ(desk.console.block('M', entry), theirs);
+
+    // It has never heard of this recall, and would take back another one.
+    desk.console.forget();
+    {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(0).RecallUndo(Change::All), Mem::Done);
+    }
+    desk.quick();
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 500);
+    for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.contains("LibRclUd"));
 }
 
 // The current user's rights are the console's own, and never sent.
