@@ -17,7 +17,7 @@ class Road(stage.Test):
         self.desk = self.console()
         self.editor_ = self.connected('--open', stage.TRIAL)
         self.main = self.editor_.window('Untitled')
-        until(lambda: len(self.desk.heard()) >= 26, what='the questions to a new console')
+        self.desk.meet_editor()
 
     def changes(self):
         """What the editor has said about the dial's parameter."""

@@ -23,6 +23,7 @@ class Graphs(stage.Test):
         self.with_trial()
         self.program = self.connected('--open', WINDOW)
         self.main = self.program.window('Untitled')
+        self.desk.meet_editor()
         self.desk.ask(f'set {SELECTED} 5')
 
     def set(self, parameter, value):

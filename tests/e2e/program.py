@@ -82,7 +82,7 @@ class SetUp(stage.Test):
         again = self.editor()
         main = again.window('Untitled')
         self.assertTrue(until(desk.heard, what='the first message')[0].startswith('f0 7d 32 3e 11 01'))
-        until(lambda: len(desk.heard()) >= 26, what='the questions to a new console')
+        desk.meet_editor()
         again.click(main, *MOVED_DIAL, button=4)
         until(lambda: desk.value(*stage.ECHO), what='the turn of the dial')
         self.assertEqual(again.end(), (0, ''))
@@ -118,7 +118,7 @@ class Sessions(stage.Test):
         console = self.console()
         editor = self.connected('--open', stage.TRIAL)
         main = editor.window('Untitled')
-        until(console.heard, what='the first message')
+        console.meet_editor()
         console.ask(f'set {EQ_GAIN} 75')
         until(lambda: console.value(*stage.ECHO) == 75, what='the echo')
         changed = editor.window(r'Untitled 1\*')
@@ -163,6 +163,7 @@ class Ending(stage.Test):
             editor.press('alt+f', window=main)
 
         def with_a_question(editor, main):
+            console.meet_editor()
             console.ask(f'set {EQ_GAIN} 75')
             editor.press('ctrl+q', window=editor.window(r'Untitled 1\*'))
             editor.dialog_of(main)

@@ -45,8 +45,7 @@ class SelectedChannel(stage.Test):
         self.program = self.connected('--open', WINDOW)
         self.main = self.program.window('Untitled')
         until(lambda: self.look(*CHANNEL_ON)[1] > 180, what='the window')
-        self.desk.ask('alive on')
-        until(self.desk.heard, what='the first message')
+        self.desk.meet_editor()
 
     def place(self, point):
         return FORM[0] + point[0], FORM[1] + point[1]

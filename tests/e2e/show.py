@@ -66,7 +66,7 @@ class Show(stage.Test):
             console.ask(f'set {FADER[0]} {FADER[1]} {channel} {500 + channel}')
         editor = self.connected()
         main = editor.window('Untitled')
-        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
+        console.meet_editor()
 
         # The console's memory comes to the editor, which stores it as a scene on both sides.
         self.synchronise(editor, main, to_console=False)
@@ -100,7 +100,7 @@ class Show(stage.Test):
         console = self.console()
         editor = self.connected('--open', SCENE_LIST)
         main = editor.window('Untitled')
-        until(lambda: len(console.heard()) >= 26, what='the questions to a new console')
+        console.meet_editor()
 
         def store():
             editor.click(main, *STORE_IN_LIST)

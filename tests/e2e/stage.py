@@ -81,6 +81,12 @@ class Console(Process):
         count = int(self.ask('log').split()[0])
         return [self.process.stdout.readline().split(': ')[1].rstrip() for _ in range(count)]
 
+    def meet_editor(self):
+        """Waits until an editor without work of its own has the console's mix. If something is changed there before,
+        the two stay apart."""
+        # It asks for the next part of the memory once it has taken the mix, the first.
+        until(lambda: sum(message.startswith('f0 7d 2') for message in self.heard()) > 1, what="the console's mix")
+
     def value(self, element, parameter, channel):
         return int(self.ask(f'get {element} {parameter} {channel}'))
 

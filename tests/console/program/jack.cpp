@@ -1,6 +1,7 @@
 // The simulated console as a MIDI device: it offers the ports "NAME In:port" and "NAME Out:port" to a JACK
 // server.
 
+#include "tests/console/desk/deskstore.h"
 #include "tests/console/script.h"
 #include "tests/console/simconsole.h"
 
@@ -18,12 +19,13 @@ int main(int argc, char** argv) {
     try {
         RtMidiOut out(RtMidi::UNIX_JACK, name + " Out");
         out.openVirtualPort("port");
-        SimConsole console([&](const QByteArray& message) {
+        const auto send = [&](const QByteArray& message) {
             out.sendMessage(reinterpret_cast<const unsigned char*>(message.constData()),
                             size_t(message.size()));
             // JACK loses what doesn't fit into a period.
             std::this_thread::sleep_for(message.size() * std::chrono::microseconds(1));
-        });
+        };
+        SimConsole console(send, std::make_unique<DeskStore>());
         RtMidiIn in(RtMidi::UNIX_JACK, name + " In");
         in.ignoreTypes(false, true, true);
         in.setCallback(
