@@ -1,7 +1,5 @@
-#include "console/link/memapifactory.h"
-#include "console/SourceFiles/mem_mixer.h"
+#include "bench/fixture.h"
 #include "memapi/simplenotifier.h"
-#include "platform/services.h"
 
 #include <benchmark/benchmark.h>
 
@@ -11,43 +9,18 @@
 
 namespace {
 
-// Takes everything at once, as a fast port would.
-class Sink : public TMIDIProxyInOut {
-public:
-    int read(int, const void*, bool, bool) override { return 0; }
-    bool send(int, const unsigned char*) override { return true; }
-    QUuid portIdentity(int) override { return {}; }
-    Result setPorts(const QUuid[2], int) override { return S_OK; }
-    void setPortFlag(unsigned char) override {}
-    unsigned char portFlag() override { return 0; }
-};
-
 class Observer : public TMemProxyBasic {
 public:
     void process(const Q_UINT8*, int, Q_UINT32) override { ++refreshes; }
     std::int64_t refreshes = 0;
 };
 
-struct System {
-    System() {
-        ComPtr<IUnknown> factory(MemAPI_Factory());
-        factory->QueryInterface(IID_IMemAPI, api.out());
-        api->MAPI_associate(&sink, nullptr, 0, nullptr);
-    }
-    ~System() {
-        api->MAPI_closingDown(true);
-        api->MAPI_associate(nullptr, nullptr, 0, nullptr);
-    }
-    Sink sink;
-    ComPtr<IMemAPI> api;
-};
-
 // 100,000 edits anywhere in a scene, every parameter observed, until the last observer has been told.
 void set_and_observe_random(benchmark::State& state) {
     constexpr int Edits = 100'000;
     constexpr int PerTurn = 1000; // between two turns of the event loop
-    System system;
-    IMemAPI& api = *system.api;
+    Running memory;
+    IMemAPI& api = *memory.api;
     struct Address {
         short element, parameter, channel;
     };

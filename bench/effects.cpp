@@ -1,3 +1,4 @@
+#include "bench/fixture.h"
 #include "console/SourceFiles/effects/effectdisplay.h"
 
 #include <benchmark/benchmark.h>
@@ -6,9 +7,7 @@ namespace {
 
 // One value after the other over all effects.
 void effect_text(benchmark::State& state) {
-    CMixerMemory memory;
-    memory.Init();
-    memory.Reset(true);
+    FreshMemory memory;
     const CEffectDisp display(memory);
     int type = 0, number = 0;
     for (auto _ : state) {

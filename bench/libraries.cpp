@@ -1,14 +1,10 @@
-#include "console/SourceFiles/mem_mixer.h"
+#include "bench/fixture.h"
 
 #include <benchmark/benchmark.h>
 
 namespace {
 
-struct SceneMemory : CMixerMemory {
-    SceneMemory() {
-        Init();
-        Reset(true);
-    }
+struct SceneMemory : FreshMemory {
     CLibraryBase& scenes() { return *library(0); }
 };
 

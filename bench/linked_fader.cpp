@@ -1,13 +1,11 @@
-#include "console/SourceFiles/mem_mixer.h"
+#include "bench/fixture.h"
 #include "console/SourceFiles/rules/channelcopypaste.h"
 
 #include <benchmark/benchmark.h>
 
 // A fader move that all 56 input channels follow; with 1, each at its own distance.
 static void linked_fader(benchmark::State& state) {
-    CMixerMemory memory;
-    memory.Init();
-    memory.Reset(true);
+    FreshMemory memory;
     memory.SetValueOf(kGroupSelectorMask, 0, kSelectorMask, LinkMasks::Fader, Change::None);
     memory.SetValueOf(kGroupIsRelative, 0, kIsRelative, state.range(0), Change::None);
     for (int i = 0; i < 56; ++i) {

@@ -1,14 +1,12 @@
-#include "console/SourceFiles/mem_mixer.h"
+#include "bench/fixture.h"
 
 #include <benchmark/benchmark.h>
 
 namespace {
 
 // As in the running editor: somebody listens to every event.
-struct LiveMemory : CMixerMemory {
+struct LiveMemory : FreshMemory {
     LiveMemory() {
-        Init();
-        Reset(true);
         AddCallbackToAll(Change::FromConsole,
                          [](const MemEventRecord& event) { benchmark::DoNotOptimize(event.event); });
     }
@@ -35,7 +33,6 @@ void read_limited_value(benchmark::State& state) {
 void set_value(benchmark::State& state) {
     LiveMemory memory;
     memory.SetApplyRules(false);
-    std::vector<ParamAddress> changed;
     int value = 0;
     for (auto _ : state) {
         memory[kInputFader].SetValueInternal(5, kFader, value, Change::FromConsole, kFromRule);
@@ -54,9 +51,7 @@ void set_with_rules(benchmark::State& state) {
 
 void build_memory(benchmark::State& state) {
     for (auto _ : state) {
-        CMixerMemory memory;
-        memory.Init();
-        memory.Reset(true);
+        FreshMemory memory;
         benchmark::DoNotOptimize(&memory);
     }
 }

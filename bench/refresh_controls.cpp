@@ -1,5 +1,4 @@
-#include "console/link/memapifactory.h"
-#include "memapi/imemapi.h"
+#include "bench/fixture.h"
 #include "widgets/artwork/recipes.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/controls/dial.h"
@@ -96,20 +95,15 @@ private:
 
 // From the change of all parameters until the window is painted anew.
 void refresh_controls(benchmark::State& state) {
-    ComPtr<IUnknown> factory(MemAPI_Factory());
-    ComPtr<IMemAPI> memory;
-    factory->QueryInterface(IID_IMemAPI, memory.out());
-    {
-        Mixer mixer(*memory.get());
-        int value = 0;
-        for (auto _ : state) {
-            state.PauseTiming();
-            mixer.change(++value * 37);
-            state.ResumeTiming();
-            while (!mixer.painted) QCoreApplication::processEvents();
-        }
+    Running memory;
+    Mixer mixer(*memory.api);
+    int value = 0;
+    for (auto _ : state) {
+        state.PauseTiming();
+        mixer.change(++value * 37);
+        state.ResumeTiming();
+        while (!mixer.painted) QCoreApplication::processEvents();
     }
-    memory->MAPI_closingDown(true);
 }
 BENCHMARK(refresh_controls)->Unit(benchmark::kMillisecond);
 

@@ -1,4 +1,4 @@
-#include "console/link/corvanimemapi.h"
+#include "bench/fixture.h"
 #include "console/link/document.h"
 
 #include <benchmark/benchmark.h>
@@ -8,14 +8,13 @@
 namespace {
 
 // A session of 300 scenes that differ, with its file.
-class Session {
+class Session : public Running {
 public:
     Session() {
         storeScenes();
         document().DSL_setDocumentName(folder.filePath("show.KTD"));
         document().DSL_save(nullptr, 0);
     }
-    ~Session() { api->Release(); }
     CorvanIMemAPIQObject& document() { return api->document(); }
 
 private:
@@ -29,7 +28,6 @@ private:
     }
 
     QTemporaryDir folder;
-    CorvanIMemAPI* const api = new CorvanIMemAPI;
 };
 
 void save_session(benchmark::State& state) {

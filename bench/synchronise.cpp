@@ -1,7 +1,6 @@
-#include "console/link/corvanimemapi.h"
+#include "bench/fixture.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/libraries/library.h"
-#include "platform/services.h"
 #include "tests/console/desk/deskstore.h"
 #include "tests/console/simconsole.h"
 
@@ -41,7 +40,7 @@ private:
 };
 
 // The port of an editor whose console runs in the same process.
-class NearPort : public TMIDIProxyInOut {
+class NearPort : public FastPort {
 public:
     explicit NearPort(CorvanIMemAPI& api)
         : api(api) {}
@@ -62,10 +61,6 @@ public:
         console->receive(QByteArray(reinterpret_cast<const char*>(data), length));
         return true;
     }
-    QUuid portIdentity(int) override { return {}; }
-    Result setPorts(const QUuid*, int) override { return S_OK; }
-    void setPortFlag(unsigned char) override {}
-    unsigned char portFlag() override { return 0; }
 
     void expect(int module) {
         arrival = {};

@@ -6,7 +6,7 @@ namespace {
 
 TEST(EffectTexts, EveryValueOfEveryParameterReadsAsItself) {
     for (int type = 0; type < kEffectTypes; ++type)
-        for (int p = 0; p < effectType(type)->parameters; ++p) {
+        for (int p = 0; p < effectParameters(type); ++p) {
             const EffectKind kind = effectKind(type, p);
             if (kind == kNoKind) continue; // equalizers have their own texts
             const int last = effectParameterMax(type, p, true), step = last > 60000 ? 97 : 1;
@@ -73,7 +73,7 @@ TEST(EffectNotes, FindBackToThemselvesAtEveryTempo) {
 
 TEST(EffectNumbers, LeadToEveryParameterAndBack) {
     for (int type = 0; type < kEffectTypes; ++type) {
-        for (int p = 0; p < effectType(type)->parameters && effectKind(type, p) != kNoKind; ++p) {
+        for (int p = 0; p < effectParameters(type); ++p) {
             const int number = effectNumberOfAddress(type, kEffect, kEffectParam1 + p);
             const auto [exists, where] = effectAddressOfNumber(type, number);
             ASSERT_TRUE(where) << type << ' ' << p;

@@ -2,6 +2,7 @@
 
 #include "console/SourceFiles/effects/effectparameters.h"
 #include "console/SourceFiles/effects/effecttempo.h"
+#include "console/SourceFiles/effects/effecttypes.h"
 #include "console/SourceFiles/effects/spatialeffects.h"
 
 #include <algorithm>
@@ -13,18 +14,18 @@ using Values32 = std::array<std::int32_t, 32>;
 
 // -- tempo --
 
-int syncOf(const EffectType& type, int number) {
-    for (int p = 0; p < type.parameters; ++p)
-        if (effectKind(number, p) == kSyncKind) return p;
+int syncOf(int type) {
+    for (int p = 0; p < effectParameters(type); ++p)
+        if (effectKind(type, p) == kSyncKind) return p;
     return -1;
 }
 
 // Renews what later changes of the tempo scale from.
-void keepTempoBase(CMixerMemory& memory, int unit, const EffectRecord& record, const EffectType& type) {
+void keepTempoBase(CMixerMemory& memory, int unit, const EffectRecord& record) {
     const auto keep = [&](int parameter, std::int32_t value) {
         memory[kBackupEffect].SetValueInternal(unit, parameter, value, Change::FromConsole, kFromRule);
     };
-    for (const auto& [value, note] : tempoLinks(type)) {
+    for (const auto& [value, note] : tempoLinks(record.type)) {
         keep(kEffectTempoBasePrm1 + value, record.values[value]);
         keep(kEffectTempoBasePrm1 + note, record.values[note]);
     }
@@ -37,20 +38,20 @@ int noteOf(const EffectRecord& record, TempoLink link, std::int32_t value) {
 }
 
 // SYNC was switched on or off: the notes follow the times.
-void renewNotes(CMixerMemory& memory, int unit, EffectRecord& record, const EffectType& type) {
-    for (const TempoLink link : tempoLinks(type))
+void renewNotes(CMixerMemory& memory, int unit, EffectRecord& record) {
+    for (const TempoLink link : tempoLinks(record.type))
         record.values[link.note] = noteOf(record, link, record.values[link.value]);
-    keepTempoBase(memory, unit, record, type);
+    keepTempoBase(memory, unit, record);
 }
 
 // A note or what belongs to it was set; answers the value that the note may have.
-std::int32_t followTempo(CMixerMemory& memory, int unit, EffectRecord& record, const EffectType& type,
-                         int parameter, std::int32_t value) {
-    const auto links = tempoLinks(type);
+std::int32_t followTempo(CMixerMemory& memory, int unit, EffectRecord& record, int parameter,
+                         std::int32_t value) {
+    const auto links = tempoLinks(record.type);
     const auto link = std::find_if(links.begin(), links.end(), [&](TempoLink each) {
         return each.value == parameter || each.note == parameter;
     });
-    const int sync = syncOf(type, record.type);
+    const int sync = syncOf(record.type);
     const bool synchronised = sync >= 0 && record.values[sync];
     if (!synchronised) {
         record.values[parameter] = value;
@@ -67,7 +68,7 @@ std::int32_t followTempo(CMixerMemory& memory, int unit, EffectRecord& record, c
         if (noteToTime(value, record.tempo) > longest) value = timeToNote(longest, record.tempo);
         record.values[link->value] = noteToTime(value, record.tempo);
     }
-    keepTempoBase(memory, unit, record, type);
+    keepTempoBase(memory, unit, record);
     return value;
 }
 
@@ -102,13 +103,11 @@ void settleThresholds(Values32& v, EffectKind kind, std::int32_t value) {
 }
 
 // The loop lies between start and end, whichever comes first. Copies of the three are shown as samples.
-std::int32_t settleFreezePoints(Values32& v, int parameter, std::int32_t value, std::int32_t last) {
+void settleFreezePoints(Values32& v, std::int32_t last) {
     constexpr int start = 5, end = 6, loop = 7, copies = 7;
-    v[parameter] = value;
-    for (int point = start; point <= loop; ++point) v[point] = std::min(v[point], last);
+    for (int point = start; point <= loop; ++point) v[point] = std::clamp(v[point], 0, last);
     v[loop] = std::clamp(v[loop], std::min(v[start], v[end]), std::max(v[start], v[end]));
     for (int point = start; point <= loop; ++point) v[point + copies] = v[point];
-    return v[parameter];
 }
 
 // -- single types, once the value is in place --
@@ -121,21 +120,29 @@ void linkGalen(Values32& v, int parameter) {
     if (parameter >= second && parameter < second + linked) v[parameter - second] = v[parameter];
 }
 
+// The tape keeps the recording level, and the sum of both levels that its make-up gain holds on to.
+enum ReeloParameter { Record = 1, Reproduce = 5, MakeUp = 10, LastRecord, Sum };
+constexpr std::int32_t kHighestLevel = 1140;
+
+void keepReeloLevels(Values32& v) {
+    v[LastRecord] = std::clamp(v[Record], 0, kHighestLevel);
+    v[Sum] = std::clamp(v[Reproduce], 0, kHighestLevel) + v[LastRecord];
+}
+
 // With the make-up gain on, the reproducing level makes up for the recording level.
 void makeUpReelo(Values32& v, int parameter) {
-    enum { Record = 1, Reproduce = 5, MakeUp = 10, LastRecord, Sum };
     if (parameter != Record && parameter != Reproduce && parameter != MakeUp) return;
-    constexpr std::int32_t highest = 1140;
-    const std::int32_t record = std::clamp(v[Record], 0, highest);
-    const std::int32_t wanted = std::clamp(std::clamp(v[Sum], 0, 2 * highest) - record, 0, highest);
+    const std::int32_t record = std::clamp(v[Record], 0, kHighestLevel);
+    const std::int32_t sum = std::clamp(v[Sum], 0, 2 * kHighestLevel);
+    const std::int32_t wanted = std::clamp(sum - record, 0, kHighestLevel);
     if (v[MakeUp] == 1 && v[Reproduce] != wanted) {
         if (record != v[LastRecord])
             v[Reproduce] = wanted;
         else
             v[MakeUp] = 0; // the level was set by hand
     }
-    if (v[MakeUp] != 1) v[Sum] = std::clamp(v[Reproduce], 0, highest) + record;
     v[LastRecord] = record;
+    if (v[MakeUp] != 1) keepReeloLevels(v);
 }
 
 void limitMarlo(Values32& v, int parameter, std::int32_t highest) {
@@ -160,7 +167,6 @@ bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int
     EffectKind kind = effectKind(record.type, parameter);
     if (kind == kNoKind) return false;
     if (kind == kSamplesKind) kind = effectKind(record.type, parameter -= 7);
-    const EffectType& type = *effectType(record.type);
     Values32& v = record.values;
     const bool doubleRate = hasDoubleRate(memory);
     const std::int32_t highest = isFreezePoint(kind) ? effectParameterMax(record.type, parameter, doubleRate)
@@ -168,17 +174,17 @@ bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int
     value = std::clamp(value, 0, highest);
     if (value == v[parameter]) return true;
 
-    if (type.hasTempo()) {
+    if (hasTempo(record.type)) {
         if (kind == kSyncKind)
-            renewNotes(memory, unit, record, type);
+            renewNotes(memory, unit, record);
         else
-            value = followTempo(memory, unit, record, type, parameter, value);
+            value = followTempo(memory, unit, record, parameter, value);
     }
     if (kind == kLowCrossoverKind || kind == kHighCrossoverKind)
         settleCrossover(record, parameter, kind, value);
     if (record.type == kMultibandDynamics) settleThresholds(v, kind, value);
-    if (isFreezePoint(kind)) value = settleFreezePoints(v, parameter, value, highest);
     v[parameter] = value;
+    if (isFreezePoint(kind)) settleFreezePoints(v, highest);
 
     if (record.type == kGalen) linkGalen(v, parameter);
     if (record.type == kReelo) makeUpReelo(v, parameter);
@@ -190,9 +196,18 @@ bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int
     return true;
 }
 
+void settleEffect(const CMixerMemory& memory, EffectRecord& record) {
+    Values32& v = record.values;
+    const bool doubleRate = hasDoubleRate(memory);
+    if (record.type == kFreeze) settleFreezePoints(v, effectParameterMax(kFreeze, 5, doubleRate));
+    if (record.type == kReelo) keepReeloLevels(v);
+    if (record.type == kMarlo)
+        for (int frequency = 1; frequency <= 21; frequency += 4)
+            v[frequency] = std::min(v[frequency], effectParameterMax(kMarlo, frequency, doubleRate));
+}
+
 void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std::int32_t tempo) {
-    const EffectType* const type = effectType(record.type);
-    if (!type || !type->hasTempo()) return;
+    if (!hasTempo(record.type)) return;
     const CElement& base = memory[kBackupEffect];
     const int baseTempo = usableTempo(base.GetRawValue(unit, kEffectTempoBaseBPM));
     const auto baseOf = [&](int parameter) { return tempoBaseOf(memory, unit, parameter); };
@@ -203,7 +218,7 @@ void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std
 
     // As slow as the longest time allows, as fast as the frequency does.
     std::int64_t longest = 0, timeLimit = 0, frequency = -1, frequencyLimit = 0;
-    const auto links = tempoLinks(*type);
+    const auto links = tempoLinks(record.type);
     for (const TempoLink link : links) {
         if (isFrequencyNote(record.type, link.note)) {
             frequency = baseOf(link.value);
@@ -220,18 +235,17 @@ void changeEffectTempo(CMixerMemory& memory, int unit, EffectRecord& record, std
         possible = (frequencyLimit + 1) * baseTempo / (frequency + 1);
     record.tempo = static_cast<int>(std::clamp<std::int64_t>(possible, kLowestTempo, kHighestTempo));
 
-    const int sync = syncOf(*type, record.type);
+    const int sync = syncOf(record.type);
     if (sync >= 0 && record.values[sync] != 1) return;
     for (const TempoLink link : links) record.values[link.value] = scaledFromBase(memory, unit, record, link);
 }
 
 bool leavesTempoBase(const CMixerMemory& memory, int unit, int parameter) {
     const EffectRecord record = EffectRecord::read(memory, unit);
-    const EffectType* const type = effectType(record.type);
-    if (!type || !type->hasTempo()) return true;
-    const int sync = syncOf(*type, record.type);
+    if (!hasTempo(record.type)) return true;
+    const int sync = syncOf(record.type);
     if (sync < 0 || !record.values[sync] || parameter == sync) return false;
-    for (const TempoLink link : tempoLinks(*type)) {
+    for (const TempoLink link : tempoLinks(record.type)) {
         if (parameter == link.note) return false;
         if (parameter == link.value)
             return record.values[parameter] == scaledFromBase(memory, unit, record, link);

@@ -223,7 +223,7 @@ int CEffectDisp::setTime(int unit, int number, const ParamAddress& at, std::int3
 // too: no display there sets it.
 int CEffectDisp::write(int unit, const EffectRecord& before, const EffectRecord& after, int sent,
                        ChangeKinds kinds) {
-    const int parameters = effectType(after.type)->parameters;
+    const int parameters = effectParameters(after.type);
     int result = Mem::Done;
     for (int p = 0; p < static_cast<int>(after.values.size()); ++p) {
         if (after.values[p] == before.values[p]) continue;

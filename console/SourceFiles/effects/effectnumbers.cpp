@@ -147,10 +147,9 @@ constexpr Special kSpecials[] = {
 } // namespace
 
 bool SpecialEffectNumber::belongsTo(int type) const {
-    const EffectType* const of = effectType(type);
-    if (!of) return false;
+    if (!effectType(type)) return false;
     if (types[0] == AnyType) return true;
-    if (types[0] == WithTempo) return of->hasTempo();
+    if (types[0] == WithTempo) return hasTempo(type);
     return type && std::find(std::begin(types), std::end(types), type) != std::end(types);
 }
 

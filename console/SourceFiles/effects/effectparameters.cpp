@@ -11,12 +11,14 @@ namespace {
 using enum EffectFormat;
 
 // Lists: entry n reads n.
-constexpr const char* ReflectionType[] = {"S-Hall", "L-Hall", "Random", "Revers",
-                                          "Plate",  "Spring", "Type-A", "Type-B"};
+constexpr const char* ReflectionType[] = {"S-Hall", "L-Hall", "Random", "Revers", "Plate", "Spring"};
+constexpr const char* GateType[] = {"Type-A", "Type-B"};
 constexpr const char* OffOn[] = {"OFF", "ON"};
 constexpr const char* Wave[] = {"Sine", "Tri", "Square"};
+constexpr std::span SineTriangle = std::span(Wave).first(2);
 constexpr const char* Stages[] = {"2", "4", "6", "8", "10", "12", "14", "16"};
 constexpr const char* Direction[] = {"L<->R", "L-->R", "L<--R", "Turn L", "Turn R"};
+constexpr std::span TurnDirection = std::span(Direction).last(2);
 constexpr const char* UpDown[] = {"UP", "DOWN"};
 constexpr const char* StopStart[] = {"STOP", "START"};
 constexpr const char* SlowFast[] = {"SLOW", "FAST"};
@@ -34,6 +36,7 @@ constexpr const char* PanTrigger[] = {"OFF",    "HOLD",   "INPUT1", "INPUT2", "I
                                       "INPUT4", "INPUT5", "INPUT6", "MIDI"};
 constexpr const char* Ratio[] = {"1:1",   "1.1:1", "1.3:1", "1.5:1", "1.7:1", "2:1",  "2.5:1", "3:1",
                                  "3.5:1", "4:1",   "5:1",   "6:1",   "8:1",   "10:1", "20:1",  "\x10\x11:1"};
+constexpr std::span FiniteRatio = std::span(Ratio).first(15);
 constexpr const char* KeyLink[] = {"5.1", "5.0", "3+2", "2+2"};
 constexpr const char* Slope[] = {"-6dB", "-12dB"};
 constexpr const char* SoftHard[] = {"Soft", "Hard"};
@@ -56,12 +59,13 @@ constexpr const char* Distance[] = {"OFF", "1", "2", "3", "4", "5", "6", "7", "8
 constexpr const char* Interpolation[] = {"LINEAR", "CIRCLE"};
 constexpr const char* Transport[] = {"STOP", "PLAY", "RTZ"};
 constexpr const char* PlaybackMode[] = {"ONCE", "GO&REV", "LOOP"};
+constexpr std::span OnceOrBack = std::span(PlaybackMode).first(2);
 constexpr const char* Shape[] = {"Sine", "Square"};
 constexpr const char* Sweep[] = {"LFO1", "LFO2"};
 constexpr const char* SweepPhase[] = {"NORM", "REV"};
 
 constexpr EffectParameterKind kKinds[] = {
-    // label, unit, max, offset, reading, decimals, initial
+    // label, unit, max, offset, format, decimals, initial; or: label, list, initial, unit
     {"REV TIME", "s ", 83, 0, ReverbTime, 1, 23}, // 0
     {"INI.DLY", "ms", 5000, 0, Number, 1, 300},
     {"HI.RATIO", "  ", 9, 1, Number, 1, 6},
@@ -76,8 +80,8 @@ constexpr EffectParameterKind kKinds[] = {
     {"ATTACK", "ms", 120, 0, Number, 0, 30},
     {"HOLD", "s ", 215, 0, Hold, 0, 116},
     {"DECAY", "s ", 159, 0, Decay, 0, 71},
-    {"TYPE", "  ", 5, 0, ReflectionType, 0, 0},
-    {"TYPE", "  ", 1, 6, ReflectionType, 0, 0},
+    {"TYPE", ReflectionType},
+    {"TYPE", GateType},
     {"ROOMSIZE", "  ", 199, 1, Number, 1, 19},
     {"LIVENESS", "  ", 10, 0, Number, 0, 5},
     {"ER NUM.", "  ", 18, 1, Number, 0, 18},
@@ -101,7 +105,7 @@ constexpr EffectParameterKind kKinds[] = {
     {"FB.DLY", "ms", 10000, 0, Number, 1, 5000},
     {"NOTE", "  ", 14, 0, Note, 0, 0},
     {"NOTE", "  ", 12, 2, Note, 0, 0},
-    {"SYNC", "  ", 1, 0, OffOn, 0, 0},
+    {"SYNC", OffOn},
     {"NOTE L", "  ", 14, 0, Note, 0, 0}, // 40
     {"NOTE C", "  ", 14, 0, Note, 0, 0},
     {"NOTE R", "  ", 14, 0, Note, 0, 0},
@@ -116,8 +120,8 @@ constexpr EffectParameterKind kKinds[] = {
     {"FM FREQ.", "Hz", 799, 1, Fivefold, 2, 19},
     {"OSC FREQ", "Hz", 50000, 0, Number, 1, 4400},
     {"DEPTH", "% ", 100, 0, Number, 0, 50},
-    {"WAVE", "  ", 1, 0, Wave, 0, 0},
-    {"WAVE", "  ", 2, 0, Wave, 0, 0},
+    {"WAVE", SineTriangle},
+    {"WAVE", Wave},
     {"LEVEL L", "% ", 200, -100, Signed, 0, 200},
     {"LEVEL C", "% ", 200, -100, Signed, 0, 200},
     {"LEVEL R", "% ", 200, -100, Signed, 0, 200},
@@ -133,9 +137,9 @@ constexpr EffectParameterKind kKinds[] = {
     {"PM DEPTH", "% ", 100, 0, Number, 0, 50},
     {"OFFSET", "  ", 100, 0, Number, 0, 50},
     {"PHASE", "dg", 63, 0, Phase, 2, 16}, // 70
-    {"STAGE", "  ", 7, 0, Stages, 0, 2},
-    {"DIR.", "  ", 4, 0, Direction, 0, 0},
-    {"DIR.", "  ", 1, 0, UpDown, 0, 0},
+    {"STAGE", Stages, 2},
+    {"DIR.", Direction},
+    {"DIR.", UpDown},
     {"PITCH", "  ", 24, -12, Signed, 0, 12},
     {"PITCH 1", "  ", 48, -24, Signed, 0, 24},
     {"PITCH 2", "  ", 48, -24, Signed, 0, 24},
@@ -154,21 +158,21 @@ constexpr EffectParameterKind kKinds[] = {
     {"DELAY 2", "ms", 10000, 0, Number, 1, 0},
     {"PAN 1", "  ", 126, 0, LeftRight, 0, 0}, // 90
     {"PAN 2", "  ", 126, 0, LeftRight, 0, 126},
-    {"ROTATE", "  ", 1, 0, StopStart, 0, 1},
-    {"SPEED", "  ", 1, 0, SlowFast, 0, 0},
+    {"ROTATE", StopStart, 1},
+    {"SPEED", SlowFast},
     {"LOW", "  ", 100, 0, Number, 0, 70},
     {"HIGH", "  ", 100, 0, Number, 0, 70},
     {"ACCEL", "  ", 10, 0, Number, 0, 5},
     {"DRIVE", "  ", 100, 0, Number, 0, 30},
-    {"SOURCE", "  ", 1, 0, OscillatorSelf, 0, 0},
-    {"SOURCE", "  ", 1, 0, InputMidi, 0, 0},
+    {"SOURCE", OscillatorSelf},
+    {"SOURCE", InputMidi},
     {"FM DEPTH", "% ", 100, 0, Number, 0, 50}, // 100
     {"FM NOTE ", "  ", 12, 2, Note, 0, 0},
-    {"TYPE", "  ", 2, 0, FilterType, 0, 0},
+    {"TYPE", FilterType},
     {"RESO.", "  ", 20, 0, Number, 0, 5},
     {"LEVEL", "  ", 100, 0, Number, 0, 70},
-    {"DST TYPE", "  ", 4, 0, DistortionType, 0, 0},
-    {"AMP TYPE", "  ", 9, 0, AmpType, 0, 0},
+    {"DST TYPE", DistortionType},
+    {"AMP TYPE", AmpType},
     {"MASTER", "  ", 100, 0, Number, 0, 50},
     {"TONE", "  ", 20, -10, Signed, 0, 10},
     {"N.GATE", "  ", 20, 0, Number, 0, 0},
@@ -184,9 +188,9 @@ constexpr EffectParameterKind kKinds[] = {
     {"DLY.BAL", "% ", 100, 0, Number, 0, 50},
     {"DLY/ER", "% ", 100, 0, Number, 0, 50}, // 120
     {"DLY/REV", "% ", 100, 0, Number, 0, 50},
-    {"TYPE 1", "  ", 2, 0, FilterType, 0, 0},
-    {"TYPE 2", "  ", 2, 0, FilterType, 0, 2},
-    {"TYPE 3", "  ", 2, 0, FilterType, 0, 1},
+    {"TYPE 1", FilterType},
+    {"TYPE 2", FilterType, 2},
+    {"TYPE 3", FilterType, 1},
     {"FREQ. 1", "Hz", 110, 6, Frequency, 0, 34},
     {"FREQ. 2", "Hz", 110, 6, Frequency, 0, 62},
     {"FREQ. 3", "Hz", 110, 6, Frequency, 0, 90},
@@ -196,11 +200,11 @@ constexpr EffectParameterKind kKinds[] = {
     {"RESO. 1", "  ", 20, 0, Number, 0, 5},
     {"RESO. 2", "  ", 20, 0, Number, 0, 5},
     {"RESO. 3", "  ", 20, 0, Number, 0, 5},
-    {"REC MODE", "  ", 1, 0, RecordMode, 0, 0},
+    {"REC MODE", RecordMode},
     {"REC DLY", "ms", 2000, -1000, Signed, 0, 1000},
     {"TRG LVL", "dB", 60, -60, Signed, 0, 46},
     {"TRG MASK", "ms", 1000, 0, Number, 0, 100},
-    {"PLY MODE", "  ", 2, 0, PlayMode, 0, 0},
+    {"PLY MODE", PlayMode},
     {"START", "ms", 262000, 0, Samples, 1, 0},
     {"END", "ms", 262000, 0, Samples, 1, 131000}, // 140
     {"LOOP", "ms", 262000, 0, Samples, 1, 0},
@@ -208,7 +212,7 @@ constexpr EffectParameterKind kKinds[] = {
     {"LOOP NUM", "  ", 100, 0, Number, 0, 0},
     {"MIDI TRG", "  ", 62, 0, MidiTrigger, 0, 0},
     {"INI.DLY", "ms", 1000, 0, Number, 1, 100},
-    {"REV TYPE", "  ", 3, 0, ReverbType, 0, 0},
+    {"REV TYPE", ReverbType},
     {"DIV.", "% ", 100, 0, Number, 0, 50},
     {"POS L/R", "  ", 126, 0, LeftRight, 0, 63},
     {"POS F/R", "  ", 126, 0, FrontRear, 0, 63},
@@ -218,13 +222,13 @@ constexpr EffectParameterKind kKinds[] = {
     {"REV F/R", "  ", 126, 0, FrontRear, 0, 63},
     {"ER LVL", "% ", 100, 0, Number, 0, 100},
     {"REV LVL", "% ", 100, 0, Number, 0, 100},
-    {"POS CTRL", "  ", 2, 0, StickControl, 0, 0},
-    {"ER CTRL", "  ", 2, 0, StickControl, 0, 0},
-    {"REV CTRL", "  ", 2, 0, StickControl, 0, 0},
-    {"SOURCE", "  ", 8, 0, PanTrigger, 0, 0},
+    {"POS CTRL", StickControl},
+    {"ER CTRL", StickControl},
+    {"REV CTRL", StickControl},
+    {"SOURCE", PanTrigger},
     {"TIME", "s ", 100, 0, Number, 1, 10}, // 160
     {"SPEED", "Hz", 799, 1, Fivefold, 2, 19},
-    {"DIR.", "  ", 1, 3, Direction, 0, 0},
+    {"DIR.", TurnDirection},
     {"OFFSET", "dg", 360, -180, Signed, 0, 180},
     {"LOW GAIN", "dB", 1080, -960, Signed, 1, 960},
     {"MID GAIN", "dB", 1080, -960, Signed, 1, 960},
@@ -233,8 +237,8 @@ constexpr EffectParameterKind kKinds[] = {
     {"EXP.THRE", "dB", 300, -540, Signed, 1, 0},
     {"CMP.THRE", "dB", 240, -240, Signed, 1, 140},
     {"LIM.THRE", "dB", 120, -120, Signed, 1, 120}, // 170
-    {"EXP.RAT", "  ", 15, 0, Ratio, 0, 5},
-    {"CMP.RAT", "  ", 14, 0, Ratio, 0, 6},
+    {"EXP.RAT", Ratio, 5},
+    {"CMP.RAT", FiniteRatio, 6},
     {"EXP.REL", "s ", 159, 0, Decay, 0, 64},
     {"CMP.REL", "s ", 159, 0, Decay, 0, 64},
     {"LIM.REL", "s ", 159, 0, Decay, 0, 64},
@@ -242,21 +246,21 @@ constexpr EffectParameterKind kKinds[] = {
     {"LIM.ATK", "ms", 120, 0, Number, 0, 0},
     {"CMP.KNEE", "  ", 5, 0, Number, 0, 2},
     {"LIM.KNEE", "  ", 5, 0, Number, 0, 2},
-    {"EXP.BYP", "  ", 1, 0, OffOn, 0, 0}, // 180
-    {"CMP.BYP", "  ", 1, 0, OffOn, 0, 0},
-    {"LIM.BYP", "  ", 1, 0, OffOn, 0, 0},
+    {"EXP.BYP", OffOn}, // 180
+    {"CMP.BYP", OffOn},
+    {"LIM.BYP", OffOn},
     {"LOOKUP", "ms", 1000, 0, Number, 1, 0},
-    {"KEY LINK", "  ", 3, 0, KeyLink, 0, 0},
+    {"KEY LINK", KeyLink},
     {"L-M XOVR", "Hz", 103, 1, Frequency, 0, 39},
     {"M-H XOVR", "Hz", 103, 1, Frequency, 0, 87},
-    {"SLOPE", "  ", 1, 0, Slope, 0, 1},
+    {"SLOPE", Slope, 1},
     {"CEILING", "dB", 61, -60, Ceiling, 1, 61},
     {"THRE.", "dB", 240, -240, Signed, 1, 140},
     {"RELEASE", "s ", 159, 0, Decay, 0, 64}, // 190
     {"KNEE", "  ", 5, 0, Number, 0, 2},
-    {"RATIO", "  ", 15, 0, Ratio, 0, 6},
-    {"RATIO", "  ", 14, 0, Ratio, 0, 6},
-    {"TYPE", "  ", 1, 0, SoftHard, 0, 0},
+    {"RATIO", Ratio, 6},
+    {"RATIO", FiniteRatio, 6},
+    {"TYPE", SoftHard},
     {"MOD.DLY", "ms", 4000, 0, Number, 1, 100},
     {"WIDTH", "dB", 89, 1, Number, 0, 5},
     {"NOTE L", "  ", 13, 0, Note, 0, 0},
@@ -277,152 +281,152 @@ constexpr EffectParameterKind kKinds[] = {
     {"LPF", "Hz", 26, 34, RoomLowPass, 0, 26},
     {"LO.FREQ.", "Hz", 58, 1, RoomFrequency, 0, 27},
     {"INPUT", "dB", 200, 0, Attenuation, 1, 100},
-    {"RATIO", "  ", 4, 0, FixedRatio, 0, 0},
+    {"RATIO", FixedRatio},
     {"ATTACK", "ms", 200, 0, FastAttack, 2, 100},
     {"RELEASE", "ms", 200, 0, FastRelease, 2, 100},
     {"OUTPUT", "dB", 200, 0, Attenuation, 0, 100},
-    {"MAKE UP", " ", 1, 0, OffOn, 0, 0},
-    {"SIDE HPF", " ", 1, 0, OffOn, 0, 0}, // 220
+    {"MAKE UP", OffOn, 0, " "},
+    {"SIDE HPF", OffOn, 0, " "}, // 220
     {"INPUT 1", "dB", 200, 0, Attenuation, 1, 100},
-    {"RATIO 1", "  ", 4, 0, FixedRatio, 0, 0},
+    {"RATIO 1", FixedRatio},
     {"ATTACK 1", "ms", 200, 0, FastAttack, 2, 100},
     {"RELEASE1", "ms", 200, 0, FastRelease, 2, 100},
     {"OUTPUT 1", "dB", 200, 0, Attenuation, 0, 100},
-    {"MAKE UP1", " ", 1, 0, OffOn, 0, 0},
-    {"SIDEHPF1", " ", 1, 0, OffOn, 0, 0},
+    {"MAKE UP1", OffOn, 0, " "},
+    {"SIDEHPF1", OffOn, 0, " "},
     {"INPUT 2", "dB", 200, 0, Attenuation, 1, 100},
-    {"RATIO 2", "  ", 4, 0, FixedRatio, 0, 0},
+    {"RATIO 2", FixedRatio},
     {"ATTACK 2", "ms", 200, 0, FastAttack, 2, 100}, // 230
     {"RELEASE2", "ms", 200, 0, FastRelease, 2, 100},
     {"OUTPUT 2", "dB", 200, 0, Attenuation, 0, 100},
-    {"MAKE UP2", " ", 1, 0, OffOn, 0, 0},
-    {"SIDEHPF2", " ", 1, 0, OffOn, 0, 0},
-    {"REC DEC", "  ", 3, 0, TapeDeck, 0, 0},
+    {"MAKE UP2", OffOn, 0, " "},
+    {"SIDEHPF2", OffOn, 0, " "},
+    {"REC DEC", TapeDeck},
     {"REC LVL", "dB", 1140, -960, Signed, 1, 960},
     {"REC HI", "dB", 120, -60, Signed, 1, 60},
     {"REC BIAS", "  ", 40, -20, SignedFivefold, 2, 20},
-    {"REPR DEC", "  ", 3, 0, TapeDeck, 0, 0},
+    {"REPR DEC", TapeDeck},
     {"REPR LVL", "dB", 1140, -960, Signed, 1, 960}, // 240
     {"REPR HI", "dB", 120, -60, Signed, 1, 60},
     {"REPR LO", "dB", 120, -60, Signed, 1, 60},
-    {"TP SPEED", "ps", 1, 0, TapeSpeed, 0, 0},
-    {"TP KIND ", "  ", 1, 0, TapeKind, 0, 0},
-    {"LO  TYPE", "  ", 3, 0, LowBandType, 0, 2},
+    {"TP SPEED", TapeSpeed, 0, "ps"},
+    {"TP KIND ", TapeKind},
+    {"LO  TYPE", LowBandType, 2},
     {"LO   F", "Hz", 136, -4, BandFrequency, 0, 32},
     {"LO   G", "dB", 360, -180, Signed, 1, 180},
-    {"LO   SW", " ", 1, 0, OffOn, 0, 1},
+    {"LO   SW", OffOn, 1, " "},
     {"MID1 Q", "  ", 60, 0, BandQuality, 2, 12},
     {"MID1 F", "Hz", 136, -4, BandFrequency, 0, 48}, // 250
     {"MID1 G", "dB", 360, -180, Signed, 1, 180},
-    {"MID1 SW", " ", 1, 0, OffOn, 0, 1},
+    {"MID1 SW", OffOn, 1, " "},
     {"MID2 Q", "  ", 60, 0, BandQuality, 2, 12},
     {"MID2 F", "Hz", 136, -4, BandFrequency, 0, 64},
     {"MID2 G", "dB", 360, -180, Signed, 1, 180},
-    {"MID2 SW", " ", 1, 0, OffOn, 0, 1},
+    {"MID2 SW", OffOn, 1, " "},
     {"MID3 Q", "  ", 60, 0, BandQuality, 2, 12},
     {"MID3 F", "Hz", 136, -4, BandFrequency, 0, 80},
     {"MID3 G", "dB", 360, -180, Signed, 1, 180},
-    {"MID3 SW", " ", 1, 0, OffOn, 0, 1}, // 260
+    {"MID3 SW", OffOn, 1, " "}, // 260
     {"MID4 Q", "  ", 60, 0, BandQuality, 2, 12},
     {"MID4 F", "Hz", 136, -4, BandFrequency, 0, 96},
     {"MID4 G", "dB", 360, -180, Signed, 1, 180},
-    {"MID4 SW", " ", 1, 0, OffOn, 0, 1},
-    {"HI  TYPE", "  ", 3, 0, HighBandType, 0, 2},
+    {"MID4 SW", OffOn, 1, " "},
+    {"HI  TYPE", HighBandType, 2},
     {"HI   F", "Hz", 136, -4, BandFrequency, 0, 112},
     {"HI   G", "dB", 360, -180, Signed, 1, 180},
-    {"HI   SW", " ", 1, 0, OffOn, 0, 1},
+    {"HI   SW", OffOn, 1, " "},
     {"INPUT", "dB", 360, -180, Signed, 1, 180},
     {"OUTPUT", "dB", 360, -180, Signed, 1, 180}, // 270
     {"ALGOTYPE", "  ", 1, 0, Number, 0, 0},
     {"THRE.", "dB", 300, -300, Twofold, 1, 200},
-    {"KNEE", "  ", 2, 0, Knee, 0, 1},
+    {"KNEE", Knee, 1},
     {"ATTACK", "ms", 283, 0, SmoothAttack, 2, 100},
     {"RELEASE", "ms", 300, 0, SmoothRelease, 1, 100},
     {"RATIO", "  ", 120, 0, FineRatio, 2, 40},
     {"OUTPUT", "dB", 300, -100, Twofold, 1, 100},
     {"THRE. 1", "dB", 300, -300, Twofold, 1, 200},
-    {"KNEE 1", "  ", 2, 0, Knee, 0, 1},
+    {"KNEE 1", Knee, 1},
     {"ATTACK 1", "ms", 283, 0, SmoothAttack, 2, 100}, // 280
     {"RELEASE1", "ms", 300, 0, SmoothRelease, 1, 100},
     {"RATIO 1", "  ", 120, 0, FineRatio, 2, 40},
     {"OUTPUT 1", "dB", 300, -100, Twofold, 1, 100},
     {"THRE. 2", "dB", 300, -300, Twofold, 1, 200},
-    {"KNEE 2", "  ", 2, 0, Knee, 0, 1},
+    {"KNEE 2", Knee, 1},
     {"ATTACK 2", "ms", 283, 0, SmoothAttack, 2, 100},
     {"RELEASE2", "ms", 300, 0, SmoothRelease, 1, 100},
     {"RATIO 2", "  ", 120, 0, FineRatio, 2, 40},
     {"OUTPUT 2", "dB", 300, -100, Twofold, 1, 100},
-    {"ST LINK", "  ", 1, 0, OffOn, 0, 0}, // 290
+    {"ST LINK", OffOn}, // 290
     {"LOW THRE", "dB", 540, -540, Signed, 1, 440},
     {"MID THRE", "dB", 540, -540, Signed, 1, 440},
     {"HI. THRE", "dB", 540, -540, Signed, 1, 440},
-    {"RATIO", "  ", 14, 0, Ratio, 0, 6},
+    {"RATIO", FiniteRatio, 6},
     {"ATTACK", "ms", 120, 0, Number, 0, 30},
     {"RELEASE", "s ", 159, 0, Decay, 0, 64},
     {"KNEE", "  ", 5, 0, Number, 0, 2},
-    {"BYPASS", "  ", 1, 0, OffOn, 0, 0},
+    {"BYPASS", OffOn},
     {"SRC L/R", "  ", 126, 0, LeftRight, 0, 63},
     {"SRC F/R", "  ", 126, 0, RearFront, 0, 63}, // 300
     {"SRC DIR", "dg", 359, -180, Signed, 0, 180},
-    {"SRC TYPE", "  ", 2, 0, SourceWidth, 0, 0},
+    {"SRC TYPE", SourceWidth},
     {"LIS L/R", "  ", 126, 0, LeftRight, 0, 63},
     {"LIS F/R", "  ", 126, 0, RearFront, 0, 43},
     {"LIS DIR", "dg", 359, -180, Signed, 0, 180},
-    {"JOYSTICK", "  ", 2, 0, StickTarget, 0, 1},
+    {"JOYSTICK", StickTarget, 1},
     {"SCALE", "m ", 260, 40, Number, 1, 60},
     {"ASPECT", "  ", 60, 0, Aspect, 0, 30},
     {"WALL REF", "% ", 100, 0, Number, 0, 50},
     {"REF LPF", "Hz", 101, 16, LowPass, 0, 101}, // 310
-    {"SRC MODE", "  ", 2, 0, SourceMode, 0, 0},
-    {"LIS MODE", "  ", 2, 0, ListenerMode, 0, 0},
-    {"DELAY", "  ", 1, 0, OffOn, 0, 1},
+    {"SRC MODE", SourceMode},
+    {"LIS MODE", ListenerMode},
+    {"DELAY", OffOn, 1},
     {"INI.DIR", "dg", 359, -180, Signed, 0, 180},
-    {"AUTO", "  ", 2, 0, StickTarget, 0, 1},
-    {"PB MODE", "  ", 2, 0, PlaybackMode, 0, 0},
+    {"AUTO", StickTarget, 1},
+    {"PB MODE", PlaybackMode},
     {"FRM LEN", "  ", 3599, 1, Frames, 0, 0},
     {"KEY1FRM", "  ", 3599, 0, Frames, 0, 0},
     {"KEY2FRM", "  ", 3599, 0, Frames, 0, 0},
-    {"SMOOTH", "  ", 1, 0, OffOn, 0, 0}, // 320
+    {"SMOOTH", OffOn}, // 320
     {"SPEED", "/h", 127, 0, TravelSpeed, 0, 40},
-    {"DOPPLER", "  ", 1, 0, OffOn, 0, 1},
+    {"DOPPLER", OffOn, 1},
     {"DISTANCE", "  ", 100, 0, Number, 0, 50},
     {"INFL L/R", "m ", 6400, 0, FieldLeftRight, 0, 3200},
     {"INFL F/R", "m ", 6400, 0, FieldFrontRear, 0, 3200},
     {"ANGLE", "dg", 359, -180, Signed, 0, 180},
     {"CURVE", "  ", 128, -64, Signed, 0, 64},
-    {"AUTOMUTE", "  ", 1, 0, OffOn, 0, 0},
-    {"PB MODE", "  ", 1, 0, PlaybackMode, 0, 0},
+    {"AUTOMUTE", OffOn},
+    {"PB MODE", OnceOrBack},
     {"FADETIME", "s ", 99, 1, Number, 1, 9}, // 330
     {"DEGREE", "dg", 359, 0, Number, 0, 0},
-    {"DEG STEP", "dg", 10, 0, DegreeStep, 0, 0},
-    {"DISTANCE", "  ", 10, 0, Distance, 0, 5},
-    {"JOYSTICK", "  ", 1, 0, OffOn, 0, 0},
+    {"DEG STEP", DegreeStep, 0, "dg"},
+    {"DISTANCE", Distance, 5},
+    {"JOYSTICK", OffOn},
     {"RADIUS", "  ", 62, 1, Number, 0, 31},
-    {"R.RATIO", "  ", 18, 0, RadiusRatio, 0, 9},
+    {"R.RATIO", RadiusRatio, 9},
     {"X OFFSET", "  ", 126, 0, LeftRight, 0, 63},
     {"Y OFFSET", "  ", 126, 0, RearFront, 0, 63},
     {"DEG  SPD", "  ", 127, -64, Signed, 0, 64},
-    {"DEG  PB", "  ", 2, 0, PlaybackMode, 0, 0}, // 340
+    {"DEG  PB", PlaybackMode}, // 340
     {"RADI KY1", "  ", 62, 1, Number, 0, 31},
     {"RADI KY2", "  ", 62, 1, Number, 0, 31},
     {"RADI SPD", "  ", 127, -64, Signed, 0, 64},
-    {"RADI PB", "  ", 2, 0, PlaybackMode, 0, 0},
-    {"RRAT KY1", "  ", 18, 0, RadiusRatio, 0, 9},
-    {"RRAT KY2", "  ", 18, 0, RadiusRatio, 0, 9},
+    {"RADI PB", PlaybackMode},
+    {"RRAT KY1", RadiusRatio, 9},
+    {"RRAT KY2", RadiusRatio, 9},
     {"RRAT SPD", "  ", 127, -64, Signed, 0, 64},
-    {"RRAT PB", "  ", 2, 0, PlaybackMode, 0, 0},
+    {"RRAT PB", PlaybackMode},
     {"XOFS KY1", "  ", 126, 0, LeftRight, 0, 63},
     {"YOFS KY1", "  ", 126, 0, RearFront, 0, 63}, // 350
     {"OFS  SPD", "  ", 127, -64, Signed, 0, 64},
-    {"OFS  PB", "  ", 2, 0, PlaybackMode, 0, 0},
+    {"OFS  PB", PlaybackMode},
     {"XOFS KY2", "  ", 126, 0, LeftRight, 0, 63},
     {"YOFS KY2", "  ", 126, 0, RearFront, 0, 63},
-    {"OFS  IP", "  ", 1, 0, Interpolation, 0, 0},
+    {"OFS  IP", Interpolation},
     {"AIR ABS", "  ", 100, 0, Number, 0, 50},
-    {"AUTO STA", "  ", 2, 0, Transport, 0, 0},
+    {"AUTO STA", Transport},
     {"DIV F", "% ", 100, 0, Number, 0, 50},
     {"DIV R", "% ", 100, 0, Number, 0, 50},
-    {"F/R LINK", "  ", 1, 0, OffOn, 0, 1}, // 360
+    {"F/R LINK", OffOn, 1}, // 360
     {"MODE", "  ", 3, 1, Number, 0, 0},
     {"SPEED", "Hz", 251, 0, Speed, 0, 60},
     {"SPEED", "Hz", 251, 0, Speed, 0, 60},
@@ -433,22 +437,31 @@ constexpr EffectParameterKind kKinds[] = {
     {"MODE", "  ", 1, 1, Number, 0, 0},
     {"STAGE", "  ", 3, 2, Twofold, 0, 1},
     {"RATE 1", "Hz", 251, 0, FirstRate, 0, 60}, // 370
-    {"SHAPE 1", "  ", 1, 0, Shape, 0, 0},
+    {"SHAPE 1", Shape},
     {"RATE 2", "Hz", 251, 0, SecondRate, 0, 60},
-    {"SHAPE 2", "  ", 1, 0, Shape, 0, 0},
+    {"SHAPE 2", Shape},
     {"DEPTH A", "  ", 250, 0, PhaserDepth, 2, 125},
     {"FB A", "  ", 250, 0, Fourfold, 2, 125},
-    {"SW A", "  ", 1, 0, OffOn, 0, 0},
+    {"SW A", OffOn},
     {"DEPTH B", "  ", 250, 0, PhaserDepth, 2, 125},
     {"FB B", "  ", 250, 0, Fourfold, 2, 125},
-    {"SW B", "  ", 1, 0, OffOn, 0, 0},
-    {"SWEEP B", "  ", 1, 0, Sweep, 0, 0}, // 380
-    {"SYNC B", "  ", 1, 0, SweepPhase, 0, 0},
+    {"SW B", OffOn},
+    {"SWEEP B", Sweep}, // 380
+    {"SYNC B", SweepPhase},
     {"IN MODE", "  ", 3, 1, Number, 0, 0},
 };
 
 // The kinds of a layout's parameters, in their order.
-constexpr std::int16_t kLayouts[][32] = {
+struct Layout {
+    template <class... Kinds>
+    constexpr Layout(Kinds... kinds)
+        : parameters(sizeof...(kinds))
+        , kinds{static_cast<std::int16_t>(kinds)...} {}
+
+    int parameters;
+    std::int16_t kinds[32];
+};
+constexpr Layout kLayouts[] = {
     {1, 0, 2, 3, 4, 5, 8, 9, 6, 7, 10, 11, 12, 13},
     {14, 16, 17, 1, 4, 5, 18, 19, 2, 8, 9},
     {15, 16, 17, 1, 4, 5, 18, 19, 2, 8, 9},
@@ -516,6 +529,12 @@ constexpr std::int16_t kLayouts[][32] = {
     {363, 364, 365, 366, 367, 368, 369},
     {370, 371, 372, 373, 374, 375, 376, 377, 378, 379, 380, 381, 382},
 };
+
+constexpr bool canFollowTempo(EffectKind kind) {
+    return (kind >= kFirstDelayKind && kind <= kLastDelayKind) ||
+           (kind >= kFirstPitchDelayKind && kind <= kLastPitchDelayKind) ||
+           kKinds[kind].format == Fivefold; // frequencies
+}
 
 // Where a type starts with another value than the kind.
 struct Initial {
@@ -585,11 +604,33 @@ bool hasDoubleRate(const CMixerMemory& memory) {
     return memory[kBackupCurrentFs].GetRawValue(0, kCurrentFs) & 2;
 }
 
-EffectKind effectKind(int type, int parameter) {
+int effectParameters(int type) {
     const EffectType* const of = effectType(type);
-    if (!of || of->layout >= std::size(kLayouts) || parameter < 0 || parameter >= of->parameters)
-        return kNoKind;
-    return static_cast<EffectKind>(kLayouts[of->layout][parameter]);
+    return of && of->layout < std::size(kLayouts) ? kLayouts[of->layout].parameters : 0;
+}
+
+EffectKind effectKind(int type, int parameter) {
+    if (parameter < 0 || parameter >= effectParameters(type)) return kNoKind;
+    return static_cast<EffectKind>(kLayouts[effectType(type)->layout].kinds[parameter]);
+}
+
+bool hasTempo(int type) {
+    for (int p = 0; p < effectParameters(type); ++p) {
+        const EffectFormat format = effectParameter(type, p)->format;
+        if (format == Note || format == Speed || format == FirstRate) return true;
+    }
+    return false;
+}
+
+std::vector<TempoLink> tempoLinks(int type) {
+    std::vector<int> values;
+    std::vector<TempoLink> links;
+    for (int p = 0; p < effectParameters(type); ++p) {
+        const EffectKind kind = effectKind(type, p);
+        if (canFollowTempo(kind)) values.push_back(p);
+        if (kKinds[kind].format == Note) links.push_back({values[links.size()], p});
+    }
+    return links;
 }
 
 const EffectParameterKind& effectParameter(EffectKind kind) { return kKinds[kind]; }
@@ -601,21 +642,19 @@ const EffectParameterKind* effectParameter(int type, int parameter) {
 
 bool isFrequencyNote(int type, int parameter) {
     const EffectParameterKind* const kind = effectParameter(type, parameter);
-    return kind && kind->reading.format == EffectFormat::Note && kind->max == 12;
+    return kind && kind->format == EffectFormat::Note && kind->max == 12;
 }
 
 std::int32_t effectParameterMax(int type, int parameter, bool doubleRate) {
     const EffectKind kind = effectKind(type, parameter);
     if (kind == kNoKind) return hiddenMax(type, parameter);
     if (isFreezePoint(kind) || kind == kSamplesKind) return doubleRate ? 262000 : 131000;
-    if (kKinds[kind].reading.format == EffectFormat::BandFrequency) return doubleRate ? 136 : 124;
+    if (kKinds[kind].format == EffectFormat::BandFrequency) return doubleRate ? 136 : 124;
     return kKinds[kind].max;
 }
 
 std::int32_t effectParameterDefault(int type, int parameter) {
-    const EffectType* const of = effectType(type);
-    if (!of) return 0;
-    for (const auto& [value, note] : tempoLinks(*of))
+    for (const auto& [value, note] : tempoLinks(type))
         if (note == parameter)
             return isFrequencyNote(type, note) ? frequencyToNote(ownDefault(type, value), kInitialTempo)
                                                : timeToNote(ownDefault(type, value), kInitialTempo);

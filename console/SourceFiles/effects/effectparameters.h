@@ -2,12 +2,13 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 class CMixerMemory;
 
 // How a value reads. Most are scales of the same name in effecttexts.cpp.
 enum class EffectFormat : std::uint8_t {
-    List,
+    List, // a text for each value
     Number,
     Signed, // shows a plus too
     // the number times so much
@@ -54,34 +55,42 @@ enum class EffectFormat : std::uint8_t {
     PhaserDepth,
 };
 
-// A rule for the number, or a list in which it is the place of the text.
-struct EffectReading {
-    constexpr EffectReading(EffectFormat format)
-        : format(format) {}
-    template <std::size_t N>
-    constexpr EffectReading(const char* const (&list)[N])
-        : format(EffectFormat::List)
-        , list(list) {}
-
-    EffectFormat format;
-    std::span<const char* const> list;
-};
-
 // What a parameter of an effect is, whichever types have it.
 struct EffectParameterKind {
-    char label[9];
-    char unit[3];
-    std::int32_t max;    // values begin at 0
-    std::int16_t offset; // what is shown is the value plus this
-    EffectReading reading;
-    std::uint8_t decimals;
-    std::int32_t initial; // after the effect's type was chosen
+    constexpr EffectParameterKind(const char* label, const char* unit, std::int32_t max, int offset,
+                                  EffectFormat format, int decimals, std::int32_t initial)
+        : label(label)
+        , unit(unit)
+        , max(max)
+        , offset(offset)
+        , format(format)
+        , decimals(decimals)
+        , initial(initial) {}
+    constexpr EffectParameterKind(const char* label, std::span<const char* const> list,
+                                  std::int32_t initial = 0, const char* unit = "  ")
+        : EffectParameterKind(label, unit, static_cast<std::int32_t>(list.size()) - 1, 0, EffectFormat::List,
+                              0, initial) {
+        this->list = list;
+    }
+
+    const char* label;
+    const char* unit;
+    std::int32_t max; // values begin at 0
+    int offset;       // what is shown is the value plus this
+    EffectFormat format;
+    int decimals;
+    std::int32_t initial;              // after the effect's type was chosen
+    std::span<const char* const> list; // the texts of the values, in their order
 };
 
 // Kinds that others depend on.
 enum EffectKind : std::int16_t {
     kNoKind = -1,
+    kFirstDelayKind = 24,
+    kLastDelayKind = 36,
     kSyncKind = 39,
+    kFirstPitchDelayKind = 87,
+    kLastPitchDelayKind = 89,
     kStartKind = 139,
     kEndKind,
     kLoopKind,
@@ -100,7 +109,18 @@ bool hasDoubleRate(const CMixerMemory&);
 EffectKind effectKind(int type, int parameter);
 const EffectParameterKind* effectParameter(int type, int parameter); // null when the type has none there
 const EffectParameterKind& effectParameter(EffectKind);              // not for kNoKind
+int effectParameters(int type);                                      // how many there are
 bool isFrequencyNote(int type, int parameter);
+
+// Whether the type has a tempo. Some work by it on their own, without any notes.
+bool hasTempo(int type);
+// A time or frequency that can follow the tempo, and the note value that tells how. In the order of the
+// parameters.
+struct TempoLink {
+    int value, note;
+};
+std::vector<TempoLink> tempoLinks(int type);
+
 // The highest value; it may depend on the sampling rate. 0 for a parameter that doesn't exist. Some types
 // keep values for themselves behind their last parameter, and those have limits too.
 std::int32_t effectParameterMax(int type, int parameter, bool doubleRate);

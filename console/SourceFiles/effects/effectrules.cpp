@@ -8,51 +8,6 @@
 
 namespace {
 
-// Parameters counted from 0.
-constexpr At parameterOf(int unit, int parameter) { return {kEffect, unit, kEffectParam1 + parameter}; }
-bool holds(const Values& v, int unit, KnownEffect type) {
-    return v.get({kEffect, unit, kEffectType}) == type;
-}
-
-// The recorded sound has an end, and the loop lies within what is played.
-void limitFreezePoints(const Values& v, int unit) {
-    if (!holds(v, unit, kFreeze)) return;
-    constexpr int firstPoint = 5, firstCopy = 12;
-    const int last = effectParameterMax(kFreeze, firstPoint, hasDoubleRate(v.memory));
-    int points[3]; // start, end, loop
-    for (int i = 0; i < 3; ++i) points[i] = std::clamp(v.get(parameterOf(unit, firstPoint + i)), 0, last);
-    points[2] = std::clamp(points[2], std::min(points[0], points[1]), std::max(points[0], points[1]));
-    for (int i = 0; i < 3; ++i) {
-        v.setWithRules(parameterOf(unit, firstPoint + i), points[i]);
-        v.setWithRules(parameterOf(unit, firstCopy + i), points[i]);
-    }
-}
-
-// The tape keeps the recording level, and the sum of both levels that its make-up gain holds on to.
-void applyReeloLevels(const Values& v, int unit) {
-    if (!holds(v, unit, kReelo)) return;
-    constexpr int record = 1, reproduce = 5, lastRecord = 11, sum = 12;
-    ClientScope client(v.memory);
-    client->suppressNotify = true;
-    const int highest = effectParameterMax(kReelo, record, false);
-    const auto level = [&](int parameter) {
-        return std::clamp(v.get(parameterOf(unit, parameter)), 0, highest);
-    };
-    v.setWithRules(parameterOf(unit, sum), level(record) + level(reproduce));
-    v.setWithRules(parameterOf(unit, lastRecord), level(record));
-}
-
-void limitMarloFrequencies(const Values& v, int unit) {
-    if (!holds(v, unit, kMarlo)) return;
-    ClientScope client(v.memory);
-    client->suppressNotify = true;
-    const int highest = effectParameterMax(kMarlo, 1, hasDoubleRate(v.memory));
-    for (int p = 1; p <= 21; p += 4) {
-        const At frequency = parameterOf(unit, p);
-        v.setWithRules(frequency, std::min(v.get(frequency), highest));
-    }
-}
-
 // Which units still work beside the types in the first two.
 struct Power {
     int size[2];
@@ -75,15 +30,15 @@ int sizeOf(const CMixerMemory& memory, int unit) {
 
 void copyTempoBase(CMixerMemory& memory, int unit) {
     const CElement& effect = memory[kEffect];
-    const EffectType* const type = effectType(effect.GetRawValue(unit, kEffectType));
-    if (!type || !type->hasTempo()) return;
+    const int type = effect.GetRawValue(unit, kEffectType);
+    if (!hasTempo(type)) return;
     ClientScope client(memory);
     client->suppressNotify = true;
     const auto keep = [&](int parameter, int value) {
         memory[kBackupEffect].SetValueInternal(unit, parameter, value & 0xFFFF, Change::FromConsole,
                                                kFromRule);
     };
-    for (int p = 0; p < type->parameters; ++p)
+    for (int p = 0; p < effectParameters(type); ++p)
         keep(kEffectTempoBasePrm1 + p, effect.GetRawValue(unit, kEffectParam1 + p));
     keep(kEffectTempoBaseBPM, effect.GetRawValue(unit, kEffectBPM));
 }
@@ -106,8 +61,7 @@ void updateEffectUnitAvailability(CMixerMemory& memory, ChangeKinds kinds) {
 
 void startEffectRules(CMixerMemory& memory) {
     updateEffectUnitAvailability(memory);
-    for (int unit = 0; unit < kEffectUnits; ++unit) copyTempoBase(memory, unit);
-    for (int unit = 0; unit < kEffectUnits; ++unit) applyReeloLevels({memory, Change::All}, unit);
+    for (int unit = 0; unit < kEffectUnits; ++unit) applyEffectRulesAfterWrite(memory, unit);
 }
 
 void applyEffectRulesAfterRecall(CMixerMemory& memory, int library, int unit) {
@@ -125,8 +79,12 @@ void applyEffectRulesAfterRecall(CMixerMemory& memory, int library, int unit) {
 
 void applyEffectRulesAfterWrite(CMixerMemory& memory, int unit, ChangeKinds kinds) {
     copyTempoBase(memory, unit);
-    const Values v(memory, kinds);
-    limitFreezePoints(v, unit);
-    applyReeloLevels(v, unit);
-    limitMarloFrequencies(v, unit);
+    const EffectRecord before = EffectRecord::read(memory, unit);
+    EffectRecord after = before;
+    settleEffect(memory, after);
+    ClientScope client(memory);
+    client->suppressNotify = true;
+    for (int p = 0; p < static_cast<int>(after.values.size()); ++p)
+        if (after.values[p] != before.values[p])
+            memory[kEffect].SetValueInternal(unit, kEffectParam1 + p, after.values[p], kinds, kFromRule);
 }

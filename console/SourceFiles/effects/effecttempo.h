@@ -1,8 +1,6 @@
 #pragma once
 
-#include "console/SourceFiles/effects/effecttypes.h"
-
-#include <span>
+#include <cstdint>
 
 // A note value belongs to each delay time and modulation frequency that can follow the tempo.
 //
@@ -11,12 +9,6 @@
 // less 2.
 
 inline constexpr int kLowestTempo = 25, kHighestTempo = 300, kInitialTempo = 120;
-
-struct TempoLink {
-    std::uint8_t value, note; // parameters, counted from kEffectParam1 = 0
-};
-// In the order of the parameters; empty for types that don't follow the tempo.
-std::span<const TempoLink> tempoLinks(const EffectType&);
 
 // A tempo out of a damaged scene may be 0: it counts as the usual one.
 constexpr int usableTempo(int tempo) { return tempo > 0 ? tempo : kInitialTempo; }

@@ -251,7 +251,7 @@ std::int64_t tenthMilliseconds(std::int64_t samples, int samplingRate) {
 void putValue(EffectText& text, const EffectTextContext& context, const EffectParameterKind& kind,
               std::int32_t value) {
     const std::int64_t n = std::int64_t{value} + kind.offset;
-    switch (kind.reading.format) {
+    switch (kind.format) {
     case Number:
         return text.putNumber(n, kind.decimals);
     case Signed:
@@ -333,7 +333,7 @@ void putValue(EffectText& text, const EffectTextContext& context, const EffectPa
     case FirstRate:
     case SecondRate: {
         static const Scale scales[] = {speeds(100, 10000), speeds(67, 20000), speeds(111, 20000)};
-        const Scale& scale = scales[static_cast<int>(kind.reading.format) - static_cast<int>(Speed)];
+        const Scale& scale = scales[static_cast<int>(kind.format) - static_cast<int>(Speed)];
         return n ? text.putNumber(at(scale, n), 3) : text.putWhole("  SYNC  ");
     }
 
@@ -356,7 +356,7 @@ void putValue(EffectText& text, const EffectTextContext& context, const EffectPa
         return putMidiTrigger(text, n);
 
     case List:
-        if (n < std::ssize(kind.reading.list)) text.put(kind.reading.list[static_cast<std::size_t>(n)]);
+        if (n < std::ssize(kind.list)) text.put(kind.list[static_cast<std::size_t>(n)]);
     }
 }
 

@@ -11,16 +11,10 @@ inline constexpr int kEffectTypes = 70;
 inline constexpr int kEffectUnits = 4;
 
 struct EffectType {
-    static constexpr std::uint8_t kNoTempo = 255;
-
-    char name[17];           // padded with blanks to 16
-    std::uint8_t layout;     // types with the same layout have the same parameters
-    std::uint8_t parameters; // how many, from kEffectParam1 on
-    std::uint8_t tempoGroup; // which of the parameters follow the tempo
+    char name[17];       // padded with blanks to 16
+    std::uint8_t layout; // types with the same layout have the same parameters
     std::uint8_t inputs, outputs;
-    std::uint8_t size; // what it takes of an effect unit's power
-
-    bool hasTempo() const { return tempoGroup != kNoTempo; }
+    std::uint8_t size = 1; // what it takes of an effect unit's power
 };
 
 // The types that have rules of their own.

@@ -7,6 +7,7 @@
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/mem_operation.h"
 #include "console/SourceFiles/rules/activity.h"
+#include "console/SourceFiles/rules/shorttext.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -185,9 +186,7 @@ std::string CLibraryBase::currentTitle() const {
 
 void CLibraryBase::setCurrentTitle(std::string_view title, ChangeKinds kinds) {
     for (int i = 0; i < 4; ++i)
-        memory.SetValueOf(
-            kBackupLibraryTitle, number(), kTitle1 + i,
-            loadBigEndian<std::int32_t>(reinterpret_cast<const std::byte*>(title.data()) + 4 * i), kinds);
+        memory.SetValueOf(kBackupLibraryTitle, number(), kTitle1 + i, textWord(title.substr(4 * i)), kinds);
 }
 
 static std::string padded(std::string_view title) {

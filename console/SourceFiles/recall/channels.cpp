@@ -58,10 +58,6 @@ bool followsOtherSend(const Values& v, const ParamAddress& at) {
 void copyBeside(const RecordOperation& store, Module from, Module to) {
     Values(store.memory, Change::None).copyModule(from, to);
 }
-
-void keepVariant(const RecordOperation& store) {
-    Values(store.memory, store.kinds).set({kBackupLibraryExtra, store.owner.number(), kVariant}, store.kind);
-}
 } // namespace
 
 void recall::releaseKeyInCue(const RecordOperation& recall, ChangeKinds kinds) {
@@ -147,7 +143,7 @@ constexpr ChannelKind outputOf(const RecordOperation& operation) {
 } // namespace
 
 void recall::storeOutputChannel(RecordOperation& store) {
-    keepVariant(store);
+    storeVariant(store);
     copyBeside(store, kMatrixPair, kBackupMatrixPair);
 }
 
@@ -166,4 +162,6 @@ void recall::afterOutputChannel(RecordOperation& recall) {
     if (recall.entry == kInitialEntry) resetNames(recall, v, outputOf(recall));
 }
 
-void recall::storeVariant(RecordOperation& store) { keepVariant(store); }
+void recall::storeVariant(RecordOperation& store) {
+    Values(store.memory, store.kinds).set({kBackupLibraryExtra, store.owner.number(), kVariant}, store.kind);
+}

@@ -2,6 +2,7 @@
 
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/rules/shorttext.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -218,10 +219,8 @@ int csvReadNames(CMixerMemory& memory, Module module, int first, int count, std:
     for (std::string line; nextLine(text, line);) {
         const auto row = readNumbered(line, 2, kNameSize, ' ');
         if (!row || row->number < 1 || row->number > count) continue;
-        std::uint32_t name = 0;
-        for (const char c : row->text) name = name << 8 | static_cast<unsigned char>(c);
-        memory[module].SetValueInternal(first + row->number - 1, 0, static_cast<std::int32_t>(name),
-                                        Change::All, kFromApi);
+        memory[module].SetValueInternal(first + row->number - 1, 0, textWord(row->text), Change::All,
+                                        kFromApi);
         result = Mem::Done;
     }
     return result;

@@ -2,6 +2,7 @@
 
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/shorttext.h"
 
 namespace {
 constexpr ChangeKinds kInitial = Change::Recall | Change::Observers | ChangeKinds{0x008};
@@ -49,10 +50,10 @@ void setCompressStart(const Values& v) {
 }
 
 void clearCollectionTitles(const Values& v) {
-    constexpr int firstCollection = 11, blanks = 0x20202020;
+    constexpr int firstCollection = 11;
     for (int i = firstCollection; i < v.count(kBackupLibraryTitle); ++i)
         for (int p = 0; p < v.parameters(kBackupLibraryTitle); ++p)
-            request(v, {kBackupLibraryTitle, i, p}, blanks);
+            request(v, {kBackupLibraryTitle, i, p}, textWord(""));
 }
 
 void setLayoutVersions(const Values& v) {
@@ -86,8 +87,8 @@ void resetTimecodeNext(const Values& v) {
 
 void setGuestUserName(const Values& v) {
     const Values all(v.memory, Change::All);
-    all.set({kUK_UserName_Guest, 0, kUserName1}, 'G' << 24 | 'u' << 16 | 'e' << 8 | 's');
-    all.set({kUK_UserName_Guest, 0, kUserName2}, 't' << 24);
+    all.set({kUK_UserName_Guest, 0, kUserName1}, textWord("Gues"));
+    all.set({kUK_UserName_Guest, 0, kUserName2}, textWord({"t\0\0", 4}));
 }
 } // namespace
 

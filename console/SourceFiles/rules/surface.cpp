@@ -4,6 +4,7 @@
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/rules/procedures.h"
+#include "console/SourceFiles/rules/shorttext.h"
 
 namespace {
 constexpr At key(int parameter) { return {kBackupKeySelect, 0, parameter}; }
@@ -112,29 +113,27 @@ void selectFromNavigation(const Rule& rule, int navigationKey) {
 
 // -- the pages of the screen --
 
-// A page's code is four characters.
-constexpr std::int32_t page(const char (&name)[5]) {
-    return name[0] << 24 | name[1] << 16 | name[2] << 8 | name[3];
-}
-constexpr std::int32_t kGEQPage = page("GEQP");
+constexpr std::int32_t kGEQPage = textWord("GEQP");
 constexpr bool isEffectPage(std::int32_t code) {
-    return code == page("EFFA") || code == page("EFFL") || code == page("EFFP");
+    return code == textWord("EFFA") || code == textWord("EFFL") || code == textWord("EFFP");
 }
 
 // What is switched off when its page is left.
 constexpr std::pair<std::int32_t, At> kSwitchesOfPages[] = {
-    {page("OGRC"), {kBackupUseCue, 0, kUseCueOutComp}},     {page("OGRE"), {kBackupUseCue, 0, kUseCueOutEQ}},
-    {page("IGRC"), {kBackupUseCue, 0, kUseCueInComp}},      {page("IGRE"), {kBackupUseCue, 0, kUseCueInEQ}},
-    {page("MDGP"), {kSetupGPICalibration, 0, kGPICalibOn}},
+    {textWord("OGRC"), {kBackupUseCue, 0, kUseCueOutComp}},
+    {textWord("OGRE"), {kBackupUseCue, 0, kUseCueOutEQ}},
+    {textWord("IGRC"), {kBackupUseCue, 0, kUseCueInComp}},
+    {textWord("IGRE"), {kBackupUseCue, 0, kUseCueInEQ}},
+    {textWord("MDGP"), {kSetupGPICalibration, 0, kGPICalibOn}},
 };
 
 void leavePage(const Rule& rule, std::int32_t left) {
     for (const auto& [page, at] : kSwitchesOfPages)
         if (page == left) rule.set(at, 0);
-    if (left == page("MDRM"))
+    if (left == textWord("MDRM"))
         for (int i = 0; i < rule.count(kSetupRemote); ++i) stopLearning(rule, i);
-    if (left == page("MDME")) releaseCues(rule, kSetupCueExternal);
-    if (left == page("IGTP")) releaseCues(rule, kSetupCueKeyIn);
+    if (left == textWord("MDME")) releaseCues(rule, kSetupCueExternal);
+    if (left == textWord("IGTP")) releaseCues(rule, kSetupCueKeyIn);
     if (left == kGEQPage && !rule.isOn(key(kKeySelectGEQAutoRestore))) {
         rule.set(key(kKeySelectEncMode), 0);
         rule.mark(key(kKeySelectEncMode));
