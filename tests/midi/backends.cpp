@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
+#include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -11,7 +12,9 @@
 
 #include <csignal>
 
+#include <sys/file.h>
 #include <sys/prctl.h>
+#include <unistd.h>
 
 using namespace std::chrono_literals;
 
@@ -107,6 +110,9 @@ TEST(SocketBackend, ComesBackWithItsConsole) {
 class Jack : public ::testing::Test {
 protected:
     void SetUp() override {
+        // JACK takes programs of the same name for one, also when each has a server of its own.
+        ASSERT_TRUE(onlyOne.open(QFile::ReadWrite));
+        ASSERT_EQ(::flock(onlyOne.handle(), LOCK_EX), 0);
         qputenv("JACK_DEFAULT_SERVER", name);
         startServer();
         if (!server.waitForStarted() || server.waitForFinished(300) || !answers())
@@ -138,6 +144,7 @@ protected:
     }
 
     const QByteArray name = "talvo-test-" + QByteArray::number(QCoreApplication::applicationPid());
+    QFile onlyOne{QString("/dev/shm/talvo-tests-%1").arg(::getuid())};
     QProcess server;
 };
 
