@@ -1,5 +1,6 @@
 #include "host/midi/socketbackend.h"
 #include "host/midi/systembackend.h"
+#include "tests/events.h"
 
 #include <gtest/gtest.h>
 
@@ -21,16 +22,6 @@ using namespace std::chrono_literals;
 namespace {
 
 QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
-
-bool eventually(const std::function<bool()>& test, std::chrono::milliseconds atMost = 10s) {
-    const auto end = std::chrono::steady_clock::now() + atMost;
-    while (!test())
-        if (std::chrono::steady_clock::now() > end)
-            return false;
-        else
-            std::this_thread::sleep_for(2ms);
-    return true;
-}
 
 // What came back, gathered from the back end's threads.
 class Received {
