@@ -7,9 +7,8 @@ import time
 import unittest
 
 import stage
-from stage import EQ_GAIN, until
+from stage import EQ_GAIN, SELECTED_CHANNEL, until
 
-SELECTED_CHANNEL = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
 METERS = '3e 11 21'
 MOVE = (60, 38), (360, 238)  # drags the dial's window by its title bar
 MOVED_DIAL = 340, 282
