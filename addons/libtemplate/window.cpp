@@ -504,17 +504,6 @@ void CLibTemplate::fileCommand(void (CLibTemplateFile::*command)()) {
 void CLibTemplate::FileOpenEvent() { fileCommand(&CLibTemplateFile::openDocument); }
 void CLibTemplate::FileSaveEvent() { fileCommand(&CLibTemplateFile::saveDocument); }
 void CLibTemplate::FileSaveAsEvent() { fileCommand(&CLibTemplateFile::saveDocumentAs); }
-void CLibTemplate::FileCloseEvent() { readyForClose(true); }
-
-bool CLibTemplate::readyForClose(bool clear) {
-    const auto held = file;
-    const QPointer alive(this);
-    const bool closed = !held || held->closeDocument(clear);
-    if (alive && held) {
-        repaintRows(beside);
-        updateButtons();
-    }
-    return closed;
-}
+void CLibTemplate::FileCloseEvent() { fileCommand(&CLibTemplateFile::closeDocument); }
 
 #include "moc_window.cpp"

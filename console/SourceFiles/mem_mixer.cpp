@@ -142,9 +142,8 @@ void CMixerMemory::SetContext(std::byte* sceneImage, bool allClients) {
 }
 
 int CMixerMemory::SelectEntryContext(int entry) {
-    constexpr std::size_t header = 28; // title, version, attribute and sizes stand before the image
     const std::span<std::byte> record = library(0)->GetEntryContext(entry);
-    if (record.size() < header + areas[0].size()) return Mem::OutOfRange;
-    SetContext(record.data() + header);
+    if (record.size() < kRecordHeaderSize + areas[0].size()) return Mem::OutOfRange;
+    SetContext(record.data() + kRecordHeaderSize);
     return Mem::Done;
 }

@@ -47,7 +47,8 @@ constexpr Owner ownerOf(int element, int parameter) {
     const bool console = ofUser || element == kUK_UserLevel || element == kUK_UserName_Current ||
                          element == kUK_Comment_Current || element == kUK_Password_Current ||
                          element == kUK_Password_Admin || element == kNumModules ||
-                         element == kBackupModelName || element == kBackupCurrentFs;
+                         element == kBackupModelName || element == kBackupCurrentFs ||
+                         element == kBackupDIOSlot;
     return each ? Owner::Each : console ? Owner::Console : Owner::Both;
 }
 

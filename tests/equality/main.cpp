@@ -35,6 +35,7 @@ static int crossHands(int minutes, unsigned seed, const QString& only) {
                 "found within %lld ms\n",
                 line.name, seed, crossing.rounds, crossing.green, crossing.apart, crossing.lost,
                 crossing.longest);
+            for (const QString& reason : crossing.why) std::printf("  %s\n", qPrintable(reason));
             std::fflush(stdout);
             if (!crossing.lies.isEmpty()) {
                 std::printf("In step, but different:\n%s\n", qPrintable(crossing.lies.join('\n')));

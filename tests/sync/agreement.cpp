@@ -108,6 +108,36 @@ TEST(InAgreement, SendsAValueAgainThatAnUploadLost) {
     EXPECT_EQ(desk.console.value(title), ours);
 }
 
+// The fader is lost after the mix was proven, but before a difference shows that messages get lost.
+TEST(InAgreement, ComparesAgainWhatWasProvenBeforeADifference) {
+    Agreeing desk;
+    const wire::Address late{kBackupPhantomMaster, kPhantomMaster, 0}, early{kInputFader, kFader, 3};
+    const QByteArray question = wire::parameterChange(0, late, 0).sliced(6, 6);
+    desk.fromConsole.become({0, 10ms, 0});
+    desk.console.setValue(late, !desk.console.value(late));
+    desk.console.forget();
+    desk.api->agreement().messageLost();
+    ASSERT_TRUE(eventually([&] {
+        return std::ranges::any_of(desk.console.messages(), [&](const auto& m) {
+            return m[2] == '\x30' && m.sliced(6, 6) == question;
+        });
+    }));
+    desk.console.setValue(early, 700);
+    desk.settle();
+    EXPECT_EQ(desk.value(early.element, early.parameter, early.channel), 700);
+}
+
+// A new session knows nothing of the console's slots, whose formats depend on the card.
+TEST(InAgreement, LearnsWhichCardsTheConsoleHas) {
+    Agreeing desk;
+    const wire::Address card{kBackupDIOSlot, kSlotCardID, 1};
+    desk.console.setValue(card, 156);
+    desk.api->rebuild();
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+    EXPECT_EQ(desk.value(card.element, card.parameter, card.channel), 156);
+}
+
 // Another console may have taken the place of the first while nobody listened.
 TEST(InAgreement, ComparesWhatIsInNoRecordAsWell) {
     for (const wire::Address address : {wire::Address{kBackupCurrentFs, kCurrentFs, 0},

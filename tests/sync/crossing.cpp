@@ -83,46 +83,53 @@ void Crossing::disturb() {
     workAtOnce(below(10));
 }
 
+bool Crossing::inStep() const { return desk.api->MAPI_online() & Online::InStep; }
+
 bool Crossing::leftToUser() const {
     return !(desk.api->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees));
 }
 
+QStringList Crossing::differences() { return compareMemories(*desk.api, desk.store, false).differences; }
+
 void Crossing::rest() {
-    const auto inStep = [this] { return bool(desk.api->MAPI_online() & Online::InStep); };
     eventually([] { return false; }, 1000); // some quiet seconds
     eventually([&] { return inStep() || leftToUser(); }, 5000);
     if (inStep()) {
         ++green;
-        lies += compareMemories(*desk.api, desk.store, false).differences;
+        lies += isSound() ? differences() : leftAfterAWhile([] {});
         if (!lies.isEmpty())
             for (const Step& step : users.steps) lies += step.text;
     } else if (leftToUser()) {
         ++apart;
-        desk.synchronise(false);
+        why += QStringLiteral("round %1: %2").arg(rounds).arg(desk.api->agreement().difference());
+        desk.api->MAPI_setOnline(desk.api->MAPI_online() | Online::Wanted); // an edit may have left it
+        if (desk.synchronise(false) != S_OK) why += desk.listener.text;
     }
 }
 
-// Whatever it was about: the editor finds it, or says that it can't follow.
+// What got lost is found when its turn comes, or the editor says that it can't follow.
+QStringList Crossing::leftAfterAWhile(const std::function<void()>& meanwhile) {
+    QElapsedTimer time;
+    time.start();
+    constexpr int atMost = 60'000; // a busy machine takes its time
+    QStringList left = differences();
+    while (!left.isEmpty() && !leftToUser() && time.elapsed() < atMost) {
+        eventually([] { return false; }, 400);
+        meanwhile();
+        eventually([this] { return inStep(); }, 1000);
+        left = differences();
+    }
+    longest = std::max(longest, time.elapsed());
+    return leftToUser() ? QStringList() : left;
+}
+
 void Crossing::loseOneMessage() {
     ++lost;
     desk.console.setSilent(true);
     users.workAtTheConsole(1);
     desk.console.settle();
     desk.console.setSilent(false);
-    QElapsedTimer time;
-    time.start();
-    constexpr int atMost = 60'000; // a busy machine takes its time
-    for (QStringList left; time.elapsed() < atMost;) {
-        eventually([] { return false; }, 400);
-        below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1);
-        eventually([&] { return desk.api->MAPI_online() & Online::InStep; }, 1000);
-        left = compareMemories(*desk.api, desk.store, false).differences;
-        if (left.isEmpty() || leftToUser()) {
-            longest = std::max(longest, time.elapsed());
-            return;
-        }
-    }
-    lies += "found nothing in a minute";
+    lies += leftAfterAWhile([this] { below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1); });
 }
 
 void Crossing::round() {
@@ -137,6 +144,5 @@ void Crossing::round() {
     else
         synchroniseMeanwhile(rounds % 10);
     rest();
-    const bool sound = !line.withCuts && line.nature.faults == 0;
-    if (sound && rounds % 4 == 3 && desk.api->MAPI_online() & Online::InStep) loseOneMessage();
+    if (isSound() && rounds % 4 == 3 && inStep()) loseOneMessage();
 }

@@ -4,8 +4,8 @@
 #include "tests/sync/storm.h"
 
 // Two users who work at the same time, so that their messages cross, over cables that may be slow, cut for a
-// while or bad. Whenever the editor says that both sides hold the same, they have to. What the console
-// changes without a message is found within some minutes.
+// while or bad. Whenever the editor says that both sides hold the same, they have to. What got lost on
+// the way is found within some minutes.
 //
 // Time runs ten times as fast as on a stage.
 class Crossing {
@@ -22,7 +22,8 @@ public:
     void round();
 
     int rounds = 0, green = 0, apart = 0, lost = 0;
-    qint64 longest = 0; // that something silent remained unknown, in ms
+    qint64 longest = 0; // that something lost remained unknown, in ms
+    QStringList why;    // it was left to the user
     QStringList lies;   // what differed under the green lamp
 
 private:
@@ -31,6 +32,10 @@ private:
     void disturb();
     void loseOneMessage();
     void rest();
+    QStringList differences();
+    QStringList leftAfterAWhile(const std::function<void()>& meanwhile);
+    bool isSound() const { return !line.withCuts && line.nature.faults == 0; }
+    bool inStep() const;
     bool leftToUser() const;
     int below(int count) { return int(random() % unsigned(count)); }
 

@@ -79,7 +79,7 @@ double CCompCurve::Settings::outputAt(int in) const {
 
 CCompCurve::CCompCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this, Clicks::Plain) {
+    , MemoryControl(this, Clicks::OnlyShows) {
     setObjectName(name);
 }
 
@@ -124,7 +124,7 @@ double CGateCurve::Settings::outputAt(int in) const {
 
 CGateCurve::CGateCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this, Clicks::Plain) {
+    , MemoryControl(this, Clicks::OnlyShows) {
     setObjectName(name);
 }
 

@@ -33,7 +33,6 @@ public:
     QSize sizeHint() const override;
 
 protected:
-    bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
     void paintEvent(QPaintEvent*) override;
@@ -68,7 +67,6 @@ public Q_SLOTS:
     void setPixmap(const QPixmap& ground);
 
 protected:
-    bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
     void paintEvent(QPaintEvent*) override;

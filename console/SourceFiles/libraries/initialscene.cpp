@@ -4,18 +4,18 @@
 #include "memapi/vocabulary.h"
 
 namespace {
-constexpr int kFirstEffectMix = 12;   // the last four mixes feed the effects ...
-constexpr int kFirstEffectPort = 113; // ... whose outputs come back in the stereo inputs
-constexpr int kFirstMixSource = 1, kLeftSource = 25, kLeftMonitorSource = 28;
+// The last four mixes feed the effects, whose outputs come back in the stereo inputs.
+constexpr int kFirstEffectMix = 12, kFirstEffectPort = patches::RackOuts + 2 * kFirstEffectRack;
+constexpr int kLeftSource = patches::BusOuts + kFirstStereo - kFirstMix;
 
 int omniSource(int output) {
-    if (output < kFirstEffectMix) return kFirstMixSource + output;
-    constexpr int last[] = {kLeftMonitorSource, kLeftMonitorSource + 1, kLeftSource, kLeftSource + 1};
+    if (output < kFirstEffectMix) return patches::BusOuts + output;
+    constexpr int last[] = {patches::MonitorOuts, patches::MonitorOuts + 1, kLeftSource, kLeftSource + 1};
     return last[output - kFirstEffectMix];
 }
 
 int rackSource(int rack, int side) {
-    return rack < kFirstEffectRack || side ? 0 : kFirstMixSource + kFirstEffectMix + rack - kFirstEffectRack;
+    return rack < kFirstEffectRack || side ? 0 : patches::BusOuts + kFirstEffectMix + rack - kFirstEffectRack;
 }
 
 // Where the scene differs from the defaults.

@@ -43,7 +43,7 @@ void copyTitle(const Values& v, At from, At to, Origin origin) {
 void roundGainsUp(const Values& v, int unit) {
     for (int gain = kVESKAGain1; gain <= kVESKAGain8; ++gain) {
         const At at{kVESKA, unit, gain};
-        v.set(at, std::clamp((v.get(at) + kHeadAmpStep - 1) / kHeadAmpStep * kHeadAmpStep, 0, 72));
+        v.set(at, v.limited(at, (v.get(at) + kHeadAmpStep - 1) / kHeadAmpStep * kHeadAmpStep));
     }
 }
 

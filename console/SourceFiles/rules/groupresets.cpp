@@ -46,7 +46,8 @@ void updateLCRIndicators(const Values& v) {
 }
 
 void setCompressStart(const Values& v) {
-    Values(v.memory, Change::None).set({kBackupLibraryExtra, 0, kCompressStartOffset}, 523);
+    const At start{kBackupLibraryExtra, 0, kCompressStartOffset};
+    Values(v.memory, Change::None).set(start, v.limited(start, 0));
 }
 
 void clearCollectionTitles(const Values& v) {

@@ -4,9 +4,7 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 namespace {
-constexpr int kOwnHeadAmps = 56;    // patch values 1 to 56
-constexpr int kFirstSlotInput = 57; // 8 for each of six slots
-constexpr int kChannels = 8;        // of a slot, and of an external unit
+constexpr int kChannels = 8; // of a slot, and of an external unit
 constexpr int kSlots = 6;
 
 // Of a channel, counted from 0.
@@ -17,7 +15,7 @@ constexpr int phantomOf(int channel) { return kVESKAPhantom1 + channel; }
 void mirrorVESKAToInputHA(const Values& v, int unit, int channel, int parameter, std::int32_t value) {
     const int slot = v.get({kSetupVESKA, unit, kVESKAPort});
     if (!slot) return;
-    const int patch = (kFirstSlotInput + kChannels * (slot - 1) + channel) & 0xFF;
+    const int patch = (patches::SlotIns + kChannels * (slot - 1) + channel) & 0xFF;
     for (int input = 0; input < channelsOf(kInputs).count; ++input)
         if (v.get({kPatchInInput, input}) == patch) v.set({kBackupInputHA, input, parameter}, value);
 }
@@ -35,8 +33,9 @@ void roundVESKAGains(const Values& v, int unit) {
 } // namespace
 
 std::optional<HeadAmpInput> headAmpInputAt(const Values& v, int patch) {
-    if (patch >= 1 && patch <= kOwnHeadAmps) return HeadAmpInput{HeadAmp::Console, patch - 1};
-    const int input = patch - kFirstSlotInput;
+    if (patch >= patches::LocalIns && patch < patches::SlotIns)
+        return HeadAmpInput{HeadAmp::Console, patch - patches::LocalIns};
+    const int input = patch - patches::SlotIns;
     if (input < 0 || input >= kSlots * kChannels) return {};
     for (int unit = 0; unit < v.count(kSetupVESKA); ++unit)
         if (v.get({kSetupVESKA, unit, kVESKAPort}) == input / kChannels + 1)
@@ -53,7 +52,7 @@ std::optional<HeadAmp> inpatchToHeadAmp(CMixerMemory& memory, int patch) {
                        .channel = at->channel,
                        .gain = v.get({kInputHA, at->channel, kHAGain}),
                        .phantom = v.isOn({kInputHA, at->channel, kHAPhantom})};
-    const int cascade = v.get({kBackupSlotCascade, patch - kFirstSlotInput});
+    const int cascade = v.get({kBackupSlotCascade, patch - patches::SlotIns});
     if (cascade >= 1 && cascade <= 32) return {};
     const auto value = [&](int first) { return v.get({kVESKA, at->unit, first + at->channel}); };
     return HeadAmp{.unit = at->unit,

@@ -155,7 +155,7 @@ Followers CChannelCopyPaste::PropagateToGroup(const Values& v, ParamRecord& chan
     const LinkMasks masks = readSelectorMasks();
     const bool groupFollows =
         masks.selector & linked->category && !(linked->flags & kPairOnly) && sendIsLinked(masks, change);
-    std::array<int, 56> members;
+    std::array<int, channelsOf(kInputs).count> members;
     int count = 0;
     for (int i = 0; i < groups.instances(); ++i) {
         const bool otherHalf = isStereoInput(source) && i == (source ^ 1);
@@ -166,7 +166,7 @@ Followers CChannelCopyPaste::PropagateToGroup(const Values& v, ParamRecord& chan
     if (!count) return {};
 
     Followers followers;
-    std::array<CElement::IndexedValue, 56> values;
+    std::array<CElement::IndexedValue, channelsOf(kInputs).count> values;
     const CElement& element = v.element(linked->module);
     if (keepsDistance) {
         const CElement& baselines = v.element(linked->baselines);

@@ -36,8 +36,8 @@ template <RecordKind::Option... options> std::int32_t entry(const RuleContext& c
 }
 
 std::int32_t firstCompressedByte(const RuleContext& context, Bound) {
-    constexpr int ofScenes = 523, ofOthers = 28;
-    return context.record.instance == 0 ? ofScenes : ofOthers;
+    constexpr int ofScenes = 523;
+    return context.record.instance == 0 ? ofScenes : kRecordHeaderSize;
 }
 
 // The kinds of channels that a library's entries are for, less one.

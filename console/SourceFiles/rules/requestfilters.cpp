@@ -142,13 +142,8 @@ int rackType(Rule& rule) {
 
 int effectType(Rule& rule) {
     const int type = rule.change.value;
-    if (!fitsEffectUnit(type, rule.change.instance)) return Mem::EffectNotAllowed;
-    struct Types {
-        int first, last;
-    };
-    for (const auto& [first, last] : {Types{0, 42}, {49, 49}, {52, 61}, {65, 67}})
-        if (type >= first && type <= last) return Mem::Done;
-    return Mem::EffectNotAllowed;
+    const bool allowed = presetOfEffectType(type) && fitsEffectUnit(type, rule.change.instance);
+    return allowed ? Mem::Done : Mem::EffectNotAllowed;
 }
 
 // -- head amps --

@@ -15,10 +15,12 @@ constexpr int kOvalbarStripBaseTable[] = {0, 8, 16, 24, 32, 40, 48, 56, 64, 72, 
 constexpr int kStereoKey = 10, kFreeKey = 11;
 constexpr int kOvalbarStrips = 8;
 
-int keyOf(int channel) { return channel < 80 ? channel / 8 : channel < 83 ? kStereoKey : kFreeKey; }
+int keyOf(int channel) {
+    return channel < kFirstStereo ? channel / 8 : channel < kChannelCount ? kStereoKey : kFreeKey;
+}
 
 void assignStrips(const Values& v, int parameter, int base) {
-    const int used = base == 80 ? 3 : kOvalbarStrips;
+    const int used = base == kFirstStereo ? kChannelCount - kFirstStereo : kOvalbarStrips;
     for (int i = 0; i < kOvalbarStrips; ++i) v.set({kBackupOvalbar, i, parameter}, i < used ? base + i : -1);
 }
 

@@ -126,7 +126,9 @@ Agreement::Task Agreement::plan() {
 // Which console it is, and what only it knows. All else is compared later, if at all.
 void Agreement::identify(std::stop_token stop) {
     bool answered = false, another = false;
-    for (const ParamAddress& address : SyncLists::initialPrologue) {
+    std::vector<ParamAddress> questions = SyncLists::initialPrologue;
+    std::ranges::copy(SyncLists::cards, std::back_inserter(questions));
+    for (const ParamAddress& address : questions) {
         if (stop.stop_requested()) return;
         const auto [module, parameter, instance] = address;
         const auto theirs = ask(address, api.times.question, stop);
@@ -255,16 +257,15 @@ void Agreement::compareUsedEntries(int kind, std::stop_token stop) {
     const auto used = RecordTransfer(api, 1, stop).used(*findBulkBlockByKind(kind), range.last);
     if (!heard(used.has_value(), stop)) return;
     const ApiLocker lock(api.mutex());
-    bool missed = false;
+    const bool again = !ledger.isOpen(RecordNumber{kind, kUsage});
     for (int entry = range.first; entry <= range.last; ++entry) {
         const RecordNumber record{kind, entry};
         const bool ours = api.image().library(kind)->IsEntryUsed(entry),
                    theirs = used->test(std::size_t(entry));
         if (ledger.isOpen(record) || (ours == theirs && ours == ledger.knows(record))) continue;
-        missed |= ledger.knows(record);
+        missed |= again && ledger.knows(record);
         if (librariesShared || ledger.knows(record) || differs.isEmpty()) touch(record, Hand::Taken);
     }
-    if (missed && !ledger.isOpen(RecordNumber{kind, kUsage})) ledger.openAll(Clock::now());
     ledger.proven(RecordNumber{kind, kUsage}, before, Clock::now());
     show();
 }
@@ -330,10 +331,9 @@ bool Agreement::judge(const SharedItem& item, std::vector<ValueDifference> diffe
         part(nameOf(item));
         return false;
     }
-    const bool explained = ledger.isOpen(item) || std::ranges::all_of(differences, [&](const auto& each) {
-                               return ledger.isOpen(each.address);
-                           });
-    if (!explained) ledger.openAll(Clock::now());
+    missed |=
+        !untouched && !ledger.isTouched(item) &&
+        !std::ranges::all_of(differences, [&](const auto& each) { return ledger.isTouched(each.address); });
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     if (attempt > kMostSent) ours = {};
     if (!take(item, ours.empty() ? std::span(differences) : std::span(taken))) {
@@ -383,7 +383,7 @@ bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
         const int attempt = ledger.differed(entry);
         if (by == Hand::Here && !doubtful && attempt <= kMostSent) return true;
         const bool ownWork = by == Hand::Here || by == Hand::File;
-        const bool missed = by == Hand::Nobody && !ledger.isOpen(entry);
+        const bool unknown = by == Hand::Nobody && !ledger.isOpen(entry);
         const bool guess = librariesShared && (untouched || ours.empty() ||
                                                (!doubtful && !theirs.empty() && ++guessed <= kMostGuessed));
         const Acting acting(*this, Hand::Taken);
@@ -396,7 +396,7 @@ bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
             return false;
         }
         api.document().markChanged();
-        if (missed) ledger.openAll(Clock::now());
+        missed |= unknown;
     }
     ledger.provenEntry(entry, ledger.touches(), int(theirs.size() * 8 / 7), Clock::now());
     show();
@@ -508,7 +508,7 @@ void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     gather();
     ledger.startAnew(Clock::now(), true);
-    apart = doubtful = false;
+    apart = doubtful = identified = false;
     untouched = librariesShared = true;
     differs.clear();
     reconsider();
@@ -540,7 +540,7 @@ void Agreement::messageLost() {
 void Agreement::part(const QString& difference) {
     const ApiLocker lock(api.mutex());
     apart = true;
-    untouched = doubtful = false;
+    untouched = doubtful = missed = false;
     differs = difference;
     ledger.closeAll();
     show();
@@ -555,6 +555,11 @@ QString Agreement::difference() const {
 
 void Agreement::show() {
     const bool together = !apart && !transferring && api.fullyOnline();
+    // What was proven before such a difference was found may have changed silently as well.
+    if (together && missed && ledger.mixIsProven()) {
+        missed = false;
+        ledger.openAll(Clock::now());
+    }
     const bool proven = together && identified && ledger.allIsProven();
     if (proven) {
         untouched = doubtful = false;
@@ -639,6 +644,8 @@ Agreement::Transfer::~Transfer() {
         const ApiLocker lock(agreement.api.mutex());
         agreement.gather();
         agreement.transferring = false;
+        if (!success && agreement.differs.isEmpty())
+            agreement.differs = QStringLiteral("the transfer didn't finish");
         if (agreement.apart || !success)
             agreement.part(agreement.differs);
         else if (upload && !partial)

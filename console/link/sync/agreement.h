@@ -149,6 +149,7 @@ private:
     bool apart = false;          // until a synchronisation brings them together
     bool untouched = false;      // the session holds no work
     bool doubtful = false;       // there was a break
+    bool missed = false;         // something differed that nobody is known to have touched
     bool identified = false;     // the console has told which one it is
     bool transferring = false;   // a synchronisation runs
     bool librariesShared = true; // both are to hold the same entries

@@ -33,8 +33,7 @@ void Ledger::open(const SharedItem& item, Hand by, Time now) {
     State& state = items[item];
     setOpen(item, state, true, now);
     state.touched = ++count;
-    const bool worked = state.by == Hand::Here || state.by == Hand::There || state.by == Hand::File;
-    if (!worked || by > Hand::Taken) state.by = by;
+    if (state.by <= Hand::Taken) state.by = by;
 }
 
 void Ledger::touch(const SharedItem& item, Hand by, Time now) {
@@ -44,6 +43,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
         state.within = partWith(*address);
     state.touchedAt = now;
     if (by == Hand::Taken) return;
+    if (by != Hand::Nobody) state.by = by;
     state.attempts = 0;
     lastTouch = now;
 }
@@ -54,13 +54,13 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     touch(record, Hand::There, now);
 }
 
-void Ledger::openAll(Time now, Hand by) {
-    for (auto& [item, state] : items) open(item, state.by > Hand::Taken ? Hand::Nobody : by, now);
+void Ledger::openAll(Time now) {
+    for (const auto& [item, state] : items) open(item, Hand::Nobody, now);
 }
 
 void Ledger::openMix(Time now, Hand by) {
-    for (auto& [item, state] : items)
-        if (!isEntry(item)) open(item, state.by > Hand::Taken ? Hand::Nobody : by, now);
+    for (const auto& [item, state] : items)
+        if (!isEntry(item)) open(item, by, now);
 }
 
 void Ledger::startAnew(Time now, bool withLibraries) {
@@ -137,14 +137,18 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     return found == items.end() ? Hand::Nobody : found->second.by;
 }
 
+bool Ledger::isTouched(const SharedItem& item) const {
+    const auto found = items.find(item);
+    return found != items.end() && found->second.touchedAt != Time();
+}
+
 // ---- What comes next
 
 // To ask for so many single values would take longer than the whole record.
 void Ledger::joinTouches(Time now) {
-    constexpr int bytesOfAQuestion = 32;
     std::map<SharedItem, int> asked;
     for (const auto& [item, state] : items)
-        if (state.within && state.within != item) asked[*state.within] += bytesOfAQuestion;
+        if (state.within && state.within != item) asked[*state.within] += kBytesOfAQuestion;
     for (const auto& [part, bytes] : asked)
         if (State& state = items[part]; !state.open && bytes > state.bytes) setOpen(part, state, true, now);
 }

@@ -24,8 +24,9 @@ public:
     void touch(const SharedItem& item, Hand by, Time now);
     // The console holds something else in this record than anybody here has seen.
     void replace(const RecordNumber& record, Time now);
-    // Anything may have been missed. What nobody else has touched counts as changed by this hand.
-    void openAll(Time now, Hand by = Hand::Nobody);
+    // Anything may have been missed.
+    void openAll(Time now);
+    // What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
     // Everything, with nobody's touches left.
     void startAnew(Time now, bool withLibraries);
@@ -44,6 +45,8 @@ public:
     bool knows(const SharedItem& item) const { return items.contains(item); }
     bool touchedSince(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;
+    // Whether anything is known to have happened to it since it was proven.
+    bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
     bool allIsProven() const { return openInMix == 0 && openEntries == 0; }
 

@@ -51,7 +51,7 @@ private:
     CorvanIMemAPI& api;
     SyncSelection pending;
     std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
-    int protectedEntry = 0; // or released; the last one
+    int protectedEntry = 0;                      // or released; the last one
     // By what it was to do, kind and entry: the number of the last command that the console hasn't answered.
     std::map<std::tuple<std::string_view, int, int>, int> awaited;
     int commandsSent = 0;

@@ -33,6 +33,8 @@ const std::vector<ParamAddress> consoleInformation = addresses({
     {kConsoleInfo, kStartupSyncStatus, kLoadingStatus},
 });
 
+const std::vector<ParamAddress> cards = addresses({{kBackupDIOSlot, kSlotCardID, kSlotCardID}});
+
 const std::vector<ParamAddress> partialPrologue = addresses({{kUK_UserLevel, kUserLevel, kUserLevel}});
 
 const std::vector<ParamAddress> initialPrologue = addresses({

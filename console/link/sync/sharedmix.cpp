@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int kBytesOfAQuestion = 32; // with its answer
-
 const RecordKind& kindOf(const TBulkBlockInfo& row) {
     return row.kind < 0 ? CollectionDesc[std::size_t(-row.kind - 1)]
                         : LibraryDesc[std::size_t(row.kind)].kinds[row.part];

@@ -27,6 +27,7 @@ struct SharedPart {
     int bytes;
 };
 const std::vector<SharedPart>& sharedMix();
+inline constexpr int kBytesOfAQuestion = 32; // for a single value, with its answer
 
 // The part that holds a value; nothing when it isn't shared.
 std::optional<SharedItem> partWith(const ParamAddress& address);
