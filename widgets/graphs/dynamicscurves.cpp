@@ -130,12 +130,6 @@ CGateCurve::CGateCurve(QWidget* parent, const char* name)
 
 QSize CGateCurve::sizeHint() const { return graphground::sizeHint(pixmap()); }
 
-void CGateCurve::setPixmap(const QPixmap& ground) {
-    m_ground = PictureStrip(ground);
-    updateGeometry();
-    update();
-}
-
 std::vector<CGateCurve::Address> CGateCurve::observed() const {
     return {beside(parameter), beside(kDynaOn), beside(kDynaType), beside(kDynaRange)};
 }

@@ -64,7 +64,10 @@ public:
     QSize sizeHint() const override;
 
 public Q_SLOTS:
-    void setPixmap(const QPixmap& ground);
+    void setPixmap(const QPixmap& ground) {
+        paintWith(*this, m_ground, PictureStrip(ground));
+        updateGeometry();
+    }
 
 protected:
     std::vector<Address> observed() const override;
