@@ -2,10 +2,17 @@
 
 #include "memapi/channels.h"
 
+#include <algorithm>
+
 int FollowedValues::value(ParameterNamed parameter, int channel) {
     const unsigned key = observerKey(parameter.element, parameter.parameter, channel);
     if (keys.insert(key).second && before.erase(key) == 0) memAPI->MAPI_registerObserver(this, key);
     return memAPI->MAPI_getValue(parameter.element, parameter.parameter, short(channel), 0, nullptr);
+}
+
+bool FollowedValues::isSceneEdited() {
+    return std::ranges::any_of(sceneParts,
+                               [this](int part) { return value("kBackupLibrary/kLibEditFlag", part) != 0; });
 }
 
 bool FollowedValues::isModel48() {

@@ -22,6 +22,10 @@ public:
 
     bool isModel48(); // see channels::isModel48()
 
+    // The parts of the console whose edits are edits of the scene.
+    static constexpr int sceneParts[] = {0, 1, 2, 11};
+    bool isSceneEdited();
+
     void process(const Q_UINT8*, int, Q_UINT32) override { changed(); }
 
 private:

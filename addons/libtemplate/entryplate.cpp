@@ -5,6 +5,13 @@
 
 #include <QPainter>
 
+void drawSign(QPainter& painter, const QRectF& box, qreal tip) {
+    painter.setBrush(theme::on);
+    painter.drawPolygon(
+        QPolygonF({box.topLeft(), box.topRight() - QPointF(tip, 0), QPointF(box.right(), box.center().y()),
+                   box.bottomRight() - QPointF(tip, 0), box.bottomLeft()}));
+}
+
 EntryPlate::EntryPlate(Role role, QWidget* parent, const char* name)
     : QWidget(parent)
     , m_role(role) {
@@ -35,11 +42,7 @@ void EntryPlate::paintEvent(QPaintEvent*) {
     }
     if (current && !empty) {
         painter.setPen(Qt::NoPen);
-        painter.setBrush(theme::on);
-        const QRectF at(box.left() + 2, box.top() + 2, sign, box.height() - 4);
-        painter.drawPolygon(
-            QPolygonF({at.topLeft(), at.topRight() - QPointF(tip, 0), QPointF(at.right(), at.center().y()),
-                       at.bottomRight() - QPointF(tip, 0), at.bottomLeft()}));
+        drawSign(painter, {box.left() + 2, box.top() + 2, sign, box.height() - 4}, tip);
     }
     const QColor words = current || empty ? theme::value : theme::darkLegend;
     const QRectF number(box.left() + 2, box.top(), sign - tip + 2, box.height());

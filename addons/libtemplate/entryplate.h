@@ -2,6 +2,9 @@
 
 #include <QWidget>
 
+// The green sign of the entry that sounds. It points to the right.
+void drawSign(QPainter& painter, const QRectF& box, qreal tip);
+
 // An entry in figures that are read from across the stage: the one that sounds on a green sign, the one that
 // the keys will act on like a selected row.
 class EntryPlate : public QWidget {

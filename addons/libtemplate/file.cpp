@@ -99,16 +99,13 @@ void CLibTemplateFile::saveDocumentAs() {
     if (mayBeSaved()) DSL_saveAs(m_list, 0);
 }
 
-bool CLibTemplateFile::closeDocument(bool clear) {
+void CLibTemplateFile::closeDocument() {
     const bool asks = hasData() && m_memory.MAPI_ignoreIntermediateChanges() != S_OK;
-    if (asks && DSL_discardCurrentDocument(m_list, 0) != S_OK) return false;
-    if (clear) {
-        DSL_clearDocument(0);
-        documentName.clear();
-        DSL_setDocumentSaved(false);
-        m_changed();
-    }
-    return true;
+    if (asks && DSL_discardCurrentDocument(m_list, 0) != S_OK) return;
+    DSL_clearDocument(0);
+    documentName.clear();
+    DSL_setDocumentSaved(false);
+    m_changed();
 }
 
 // What was there can be brought back by the list's Undo.

@@ -27,8 +27,8 @@ public:
     void openDocument();
     void saveDocument();
     void saveDocumentAs();
-    // False when the file must stay open, because the user wants it or it couldn't be saved.
-    bool closeDocument(bool clear);
+    // Unless the user wants it to stay, or it couldn't be saved.
+    void closeDocument();
 
     bool hasData() const;
     QString shownName() const;

@@ -1,6 +1,7 @@
 #include "addons/libtemplate/row.h"
 
 #include "addons/libtemplate/cells.h"
+#include "addons/libtemplate/entryplate.h"
 #include "addons/libtemplate/file.h"
 #include "memapi/imemapi.h"
 #include "widgets/artwork/theme.h"
@@ -121,10 +122,7 @@ void CLibTemplateListItem::paintCell(QPainter& painter, int column, const QRect&
     if (column == 0) {
         const QRectF box = QRectF(cell).adjusted(1, 1.5, -1, -2.5);
         const qreal tip = 6;
-        painter.setBrush(theme::on);
-        painter.drawPolygon(QPolygonF({box.topLeft(), box.topRight() - QPointF(tip, 0),
-                                       QPointF(box.right(), box.center().y()),
-                                       box.bottomRight() - QPointF(tip, 0), box.bottomLeft()}));
+        drawSign(painter, box, tip);
         theme::drawText(painter, box.adjusted(0, 0, -tip + 1, 0), columnText(0, false), theme::darkLegend,
                         listView()->textSize());
     } else if (m_side.current.edited) {

@@ -30,8 +30,6 @@ namespace {
 
 constexpr std::chrono::milliseconds settling{750}; // many entries change at once
 constexpr int sceneTitles = 184;                   // the width of their list
-constexpr ParameterNamed editFlags = "kBackupLibrary/kLibEditFlag";
-constexpr int sceneParts[] = {0, 1, 2, 11}; // whose edits are edits of the scene
 
 QWidget* words(const QString& text, QWidget* parent) {
     auto* label = new CTransLabel(parent);
@@ -171,10 +169,6 @@ QWidget* CLibTemplate::makeHalf(Half& half, bool fromFile) {
         fileName->setFont(theme::font(11));
         fileName->setFixedHeight(22);
         fileName->setAutoFillBackground(true);
-        QPalette colours;
-        colours.setColor(fileName->foregroundRole(), theme::value);
-        colours.setColor(fileName->backgroundRole(), theme::well);
-        fileName->setPalette(colours);
         head->addWidget(fileName, 1);
         head->addWidget(key("onoffFileOpen", "talvo_scen_btn_open", &CLibTemplate::FileOpenEvent));
         head->addWidget(key("onoffFileClose", "talvo_scen_btn_close", &CLibTemplate::FileCloseEvent));
@@ -331,8 +325,7 @@ forms::View CLibTemplate::look(FollowedValues& values) {
         destination.racks[rack] = values.value("kRackMount/kRackMountType", rack);
     if (isScenes()) {
         console.side->current.entry = values.value("kBackupLibrary/kLibLast", 0);
-        console.side->current.edited =
-            std::ranges::any_of(sceneParts, [&](int part) { return values.value(editFlags, part) != 0; });
+        console.side->current.edited = values.isSceneEdited();
     }
     if (acting) return {}; // on what was selected when it began
     destination.channel = values.value("kBackupKeySelect/kKeySelectSelCh", 0);
@@ -504,17 +497,6 @@ void CLibTemplate::fileCommand(void (CLibTemplateFile::*command)()) {
 void CLibTemplate::FileOpenEvent() { fileCommand(&CLibTemplateFile::openDocument); }
 void CLibTemplate::FileSaveEvent() { fileCommand(&CLibTemplateFile::saveDocument); }
 void CLibTemplate::FileSaveAsEvent() { fileCommand(&CLibTemplateFile::saveDocumentAs); }
-void CLibTemplate::FileCloseEvent() { readyForClose(true); }
-
-bool CLibTemplate::readyForClose(bool clear) {
-    const auto held = file;
-    const QPointer alive(this);
-    const bool closed = !held || held->closeDocument(clear);
-    if (alive && held) {
-        repaintRows(beside);
-        updateButtons();
-    }
-    return closed;
-}
+void CLibTemplate::FileCloseEvent() { fileCommand(&CLibTemplateFile::closeDocument); }
 
 #include "moc_window.cpp"

@@ -29,8 +29,6 @@ public:
 
     int target() const { return destination.target; }
     void chooseTarget(int target);
-    // Asked before the file's entries are given up; see CLibTemplateFile::closeDocument().
-    bool readyForClose(bool clear);
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 

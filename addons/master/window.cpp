@@ -19,8 +19,7 @@
 
 namespace {
 
-constexpr int editFlags[] = {0, 1, 2, 11}; // of what belongs to a scene
-constexpr int sceneBlinking = 500;         // ms
+constexpr int sceneBlinking = 500; // ms
 
 constexpr struct {
     const char* key;
@@ -74,7 +73,7 @@ MasterEditor::MasterEditor(AddOn& addOn)
 }
 
 void MasterEditor::memoryAttached(IMemAPI& api) {
-    for (const int part : editFlags)
+    for (const int part : FollowedValues::sceneParts)
         CSimpleNotifier::Create(api, this, channels::code(part) + "kBackupLibrary/kLibEditFlag", 0,
                                 SLOT(handle_editFlag()));
     currentScene.setNamedAddress("00kBackupLibrary/kLibLast");
@@ -91,9 +90,6 @@ void MasterEditor::memoryAttached(IMemAPI& api) {
 
 forms::View MasterEditor::look(FollowedValues& values) {
     const bool model48 = values.isModel48();
-    bool edited = false;
-    for (const int part : editFlags) edited |= values.value("kBackupLibrary/kLibEditFlag", part) != 0;
-
     const QObject* const entry = scene(scenes.shown());
     const auto is = [entry](const char* property) { return entry && entry->property(property).toBool(); };
     const bool fixed = is("lib_read_only"), locked = is("lib_protect");
@@ -108,7 +104,7 @@ forms::View MasterEditor::look(FollowedValues& values) {
     view.texts["scene_name"] = entry ? entry->property("lib_title").toString() : QString();
     view.words["scene_state"] = scenes.browsing();
     view.words["scene_lock_state"] = fixed ? 0 : locked ? 1 : 2;
-    view.words["scene_edit_state"] = edited ? 0 : 1;
+    view.words["scene_edit_state"] = values.isSceneEdited() ? 0 : 1;
     view.shown["scene_store_btn"] = entry && !fixed && !locked;
     view.shown["scene_recall_btn"] = is("lib_valid");
     return view;
@@ -150,7 +146,7 @@ void MasterEditor::handle_editFlag() {
     const auto edited = [this](int part) {
         return valueAt(*memory(), "kBackupLibrary/kLibEditFlag", part) != 0;
     };
-    if (std::ranges::none_of(editFlags, edited)) scenes.giveUp();
+    if (std::ranges::none_of(FollowedValues::sceneParts, edited)) scenes.giveUp();
     arrange();
 }
 

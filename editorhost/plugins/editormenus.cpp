@@ -21,14 +21,11 @@ struct Item {
 std::vector<Item> collect(PluginList& plugins, IMemAPI& memory) {
     std::vector<Item> items;
     for (TAddOnDescriptor& addOn : plugins) {
-        const int count = addOn.plugin->menuEntryCount(nullptr);
-        for (int i = 1; i <= count; ++i) {
-            MenuEntry entry = menuEntry(*addOn.plugin, i, true);
-            if (!entry) continue;
+        for (auto& [index, entry] : menuEntries(*addOn.plugin, true)) {
             if (entry->windowKey[0])
                 memory.MAPI_registerWindowControl(entry->windowKey.data(), entry->classId,
                                                   entry->windowKeyValue, entry->windowKeyIndex);
-            if (entry->menuPath) items.push_back({std::move(entry), &addOn, i});
+            if (entry->menuPath) items.push_back({std::move(entry), &addOn, index});
         }
     }
     std::stable_sort(items.begin(), items.end(),

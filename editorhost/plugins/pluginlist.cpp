@@ -27,6 +27,14 @@ MenuEntry menuEntry(IGenericEditorPluginInterface& plugin, int index, bool alter
     return MenuEntry(entry, FreeMenuEntry{&plugin});
 }
 
+std::vector<NumberedEntry> menuEntries(IGenericEditorPluginInterface& plugin, bool alternative) {
+    std::vector<NumberedEntry> entries;
+    const int count = plugin.menuEntryCount(nullptr);
+    for (int i = 1; i <= count; ++i)
+        if (MenuEntry entry = menuEntry(plugin, i, alternative)) entries.push_back({i, std::move(entry)});
+    return entries;
+}
+
 int windowIdOf(const TEditorMenuEntry& entry, int index) {
     return entry.windowId > 0 ? entry.windowId : index;
 }
@@ -66,13 +74,12 @@ Result PluginList::broadcast(int message) {
 }
 
 TAddOnDescriptor* PluginList::find(const GUID& classId) {
-    const auto found =
-        std::find_if(begin(), end(), [&](const TAddOnDescriptor& each) { return each.classId == classId; });
+    const auto found = std::ranges::find(plugins, classId, &TAddOnDescriptor::classId);
     return found != end() && !classId.isNull() ? &*found : nullptr;
 }
 
 TAddOnDescriptor* PluginList::find(const IGenericEditorPluginInterface* plugin) {
-    const auto found = std::find_if(
-        begin(), end(), [&](const TAddOnDescriptor& each) { return each.plugin.get() == plugin; });
+    const auto found =
+        std::ranges::find(plugins, plugin, [](const TAddOnDescriptor& each) { return each.plugin.get(); });
     return found != end() ? &*found : nullptr;
 }

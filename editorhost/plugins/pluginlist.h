@@ -23,6 +23,12 @@ using MenuEntry = std::unique_ptr<TEditorMenuEntry, FreeMenuEntry>;
 
 // The alternative form builds the menus and reopens windows; it is also what a click with Control asks for.
 MenuEntry menuEntry(IGenericEditorPluginInterface& plugin, int index, bool alternative);
+// All entries that the plug-in describes, with their numbers.
+struct NumberedEntry {
+    int index;
+    MenuEntry entry;
+};
+std::vector<NumberedEntry> menuEntries(IGenericEditorPluginInterface& plugin, bool alternative);
 int windowIdOf(const TEditorMenuEntry& entry, int index);
 
 // The plug-ins, in the order in which they were found.

@@ -137,22 +137,17 @@ void EditorWindows::putIntoWorkspace(QWidget& window, quint16 flags) {
 }
 
 void EditorWindows::closeOtherEntries(IGenericEditorPluginInterface& maker, int entry, const EditorKey& key) {
-    const int count = maker.menuEntryCount(nullptr);
-    for (int i = 1; i <= count; ++i) {
-        if (i == entry) continue;
-        const MenuEntry other = menuEntry(maker, i, false);
-        if (!other) continue;
-        const EditorKey otherKey{windowIdOf(*other, i), other->classId};
-        QWidget* window = otherKey == key ? nullptr : find(otherKey);
+    for (const auto& [index, other] : menuEntries(maker, false)) {
+        const EditorKey otherKey{windowIdOf(*other, index), other->classId};
+        QWidget* window = index == entry || otherKey == key ? nullptr : find(otherKey);
         if (window) close(window);
     }
 }
 
 const EditorFrame::Reopening* EditorWindows::lastPlaceOf(const EditorKey& key) const {
     const auto place = lastPlaces.constFind(key.text());
-    const bool taken = std::any_of(windows.begin(), windows.end(), [&](const OpenWindow& each) {
-        return each.key == key && !isHidden(each.window);
-    });
+    const bool taken = std::ranges::any_of(
+        windows, [&](const OpenWindow& each) { return each.key == key && !isHidden(each.window); });
     return place == lastPlaces.constEnd() || taken ? nullptr : &*place;
 }
 
@@ -206,8 +201,7 @@ bool EditorWindows::roomForWindow(const QString& caption) {
 }
 
 QWidget* EditorWindows::find(const EditorKey& key) const {
-    const auto found =
-        std::find_if(windows.begin(), windows.end(), [&](const OpenWindow& each) { return each.key == key; });
+    const auto found = std::ranges::find(windows, key, &OpenWindow::key);
     return found != windows.end() ? found->window : nullptr;
 }
 
@@ -270,12 +264,9 @@ void EditorWindows::destroy(QWidget* window) {
 
 void EditorWindows::destroyHidden() {
     const std::vector<OpenWindow> before = windows;
-    for (const OpenWindow& each : before) {
+    for (const auto& [window, key] : before)
         // One may have gone with another.
-        const bool there = std::any_of(windows.begin(), windows.end(),
-                                       [&](const OpenWindow& now) { return now.window == each.window; });
-        if (there && isHidden(each.window)) destroy(each.window);
-    }
+        if (std::ranges::count(windows, window, &OpenWindow::window) && isHidden(window)) destroy(window);
 }
 
 WindowList EditorWindows::list() const {
@@ -284,8 +275,7 @@ WindowList EditorWindows::list() const {
     const QPoint scrolled(area->horizontalScrollBar()->value(), area->verticalScrollBar()->value());
     for (const EditorFrame* frame : frames()) {
         QWidget* window = frame->widget();
-        const auto known = std::find_if(windows.begin(), windows.end(),
-                                        [&](const OpenWindow& other) { return other.window == window; });
+        const auto known = std::ranges::find(windows, window, &OpenWindow::window);
         auto* face = dynamic_cast<IEditorExtensions*>(window);
         IGenericEditorPluginInterface* addOn = nullptr;
         if (known == windows.end() || !face || failed(face->getAddOn(&addOn))) continue;
@@ -301,11 +291,9 @@ WindowList EditorWindows::list() const {
 // Those with all of the flags.
 QWidget* EditorWindows::openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request, quint16 flags) {
     QWidget* last = nullptr;
-    const int count = addOn.plugin->menuEntryCount(nullptr);
-    for (int i = 1; i <= count; ++i)
-        if (const MenuEntry entry = menuEntry(*addOn.plugin, i, request.alternative);
-            entry && (entry->flags & flags) == flags)
-            if (QWidget* window = open(addOn, i, request)) last = window;
+    for (const auto& [index, entry] : menuEntries(*addOn.plugin, request.alternative))
+        if ((entry->flags & flags) == flags)
+            if (QWidget* window = open(addOn, index, request)) last = window;
     return last;
 }
 

@@ -29,10 +29,8 @@ void rememberForNextStart(const WindowList& windows) {
 
 // The list names windows by window id, which several entries may share.
 int entryOfWindow(IGenericEditorPluginInterface& plugin, int windowId) {
-    const int count = plugin.menuEntryCount(nullptr);
-    for (int i = 1; i <= count; ++i)
-        if (const MenuEntry entry = menuEntry(plugin, i, true); entry && windowIdOf(*entry, i) == windowId)
-            return i;
+    for (const auto& [index, entry] : menuEntries(plugin, true))
+        if (windowIdOf(*entry, index) == windowId) return index;
     return windowId;
 }
 

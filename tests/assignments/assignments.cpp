@@ -1,5 +1,6 @@
 #include "addons/common/bulkchange.h"
 #include "tests/addons/loadedaddon.h"
+#include "tests/events.h"
 #include "tests/utilities/scripteddialogs.h"
 
 #include "widgets/controls/grid/grid.h"
@@ -24,14 +25,8 @@ public:
         window->show();
         settle();
     }
-    // The memory brings its news in short slices: many turns in a slow build.
-    static void settle() {
-        for (int turn = 0; turn < 100; ++turn) QCoreApplication::processEvents();
-    }
     template <class Widget = QAbstractButton> Widget& in(const char* object) {
-        auto* widget = window->findChild<Widget*>(object);
-        if (!widget) throw std::runtime_error(std::string("no ") + object);
-        return *widget;
+        return partOf<Widget>(*window, object);
     }
     void click(const char* key) {
         in(key).click();
@@ -42,7 +37,7 @@ public:
         settle();
     }
     void model48(bool on) {
-        memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(on);
+        setModel48(on);
         settle();
     }
     std::vector<int> all(ParameterNamed parameter, int channels) {
@@ -54,16 +49,6 @@ public:
     std::unique_ptr<QWidget> window;
 };
 
-class Paints : public QObject {
-public:
-    explicit Paints(QWidget& widget) { widget.installEventFilter(this); }
-    bool eventFilter(QObject*, QEvent* event) override {
-        count += event->type() == QEvent::Paint;
-        return false;
-    }
-    int count = 0;
-};
-
 TEST(Assignments, AGroupIsClearedAfterAQuestionAndInOneStep) {
     Sheet mute("talvo2_mute_addon");
     ScriptedDialogs user;
@@ -71,7 +56,7 @@ TEST(Assignments, AGroupIsClearedAfterAQuestionAndInOneStep) {
     for (int channel = 0; channel < inputs; channel += 5) mute.set(third, channel, 1);
     mute.set("kInputMute/kMuteAssign2", 5, 1);
     mute.set("kMixGroup/kMuteAssign3", 1, 1);
-    Sheet::settle();
+    settle();
     const auto before = mute.all(third, inputs);
 
     user.answers = {UserDialogs::No, UserDialogs::Yes};
@@ -172,7 +157,7 @@ TEST(Assignments, DcaNamesAreWrittenWhole) {
     name.setFocus();
     name.setText("Drums");
     Q_EMIT name.returnPressed();
-    Sheet::settle();
+    settle();
     EXPECT_NE(dca.get("kDCAName/kNameShort2", 1), 0);
     const auto other = dca.open(1);
     EXPECT_EQ(other->findChild<QLineEdit*>("dcag_in_name2")->text().trimmed(), "Drums");
@@ -181,7 +166,7 @@ TEST(Assignments, DcaNamesAreWrittenWhole) {
 TEST(FadeTimes, ASideIsSetInOneStep) {
     Sheet scene("talvo2_scene_addon");
     scene.addOn().initializeEditor(scene.window.get(), 3);
-    Sheet::settle();
+    settle();
     EXPECT_TRUE(scene.in("setAll_Output").isVisible());
     QVariant saved;
     scene.addOn().editorExtensionsOf(scene.window.get(), nullptr)->getPrivateData(&saved);
@@ -214,15 +199,15 @@ TEST(ChannelLink, KeepsTheNumbersOfNoGroup) {
     Sheet link("talvo2_channelLink_addon");
     link.in<CPopup>("link_btn_17").setSelectionConfirm(3);
     link.in<CPopup>("link_btn_51").setSelectionConfirm(3); // the third stereo input
-    Sheet::settle();
+    settle();
     EXPECT_EQ(link.get(group, 16), 3);
     EXPECT_EQ(link.get(group, 52), 3);
     link.in<CPopup>("link_btn_51").setSelectionConfirm(0);
-    Sheet::settle();
+    settle();
     EXPECT_EQ(link.get(group, 52), 29);
 
     link.set(group, 0, 20);
-    Sheet::settle();
+    settle();
     const auto before = link.all(group, inputs);
     link.model48(false); // offers fewer groups, and changes none
     EXPECT_EQ(link.all(group, inputs), before);
@@ -247,7 +232,7 @@ TEST(ChannelLink, UndoBringsBackWhatALinkReplaced) {
     link.set(group, 1, 3);
     const auto gains = link.all(gain, 4), faders = link.all(fader, 4);
     link.in<CPopup>("link_btn_4").setSelectionConfirm(3);
-    Sheet::settle();
+    settle();
     EXPECT_EQ(link.get(gain, 3), 10);
     link.click("fader_btn");
     EXPECT_EQ(link.get(fader, 3), 100);
@@ -262,14 +247,14 @@ TEST(ChannelLink, SwitchesSingleBitsOfWhatIsShared) {
     constexpr ParameterNamed mask = "kGroupSelectorMask/kSelectorMask";
     Sheet link("talvo2_channelLink_addon");
     link.set(mask, 0, 0x01);
-    Sheet::settle();
+    settle();
     EXPECT_TRUE(link.in("ha_btn").isChecked());
     link.click("eq_btn");
     EXPECT_EQ(link.get(mask, 0), 0x09);
     link.click("ha_btn");
     EXPECT_EQ(link.get(mask, 0), 0x08);
     link.set("kGroupSelectorMask/kMixMatrixSelectorMask", 0, 0);
-    Sheet::settle();
+    settle();
     link.click("matrix8_btn");
     EXPECT_EQ(link.get("kGroupSelectorMask/kMixMatrixSelectorMask", 0), 1 << 27);
 }

@@ -10,15 +10,7 @@ CHANGE = 'f0 7d 10 3e 11 01 00 3c 00 16 00 05'  # of the dial's parameter, up to
 DIAL = 40, 82  # in the main window
 
 
-class Road(stage.Test):
-    def setUp(self):
-        super().setUp()
-        self.with_trial()
-        self.desk = self.console()
-        self.editor_ = self.connected('--open', stage.TRIAL)
-        self.main = self.editor_.window('Untitled')
-        self.desk.meet_editor()
-
+class Road(stage.WindowTest):
     def changes(self):
         """What the editor has said about the dial's parameter."""
         return [m for m in self.desk.heard() if m.startswith(CHANGE)]
@@ -28,7 +20,7 @@ class Road(stage.Test):
         until(lambda: self.desk.value(*stage.ECHO) == 60, what='the console\'s change on the screen')
         self.assertEqual(self.changes(), [], 'the console\'s own change came back')
 
-        self.editor_.click(self.main, *DIAL, button=4)
+        self.program.click(self.main, *DIAL, button=4)
         change = until(self.changes, what='the turn of the dial')
         time.sleep(0.2)
         self.assertEqual(self.changes(), change)
@@ -36,17 +28,17 @@ class Road(stage.Test):
         self.assertEqual(len(change[0].split()), 18)
         self.assertGreater(self.desk.value(*map(int, EQ_GAIN.split())), 60)
 
-        self.editor_.press('ctrl+z', window=self.main)
+        self.program.press('ctrl+z', window=self.main)
         until(lambda: len(self.changes()) == 2, what='undo')
         self.assertEqual(self.desk.value(*map(int, EQ_GAIN.split())), 60)
 
     def test_the_console_may_go_and_come_back(self):
         self.desk.stop()
-        self.editor_.click(self.main, *DIAL, button=4)
+        self.program.click(self.main, *DIAL, button=4)
         time.sleep(6)  # without a sign of life for 5 s, the console is gone
         self.desk = self.console()
         until(lambda: len(self.desk.heard()) >= 26, what='the questions to a new console')
-        self.editor_.click(self.main, *DIAL, button=4)
+        self.program.click(self.main, *DIAL, button=4)
         until(self.changes, what='the turn of the dial')
 
     def test_single_messages_are_never_late(self):

@@ -2,9 +2,7 @@
 import unittest
 
 import stage
-from stage import until
-
-WINDOW = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
+from stage import SELECTED_CHANNEL, until
 
 # Places in the program's window
 CURVE = 276, 289, 191, 89
@@ -16,14 +14,11 @@ FREQUENCY = 60, 13, 5  # band 2 of input channel 6
 GAIN = 60, 14, 5
 
 
-class Graphs(stage.Test):
+class Graphs(stage.WindowTest):
+    WINDOW = SELECTED_CHANNEL
+
     def setUp(self):
         super().setUp()
-        self.desk = self.console()
-        self.with_trial()
-        self.program = self.connected('--open', WINDOW)
-        self.main = self.program.window('Untitled')
-        self.desk.meet_editor()
         self.desk.ask(f'set {SELECTED} 5')
 
     def set(self, parameter, value):

@@ -1,18 +1,17 @@
 """The program around the editor: command line, set-up, sessions, and its end at any moment."""
 import configparser
+import fcntl
 import os
 import subprocess
 import time
 import unittest
 
 import stage
-from stage import EQ_GAIN, until
+from stage import EQ_GAIN, SELECTED_CHANNEL, until
 
-SELECTED_CHANNEL = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
 METERS = '3e 11 21'
 MOVE = (60, 38), (360, 238)  # drags the dial's window by its title bar
 MOVED_DIAL = 340, 282
-
 
 
 class CommandLine(stage.Test):
@@ -47,6 +46,9 @@ class SetUp(stage.Test):
         return {f'{section}/{key}': value for section in parser for key, value in parser[section].items()}
 
     def test_everything_is_as_it_was(self):
+        # JACK takes programs of the same name for one, also when each has a server of its own.
+        only_one = self.stack.enter_context(open(f'/dev/shm/talvo-tests-{os.getuid()}', 'a'))
+        fcntl.flock(only_one, fcntl.LOCK_EX)
         # Without sound hardware, JACK's dummy driver gives a real MIDI system.
         os.environ['JACK_DEFAULT_SERVER'] = server = f'talvo-e2e-{os.getpid()}'
         self.addCleanup(os.environ.pop, 'JACK_DEFAULT_SERVER')
@@ -86,7 +88,6 @@ class SetUp(stage.Test):
         again.click(main, *MOVED_DIAL, button=4)
         until(lambda: desk.value(*stage.ECHO), what='the turn of the dial')
         self.assertEqual(again.end(), (0, ''))
-
 
     def test_a_console_that_is_not_there_yet_can_be_prepared_for(self):
         editor = self.editor()

@@ -3,9 +3,8 @@ import time
 import unittest
 
 import stage
-from stage import until
+from stage import SELECTED_CHANNEL, until
 
-WINDOW = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
 FORM = (4, 50)  # where the window's form begins in the program's window
 
 # Places in the form
@@ -37,15 +36,12 @@ MATRIX_PAIR = 36, 0
 HIGHEST_GAIN = 180
 
 
-class SelectedChannel(stage.Test):
+class SelectedChannel(stage.WindowTest):
+    WINDOW = SELECTED_CHANNEL
+
     def setUp(self):
         super().setUp()
-        self.desk = self.console()
-        self.with_trial()
-        self.program = self.connected('--open', WINDOW)
-        self.main = self.program.window('Untitled')
         until(lambda: self.look(*CHANNEL_ON)[1] > 180, what='the window')
-        self.desk.meet_editor()
 
     def place(self, point):
         return FORM[0] + point[0], FORM[1] + point[1]

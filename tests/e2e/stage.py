@@ -12,6 +12,7 @@ import unittest
 
 BIN = pathlib.Path(os.environ['TALVO_BIN'])
 TRIAL = '{7E57AB1E-0001-4000-8000-000000000001};1'  # the window of the plug-in for tests
+SELECTED_CHANNEL = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
 EQ_GAIN = '60 22 5'  # what its dial shows: the band-4 gain of input channel 6
 ECHO = 60, 10, 5  # where it sends what it shows
 
@@ -179,7 +180,7 @@ class Test(unittest.TestCase):
         self.home = pathlib.Path(self.stack.enter_context(tempfile.TemporaryDirectory(ignore_cleanup_errors=True)))
         self.home.chmod(0o700)
         self.socket = self.home / 'console'
-        self.program = BIN / 'talvo2'
+        self.executable = BIN / 'talvo2'
 
     def console(self):
         console = Console(self.socket)
@@ -187,7 +188,7 @@ class Test(unittest.TestCase):
         return console
 
     def editor(self, *args):
-        editor = Editor(self.screen, self.home, self.program, *args)
+        editor = Editor(self.screen, self.home, self.executable, *args)
         self.stack.callback(editor.stop)
         return editor
 
@@ -201,7 +202,20 @@ class Test(unittest.TestCase):
         for file in [*(BIN / 'Plugins').iterdir(), *(BIN / 'Trial').iterdir()]:
             if any(name in file.name for name in ('trial', 'saveload', 'about', 'selectedChannel', *others)):
                 (folder / 'Plugins' / file.name).symlink_to(file)
-        self.program = folder / 'talvo2'
+        self.executable = folder / 'talvo2'
 
     def connected(self, *args):
         return self.editor('--midi', f'socket:{self.socket}', *args)
+
+
+class WindowTest(Test):
+    """One window of an editor that has met its console."""
+    WINDOW = TRIAL
+
+    def setUp(self):
+        super().setUp()
+        self.with_trial()
+        self.desk = self.console()
+        self.program = self.connected('--open', self.WINDOW)
+        self.main = self.program.window('Untitled')
+        self.desk.meet_editor()

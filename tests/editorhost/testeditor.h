@@ -7,6 +7,7 @@
 #include "platform/workspace.h"
 #include "tests/editorhost/fakehost.h"
 #include "tests/editorhost/fakememory.h"
+#include "tests/events.h"
 
 #include <gtest/gtest.h>
 
@@ -54,14 +55,6 @@ public:
 };
 
 inline QWidget* openTestWindow(AddOn& addOn, Result&) { return new TestWindow(addOn); }
-
-// Lets everything that was posted happen.
-inline void settle() {
-    for (int i = 0; i < 20; ++i) {
-        QCoreApplication::processEvents();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
-}
 
 // The editor as a host has it, with one plug-in of the given entries.
 class TestEditor {

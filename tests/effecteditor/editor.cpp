@@ -1,3 +1,4 @@
+#include "tests/port.h"
 #include "tests/windows/desk.h"
 
 #include "addons/common/followedvalues.h"
@@ -19,9 +20,8 @@ namespace {
 constexpr int following = 9, hall = 46, room = 47, echo = 12; // presets
 
 // Collects what goes to the console, but for questions.
-class Port : public TMIDIProxyInOut {
+class Port : public TestPort {
 public:
-    int read(int length, const void*, bool, bool) override { return length; }
     bool send(int length, const unsigned char* data) override {
         const std::lock_guard lock(mutex);
         constexpr int changeOrCommand = 0x10;
@@ -29,10 +29,6 @@ public:
             messages << QByteArray(reinterpret_cast<const char*>(data), length);
         return true;
     }
-    QUuid portIdentity(int) override { return {}; }
-    Result setPorts(const QUuid*, int) override { return S_OK; }
-    void setPortFlag(unsigned char) override {}
-    unsigned char portFlag() override { return 0; }
 
     // All until now: a mark follows them.
     QByteArrayList sent(IMemAPI& api) {
@@ -69,9 +65,9 @@ protected:
         settle();
     }
     template <class Widget = QWidget> Widget& in(const QString& object) {
-        return *window->findChild<Widget*>(object);
+        return partOf<Widget>(*window, object);
     }
-    int get(ParameterNamed parameter, int channel = 0) { return valueAt(desk.memory(), parameter, channel); }
+    int get(ParameterNamed parameter, int channel = 0) { return desk.get(parameter, channel); }
     // As the console does.
     void set(ParameterNamed parameter, int channel, int value) {
         const auto at = parameter.on(-1);
@@ -87,7 +83,7 @@ protected:
 
     // With work in the session: one without any would take the console's mix first.
     void goOnline() {
-        setValueAt(desk.memory(), "kInputFader/kFader", 0, 500);
+        desk.set("kInputFader/kFader", 0, 500);
         desk.memory().MAPI_associate(&port, nullptr, 0, &desk);
         desk.memory().MAPI_setOnline(Online::Connected);
         port.sent(desk.memory());

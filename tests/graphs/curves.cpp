@@ -1,4 +1,5 @@
 #include "tests/controls/controlmemory.h"
+#include "tests/events.h"
 #include "widgets/graphs/dynamicscurves.h"
 #include "widgets/graphs/eqcurve.h"
 #include "widgets/graphs/geqcurve.h"
@@ -86,27 +87,16 @@ TEST_F(EqCurveTest, TakesTheNearestBandFromAnywhereWhenSmall) {
 }
 
 TEST_F(EqCurveTest, PaintsOnceForManyChanges) {
-    // The change, its refresh and the paint follow in turns of the event loop.
-    const auto settle = [] {
-        for (int turn = 0; turn < 5; ++turn) QCoreApplication::processEvents();
-    };
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&curve));
     bind(inputEq);
     settle();
-    struct Painted : QObject {
-        bool eventFilter(QObject*, QEvent* event) override {
-            count += event->type() == QEvent::Paint;
-            return false;
-        }
-        int count = 0;
-    } painted;
-    curve.installEventFilter(&painted);
+    Paints paints(curve);
     for (short i = 3; i < 23; ++i) store(inputEq, i, 1 + i % 2);
     settle();
-    EXPECT_EQ(painted.count, 1);
+    EXPECT_EQ(paints.count, 1);
     store(inputEq, 0, 1); // nothing that is drawn
     settle();
-    EXPECT_EQ(painted.count, 1);
+    EXPECT_EQ(paints.count, 1);
 }
 
 TEST_F(EqCurveTest, CopiesPastesAndResets) {

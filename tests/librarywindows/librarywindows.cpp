@@ -40,11 +40,7 @@ protected:
         QApplication::setActiveWindow(window.get());
         settle();
     }
-    template <class Widget = QWidget> Widget& get(const char* name) {
-        auto* widget = window->findChild<Widget*>(name);
-        if (!widget) throw std::runtime_error(name);
-        return *widget;
-    }
+    template <class Widget = QWidget> Widget& get(const char* name) { return partOf<Widget>(*window, name); }
     CListWidge& console() { return get<CListWidge>("cListInternal"); }
     CListWidge& file() { return get<CListWidge>("cListFile"); }
     CListWidgeItem& row(CListWidge& list, int number) {
@@ -60,13 +56,13 @@ protected:
         settle();
     }
     void set(ParameterNamed parameter, int channel, int value) {
-        setValueAt(desk.memory(), parameter, channel, value);
+        desk.set(parameter, channel, value);
         settle();
     }
-    int valueOf(ParameterNamed parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
+    int valueOf(ParameterNamed parameter, int channel) { return desk.get(parameter, channel); }
     // Changes come from a thread of the memory's own.
     bool says(const char* plate, const char* text) {
-        return QTest::qWaitFor([&] { return get(plate).accessibleName().contains(text); });
+        return eventually([&] { return get(plate).accessibleName().contains(text); });
     }
     QByteArray record(CListWidge& list, int number) {
         QByteArray bytes;
@@ -109,7 +105,7 @@ TEST_F(LibraryWindows, ScenesAreKeptNamedGuardedAndTakenBack) {
     choose(console(), 5);
     press("onoffStore");
     EXPECT_TRUE(says("currentEntry", "005"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !get("currentEntry").accessibleName().contains("EDITED"); }));
+    EXPECT_TRUE(eventually([&] { return !get("currentEntry").accessibleName().contains("EDITED"); }));
 
     // By keyboard: edit the title, then protect the scene.
     QTest::keyClick(&console(), Qt::Key_F2);
@@ -326,7 +322,7 @@ TEST_F(LibraryWindows, OnlyWhatFitsTheTargetIsRecalled) {
     open(lists, GraphicEqualizers);
     set("kRackMount/kRackMountType", 1, 1);
     set("kRackMount/kRackMountType", 2, 0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return get("onoffRackNo2").isEnabled(); }));
+    EXPECT_TRUE(eventually([&] { return get("onoffRackNo2").isEnabled(); }));
     EXPECT_FALSE(get("onoffRackNo3").isEnabled());
     press("onoffRackNo2");
     EXPECT_EQ(valueOf("kBackupKeySelect/kKeySelectGEQ", 0), 3);

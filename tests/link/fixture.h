@@ -4,25 +4,12 @@
 #include "console/link/document.h"
 #include "console/link/sync/agreement.h"
 #include "tests/console/simconsole.h"
+#include "tests/events.h"
 #include "tests/link/cable.h"
+#include "tests/port.h"
 #include "tests/preferences.h"
 
 #include <gtest/gtest.h>
-
-#include <QCoreApplication>
-#include <QElapsedTimer>
-
-// Runs the event loop until something holds; false when it doesn't in time.
-template <class Condition> bool eventually(Condition holds, int atMostMs = 20000) {
-    QElapsedTimer time;
-    time.start();
-    while (!holds()) {
-        if (time.elapsed() > atMostMs) return false;
-        QCoreApplication::processEvents();
-        std::this_thread::sleep_for(std::chrono::microseconds(200));
-    }
-    return true;
-}
 
 // The memory with a simulated console on its port.
 class Link {
@@ -86,7 +73,7 @@ private:
         eventually([&] { return left.load(); }, 2000);
     }
 
-    struct Port : TMIDIProxyInOut {
+    struct Port : TestPort {
         static constexpr std::uint8_t mark = 0xFE; // isn't for the console
         explicit Port(Link& link)
             : link(link) {}
@@ -99,10 +86,6 @@ private:
             link.toConsole.carry(QByteArray(reinterpret_cast<const char*>(data), length));
             return true;
         }
-        QUuid portIdentity(int) override { return {}; }
-        Result setPorts(const QUuid*, int) override { return S_OK; }
-        void setPortFlag(unsigned char) override {}
-        unsigned char portFlag() override { return 0; }
         Link& link;
     };
 

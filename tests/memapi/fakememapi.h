@@ -3,6 +3,7 @@
 #include "memapi/imemapixtnd.h"
 #include "memapi/memproxy.h"
 #include "platform/services.h"
+#include "tests/port.h"
 
 #include <atomic>
 #include <map>
@@ -178,11 +179,10 @@ private:
 };
 
 // A port that keeps what it was sent, and refuses messages on demand.
-class FakePort : public TMIDIProxyInOut {
+class FakePort : public TestPort {
 public:
     using Sent = std::vector<std::pair<unsigned, int>>; // observer key and value
 
-    int read(int, const void*, bool, bool) override { return 0; }
     bool send(int length, const unsigned char* data) override {
         const std::lock_guard lock(mutex);
         ++calls;
@@ -192,10 +192,6 @@ public:
         messages.emplace_back(message[0], int(message[1]));
         return true;
     }
-    QUuid portIdentity(int) override { return {}; }
-    Result setPorts(const QUuid[2], int) override { return S_OK; }
-    void setPortFlag(unsigned char) override {}
-    unsigned char portFlag() override { return 0; }
 
     Sent sent() const {
         const std::lock_guard lock(mutex);

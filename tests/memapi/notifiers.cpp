@@ -176,16 +176,20 @@ TEST_F(Notifiers, ANameFollowsTheMemoryAndAnEditThatIsGivenUp) {
 }
 
 TEST_F(Notifiers, ANameThatWasOnlyLookedAtIsNotWritten) {
-    store(7, 0x4B696B20); // "Kik ", then nothing
-    store(8, 0);
-    QLineEdit edit;
-    auto* name = TNameObserver::CreateAndConnect(&edit, {}, true, 2, true);
-    name->setMemAPIaddress(60, 7, 3);
-    api.MAPI_bindChannel(&edit, 3);
-    QCoreApplication::processEvents();
-    edit.setText(edit.text().trimmed());
-    emit edit.returnPressed();
-    EXPECT_EQ(stored(8), 0);
+    for (const bool fill : {true, false}) {
+        SCOPED_TRACE(fill);
+        store(7, 0x4B696B20); // "Kik ", then nothing
+        store(8, 0);
+        QLineEdit edit;
+        auto* name = TNameObserver::CreateAndConnect(&edit, {}, true, 2, fill);
+        name->setMemAPIaddress(60, 7, 3);
+        api.MAPI_bindChannel(&edit, 3);
+        QCoreApplication::processEvents();
+        edit.setText(edit.text().trimmed());
+        emit edit.returnPressed();
+        EXPECT_EQ(stored(7), 0x4B696B20);
+        EXPECT_EQ(stored(8), 0);
+    }
 }
 
 TEST(ParamInfo, TheWritersParameterMayDifferFromTheProxys) {

@@ -1,4 +1,5 @@
 #include "memapi/simplenotifier.h"
+#include "tests/events.h"
 #include "tests/memapi/fakememapi.h"
 
 #include <gmock/gmock.h>
@@ -176,11 +177,7 @@ TEST(Observers, WindowsComeAndGoWhileValuesChange) {
         if (i < 199) continue;
         // The last window stays until a change has reached it.
         const int shown = refreshes;
-        for (int turn = 0; turn < 5000 && refreshes == shown; ++turn) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            QCoreApplication::processEvents();
-        }
-        EXPECT_GT(refreshes, shown);
+        EXPECT_TRUE(eventually([&] { return refreshes > shown; }));
     }
     stop = true;
     for (std::thread& worker : workers) worker.join();

@@ -1,9 +1,11 @@
 #include "host/midi/socketbackend.h"
 #include "host/midi/systembackend.h"
+#include "tests/events.h"
 
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
+#include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -11,23 +13,15 @@
 
 #include <csignal>
 
+#include <sys/file.h>
 #include <sys/prctl.h>
+#include <unistd.h>
 
 using namespace std::chrono_literals;
 
 namespace {
 
 QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
-
-bool eventually(const std::function<bool()>& test, std::chrono::milliseconds atMost = 10s) {
-    const auto end = std::chrono::steady_clock::now() + atMost;
-    while (!test())
-        if (std::chrono::steady_clock::now() > end)
-            return false;
-        else
-            std::this_thread::sleep_for(2ms);
-    return true;
-}
 
 // What came back, gathered from the back end's threads.
 class Received {
@@ -107,6 +101,9 @@ TEST(SocketBackend, ComesBackWithItsConsole) {
 class Jack : public ::testing::Test {
 protected:
     void SetUp() override {
+        // JACK takes programs of the same name for one, also when each has a server of its own.
+        ASSERT_TRUE(onlyOne.open(QFile::ReadWrite));
+        ASSERT_EQ(::flock(onlyOne.handle(), LOCK_EX), 0);
         qputenv("JACK_DEFAULT_SERVER", name);
         startServer();
         if (!server.waitForStarted() || server.waitForFinished(300) || !answers())
@@ -138,6 +135,7 @@ protected:
     }
 
     const QByteArray name = "talvo-test-" + QByteArray::number(QCoreApplication::applicationPid());
+    QFile onlyOne{QString("/dev/shm/talvo-tests-%1").arg(::getuid())};
     QProcess server;
 };
 

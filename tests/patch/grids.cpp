@@ -46,7 +46,7 @@ TEST(PatchGrids, patchWhatTheirRowsAndColumnsSay) {
     for (const Cell& cell : cells) {
         SCOPED_TRACE(std::string(cell.addOn) + " " + cell.parameter.name);
         PatchDesk desk(cell.addOn);
-        desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(cell.model48);
+        desk.setModel48(cell.model48);
         desk.preferences.values[13] = 0;
         const auto window = desk.open(1);
         CGrid& grid = gridOf(window, cell.grid);
@@ -137,7 +137,7 @@ TEST(PatchPages, comeAndGoWhileTheConsoleChanges) {
             window->show();
             desk.set(in, i, i);
             desk.set(omni, i, i);
-            desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(i % 2);
+            desk.setModel48(i % 2);
             if (i > 1) QCoreApplication::processEvents();
             desk.set(omni, i, 0);
             window.reset();

@@ -14,7 +14,7 @@ class Rack : public PatchDesk {
 public:
     explicit Rack(bool model48 = true)
         : PatchDesk("talvo2_inputpatch_addon") {
-        memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(model48);
+        setModel48(model48);
         for (const PatchRun& run : patches::channelEntries)
             for (int i = 0; i < run.size(); ++i)
                 changeTogether(memory(),

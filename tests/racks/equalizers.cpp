@@ -32,14 +32,14 @@ TEST(GraphicEqualizer, FollowsTheConsoleOrKeepsToItsRack) {
     settle();
     desk.set("kGEQ/kGEQOnL", 7, 1);
     settle();
-    EXPECT_TRUE(locked->findChild<COnOffButton*>("geqA_onoff_btn")->isChecked());
-    EXPECT_FALSE(following->findChild<COnOffButton*>("geqA_onoff_btn")->isChecked());
+    EXPECT_TRUE(partOf<COnOffButton>(*locked, "geqA_onoff_btn").isChecked());
+    EXPECT_FALSE(partOf<COnOffButton>(*following, "geqA_onoff_btn").isChecked());
 }
 
 TEST(GraphicEqualizer, OffersInsertsOnlyAndNamesTheChannel) {
     for (const bool model48 : {true, false}) {
         RackDesk desk;
-        desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(model48);
+        desk.setModel48(model48);
         const auto window = desk.window("geq", 1);
         for (const char* name : {"inputMenu", "outputMenu"})
             EXPECT_EQ(window->findChild<CPopup*>(name)->labels().split(';').size(), model48 ? 76 : 60)
@@ -118,8 +118,7 @@ TEST(GraphicEqualizer, LinksPairsOfRacks) {
 
     desk.set("kRackMount/kRackMountType", 3, 2);
     settle();
-    EXPECT_TRUE(window->findChild<QWidget*>("linkBtnFrame")->isHidden())
-        << "the neighbour has another module";
+    EXPECT_TRUE(partOf(*window, "linkBtnFrame").isHidden()) << "the neighbour has another module";
 }
 
 // The console may mount something else, or select another rack, while the user thinks.

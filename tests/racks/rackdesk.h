@@ -2,8 +2,6 @@
 
 #include "tests/windows/desk.h"
 
-#include "memapi/parameternamed.h"
-
 #include <QAbstractButton>
 #include <QApplication>
 #include <QMessageBox>
@@ -33,11 +31,6 @@ public:
     }
     QPointer<QWidget> target; // what the next CS_openEditor() answers
 
-    int get(ParameterNamed parameter, int channel = 0) { return valueAt(memory(), parameter, channel); }
-    void set(ParameterNamed parameter, int channel, int value) {
-        setValueAt(memory(), parameter, channel, value);
-    }
-
     std::map<std::string, IGenericEditorPluginInterface*> plugins;
 };
 
@@ -56,6 +49,6 @@ inline void answer(QDialog& dialog, QMessageBox::StandardButton button) {
 }
 
 inline void press(QWidget& window, const char* key) {
-    window.findChild<QAbstractButton*>(key)->click();
+    partOf<QAbstractButton>(window, key).click();
     settle();
 }

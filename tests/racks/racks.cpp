@@ -94,7 +94,7 @@ TEST(RackModule, FollowsWhoeverChoseLast) {
     desk.set(mounted, 0, 0);
     desk.set(mounted, 1, 2);
     const auto window = desk.window("rackmodule", 9);
-    window->findChild<QAbstractButton*>("rack_no_2")->click();
+    partOf<QAbstractButton>(*window, "rack_no_2").click();
     press(*window, "rack_no_1"); // empty, so the console still has the other one
     EXPECT_EQ(window->property("channel"), 0);
     desk.set(equalizer, 0, 4); // its other side

@@ -2,12 +2,6 @@
 
 #include "console/SourceFiles/rules/activity.h"
 
-namespace {
-constexpr int on(int bus) { return sendParameter(bus, kSendOn); }
-constexpr int pos(int bus) { return sendParameter(bus, kSendPos); }
-constexpr int level(int bus) { return sendParameter(bus, kSendLevel); }
-} // namespace
-
 TEST(Rules, OutputsShareWithTheirPartner) {
     check({
         {"a single mix moves alone",

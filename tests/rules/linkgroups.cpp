@@ -3,7 +3,6 @@
 #include "console/SourceFiles/rules/channelcopypaste.h"
 
 namespace {
-constexpr int level(int bus) { return sendParameter(bus, kSendLevel); }
 
 Value group(int input, int number) { return {kGroupID_Input, input, 0, number}; }
 Value shares(int categories) { return {kGroupSelectorMask, 0, kSelectorMask, categories}; }

@@ -2,7 +2,6 @@
 
 namespace {
 using PairMode = CElement::PairMode;
-constexpr int level(int bus) { return sendParameter(bus, kSendLevel); }
 
 std::vector<std::array<std::int32_t, 6>> told;
 void hear(const MemEventRecord& event) {

@@ -1,12 +1,6 @@
 #include "tests/rules/rulescase.h"
 
 // What becomes of a request before the value is stored.
-namespace {
-constexpr int on(int bus) { return sendParameter(bus, kSendOn); }
-constexpr int pos(int bus) { return sendParameter(bus, kSendPos); }
-constexpr int level(int bus) { return sendParameter(bus, kSendLevel); }
-} // namespace
-
 TEST(Requests, StepAwayFromTheStoredValue) {
     struct Case {
         At at;

@@ -4,6 +4,11 @@
 
 #include <gtest/gtest.h>
 
+// Parameters of a send.
+constexpr int on(int bus) { return sendParameter(bus, kSendOn); }
+constexpr int pos(int bus) { return sendParameter(bus, kSendPos); }
+constexpr int level(int bus) { return sendParameter(bus, kSendLevel); }
+
 struct Value {
     Module module;
     int index;

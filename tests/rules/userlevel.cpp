@@ -1,8 +1,6 @@
 #include "tests/rules/rulescase.h"
 
 namespace {
-constexpr int on(int bus) { return sendParameter(bus, kSendOn); }
-constexpr int level(int bus) { return sendParameter(bus, kSendLevel); }
 constexpr int directOut = 31, mixOut = 1;
 } // namespace
 

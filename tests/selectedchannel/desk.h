@@ -29,9 +29,7 @@ public:
 };
 
 template <class Widget = QWidget> Widget& in(const std::unique_ptr<QWidget>& window, const char* object) {
-    auto* widget = window->findChild<Widget*>(object);
-    if (!widget) throw std::runtime_error(std::string("the window lacks ") + object);
-    return *widget;
+    return partOf<Widget>(*window, object);
 }
 inline bool shows(const std::unique_ptr<QWidget>& window, const char* object) {
     return !in(window, object).isHidden();

@@ -76,7 +76,7 @@ TEST(SelectedChannel, leavesOutWhatA32ChannelConsoleLacks) {
     const auto locked = desk.open(Desk::AdditionalView);
     locked->setProperty("channel", 40);
     ASSERT_TRUE(eventually([&] { return nameIn(locked) == "CH41"; }));
-    desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
+    desk.setModel48(false);
     ASSERT_TRUE(eventually([&] { return nameIn(locked) == "STIN1L"; }));
     locked->setProperty("channel", 31);
     in<QAbstractButton>(locked, "ChannelNext").animateClick();
@@ -161,15 +161,8 @@ TEST(SelectedChannel, showsManyChangesAtOnce) {
     const auto window = desk.open(Desk::MainView);
     window->show();
     ASSERT_TRUE(eventually([&] { return window->isVisible(); }));
-    struct Paints : QObject {
-        bool eventFilter(QObject*, QEvent* event) override {
-            count += event->type() == QEvent::Paint;
-            return false;
-        }
-        int count = 0;
-    } paints;
     QCoreApplication::processEvents();
-    in(window, "eqG_4").installEventFilter(&paints);
+    Paints paints(in(window, "eqG_4"));
     for (int gain = 1; gain <= 50; ++gain)
         for (const ParameterNamed band : std::initializer_list<ParameterNamed>{
                  "kInputEQ/kEQ1G", "kInputEQ/kEQ2G", "kInputEQ/kEQ3G", "kInputEQ/kEQ4G"})

@@ -31,9 +31,9 @@ protected:
         settle();
         return *window;
     }
-    QWidget& strip(int number) { return *window->findChild<QWidget*>(QString("ChannelStrip%1").arg(number)); }
+    QWidget& strip(int number) { return partOf(*window, QString("ChannelStrip%1").arg(number)); }
     template <class Widget = QWidget> Widget& in(int number, const char* object) {
-        return *strip(number).findChild<Widget*>(object);
+        return partOf<Widget>(strip(number), object);
     }
     std::vector<CAuxChild*> sends(int number, const char* block = "CompositeAux") {
         const auto all = in(number, block).findChildren<CAuxChild*>();
@@ -52,11 +52,11 @@ protected:
                control.channel == address.channel;
     }
     void set(ParameterNamed parameter, int channel, int value) {
-        setValueAt(desk.memory(), parameter, channel, value);
+        desk.set(parameter, channel, value);
         settle();
     }
     void setModel48(bool on) {
-        desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(on);
+        desk.setModel48(on);
         settle();
     }
     // A bit for each section that shows, as a session keeps them.

@@ -204,6 +204,27 @@ TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
     EXPECT_TRUE(desk.inStep());
 }
 
+// The console's user moves the same fader while the editor asks for it: that isn't the answer.
+TEST(InAgreement, TakesNoMoveOfTheConsoleForItsAnswer) {
+    Desk desk({.handsRest = 150ms, .pulse = 10s});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.set(kInputFader, kFader, 3, 50); // the scene counts as edited from now on
+    desk.quiet();
+    desk.console.forget();
+    desk.console.setSilent(true);
+    desk.set(kInputFader, kFader, 3, 100);
+    ASSERT_TRUE(desk.console.waitForMessages(2)); // the change and the question
+    ASSERT_EQ(desk.console.messages()[1].mid(6, 6), desk.console.messages()[0].mid(6, 6));
+    desk.console.setSilent(false);
+    desk.console.edit({kInputFader, kFader, 3}, 200);
+    eventually([] { return false; }, 30);
+    desk.console.say(wire::parameterChange(0, {kInputFader, kFader, 3}, 200)); // the answer
+    desk.quiet();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 200);
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 200);
+}
+
 // The console has let others follow than here, as something else had crossed the message.
 TEST(InAgreement, ComparesWhatFollowedFromAPairMadeHere) {
     Agreeing desk;
@@ -357,6 +378,16 @@ TEST(InAgreement, RecallsNoSceneOfAnotherShow) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
     EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
     EXPECT_EQ(desk.console.block('M', entry), theirs);
+
+    // It has never heard of this recall, and would take back another one.
+    desk.console.forget();
+    {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(0).RecallUndo(Change::All), Mem::Done);
+    }
+    desk.quick();
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 500);
+    for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.contains("LibRclUd"));
 }
 
 // The current user's rights are the console's own, and never sent.

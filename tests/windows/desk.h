@@ -1,6 +1,7 @@
 #pragma once
 
-#include "tests/addons/loadedaddon.h"
+#include "tests/addons/addonmemory.h"
+#include "tests/events.h"
 #include "tests/link/testservices.h"
 
 #include "platform/pages.h"
@@ -8,36 +9,20 @@
 #include <functional>
 #include <map>
 
-#include <QAbstractEventDispatcher>
-#include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <QDir>
-#include <QEvent>
-#include <QEventLoop>
 
 // Plug-ins with one memory that find each other's windows, as pages of their own.
-class Desk : public TestServices, public IPageServices {
+class Desk : public TestServices, public IPageServices, public AddOnMemory {
 public:
-    Desk() {
-        const ComPtr<IUnknown> factory(MemAPI_Factory());
-        factory->QueryInterface(IID_IMemAPI, api.out());
-        api->MAPI_xtnd(nullptr)->MAPI_setConsoleModel(true);
-        api->MAPI_associate(nullptr, nullptr, 0, this);
-    }
-    ~Desk() { api->MAPI_closingDown(true); }
-
-    IMemAPI& memory() { return *api.get(); }
+    Desk() { memory().MAPI_associate(nullptr, nullptr, 0, this); }
+    ~Desk() { memory().MAPI_closingDown(true); }
 
     IGenericEditorPluginInterface& add(const QString& file) {
-        const auto make = PluginFactory(QLibrary::resolve(file, "talvo2_factory"));
-        if (!make) throw std::runtime_error("can't load " + file.toStdString());
-        addOns.emplace_back(make());
-        addOns.back()->attachHost(api.get(), this);
-        return *addOns.back().get();
+        return *addOns.emplace_back(load(file, this)).get();
     }
     void add(IGenericEditorPluginInterface* addOn) {
         addOns.emplace_back(addOn);
-        addOn->attachHost(api.get(), this);
+        addOn->attachHost(&memory(), this);
     }
 
     // The window of an entry as the editor opens it; null for an action.
@@ -52,7 +37,7 @@ public:
         if (beforeBinding) beforeBinding(*window);
         if (IEditorExtensions* face = addOn.editorExtensionsOf(window.get(), nullptr)) {
             const MemLocker lock(memory());
-            face->attachMemAPI(api.get());
+            face->attachMemAPI(&memory());
         }
         addOn.initializeEditor(window.get(), initId);
         return window;
@@ -77,7 +62,6 @@ public:
     std::function<void(QWidget&)> beforeBinding;
 
 private:
-    ComPtr<IMemAPI> api;
     std::vector<ComPtr<IGenericEditorPluginInterface>> addOns;
 };
 
@@ -87,22 +71,4 @@ inline void writePicture(QWidget& window, const QString& name) {
     if (folder.isEmpty()) return;
     const QString file = QString("%1@%2x.png").arg(name).arg(window.devicePixelRatio());
     EXPECT_TRUE(QDir().mkpath(folder) && window.grab().save(QDir(folder).filePath(file)));
-}
-
-// Lets everything that was posted happen. On a busy machine the memory delivers its news in many slices. What
-// a library does is told by a thread of the memory's: see until().
-inline void settle() {
-    const QDeadlineTimer atMost(10000);
-    bool busy = true;
-    for (int turns = 0; turns < 5 || (busy && !atMost.hasExpired()); ++turns) {
-        busy = QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents);
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
-}
-
-// Lets things happen until one of them has made this true.
-inline bool until(const std::function<bool()>& reached) {
-    const QDeadlineTimer atMost(10000);
-    while (!reached() && !atMost.hasExpired()) settle();
-    return reached();
 }

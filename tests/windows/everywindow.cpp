@@ -142,10 +142,10 @@ TEST_P(EveryWindow, IsSound) {
         constexpr int roomOnSmallScreen = 670;
         EXPECT_LE(window->minimumHeight(), roomOnSmallScreen);
         // The console may turn out to be the smaller one.
-        desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
+        desk.setModel48(false);
         settle();
         writePicture(*window, parts[0] + "-" + entry + "-32");
-        desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(true);
+        desk.setModel48(true);
     }
     QStringList pictures = art::names();
     pictures.removeIf([&](const QString& name) { return picturesBefore.contains(name); });

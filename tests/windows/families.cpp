@@ -23,10 +23,10 @@ protected:
         return std::unique_ptr<Window>(dynamic_cast<Window*>(desk.open(*addOns[addOn], entry).release()));
     }
     void set(ParameterNamed parameter, int channel, int value) {
-        setValueAt(desk.memory(), parameter, channel, value);
+        desk.set(parameter, channel, value);
         settle();
     }
-    int get(ParameterNamed parameter, int channel) { return valueAt(desk.memory(), parameter, channel); }
+    int get(ParameterNamed parameter, int channel) { return desk.get(parameter, channel); }
 
     Desk desk;
     std::vector<AddOn*> addOns;

@@ -40,13 +40,13 @@ protected:
         settle();
     }
     template <class Widget = QWidget> Widget& in(const char* object) {
-        return *window->findChild<Widget*>(object);
+        return partOf<Widget>(*window, object);
     }
     void press(const char* key) {
         in<QAbstractButton>(key).pressed();
         settle();
     }
-    int get(ParameterNamed parameter, int channel = 0) { return valueAt(desk.memory(), parameter, channel); }
+    int get(ParameterNamed parameter, int channel = 0) { return desk.get(parameter, channel); }
     QString scene() { return in<QLabel>("scene_label").text().trimmed(); }
     bool browsing() { return in<CLabelDisplay>("scene_label").isBlinking(); }
 
@@ -65,7 +65,7 @@ TEST_F(MasterWindow, SelectsTheConsolesChannel) {
     in<CPopup>("channelSelectPopup").setSelectionConfirm(56);
     settle();
     EXPECT_EQ(get(selected), 56);
-    desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
+    desk.setModel48(false);
     settle();
     EXPECT_TRUE(in("ch33_48_btn").isHidden());
 }
@@ -79,7 +79,7 @@ TEST_F(MasterWindow, StoresAndRecallsWhatItShows) {
     EXPECT_TRUE(in("scene_recall_btn").isHidden()) << "nothing is stored there";
     const auto storeHere = [&] {
         in<QAbstractButton>("scene_store_btn").click();
-        return until([&] { return !browsing(); });
+        return eventually([&] { return !browsing(); });
     };
     ASSERT_TRUE(storeHere());
     EXPECT_EQ(get("kBackupLibrary/kLibLast"), first + 2);
@@ -89,7 +89,7 @@ TEST_F(MasterWindow, StoresAndRecallsWhatItShows) {
     press("scene_prev_btn");
     EXPECT_TRUE(browsing());
     in<QAbstractButton>("scene_recall_btn").click();
-    EXPECT_TRUE(until([&] { return !browsing(); }));
+    EXPECT_TRUE(eventually([&] { return !browsing(); }));
     EXPECT_EQ(get("kBackupLibrary/kLibLast"), first + 2);
     EXPECT_EQ(scene(), QString::asprintf("%03d", first + 2));
 }

@@ -12,7 +12,7 @@ TEST(MeterPages, ShowTheLevelsAtTheConsolesPoint) {
     IGenericEditorPluginInterface& outputs = desk.add(TALVO_PLUGINS "/libtalvo2_outputMeter_addon.so");
     const auto inputPage = desk.open(inputs, 1), outputPage = desk.open(outputs, 1);
     const auto set = [&](ParameterNamed parameter, int value) {
-        setValueAt(desk.memory(), parameter, 0, value);
+        desk.set(parameter, 0, value);
         settle();
     };
     set("kSetupMeterSetup/kMeterSetupInpPoint", 1);
@@ -38,10 +38,10 @@ TEST(MeterPages, ShowTheLevelsAtTheConsolesPoint) {
         EXPECT_EQ(meter->parameter, at.parameter) << c.meter;
         EXPECT_EQ(meter->channel, c.channel) << c.meter;
     }
-    desk.memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(false);
+    desk.setModel48(false);
     settle();
-    EXPECT_TRUE(inputPage->findChild<QWidget*>("block_1")->isHidden());
-    EXPECT_FALSE(inputPage->findChild<QWidget*>("block_2")->isHidden());
+    EXPECT_TRUE(partOf(*inputPage, "block_1").isHidden());
+    EXPECT_FALSE(partOf(*inputPage, "block_2").isHidden());
 }
 
 } // namespace

@@ -57,8 +57,7 @@ public:
                                                   {"kSceneSurroundMode/kSurroundMode", 1},
                                                   {"kMixBusType/kBusType", 16},
                                                   {"kInputPair/kPair", 56}};
-        if (below(random, 40) == 0)
-            return memory().MAPI_xtnd(nullptr)->MAPI_setConsoleModel(below(random, 2)), void();
+        if (below(random, 40) == 0) return setModel48(below(random, 2));
         IMemAPI::TSingleBaseAddress at;
         if (below(random, 3)) {
             const ParameterRun& run = lively[below(random, int(std::size(lively)))];
@@ -168,7 +167,10 @@ TEST_P(BesideASecondUser, AWindowShowsWhatANewOneShows) {
                 ->parentWidget()
                 ->setProperty("dynamicsId", library->parentWidget()->property("dynamicsId"));
         // Changes that follow from others come from a thread of the memory's own.
-        until([&] { return differences(*window, *fresh).isEmpty(); });
+        eventually([&] {
+            settle();
+            return differences(*window, *fresh).isEmpty();
+        });
         const QStringList found = differences(*window, *fresh);
         ASSERT_TRUE(found.isEmpty()) << "in round " << round << " after " << qPrintable(done.join(' '))
                                      << '\n'

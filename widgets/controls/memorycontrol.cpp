@@ -32,7 +32,8 @@ unsigned keyOf(const IMemAPI::TSingleBaseAddress& at) {
 } // namespace
 
 MemoryControl::MemoryControl(QObject* self, Clicks clicks)
-    : m_widget(qobject_cast<QWidget*>(self)) {
+    : m_widget(qobject_cast<QWidget*>(self))
+    , m_onlyShows(clicks == Clicks::OnlyShows) {
     if (clicks == Clicks::ResetAndUndo) return;
     defaultKind = 0;
     undoEnable = false;

@@ -18,8 +18,9 @@ class QWidget;
 // holds. Resetting and pasting write the memory first; the control then shows what the memory made of it.
 class MemoryControl : public TMemProxy {
 public:
-    // Whether the memory lets clicks reset the parameter and keeps its value for undo.
-    enum class Clicks { ResetAndUndo, Plain };
+    // Whether the memory lets clicks reset the parameter and keeps its value for undo. A control that only
+    // shows takes no operation but being refreshed.
+    enum class Clicks { ResetAndUndo, Plain, OnlyShows };
 
     // self is the same object as a QObject; a widget is also shown, hidden and enabled by the memory.
     explicit MemoryControl(QObject* self, Clicks clicks = Clicks::ResetAndUndo);
@@ -32,7 +33,10 @@ protected:
     using Address = IMemAPI::TSingleBaseAddress;
 
     // Which operations of the memory mean anything to the control; the others do nothing.
-    virtual bool takes(int operation) const { return operation != MemOperation::AlternativeDefaults; }
+    virtual bool takes(int operation) const {
+        return m_onlyShows ? operation == MemOperation::Refresh
+                           : operation != MemOperation::AlternativeDefaults;
+    }
     // Does an operation of the memory that the control takes. Graphs and meters, which show more than one
     // value or none, do it in their own way and need no showValue().
     virtual void perform(int operation, const Q_UINT8* data, bool force);
@@ -73,6 +77,7 @@ private:
     void unregister();
 
     QWidget* const m_widget;
+    const bool m_onlyShows;
     std::vector<Address> m_observed; // as long as the control is connected
     SparedRefresh m_spared;
     std::atomic<bool> m_forced = false; // asked for by another thread

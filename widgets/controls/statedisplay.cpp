@@ -9,7 +9,7 @@
 
 StateDisplayWidget::StateDisplayWidget(QWidget* parent, const char* name)
     : QFrame(parent)
-    , MemoryControl(this, Clicks::Plain) {
+    , MemoryControl(this, Clicks::OnlyShows) {
     setObjectName(name);
     setFocusPolicy(Qt::ClickFocus);
 }
@@ -46,7 +46,7 @@ void StateDisplayWidget::mouseReleaseEvent(QMouseEvent* event) {
 
 StateDisplayBit::StateDisplayBit(QWidget* parent, const char* name)
     : QFrame(parent)
-    , MemoryControl(this, Clicks::Plain) {
+    , MemoryControl(this, Clicks::OnlyShows) {
     setObjectName(name);
     setFocusPolicy(Qt::ClickFocus);
 }

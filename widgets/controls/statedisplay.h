@@ -36,7 +36,6 @@ Q_SIGNALS:
     void clicked(int channel);
 
 protected:
-    bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     void showValue(int value, bool force) override;
 
     bool event(QEvent* event) override;
@@ -79,7 +78,6 @@ public Q_SLOTS:
     void setValue(int bits);
 
 protected:
-    bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     std::vector<Address> observed() const override;
     void showValue(int value, bool force) override;
     void paintEvent(QPaintEvent*) override;

@@ -18,7 +18,7 @@ constexpr int kPlacesWithoutDca =
 
 CStateDisplayMulti::CStateDisplayMulti(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this, Clicks::Plain) {
+    , MemoryControl(this, Clicks::OnlyShows) {
     setObjectName(name);
 }
 

@@ -43,7 +43,6 @@ public Q_SLOTS:
     void setXtraInfo(const QString& namedAddress);
 
 protected:
-    bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     std::vector<Address> observed() const override;
     void connectMemAPI() override;
     void showValue(int value, bool force) override;

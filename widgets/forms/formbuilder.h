@@ -87,7 +87,6 @@ private:
     struct Part;
     std::shared_ptr<std::vector<Part>> parts;
 };
-
 Ui buildForm(QWidget& window, const std::vector<Row>& rows);
 
 // The rows with every family written out.

@@ -86,35 +86,17 @@ Row label(const QString& object, const QString& parent, const QRect& at, const Q
 
 std::vector<Row> sheet(const Sheet& keys) {
     std::vector<Row> rows;
-    const QRect& first = keys.first;
-    const QString name = QString(keys.object).remove("%1");
-    for (int i = 0; i < keys.columnHeads.size(); ++i)
-        rows.push_back(label(QString("%1column%2").arg(name).arg(i + 1), keys.parent,
-                             {first.left() + keys.across(i), first.top() - 11, first.width(), 10},
-                             keys.columnHeads[i]));
-    for (int i = 0; i < keys.rowHeads.size(); ++i)
-        rows.push_back(label(
-            QString("%1row%2").arg(name).arg(i + 1), keys.parent,
-            {first.left() - keys.headWidth - 2, first.top() + keys.down(i), keys.headWidth, first.height()},
-            keys.rowHeads[i]));
     for (int i = 0; i < keys.count; ++i) {
         const QPoint at(keys.across(i % keys.columns), keys.down(i / keys.columns));
-        const int code = (keys.firstCode < 0 ? keys.firstNumber - 1 : keys.firstCode) + i;
-        Row row{keys.object,
-                keys.type,
-                keys.parent,
-                first.translated(at),
-                {{"combinedImage", keys.picture}},
-                keys.settings,
-                keys.address,
-                {1, {}, keys.firstNumber + i, code}};
+        Row row = key(keys.object, keys.parent, keys.first.translated(at), keys.picture, keys.address);
+        row.repeat = {1, {}, i + 1};
         rows.push_back(expanded({row}).front());
     }
     return rows;
 }
 
-Row repeated(Row row, int count, QPoint step, int first, int firstCode) {
-    row.repeat = {count, step, first, firstCode};
+Row repeated(Row row, int count, QPoint step) {
+    row.repeat = {count, step};
     return row;
 }
 

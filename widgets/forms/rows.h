@@ -31,7 +31,7 @@ Row words(const QString& object, const QString& parent, const QRect& at, const Q
 Row choiceOfWords(const QString& object, const QString& parent, const QRect& at, const QString& picture);
 
 // The row for `count` widgets; see Repeat.
-Row repeated(Row row, int count, QPoint step, int first = 1, int firstCode = -1);
+Row repeated(Row row, int count, QPoint step);
 
 // Shows one of the console's names and lets the user change it.
 Row nameField(const QString& object, const QString& parent, const QRect& at, const QColor& ground,
@@ -50,8 +50,7 @@ struct Steps {
     }
 };
 
-// Keys in rows and columns. Their texts are those of a family, see Repeat; heads stand above the columns and
-// left of the rows.
+// Keys in rows and columns. Their texts are those of a family, see Repeat.
 struct Sheet {
     QString object;
     QString parent;
@@ -61,13 +60,6 @@ struct Sheet {
     Steps across, down;
     QString picture;
     QString address = {};
-    Settings settings = {};
-    int firstNumber = 1;
-    int firstCode = -1;
-    QStringList columnHeads = {};
-    QStringList rowHeads = {};
-    int headWidth = 40; // of the rows'
-    QString type = "COnOffButton";
 };
 std::vector<Row> sheet(const Sheet& keys);
 

@@ -79,7 +79,7 @@ double CCompCurve::Settings::outputAt(int in) const {
 
 CCompCurve::CCompCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this, Clicks::Plain) {
+    , MemoryControl(this, Clicks::OnlyShows) {
     setObjectName(name);
 }
 
@@ -124,17 +124,11 @@ double CGateCurve::Settings::outputAt(int in) const {
 
 CGateCurve::CGateCurve(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this, Clicks::Plain) {
+    , MemoryControl(this, Clicks::OnlyShows) {
     setObjectName(name);
 }
 
 QSize CGateCurve::sizeHint() const { return graphground::sizeHint(pixmap()); }
-
-void CGateCurve::setPixmap(const QPixmap& ground) {
-    m_ground = PictureStrip(ground);
-    updateGeometry();
-    update();
-}
 
 std::vector<CGateCurve::Address> CGateCurve::observed() const {
     return {beside(parameter), beside(kDynaOn), beside(kDynaType), beside(kDynaRange)};

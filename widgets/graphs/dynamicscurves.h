@@ -33,7 +33,6 @@ public:
     QSize sizeHint() const override;
 
 protected:
-    bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
     void paintEvent(QPaintEvent*) override;
@@ -65,10 +64,12 @@ public:
     QSize sizeHint() const override;
 
 public Q_SLOTS:
-    void setPixmap(const QPixmap& ground);
+    void setPixmap(const QPixmap& ground) {
+        paintWith(*this, m_ground, PictureStrip(ground));
+        updateGeometry();
+    }
 
 protected:
-    bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
     void paintEvent(QPaintEvent*) override;

@@ -30,12 +30,6 @@ CEqCurve::CEqCurve(QWidget* parent, const char* name)
     setFocusPolicy(Qt::ClickFocus);
 }
 
-void CEqCurve::setPixmap(const QPixmap& ground) {
-    m_ground = PictureStrip(ground);
-    updateGeometry();
-    update();
-}
-
 void CEqCurve::setnHandleImages(int rows) {
     m_handleRows = rows;
     setHandleImage(handleImage());

@@ -30,7 +30,10 @@ public:
     void disconnectMemAPI() override;
 
 public Q_SLOTS:
-    void setPixmap(const QPixmap& ground);
+    void setPixmap(const QPixmap& ground) {
+        paintWith(*this, m_ground, PictureStrip(ground));
+        updateGeometry();
+    }
     // A column of pictures; the last is the high-pass filter's.
     void setHandleImage(const QPixmap& pictures) {
         paintWith(*this, m_handlePictures, PictureStrip(pictures, m_handleRows));

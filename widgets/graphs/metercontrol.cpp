@@ -5,7 +5,7 @@
 #include <utility>
 
 MeterControl::MeterControl(QObject* self)
-    : MemoryControl(self, Clicks::Plain)
+    : MemoryControl(self, Clicks::OnlyShows)
     , m_self(self) {}
 
 void MeterControl::connectMemAPI() {

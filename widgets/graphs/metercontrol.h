@@ -26,7 +26,6 @@ protected:
     void setOnline(bool online);
 
 private:
-    bool takes(int operation) const final { return operation == MemOperation::Refresh; }
     void perform(int operation, const Q_UINT8* data, bool force) final;
     void request(bool on);
 

@@ -335,7 +335,11 @@ bool Agreement::judge(const SharedItem& item, std::vector<ValueDifference> diffe
         !untouched && !ledger.isTouched(item) &&
         !std::ranges::all_of(differences, [&](const auto& each) { return ledger.isTouched(each.address); });
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
-    if (attempt > kMostSent) ours = {};
+    // What was taken for the answer may be a move of the console's user that crossed the question. Then the
+    // real one is still to come.
+    const bool single = std::holds_alternative<ParamAddress>(item);
+    if (single && !ours.empty() && attempt == 1) return false;
+    if (attempt > kMostSent + single) ours = {};
     if (!take(item, ours.empty() ? std::span(differences) : std::span(taken))) {
         part(nameOf(item));
         return false;

@@ -26,7 +26,7 @@ IMemAPI::TSingleBaseAddress behind(const IMemAPI::TSingleBaseAddress& first, int
 
 CGrid::CGrid(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this, Clicks::Plain) { // each change saves its own undo step
+    , MemoryControl(this, Clicks::OnlyShows) { // each change saves its own undo step
     setObjectName(name);
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_StaticContents);

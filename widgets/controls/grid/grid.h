@@ -152,7 +152,6 @@ Q_SIGNALS:
 
 protected:
     bool isBound() const override { return memAPI && (memAPIReady() || !m_records.empty()); }
-    bool takes(int operation) const override { return operation == MemOperation::Refresh; }
     void perform(int, const Q_UINT8*, bool) override { update(); }
     std::vector<Address> observed() const override;
 

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/services.h"
+
+// A MIDI port without choices; a test says what becomes of the messages.
+struct TestPort : TMIDIProxyInOut {
+    int read(int length, const void*, bool, bool) override { return length; }
+    QUuid portIdentity(int) override { return {}; }
+    Result setPorts(const QUuid*, int) override { return S_OK; }
+    void setPortFlag(unsigned char) override {}
+    unsigned char portFlag() override { return 0; }
+};
