@@ -1,4 +1,6 @@
+#include "console/link/records.h"
 #include "console/link/sync/librarylink.h"
+#include "console/link/sync/sharedmix.h"
 #include "tests/sync/desk.h"
 
 #include <QApplication>
@@ -106,6 +108,17 @@ TEST(InAgreement, SendsAValueAgainThatAnUploadLost) {
     desk.settle();
     EXPECT_TRUE(desk.inStep());
     EXPECT_EQ(desk.console.value(title), ours);
+}
+
+// A channel's record also tells how the buses are arranged. Only the scene can set that right.
+TEST(InAgreement, LeavesAChannelAloneWhenOnlyItsBusesDiffer) {
+    Desk desk;
+    const auto channel = [&] { return MemoryRecords(desk.api->image()).read(kInputChannelLibrary, 0x200); };
+    const auto before = channel();
+    ASSERT_EQ(desk.set(kMixBusType, kBusType, 9, 1), S_OK);
+    const auto after = channel();
+    EXPECT_NE(before, after);
+    EXPECT_TRUE(differencesOf({kInputChannelLibrary, 0x200}, before, after).empty());
 }
 
 // The fader is lost after the mix was proven, but before a difference shows that messages get lost.
