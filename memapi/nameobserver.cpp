@@ -89,7 +89,7 @@ bool TNameObserver::sameName(const QString& a, const QString& b) const {
     const auto padded = [this](const QString& text) {
         return text.leftJustified(parameters * kCharactersPerParameter, u' ');
     };
-    return fill && padded(a) == padded(b);
+    return padded(a) == padded(b);
 }
 
 void TNameObserver::emitChanges(bool shortName) {

@@ -74,7 +74,7 @@ void ChannelPlate::observeName() {
     TNameObserver::CreateAndConnect(ui.get<CNameEditor>("ch_name"),
                                     "FEkNameInputChannel/kNameShort1;10FEkNameMixModule/kNameShort1;"
                                     "08FEkNameMatrixModule/kNameShort1;03FEkNameStereoOutModule/kNameShort1",
-                                    true, 2, true);
+                                    true, 2, false);
 }
 
 void ChannelPlate::show(IMemAPI& memory, int channel) {

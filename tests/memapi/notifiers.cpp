@@ -177,14 +177,18 @@ TEST_F(Notifiers, ANameFollowsTheMemoryAndAnEditThatIsGivenUp) {
 }
 
 TEST_F(Notifiers, ANameThatWasOnlyLookedAtIsNotWritten) {
-    store(7, 0x4B696B20); // "Kik ", then nothing
-    store(8, 0);
-    QLineEdit edit;
-    nameIn(edit);
-    QCoreApplication::processEvents();
-    edit.setText(edit.text().trimmed());
-    emit edit.returnPressed();
-    EXPECT_EQ(stored(8), 0);
+    for (const bool fill : {true, false}) {
+        SCOPED_TRACE(fill);
+        store(7, 0x4B696B20); // "Kik ", then nothing
+        store(8, 0);
+        QLineEdit edit;
+        nameIn(edit, 2, fill);
+        QCoreApplication::processEvents();
+        edit.setText(edit.text().trimmed());
+        emit edit.returnPressed();
+        EXPECT_EQ(stored(7), 0x4B696B20);
+        EXPECT_EQ(stored(8), 0);
+    }
 }
 
 TEST(ParamInfo, TheWritersParameterMayDifferFromTheProxys) {

@@ -1,4 +1,6 @@
+#include "console/link/records.h"
 #include "console/link/sync/librarylink.h"
+#include "console/link/sync/sharedmix.h"
 #include "tests/sync/desk.h"
 
 #include <QApplication>
@@ -108,6 +110,17 @@ TEST(InAgreement, SendsAValueAgainThatAnUploadLost) {
     EXPECT_EQ(desk.console.value(title), ours);
 }
 
+// A channel's record also tells how the buses are arranged. Only the scene can set that right.
+TEST(InAgreement, LeavesAChannelAloneWhenOnlyItsBusesDiffer) {
+    Desk desk;
+    const auto channel = [&] { return MemoryRecords(desk.api->image()).read(kInputChannelLibrary, 0x200); };
+    const auto before = channel();
+    ASSERT_EQ(desk.set(kMixBusType, kBusType, 9, 1), S_OK);
+    const auto after = channel();
+    EXPECT_NE(before, after);
+    EXPECT_TRUE(differencesOf({kInputChannelLibrary, 0x200}, before, after).empty());
+}
+
 // The fader is lost after the mix was proven, but before a difference shows that messages get lost.
 TEST(InAgreement, ComparesAgainWhatWasProvenBeforeADifference) {
     Agreeing desk;
@@ -189,6 +202,27 @@ TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
     EXPECT_FALSE(eventually([&] { return desk.value(kInputFader, kFader, 3) != 600; }, 100));
     desk.settle();
     EXPECT_TRUE(desk.inStep());
+}
+
+// The console's user moves the same fader while the editor asks for it: that isn't the answer.
+TEST(InAgreement, TakesNoMoveOfTheConsoleForItsAnswer) {
+    Desk desk({.handsRest = 150ms, .pulse = 10s});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.set(kInputFader, kFader, 3, 50); // the scene counts as edited from now on
+    desk.quiet();
+    desk.console.forget();
+    desk.console.setSilent(true);
+    desk.set(kInputFader, kFader, 3, 100);
+    ASSERT_TRUE(desk.console.waitForMessages(2)); // the change and the question
+    ASSERT_EQ(desk.console.messages()[1].mid(6, 6), desk.console.messages()[0].mid(6, 6));
+    desk.console.setSilent(false);
+    desk.console.edit({kInputFader, kFader, 3}, 200);
+    eventually([] { return false; }, 30);
+    desk.console.say(wire::parameterChange(0, {kInputFader, kFader, 3}, 200)); // the answer
+    desk.quiet();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 200);
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 200);
 }
 
 // The console has let others follow than here, as something else had crossed the message.
@@ -344,6 +378,16 @@ TEST(InAgreement, RecallsNoSceneOfAnotherShow) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
     EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
     EXPECT_EQ(desk.console.block('M', entry), theirs);
+
+    // It has never heard of this recall, and would take back another one.
+    desk.console.forget();
+    {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(0).RecallUndo(Change::All), Mem::Done);
+    }
+    desk.quick();
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 500);
+    for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.contains("LibRclUd"));
 }
 
 // The current user's rights are the console's own, and never sent.

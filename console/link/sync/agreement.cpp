@@ -22,6 +22,9 @@ constexpr int kMostSent = 2, kMostAttempts = 6;
 // Messages about entries that may get lost at once. A console that loads another show changes more.
 constexpr int kMostGuessed = 4;
 
+// Whether the console's scene counts as edited depends on all that gets there, and in which order.
+constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
+
 // Of an entry only when the user may fill it.
 bool exists(int kind, int number) {
     if (number >= kLiveRecords) return findBulkBlock(kind, number);
@@ -335,11 +338,16 @@ bool Agreement::judge(const SharedItem& item, std::vector<ValueDifference> diffe
         !untouched && !ledger.isTouched(item) &&
         !std::ranges::all_of(differences, [&](const auto& each) { return ledger.isTouched(each.address); });
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
-    if (attempt > kMostSent) ours = {};
+    // What was taken for the answer may be a move of the console's user that crossed the question. Then the
+    // real one is still to come.
+    const bool single = std::holds_alternative<ParamAddress>(item);
+    if (single && !ours.empty() && attempt == 1) return false;
+    if (attempt > kMostSent + single) ours = {};
     if (!take(item, ours.empty() ? std::span(differences) : std::span(taken))) {
         part(nameOf(item));
         return false;
     }
+    if (!ours.empty()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
     show();
     if (ours.size() > kHandful) return true;
     for (const ValueDifference& each : ours)
@@ -459,7 +467,9 @@ void Agreement::touch(const SharedItem& item, Hand by) {
         if (unseen && api.fullyOnline()) api.leaveConsole();
         if (!api.fullyOnline()) part();
     }
-    if (!apart || transferring) ledger.touch(item, by, Clock::now());
+    if (apart && !transferring) return;
+    ledger.touch(item, by, Clock::now());
+    if (by > Hand::Taken) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
 void Agreement::told(const ParamAddress& address) {
@@ -481,6 +491,7 @@ void Agreement::libraryTouched(int kind, Hand by) {
 void Agreement::fetch(int kind, int number) {
     if (!exists(kind, number)) return;
     ledger.replace({kind, number}, Clock::now());
+    told(kEdited);
     reconsider();
 }
 

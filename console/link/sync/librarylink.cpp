@@ -129,18 +129,22 @@ void LibraryLink::handle(const MemEventRecord& event) {
         api.distributeSoon();
         api.MAPI_flushUndoBuffers();
         break;
-    case kEntryRecalled:
+    case kEntryRecalled: {
         // Under this number the console may have another entry, or none: it is sent what came of the recall.
-        if (ours && !api.agreement().shares(library, entry))
+        const bool shared = !ours || api.agreement().shares(library, entry);
+        if (!shared)
             sendRecord(library, numberOf(library, {word3, word4}).value_or(-1));
         else if (ours)
             sendWithTarget(command::recall, event);
+        if (library == kSceneLibrary)
+            lastRecall = ours && !api.fullyOnline() ? Told::Nothing : shared ? Told::Command : Told::Mix;
         if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
         api.MAPI_flushUndoBuffers();
         api.distributeSoon();
         return;
+    }
     case kEntryLoaded:
         if (ours) markPending(library, entry);
         break;
@@ -155,7 +159,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
     case kStoreDone:
         // The undo of a store or a recall, not the keeping of what it needs.
         if (ours && word3 && word4 == CLibraryBase::OfStore) sendCommand(command::undoStore, library, {0, 0});
-        if (ours && word3 && takesBackRecall) sendCommand(command::undoRecall, library, {0, 0});
+        if (ours && word3 && takesBackRecall) takeBackRecall(library);
         break;
     case kLibraryChanged:
         api.document().markChanged();
@@ -180,6 +184,13 @@ void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
         api.agreement().told(paramAddress(kBackupLibrary, number, library));
     for (int part = kTitle1; part <= kTitle4; ++part)
         api.agreement().told(paramAddress(kBackupLibraryTitle, part, library));
+}
+
+// The console would take back another recall if it has never heard of this one.
+void LibraryLink::takeBackRecall(int library) {
+    const Told told = library == kSceneLibrary ? lastRecall : Told::Command;
+    if (told == Told::Command) sendCommand(command::undoRecall, library, {0, 0});
+    if (told == Told::Mix) sendRecord(library, kLiveRecords);
 }
 
 void LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {

@@ -38,6 +38,7 @@ private:
     int placeOf(int kind, int entry) const;
     bool sendPending(int kind, int entry); // whether there was one
     void hearOfRecall(int library, int entry, LiveRecord live);
+    void takeBackRecall(int library);
     void sendRecord(int kind, int number); // of live values
     void post(const TBulkBlockInfo& block, int number, std::span<const std::byte> record);
     void sendCommand(std::string_view name, int library, std::initializer_list<int> operands);
@@ -52,6 +53,7 @@ private:
     SyncSelection pending;
     std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
     int protectedEntry = 0;                      // or released; the last one
+    enum class Told { Nothing, Mix, Command } lastRecall = Told::Command; // of a scene
     // By what it was to do, kind and entry: the number of the last command that the console hasn't answered.
     std::map<std::tuple<std::string_view, int, int>, int> awaited;
     int commandsSent = 0;
