@@ -390,6 +390,32 @@ TEST(InAgreement, RecallsNoSceneOfAnotherShow) {
     for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.contains("LibRclUd"));
 }
 
+// A scene was stored here while the console was away. What its user takes back is another store.
+TEST(InAgreement, KeepsAStoreThatTheConsoleHasNeverHeardOf) {
+    Agreeing desk;
+    const auto store = [&](int level) {
+        desk.set(kInputFader, kFader, 3, level);
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.scenes().Store(0, 0, desk.entry, Change::All), Mem::Done);
+    };
+    store(100);
+    desk.quiet();
+    desk.api->MAPI_setOnline(Online::Answers);
+    store(300);
+    const auto stored = [&] {
+        const MemLocker lock(*desk.api);
+        const auto record = desk.scenes().GetEntryRecord(desk.entry);
+        return std::vector(record.begin(), record.end());
+    };
+    const auto ours = stored();
+    desk.api->MAPI_setOnline(Online::Connected);
+    desk.quiet();
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.quiet();
+    EXPECT_TRUE(stored() == ours);
+    EXPECT_FALSE(desk.inStep());
+}
+
 // The current user's rights are the console's own, and never sent.
 TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
     Agreeing desk;
