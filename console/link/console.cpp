@@ -52,6 +52,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     if (before == fullyOnline()) return;
     if (clear & Online::Answers && MAPI_online() & Online::Shared)
         changeOnline(Online::Interrupted, Online::Shared);
+    libraries->linkChanged();
     agreeing->linkChanged(!before);
 }
 

@@ -40,9 +40,7 @@ constexpr Owner ownerOf(int element, int parameter) {
                       element == kConsoleInfo || (element == kBackupLibrary && parameter >= kLibUndoStatus) ||
                       (element == kBackupEffect && parameter == kEffectRecTimer) ||
                       // What only describes a record, or is copied into it whenever it is made
-                      element == kBackupLibraryVersion || element == kBackupLibraryAttribute ||
-                      element == kBackupLibraryExtra || element == kBackupLibraryCheckSum ||
-                      element == kVESKASetup;
+                      within(kBackupLibraryVersion, kBackupLibraryCheckSum) || element == kVESKASetup;
     const bool ofUser = within(kUK_Admin_Power_Users, kUK_UDEF_Keys) && parameter == kCurrentKey;
     const bool console = ofUser || element == kUK_UserLevel || element == kUK_UserName_Current ||
                          element == kUK_Comment_Current || element == kUK_Password_Current ||

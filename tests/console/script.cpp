@@ -85,11 +85,9 @@ constexpr Command Commands[] = {
          c.forget();
          return ok();
      }},
-    {"alive", "on | off", -1,
-     [](SimConsole& c, const std::vector<int>&, const Words& w) {
-         const auto on = onOrOff(w);
-         if (!on) return QByteArray("? alive on | off");
-         c.setAliveEvery(milliseconds(*on ? 1000 : 0));
+    {"alive", "MS: between two signs of life; 0 for none", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.setAliveEvery(milliseconds(n[0]));
          return ok();
      }},
     {"silent", "on | off: hears, but says nothing", -1,

@@ -1,5 +1,4 @@
-#include "console/link/memapifactory.h"
-#include "memapi/imemapi.h"
+#include "tests/addons/addonmemory.h"
 #include "tests/controls/listrow.h"
 #include "widgets/controls/dial.h"
 #include "widgets/controls/fader.h"
@@ -50,7 +49,7 @@ protected:
         popup.setLabels("PRE EQ;PRE FADER;POST ON");
         popup.setGrouping(false);
         place(slider, {180, 80, 40, 14}, "FEkSetupSlotDelay/kDelayTime");
-        memory->MAPI_bindChannel(&window, channel);
+        desk.memory().MAPI_bindChannel(&window, channel);
         window.show();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
         QTest::qWait(200);
@@ -77,23 +76,12 @@ protected:
         return {"mousemove", QString::number(place.x()), QString::number(place.y()), "sleep", "0.03"};
     }
     static QStringList to(const QWidget& widget) { return to(widget, widget.rect().center()); }
-    int value(const TMemProxy& proxy) const {
-        return memory->MAPI_getValue(proxy.element, proxy.parameter, proxy.channel, 0, nullptr);
+    int value(const TMemProxy& proxy) {
+        return desk.memory().MAPI_getValue(proxy.element, proxy.parameter, proxy.channel, 0, nullptr);
     }
 
-    struct Memory {
-        Memory() {
-            IUnknown* factory = MemAPI_Factory();
-            factory->QueryInterface(IID_IMemAPI, reinterpret_cast<void**>(&api));
-            factory->Release();
-        }
-        ~Memory() { api->Release(); }
-        IMemAPI* operator->() const { return api; }
-        IMemAPI* api = nullptr;
-    };
-
     static inline QProcess* manager = nullptr;
-    Memory memory; // outlives the controls
+    AddOnMemory desk; // outlives the controls
     QWidget window;
     CDial dial{&window};
     CLabelDisplay label{&window};

@@ -42,7 +42,9 @@ class Road(stage.WindowTest):
         until(self.changes, what='the turn of the dial')
 
     def test_single_messages_are_never_late(self):
-        # From the console to the screen and back.
+        # From the console to the screen and back. The next sign of life would wake whoever missed a message, so it
+        # comes as late as the editor bears it.
+        self.desk.ask('alive 4000')
         self.desk.ask('watch')
         chance = random.Random(1)
         times = []
@@ -57,8 +59,8 @@ class Road(stage.WindowTest):
             times.append(time.perf_counter() - start)
         times.sort()
         print(f'median {times[5000] * 1000:.2f} ms, slowest {times[-1] * 1000:.1f} ms')
-        # A busy machine holds up single messages for a tenth of a second. One that nobody was woken for would wait
-        # for the next sign of life, which is seconds away.
+        # A busy machine holds up single messages for a tenth of a second. One that nobody was woken for would mostly
+        # take seconds.
         self.assertLess(times[5000], 0.02)
         self.assertLess(times[-1], 1)
 

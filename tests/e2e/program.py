@@ -54,7 +54,7 @@ class SetUp(stage.Test):
         self.addCleanup(os.environ.pop, 'JACK_DEFAULT_SERVER')
         jack = stage.Process(['jackd', '-n', server, '-S', '-r', '-d', 'dummy', '-r', '48000', '-p', '256'],
                              stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
-        self.addCleanup(jack.stop)
+        self.stack.callback(jack.stop)
         lists = ['jack_lsp', '-s', server]
         try:
             until(lambda: subprocess.run(lists, capture_output=True, timeout=20).returncode == 0, what='the JACK server')
@@ -62,6 +62,7 @@ class SetUp(stage.Test):
             self.skipTest("jackd can't run on this machine")
         desk = stage.Console('Desk', 'simconsole_jack')
         self.stack.callback(desk.stop)
+        self.stack.callback(desk.ask, 'quit')  # a JACK program that is killed leaves locks behind
 
         self.with_trial()
         editor = self.editor('--open', stage.TRIAL)

@@ -37,6 +37,12 @@ protected:
         api.MAPI_bindChannel(&notifier, 3);
         return notifier;
     }
+    TNameObserver& nameIn(QLineEdit& edit, int parameters = 2, bool fill = true) {
+        auto* name = TNameObserver::CreateAndConnect(&edit, {}, parameters > 1, parameters, fill);
+        name->setMemAPIaddress(60, 7, 3);
+        api.MAPI_bindChannel(&edit, 3);
+        return *name;
+    }
 
     FakeMemApi api;
     Receiver receiver;
@@ -143,10 +149,7 @@ TEST_F(Notifiers, NamesArePackedIntoParameters) {
         store(7, 0);
         store(8, 0);
         QLineEdit edit;
-        auto* name = TNameObserver::CreateAndConnect(&edit, {}, c.parameters > 1, c.parameters, c.fill);
-        name->setMemAPIaddress(60, 7, 3);
-        api.MAPI_bindChannel(&edit, 3);
-        name->setName(c.parameters == 1, QString::fromUtf8(c.text));
+        nameIn(edit, c.parameters, c.fill).setName(c.parameters == 1, QString::fromUtf8(c.text));
         EXPECT_EQ(unsigned(stored(7)), c.first);
         EXPECT_EQ(unsigned(stored(8)), c.second);
     }
@@ -156,16 +159,14 @@ TEST_F(Notifiers, ANameFollowsTheMemoryAndAnEditThatIsGivenUp) {
     store(7, 0x41420000);
     store(8, 0x43444546);
     QLineEdit edit;
-    auto* name = TNameObserver::CreateAndConnect(&edit, {}, true, 2, true);
-    name->setMemAPIaddress(60, 7, 3);
-    api.MAPI_bindChannel(&edit, 3);
+    TNameObserver& name = nameIn(edit);
     QCoreApplication::processEvents();
     EXPECT_EQ(edit.text(), "ABCDEF");
     edit.setText("nonsense");
-    name->reloadValues();
+    name.reloadValues();
     EXPECT_EQ(edit.text(), "ABCDEF");
-    name->setShortName("Kick"); // not for a name of two parameters
-    EXPECT_EQ(name->getName(), "ABCDEF");
+    name.setShortName("Kick"); // not for a name of two parameters
+    EXPECT_EQ(name.getName(), "ABCDEF");
     edit.setText("Drums");
     emit edit.returnPressed();
     EXPECT_EQ(stored(7), 0x4472756D);
@@ -181,9 +182,7 @@ TEST_F(Notifiers, ANameThatWasOnlyLookedAtIsNotWritten) {
         store(7, 0x4B696B20); // "Kik ", then nothing
         store(8, 0);
         QLineEdit edit;
-        auto* name = TNameObserver::CreateAndConnect(&edit, {}, true, 2, fill);
-        name->setMemAPIaddress(60, 7, 3);
-        api.MAPI_bindChannel(&edit, 3);
+        nameIn(edit, 2, fill);
         QCoreApplication::processEvents();
         edit.setText(edit.text().trimmed());
         emit edit.returnPressed();

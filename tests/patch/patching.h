@@ -1,17 +1,14 @@
 #pragma once
 
 #include "tests/addons/loadedaddon.h"
-#include "tests/link/fixture.h"
+#include "tests/preferences.h"
+#include "tests/questions.h"
 #include "tests/utilities/scripteddialogs.h"
 
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
-#include <QApplication>
-#include <QMessageBox>
 #include <QMouseEvent>
-#include <QPointer>
-#include <QTimer>
 
 // A patch page with a memory, and a user who is asked before a patch is lost.
 class PatchDesk : public LoadedAddOn {
@@ -23,24 +20,3 @@ public:
     }
     FakePreferences preferences{1};
 };
-
-// What the user does with each question that comes, in turn. Answers their texts; one too many is refused.
-using Answer = std::function<void(QMessageBox&)>;
-inline void yes(QMessageBox& box) { box.button(QMessageBox::Yes)->click(); }
-inline void no(QMessageBox& box) { box.button(QMessageBox::No)->click(); }
-
-inline QStringList questionsDuring(const std::function<void()>& choice, const std::vector<Answer>& answers) {
-    QStringList texts;
-    QPointer<QMessageBox> last;
-    QTimer watch;
-    QObject::connect(&watch, &QTimer::timeout, [&] {
-        auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-        if (!box || box == last) return;
-        last = box;
-        texts << box->text();
-        std::size_t(texts.size()) <= answers.size() ? answers[texts.size() - 1](*box) : no(*box);
-    });
-    watch.start(2);
-    choice();
-    return texts;
-}

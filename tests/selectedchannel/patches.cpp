@@ -1,37 +1,14 @@
+#include "tests/questions.h"
 #include "tests/selectedchannel/desk.h"
 #include "widgets/controls/popup.h"
 
 #include <gtest/gtest.h>
-
-#include <QApplication>
-#include <QMessageBox>
-#include <QTimer>
 
 namespace {
 
 constexpr char omni[] = "kPatchOutOmniOutSrc/kOmniOut";
 constexpr char slot5[] = "kPatchOutSlotOutSrc/kSlotOut5";
 constexpr int Mix1 = 56;
-
-// What the user or the console does while a question is open; answers the question's text, or nothing when
-// none came.
-template <class Choice>
-QString questionDuring(const Choice& choice, const std::function<void(QMessageBox&)>& answer) {
-    QString text;
-    QTimer watch;
-    QObject::connect(&watch, &QTimer::timeout, [&] {
-        auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-        if (!box || !text.isEmpty()) return;
-        text = box->text();
-        answer(*box);
-    });
-    watch.start(5);
-    choice();
-    return text;
-}
-
-void yes(QMessageBox& box) { box.button(QMessageBox::Yes)->click(); }
-void no(QMessageBox& box) { box.button(QMessageBox::No)->click(); }
 
 TEST(Patches, areShownAndMovedByTheirSource) {
     Desk desk;
@@ -67,23 +44,25 @@ TEST(Patches, areAskedForBeforeOneIsLost) {
     const auto choose = [&](int item) { return [&port, item] { port.setSelectionConfirm(item); }; };
     EXPECT_EQ(port.text(), "OMNI 1");
 
-    EXPECT_EQ(questionDuring(choose(2), no), "Change patch?\n[MIX 1] : OMNI 1 -> OMNI 2\n\n"
-                                             "MIX2 is already patched to OMNI 2.\n\n"
-                                             "Yes to cancel the current MIX 1 output patches.");
+    EXPECT_EQ(questionsDuring(choose(2), {no}),
+              QStringList{"Change patch?\n[MIX 1] : OMNI 1 -> OMNI 2\n\n"
+                          "MIX2 is already patched to OMNI 2.\n\n"
+                          "Yes to cancel the current MIX 1 output patches."});
     EXPECT_EQ(desk.get(omni, 0), 1);
     EXPECT_EQ(port.text(), "OMNI 1");
 
-    EXPECT_EQ(questionDuring(choose(3), yes), "Change patch?\n[MIX 1] : OMNI 1 -> OMNI 3\n\n"
-                                              "Yes to cancel the current MIX 1 output patches.");
+    EXPECT_EQ(questionsDuring(choose(3), {yes}),
+              QStringList{"Change patch?\n[MIX 1] : OMNI 1 -> OMNI 3\n\n"
+                          "Yes to cancel the current MIX 1 output patches."});
     EXPECT_EQ(desk.get(omni, 0), 0);
     EXPECT_EQ(desk.get(omni, 2), 1);
 
     desk.select(Mix1 + 5); // goes nowhere yet
     ASSERT_TRUE(eventually([&] { return port.text() == "NONE"; }));
-    EXPECT_EQ(questionDuring(choose(5), no), "");
+    EXPECT_EQ(questionsDuring(choose(5), {}), QStringList());
     EXPECT_EQ(desk.get(omni, 4), 6);
     desk.preferences.values[5] = 1;
-    EXPECT_NE(questionDuring(choose(6), no), "");
+    EXPECT_EQ(questionsDuring(choose(6), {no}).size(), 1);
 }
 
 TEST(Patches, stayWhenTheChannelChangesUnderTheQuestion) {
@@ -99,7 +78,9 @@ TEST(Patches, stayWhenTheChannelChangesUnderTheQuestion) {
         desk.select(0);
         ASSERT_TRUE(eventually([&] { return channelOf(window) == 0; }));
         QCoreApplication::processEvents();
-        EXPECT_NE(questionDuring([&] { in<CPopup>(window, popup).setSelectionConfirm(item); }, console), "")
+        EXPECT_EQ(
+            questionsDuring([&] { in<CPopup>(window, popup).setSelectionConfirm(item); }, {console}).size(),
+            1)
             << popup;
         EXPECT_EQ(channelOf(window), 1);
     }
@@ -114,8 +95,10 @@ TEST(Patches, surviveTheEndOfTheWindowUnderTheQuestion) {
     desk.unpatchOutputs();
     desk.set(omni, 0, 31);
     auto window = desk.open(Desk::MainView);
-    questionDuring([&] { in<CPopup>(window, "DirectPopup").setSelectionConfirm(2); },
-                   [&](QMessageBox&) { window.reset(); });
+    EXPECT_EQ(questionsDuring([&] { in<CPopup>(window, "DirectPopup").setSelectionConfirm(2); },
+                              {[&](QMessageBox&) { window.reset(); }})
+                  .size(),
+              1);
     EXPECT_EQ(desk.get(omni, 0), 31);
 }
 

@@ -1,4 +1,6 @@
+#include "console/link/records.h"
 #include "console/link/sync/librarylink.h"
+#include "console/link/sync/sharedmix.h"
 #include "tests/sync/desk.h"
 
 #include <QApplication>
@@ -106,6 +108,17 @@ TEST(InAgreement, SendsAValueAgainThatAnUploadLost) {
     desk.settle();
     EXPECT_TRUE(desk.inStep());
     EXPECT_EQ(desk.console.value(title), ours);
+}
+
+// A channel's record also tells how the buses are arranged. Only the scene can set that right.
+TEST(InAgreement, LeavesAChannelAloneWhenOnlyItsBusesDiffer) {
+    Desk desk;
+    const auto channel = [&] { return MemoryRecords(desk.api->image()).read(kInputChannelLibrary, 0x200); };
+    const auto before = channel();
+    ASSERT_EQ(desk.set(kMixBusType, kBusType, 9, 1), S_OK);
+    const auto after = channel();
+    EXPECT_NE(before, after);
+    EXPECT_TRUE(differencesOf({kInputChannelLibrary, 0x200}, before, after).empty());
 }
 
 // The fader is lost after the mix was proven, but before a difference shows that messages get lost.
@@ -396,6 +409,32 @@ TEST(InAgreement, RecallsNoSceneOfAnotherShow) {
     desk.quick();
     EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 500);
     for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.contains("LibRclUd"));
+}
+
+// A scene was stored here while the console was away. What its user takes back is another store.
+TEST(InAgreement, KeepsAStoreThatTheConsoleHasNeverHeardOf) {
+    Agreeing desk;
+    const auto store = [&](int level) {
+        desk.set(kInputFader, kFader, 3, level);
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.scenes().Store(0, 0, desk.entry, Change::All), Mem::Done);
+    };
+    store(100);
+    desk.quiet();
+    desk.api->MAPI_setOnline(Online::Answers);
+    store(300);
+    const auto stored = [&] {
+        const MemLocker lock(*desk.api);
+        const auto record = desk.scenes().GetEntryRecord(desk.entry);
+        return std::vector(record.begin(), record.end());
+    };
+    const auto ours = stored();
+    desk.api->MAPI_setOnline(Online::Connected);
+    desk.quiet();
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.quiet();
+    EXPECT_TRUE(stored() == ours);
+    EXPECT_FALSE(desk.inStep());
 }
 
 // The current user's rights are the console's own, and never sent.

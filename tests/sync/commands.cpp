@@ -255,6 +255,29 @@ TEST(Undo, EndsWithADownload) {
     }
 }
 
+// An entry from a file follows in between.
+TEST(Undo, OfARecallOutlastsThatAnEntryIsSent) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    constexpr int entry = 5, mix = 512;
+    desk.console.edit({kInputFader, kFader, 3}, 300);
+    desk.console.command("LibStr__", "SCENE___", {entry, mix});
+    desk.console.edit({kInputFader, kFader, 3}, 500);
+    desk.console.command("LibRcl__", "SCENE___", {entry, mix});
+    desk.quiet();
+    SyncSelection selection;
+    selection[kDynamics].resize(43);
+    selection[kDynamics].setBit(42);
+    ASSERT_EQ(desk.synchronise(true, 0, &selection), S_OK);
+    {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(kScenes).RecallUndo(Change::All), Mem::Done);
+    }
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // The console says only that it has changed them as a whole.
 TEST(Selection, FetchesWhatItCanOnlyBeToldOf) {
     Desk desk;

@@ -22,6 +22,9 @@ constexpr int kMostSent = 2, kMostAttempts = 6;
 // Messages about entries that may get lost at once. A console that loads another show changes more.
 constexpr int kMostGuessed = 4;
 
+// Whether the console's scene counts as edited depends on all that gets there, and in which order.
+constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
+
 // Of an entry only when the user may fill it.
 bool exists(int kind, int number) {
     if (number >= kLiveRecords) return findBulkBlock(kind, number);
@@ -367,6 +370,7 @@ bool Agreement::judge(const SharedItem& item, std::vector<ValueDifference> diffe
         part(nameOf(item));
         return false;
     }
+    if (!ours.empty()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
     show();
     if (ours.size() > kHandful) return true;
     for (const ValueDifference& each : ours)
@@ -486,7 +490,9 @@ void Agreement::touch(const SharedItem& item, Hand by) {
         if (unseen && api.fullyOnline()) api.leaveConsole();
         if (!api.fullyOnline()) part();
     }
-    if (!apart || transferring) ledger.touch(item, by, Clock::now());
+    if (apart && !transferring) return;
+    ledger.touch(item, by, Clock::now());
+    if (by > Hand::Taken) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
 void Agreement::told(const ParamAddress& address) {
@@ -508,6 +514,7 @@ void Agreement::libraryTouched(int kind, Hand by) {
 void Agreement::fetch(int kind, int number) {
     if (!exists(kind, number)) return;
     ledger.replace({kind, number}, Clock::now());
+    told(kEdited);
     reconsider();
 }
 

@@ -125,6 +125,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
     switch (event.event) {
     case kEntryStored:
         if (ours) sendWithTarget(command::store, event);
+        if (library == kSceneLibrary && api.fullyOnline()) storeIsShared = true;
         api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
         api.distributeSoon();
         api.MAPI_flushUndoBuffers();
@@ -136,8 +137,8 @@ void LibraryLink::handle(const MemEventRecord& event) {
             sendRecord(library, numberOf(library, {word3, word4}).value_or(-1));
         else if (ours)
             sendWithTarget(command::recall, event);
-        if (library == kSceneLibrary)
-            lastRecall = ours && !api.fullyOnline() ? Told::Nothing : shared ? Told::Command : Told::Mix;
+        if (library == kSceneLibrary && api.fullyOnline())
+            lastRecall = shared ? Recall::Shared : Recall::SentAsMix;
         if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
@@ -158,7 +159,8 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kStoreDone:
         // The undo of a store or a recall, not the keeping of what it needs.
-        if (ours && word3 && word4 == CLibraryBase::OfStore) sendCommand(command::undoStore, library, {0, 0});
+        if (ours && word3 && word4 == CLibraryBase::OfStore && (storeIsShared || library != kSceneLibrary))
+            sendCommand(command::undoStore, library, {0, 0});
         if (ours && word3 && takesBackRecall) takeBackRecall(library);
         break;
     case kLibraryChanged:
@@ -186,11 +188,16 @@ void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
         api.agreement().told(paramAddress(kBackupLibraryTitle, part, library));
 }
 
-// The console would take back another recall if it has never heard of this one.
 void LibraryLink::takeBackRecall(int library) {
-    const Told told = library == kSceneLibrary ? lastRecall : Told::Command;
-    if (told == Told::Command) sendCommand(command::undoRecall, library, {0, 0});
-    if (told == Told::Mix) sendRecord(library, kLiveRecords);
+    if (library != kSceneLibrary || lastRecall == Recall::Shared)
+        sendCommand(command::undoRecall, library, {0, 0});
+    else if (lastRecall == Recall::SentAsMix || !api.agreement().isApart())
+        sendRecord(library, kLiveRecords);
+}
+
+void LibraryLink::linkChanged() {
+    storeIsShared = false;
+    lastRecall = Recall::Unknown;
 }
 
 void LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
@@ -310,7 +317,8 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     if ((row->ofScenes && kind != kSceneLibrary) || (row->takesTarget && !live)) return false;
     const int destination = row->hasDestination ? reader.word14() : entry;
     const int place = row->touches == Touches::Recalled ? placeOf(kind, entry) : entry;
-    row->act({*library, place, destination, live.value_or(LiveRecord{}), operands});
+    const bool another = row->name == command::undoStore && !storeIsShared; // than the last one here
+    if (!another) row->act({*library, place, destination, live.value_or(LiveRecord{}), operands});
     // The console has done it, whatever came of it here.
     if (row->touches == Touches::Recalled && place != entry)
         for (const int number : {kLibNow, kLibLast}) // the console learns the new one

@@ -33,6 +33,8 @@ public:
     // They have been sent, or aren't to be.
     void forgetPending();
 
+    void linkChanged();
+
 private:
     void markPending(int kind, int entry);
     int placeOf(int kind, int entry) const;
@@ -53,7 +55,10 @@ private:
     SyncSelection pending;
     std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
     int protectedEntry = 0;                      // or released; the last one
-    enum class Told { Nothing, Mix, Command } lastRecall = Told::Command; // of a scene
+    // Whether the console knows of the last store and the last recall of a scene here. Otherwise one side
+    // would take back another one than the other.
+    bool storeIsShared = false;
+    enum class Recall { Unknown, SentAsMix, Shared } lastRecall = Recall::Unknown;
     // By what it was to do, kind and entry: the number of the last command that the console hasn't answered.
     std::map<std::tuple<std::string_view, int, int>, int> awaited;
     int commandsSent = 0;

@@ -93,7 +93,8 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
     if (outcome.error != S_OK && !stopped && order.handler) order.handler->setStatus(nullptr, outcome.error);
     if (!order.upload && order.withLibraries)
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
-    forgetUndo();
+    const bool onlyFollows = order.upload && order.selection; // entries from files: nothing changes here
+    if (!onlyFollows) forgetUndo();
     if (!order.upload) api.MAPI_flushUndoBuffers();
     if (outcome.error == S_OK) transfer.succeeded();
     return outcome;
