@@ -125,17 +125,11 @@ TEST(InAgreement, LeavesAChannelAloneWhenOnlyItsBusesDiffer) {
 TEST(InAgreement, ComparesAgainWhatWasProvenBeforeADifference) {
     Agreeing desk;
     const wire::Address late{kBackupPhantomMaster, kPhantomMaster, 0}, early{kInputFader, kFader, 3};
-    const QByteArray question = wire::parameterChange(0, late, 0).sliced(6, 6);
-    desk.fromConsole.become({0, 10ms, 0});
     desk.console.setValue(late, !desk.console.value(late));
-    desk.console.forget();
+    desk.store.asked = [&](const wire::Address& address) {
+        if (address == late) desk.store.memory()[kInputFader].PutValue(3, kFader, 700, Change::None);
+    };
     desk.api->agreement().messageLost();
-    ASSERT_TRUE(eventually([&] {
-        return std::ranges::any_of(desk.console.messages(), [&](const auto& m) {
-            return m[2] == '\x30' && m.sliced(6, 6) == question;
-        });
-    }));
-    desk.console.setValue(early, 700);
     desk.settle();
     EXPECT_EQ(desk.value(early.element, early.parameter, early.channel), 700);
 }

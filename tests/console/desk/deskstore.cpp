@@ -54,6 +54,7 @@ DeskStore::DeskStore()
 }
 
 std::int32_t DeskStore::value(const wire::Address& a) const {
+    if (asked) asked(a);
     const CElement* const element = model->element(a.element);
     return element && element->has(a.channel, a.parameter) ? element->GetValue(a.channel, a.parameter) : 0;
 }

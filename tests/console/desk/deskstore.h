@@ -20,6 +20,8 @@ public:
 
     CMixerMemory& memory() { return *model; }
 
+    std::function<void(const wire::Address&)> asked; // before each answer
+
 private:
     std::int32_t setRecord(int kind, int part, int record, const QByteArray& data);
     void changeEffect(const wire::Address& a, int number, std::int32_t v);
