@@ -105,6 +105,10 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
     const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
     const bool known = (online & Online::Connected) == Online::Connected && !difference.isEmpty();
     const QString text = !known ? look.text : QString("%1 (%2)").arg(look.text, difference);
+    if (online & Online::InStep) {
+        madeGood = lost;
+        showDropped(lost);
+    }
     if (link->text() == text) return;
     link->setText(text);
     offer->setVisible(look.offersToSynchronize);
@@ -119,7 +123,9 @@ void StatusLine::showPorts(const QString& in, bool inThere, const QString& out, 
 void StatusLine::showTrouble(const QString& text) { trouble->tell(text, theme::cue); }
 
 void StatusLine::showDropped(quint32 messages) {
-    const QString text = messages ? QString("%1 messages lost").arg(messages) : QString();
+    if (messages < lost) madeGood = 0; // another editor counts anew
+    lost = messages;
+    const QString text = lost > madeGood ? QString("%1 messages lost").arg(lost - madeGood) : QString();
     if (dropped->text() == text) return;
     dropped->setText(text);
     dropped->setStyleSheet(QString("color: %1; margin-right: 16px").arg(theme::cue.name()));

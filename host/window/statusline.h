@@ -16,6 +16,7 @@ public:
     // An empty name: none is chosen. A port that is chosen but not there is shown as missing.
     void showPorts(const QString& in, bool inThere, const QString& out, bool outThere);
     void showTrouble(const QString& text);
+    // How many there were so far. Once both are in step, what was lost has been made good.
     void showDropped(quint32 messages);
 
 signals:
@@ -30,6 +31,7 @@ private:
     QPushButton* offer;
     Elided* trouble;
     QLabel* dropped;
+    quint32 lost = 0, madeGood = 0;
     Elided* input;
     Elided* output;
 };

@@ -107,6 +107,11 @@ constexpr Command Commands[] = {
     {"drop", "COUNT AFTER: loses answers", 2, fail<SimConsole::Fault::Drop>},
     {"repeat", "COUNT AFTER: says answers twice", 2, fail<SimConsole::Fault::Repeat>},
     {"corrupt", "COUNT AFTER: spoils checksums", 2, fail<SimConsole::Fault::Corrupt>},
+    {"ignore", "ELEMENT PARAMETER CHANNEL: leaves questions about this value unanswered", 3,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.setUnknown({n[0], n[1], n[2]});
+         return ok();
+     }},
     {"refuse", "CODE: the result of every command; 0 accepts", 1,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          c.setRefusal(n[0]);

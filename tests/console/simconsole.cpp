@@ -228,6 +228,11 @@ void SimConsole::setDelay(std::chrono::milliseconds newDelay) {
     delay = newDelay;
 }
 
+void SimConsole::setUnknown(const Address& a) {
+    const std::lock_guard lock(mutex);
+    unknown = a;
+}
+
 void SimConsole::setRefusal(std::int32_t code) {
     const std::lock_guard lock(mutex);
     refusal = code;
@@ -311,7 +316,7 @@ void SimConsole::takeRequest(Reader body) {
     switch (body.byte()) {
     case 0x01: {
         const Address a = body.address();
-        if (body.atEnd()) answer(wire::parameterChange(device, a, store->value(a)));
+        if (body.atEnd() && a != unknown) answer(wire::parameterChange(device, a, store->value(a)));
         break;
     }
     case 0x00:

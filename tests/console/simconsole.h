@@ -59,6 +59,7 @@ public:
     void setDevice(int number);
     void setSilent(bool silent); // hears and remembers, but says nothing
     void setDelay(std::chrono::milliseconds delay);
+    void setUnknown(const Address& a);  // leaves questions about this value unanswered
     void setRefusal(std::int32_t code); // of every command that is answered by a result; 0 accepts
     enum class Fault { Drop, Repeat, Corrupt, Delay, Cut };
     // Befalls `count` of its answers and edits, after `skip` good ones. Corrupt spoils
@@ -129,6 +130,7 @@ private:
     bool silent = false;
     std::chrono::milliseconds delay{0};
     std::int32_t refusal = 0;
+    std::optional<Address> unknown;
     Line speaking, hearing;
 
     std::chrono::milliseconds aliveEvery{0};

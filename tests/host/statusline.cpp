@@ -45,3 +45,27 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
         EXPECT_EQ(found, 3);
     }
 }
+
+// Beside a green lamp it would be a false alarm.
+TEST(StatusLine, TellsOfLostMessagesUntilTheyAreMadeGood) {
+    StatusLine line(nullptr);
+    const struct {
+        unsigned online;
+        quint32 lostSoFar;
+        const char* shown;
+    } steps[] = {
+        {Online::Connected | Online::Comparing, 391, "391 messages lost"},
+        {Online::Connected | Online::InStep, 391, ""},
+        {Online::Connected | Online::Comparing, 400, "9 messages lost"},
+        {Online::Connected | Online::Comparing, 2, "2 messages lost"}, // of an editor started anew
+    };
+    for (const auto& step : steps) {
+        SCOPED_TRACE(step.lostSoFar);
+        line.showDropped(step.lostSoFar);
+        line.showLink(step.online);
+        QString shown;
+        for (const QLabel* label : line.findChildren<QLabel*>())
+            if (label->text().endsWith("messages lost")) shown = label->text();
+        EXPECT_EQ(shown.toStdString(), step.shown);
+    }
+}

@@ -145,6 +145,27 @@ TEST(InAgreement, LearnsWhichCardsTheConsoleHas) {
     EXPECT_EQ(desk.value(card.element, card.parameter, card.channel), 156);
 }
 
+// An older console doesn't know every value. All others are compared, and the line doesn't blame the cable.
+TEST(InAgreement, GoesOnWithoutAValueThatTheConsoleDoesNotTell) {
+    for (const wire::Address unknown : {wire::Address{kBackupModelName, kModelName1, 0},
+                                        {kBackupCurrentFs, kCurrentFs, 0},
+                                        {kSetupPasteFilterOut, 0, 0}}) {
+        SCOPED_TRACE(unknown.element);
+        Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});
+        desk.console.setUnknown(unknown);
+        desk.console.setBlock('M', 5, desk.console.block('M', 0x200));
+        desk.api->agreement().beginUntouched();
+        desk.console.setAliveEvery(1s);
+        const auto inStep = [&] { return bool(desk.api->MAPI_online() & Online::InStep); };
+        EXPECT_TRUE(eventually(inStep));
+        EXPECT_EQ(desk.api->agreement().difference().toStdString(), "");
+        EXPECT_TRUE(desk.library(0).IsEntryUsed(5));
+
+        desk.console.setValue({kInputFader, kFader, 3}, 700); // without a message
+        EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
+    }
+}
+
 // Another console may have taken the place of the first while nobody listened.
 TEST(InAgreement, ComparesWhatIsInNoRecordAsWell) {
     for (const wire::Address address : {wire::Address{kBackupCurrentFs, kCurrentFs, 0},
@@ -266,7 +287,7 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
             d.console.setValue({kInputFader, kFader, 3}, 700);
         },
         [](Desk& d) {
-            d.console.setValue({kSetupSlotDelay, 0, 3}, 1001);
+            d.console.setValue({kSetupSlotDelay, kDelayTime, 3}, 1001);
         },
         [](Desk& d) {
             d.console.setValue({kBackupPhantomMaster, kPhantomMaster, 0}, 1);

@@ -162,7 +162,8 @@ void Agreement::identify(std::stop_token stop) {
 
 void Agreement::compare(const Ledger::Next& next, std::stop_token stop) {
     const auto started = Clock::now();
-    if (const auto* const address = std::get_if<ParamAddress>(&next.item)) {
+    const auto* const address = std::get_if<ParamAddress>(&next.item);
+    if (address) {
         compareValue(*address, stop);
     } else {
         const RecordNumber record = std::get<RecordNumber>(next.item);
@@ -174,7 +175,8 @@ void Agreement::compare(const Ledger::Next& next, std::stop_token stop) {
             compareRecord(record, stop);
     }
     const ApiLocker lock(api.mutex());
-    ledger.compared(next, Clock::now() - started, Clock::now());
+    const bool inVain = address && silences.contains(*address); // the cable was free meanwhile
+    ledger.compared(next, inVain ? Ledger::Duration(0) : Clock::now() - started, Clock::now());
 }
 
 // ---- Questions
@@ -195,7 +197,19 @@ std::optional<int> Agreement::ask(const ParamAddress& address, std::chrono::mill
     const Result result = api.requestParameter(address, timeout, stop);
     const ApiLocker lock(api.mutex());
     asked.reset();
-    return result == S_OK ? std::optional(answer.second) : std::nullopt;
+    if (result == S_OK) {
+        silences.erase(address);
+        return answer.second;
+    }
+    if (!stop.stop_requested()) ++silences[address];
+    return std::nullopt;
+}
+
+// It answers other questions, so it isn't the cable.
+bool Agreement::isUnknownThere(const ParamAddress& address) const {
+    constexpr int chance = 1;
+    const auto found = silences.find(address);
+    return unanswered == 0 && found != silences.end() && found->second > chance;
 }
 
 bool Agreement::takesAnswer(const ParamAddress& address, int value) {
@@ -218,6 +232,15 @@ bool Agreement::heard(bool answered, std::stop_token stop) {
 void Agreement::compareValue(const ParamAddress& address, std::stop_token stop) {
     const unsigned before = touchesSoFar();
     const auto theirs = ask(address, api.times.question, stop);
+    if (stop.stop_requested()) return;
+    {
+        const ApiLocker lock(api.mutex());
+        // There is nothing to compare with then. It is asked for again in its turn.
+        if (!theirs && isUnknownThere(address)) {
+            ledger.proven(address, before, Clock::now());
+            return show();
+        }
+    }
     if (!heard(theirs.has_value(), stop)) return;
     const ApiLocker lock(api.mutex());
     const int ours = api.image()[address.module].GetValue(address.instance, address.parameter);

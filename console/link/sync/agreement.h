@@ -7,6 +7,7 @@
 
 #include <condition_variable>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <thread>
 
@@ -129,6 +130,7 @@ private:
     std::optional<int> ask(const ParamAddress& address, std::chrono::milliseconds timeout,
                            std::stop_token stop);
     bool heard(bool answered, std::stop_token stop);
+    bool isUnknownThere(const ParamAddress& address) const; // under the API lock
     unsigned touchesSoFar();
 
     // Under the API lock
@@ -158,7 +160,8 @@ private:
     Clock::time_point notBefore, misunderstood, planned;
     std::optional<ParamAddress> asked;
     std::pair<ParamAddress, int> answer;
-    int unanswered = 0; // questions in a row
+    int unanswered = 0;                   // questions in a row
+    std::map<ParamAddress, int> silences; // questions about this value that were never answered
 
     mutable std::mutex mutex; // a leaf below the API lock
     std::condition_variable_any changedOrEnded;
