@@ -123,15 +123,19 @@ TEST(InAgreement, LeavesAChannelAloneWhenOnlyItsBusesDiffer) {
 
 // The fader is lost after the mix was proven, but before a difference shows that messages get lost.
 TEST(InAgreement, ComparesAgainWhatWasProvenBeforeADifference) {
-    Agreeing desk;
-    const wire::Address late{kBackupPhantomMaster, kPhantomMaster, 0}, early{kInputFader, kFader, 3};
-    desk.console.setValue(late, !desk.console.value(late));
+    constexpr wire::Address late{kBackupPhantomMaster, kPhantomMaster, 0};
+    std::atomic<bool> loses = false;
+    Desk desk;
     desk.store.asked = [&](const wire::Address& address) {
-        if (address == late) desk.store.memory()[kInputFader].PutValue(3, kFader, 700, Change::None);
+        if (loses && address == late) desk.store.memory()[kInputFader].PutValue(3, kFader, 700, Change::None);
     };
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.setValue(late, !desk.console.value(late));
+    loses = true;
     desk.api->agreement().messageLost();
-    desk.settle();
-    EXPECT_EQ(desk.value(early.element, early.parameter, early.channel), 700);
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
 }
 
 // A new session knows nothing of the console's slots, whose formats depend on the card.
