@@ -57,6 +57,15 @@ void coupleBars(QScrollBar* one, QScrollBar* other) {
     lead(other, one);
 }
 
+QString reorder(CListWidgeItem& first, const CListWidge::Rows& from) {
+    QList<int> numbers;
+    for (const CListWidgeItem* row : from) numbers << row->getLibIndex();
+    auto& entry = static_cast<CLibTemplateListItem&>(first);
+    first.listView()->goClearAllUndo(true);
+    entry.write("lib_order", QVariant::fromValue(numbers));
+    return entry.value("lib_recallstoreerr").toString();
+}
+
 } // namespace
 
 // ---- The widgets
@@ -271,15 +280,6 @@ void CLibTemplate::fill(Half& half) {
     }
 }
 
-// What sounds is still the same scene, wherever it stands now.
-void CLibTemplate::followCurrentScene(int first, const std::vector<int>& from) {
-    if (IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr))
-        extended->MAPI_entriesReordered(kind.number, first, from);
-    const auto moved = std::ranges::find(from, console.side->current.entry);
-    if (moved == from.end()) return;
-    setValueAt(*memory(), "kBackupLibrary/kLibLast", 0, first + int(moved - from.begin()));
-}
-
 void CLibTemplate::connectButtons(Half& half) {
     for (CPairedListWidge* list : {half.list, half.detail}) {
         if (!list) continue;
@@ -289,8 +289,7 @@ void CLibTemplate::connectButtons(Half& half) {
         list->setUndo(undo);
         list->setProtect(protect);
         list->setDoRecall(!half.side->file);
-        if (isScenes() && !half.side->file)
-            connect(list, &CListWidge::reordered, this, &CLibTemplate::followCurrentScene);
+        if (!half.side->file) list->setReorder(reorder);
     }
 }
 
@@ -378,7 +377,7 @@ void CLibTemplate::chooseTarget(int target) {
 
 // Edits of one entry show at once where they matter most. The rest waits until all has changed.
 void CLibTemplate::libAttrChanged(int changed, int, int) {
-    if (isScenes() && changed == kSceneLibrary) arrange();
+    if (changed == kind.number) arrange();
     if (!changesSettle->isActive()) changesSettle->start();
 }
 

@@ -74,7 +74,6 @@ private:
     void command(void (CListWidge::*command)());
     void fileCommand(void (CLibTemplateFile::*command)());
     void repaintRows(const Half& half);
-    void followCurrentScene(int first, const std::vector<int>& from);
     void updateButtons();
     void showFile();
     void showPlates();

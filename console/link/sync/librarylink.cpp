@@ -300,6 +300,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     // Nobody waits for these any more, or ever did.
     if (name == Answers::bulkPacket.name || name == Answers::bulkReceived.name || name == command::usage)
         return true;
+    api.consoleUsedLibrary(kind, name);
     if (name == command::valuesReplaced || name == command::entryReplaced) {
         api.agreement().fetch(kind, name == command::valuesReplaced ? entry + kLiveRecords : entry);
         return true;
