@@ -5,6 +5,7 @@
 #include "addons/libtemplate/file.h"
 #include "addons/libtemplate/pictures.h"
 #include "memapi/imemapixtnd.h"
+#include "platform/appserver.h"
 #include "utilities/userdialogs.h"
 #include "widgets/artwork/art.h"
 #include "widgets/artwork/theme.h"
@@ -341,15 +342,28 @@ forms::View CLibTemplate::look(FollowedValues& values) {
 void CLibTemplate::refresh() {
     const int before = console.side->current.entry;
     EditorWindow::refresh();
-    const int now = console.side->current.entry;
-    const CListWidge& list = *console.list;
     // Rows that the user points at stay where they are: the console's user recalls at any time.
-    if (now != before && !list.isEditing() && !list.parentWidget()->underMouse() && list.itemAt(now))
-        console.list->scrollTo(list.model()->index(now, 0));
+    if (console.side->current.entry != before && !console.list->parentWidget()->underMouse())
+        showCurrentScene();
     repaintRows(console);
     if (kind.number == kDynamicsLibrary) repaintRows(beside); // their marks tell what fits the channel
     showTargets();
     updateButtons();
+}
+
+// Not before the list is shown and has its size: until then it has room for no earlier row.
+void CLibTemplate::showCurrentScene() {
+    postToGui(this, [this] {
+        const int now = console.side->current.entry;
+        scrollsWhenShown = !isVisible();
+        if (!scrollsWhenShown && !console.list->isEditing() && console.list->itemAt(now))
+            console.list->scrollTo(console.list->model()->index(now, 0));
+    });
+}
+
+void CLibTemplate::showEvent(QShowEvent* event) {
+    EditorWindow::showEvent(event);
+    if (scrollsWhenShown) showCurrentScene();
 }
 
 void CLibTemplate::showTargets() {

@@ -50,6 +50,7 @@ protected:
     void memoryAttached(IMemAPI& api) override;
     forms::View look(FollowedValues& values) override;
     void refresh() override;
+    void showEvent(QShowEvent* event) override;
 
 private:
     // The console's or the file's half of the window.
@@ -75,6 +76,7 @@ private:
     void fileCommand(void (CLibTemplateFile::*command)());
     void repaintRows(const Half& half);
     void updateButtons();
+    void showCurrentScene();
     void showFile();
     void showPlates();
     void showTargets();
@@ -85,6 +87,7 @@ private:
     library::Destination destination;
     int dynamics = 0; // chosen by the user
     bool acting = false;
+    bool scrollsWhenShown = false; // to the current scene
 
     COnOffButton *store, *recall, *clear, *undo, *protect;
     std::vector<COnOffButton*> targets;
