@@ -66,9 +66,9 @@ public:
 
     // ---- The list
 
-    void openList(int kind) {
+    void openList(int kind, bool shown = true) {
         window.reset();
-        window = open(*listAddOn.get(), kind + 1);
+        window = open(*listAddOn.get(), kind + 1, shown);
     }
     CListWidge& list(const char* name = "cListInternal") { return partOf<CListWidge>(*window, name); }
     int rowOf(int number) { return number - list().itemAt(0)->getLibIndex(); }

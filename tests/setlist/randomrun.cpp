@@ -2,6 +2,8 @@
 // TALVO_EVENINGS=500 plays so many evenings instead of a few, TALVO_FIRST_EVENING=17 begins with that one.
 #include "tests/setlist/fixture.h"
 
+#include "console/link/sync/librarylink.h"
+
 #include <random>
 #include <set>
 
@@ -157,6 +159,9 @@ private:
         return told.toStdString();
     }
     void send() {
+        // A console that is sent a scene can no longer take its last recall back.
+        if (const MemLocker lock(*desk.api); lastWasRecall && desk.api->libraryLink().hasPending())
+            takeBack = nullptr;
         story << "sent";
         sendWaitingEntries();
         waiting = false;
@@ -166,6 +171,7 @@ private:
 
     // UNDO brings back the entry as it is now; once more, as it has become.
     void beginStepOn(int number) {
+        lastWasRecall = false;
         takeBack = [this, number, kept = plain.scenes[number]]() mutable {
             std::swap(kept, plain.scenes[number]);
             plain.rowChanged(number);
@@ -208,6 +214,7 @@ private:
             std::swap(live, plain.live);
             std::swap(current, plain.current);
         };
+        lastWasRecall = true;
         plain.recall(number);
         if (inMaster) return pressInMaster("scene_recall_btn", number);
         choose(number);
@@ -293,6 +300,7 @@ private:
         for (int place = first; place < end; ++place)
             if (isGuarded(place)) return;
         exchange(first, middle, end);
+        lastWasRecall = false;
         takeBack = [=, this, back = middle]() mutable { exchange(first, back = first + end - back, end); };
     }
 
@@ -362,7 +370,8 @@ private:
     const bool online;
     PlainList plain;
     std::function<void()> takeBack; // what UNDO has to do to it; nothing while that is dark
-    bool waiting = false;           // entries may not have been sent yet
+    bool lastWasRecall = false;
+    bool waiting = false; // entries may not have been sent yet
     int marks = 0;
     QStringList story;
 };

@@ -7,6 +7,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/recordtransfer.h"
+#include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/storedvalue.h"
@@ -383,7 +384,8 @@ bool Agreement::judge(const SharedItem& item, std::vector<ValueDifference> diffe
 bool Agreement::take(const SharedItem& item, std::span<const ValueDifference> differences) {
     if (differences.empty()) return true;
     const Acting taken(*this, Hand::Taken);
-    api.document().markChanged();
+    for (const ValueDifference& each : differences)
+        if (ownerOf(each.address.module, each.address.parameter) == Owner::Both) api.document().markChanged();
     if (std::holds_alternative<ParamAddress>(item)) {
         const auto [module, parameter, instance] = differences.front().address;
         ClientScope client(api.image());
@@ -446,7 +448,8 @@ void Agreement::leaveToUser(const RecordNumber& entry) {
 Agreement::Acting::Acting(Agreement& agreement, Hand by)
     : agreement(agreement)
     , before(agreement.acting)
-    , noEdit(by == Hand::Taken && agreement.untouched && !agreement.api.document().DSL_documentDirty()) {
+    , noEdit(by == Hand::Taken && (agreement.untouched || agreement.api.synchronizer().uploads()) &&
+             !agreement.api.document().DSL_documentDirty()) {
     agreement.gather();
     agreement.acting = by;
 }

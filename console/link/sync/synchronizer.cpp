@@ -45,7 +45,9 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
         free.wait(lock, [this] { return !busy; });
         busy = true;
     }
+    uploading = order.upload;
     const Outcome outcome = run(order, stop, dialog);
+    uploading = false;
     api.document().emitSynchronized();
     api.suspendMeters(false);
     {
@@ -95,6 +97,10 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
     const bool onlyFollows = order.upload && order.selection; // entries from files: nothing changes here
     if (!onlyFollows) forgetUndo();
+    if (onlyFollows && order.selection->contains(kSceneLibrary)) {
+        const ApiLocker lock(api.mutex());
+        api.image().library(kSceneLibrary)->DiscardRecallUndo(); // the console has, for the new entries
+    }
     if (!order.upload) api.MAPI_flushUndoBuffers();
     if (outcome.error == S_OK) transfer.succeeded();
     return outcome;
