@@ -30,8 +30,7 @@ public:
     ~SetList() { desk.api->MAPI_closingDown(true); }
 
     void meetConsole() {
-        desk.console.setAliveEvery(std::chrono::milliseconds(500));
-        desk.api->MAPI_setOnline(Online::Wanted);
+        desk.switchOn();
         desk.goOnline();
         ASSERT_EQ(desk.synchronise(false), S_OK);
         rest();

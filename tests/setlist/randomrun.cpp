@@ -361,7 +361,6 @@ private:
         for (const int mark : made)
             EXPECT_TRUE(here().marks().contains(mark) || there().marks().contains(mark))
                 << "the scene with mark " << mark << " is gone";
-        desk.api->MAPI_setOnline(Online::Connected);
         EXPECT_EQ(desk.synchronise(false), S_OK);
         plain = there();
     }

@@ -19,8 +19,6 @@ public:
     // Ends the one that runs and waits for its end. Not under the API lock.
     void cancel();
     bool running() const;
-    // What the console is asked meanwhile is how it is set up itself, and no edit of the session.
-    bool uploads() const { return uploading; }
 
     // The parameter that is asked for just now, when nothing may follow from its value.
     void takePlain(const std::optional<ParamAddress>& address);
@@ -34,7 +32,6 @@ private:
     mutable std::mutex slot;
     std::shared_ptr<TTotalRecallTask> task;
     bool busy = false;
-    std::atomic<bool> uploading = false;
     std::condition_variable free;
 
     std::optional<ParamAddress> plain; // under the API lock
