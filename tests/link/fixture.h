@@ -60,19 +60,18 @@ public:
         return api->MAPI_setValue(short(element), short(parameter), short(channel), value, Change::All,
                                   transmit);
     }
-
-private:
     // Waits until all that was posted has left. Commands may wait for the answer to the one before; a console
     // that gives none isn't waited for.
-    void awaitOutbox() {
+    void awaitOutbox(int atMostMs = 2000) {
         std::atomic<bool> left = false;
         const std::jthread last([&](std::stop_token stop) {
             api->outbox().send(std::array{Port::mark}, stop);
             left = true;
         });
-        eventually([&] { return left.load(); }, 2000);
+        eventually([&] { return left.load(); }, atMostMs);
     }
 
+private:
     struct Port : TestPort {
         static constexpr std::uint8_t mark = 0xFE; // isn't for the console
         explicit Port(Link& link)
