@@ -186,7 +186,7 @@ void Program::setUp() {
 void Program::refreshStatus() {
     if (!editor) return; // it tells of its ports even as it ends
     window.status()->showDropped((*editor)->droppedMessages());
-    window.status()->showTrouble(host.trouble());
+    window.status()->showTrouble(host.trouble().isEmpty() ? (*editor)->notice() : host.trouble());
     const auto chosen = [this](HostObject::Direction d) {
         return std::pair(host.chosen(d), host.chosenIsThere(d));
     };

@@ -150,6 +150,8 @@ public:
     virtual quint32 online() = 0; // the bits of Online
     // In what editor and console differ, if that is known.
     virtual QString difference() { return {}; }
+    // Which change didn't get to the console and was taken back, for a while.
+    virtual QString notice() { return {}; }
     // Calls the receiver's slot on the GUI thread whenever the windows of the editor hear of a change of
     // these.
     virtual Result followOnline(QObject* /*receiver*/, const char* /*slot*/) { return E_NOTIMPL; }

@@ -1,7 +1,7 @@
 #pragma once
 
-// How editor and console stand to each other: the bits of MAPI_online. At most one of InStep, Comparing
-// and MixAgrees is set; without any of them the two may differ.
+// How editor and console stand to each other: the bits of MAPI_online. At most one of InStep, Comparing,
+// MixAgrees and Apart is set; without any of them the two may differ.
 namespace Online {
 enum Bit : unsigned {
     Wanted = 1,  // the user's switch
@@ -9,6 +9,7 @@ enum Bit : unsigned {
     InStep = 4,  // both hold the same, which has been proven since either was last changed
     Comparing = 8,
     MixAgrees = 16, // but the libraries don't, or are still being compared
+    Apart = 128,    // nothing is compared until a synchronisation; they are online only if the user insists
     // Since the present session was begun or opened:
     Shared = 32,      // both have held the same, without a break
     Interrupted = 64, // they had, until the console was gone

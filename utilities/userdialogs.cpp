@@ -68,14 +68,6 @@ int answerTo(QWidget* parent, QMessageBox::Icon icon, const QString& caption, co
 
 UserDialogs& UserDialogs::current() { return *inUse; }
 
-QString storeQuestion(const QString& question, bool used, const QString& title) {
-    const QString name = title.trimmed();
-    return question + "\n\n" +
-           (!used            ? QStringLiteral("It is empty now.")
-            : name.isEmpty() ? QStringLiteral("It holds an entry without a title now.")
-                             : QStringLiteral("It holds \"%1\" now.").arg(name));
-}
-
 DialogsReplaced::DialogsReplaced(UserDialogs& dialogs)
     : previous(std::exchange(inUse, &dialogs)) {}
 

@@ -35,9 +35,6 @@ public:
     static UserDialogs& current();
 };
 
-// A question whether to store an entry, with what stands in its place now.
-QString storeQuestion(const QString& question, bool used, const QString& title);
-
 // Has a test answer in the user's place for a scope.
 class DialogsReplaced {
 public:

@@ -45,6 +45,7 @@ public:
     bool isValid() const override { return is("lib_valid"); }
     bool isReadOnly() const override { return is("lib_read_only"); }
     bool isProtected() const override { return is("lib_protect"); }
+    bool isUnsure() const override { return is("lib_unsure"); }
     bool hasUndo() const override { return is("lib_has_undo"); }
 
     bool columnHasText(int column, int) const override;

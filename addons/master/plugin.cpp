@@ -13,7 +13,8 @@ constexpr char menuTitle[] = "&Synchronization";
 constexpr char reSynchronize[] = "Re-Synchronize...", offlineEdit[] = "Offline Edit";
 
 QWidget* toggleOnline(AddOn& addOn, Result&) {
-    if (IMemAPI* memory = addOn.memory()) switchOnline(*memory, !(memory->MAPI_online() & Online::Wanted));
+    if (IMemAPI* memory = addOn.memory())
+        switchOnlineByHand(*memory, !(memory->MAPI_online() & Online::Wanted), addOn.dialogParent());
     return nullptr;
 }
 

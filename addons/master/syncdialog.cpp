@@ -10,6 +10,7 @@
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFileInfo>
@@ -92,6 +93,10 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     auto* ways = new QHBoxLayout(direction);
     ways->addWidget(toPc);
     ways->addWidget(toConsole);
+    // As a group, they let Tab stop at the chosen one only.
+    auto* const group = new QButtonGroup(this);
+    group->addButton(toPc);
+    group->addButton(toConsole);
     auto* choices = new QHBoxLayout;
     choices->addLayout(options);
     choices->addWidget(direction);

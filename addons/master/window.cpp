@@ -6,6 +6,7 @@
 #include "memapi/imemapixtnd.h"
 #include "platform/preferences.h"
 #include "platform/services.h"
+#include "utilities/entryquestion.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/nameeditor.h"
@@ -120,8 +121,9 @@ void MasterEditor::refresh() {
 // ---- The link
 
 void MasterEditor::doOnline(bool on) {
-    if (memory() && consoleAnswers(*memory())) switchOnline(*memory(), on);
-    arrange(); // the key shows the link, not what was clicked
+    const QPointer self(this);
+    if (memory() && consoleAnswers(*memory())) switchOnlineByHand(*memory(), on, this);
+    if (self) arrange(); // the key shows the link, not what was clicked
 }
 
 void MasterEditor::doReSync() {
@@ -180,17 +182,18 @@ QObject* MasterEditor::scene(int number) const {
 QObject* MasterEditor::chosenScene(int preference, const QString& question) {
     if (!memory()) return nullptr;
     const int number = scenes.shown();
-    const QObject* const now = scene(number);
     IPrefsQuery* const preferences = memory()->MAPI_prefs();
-    if (preferences && preferences->PQ_get(preference).toInt()) {
-        const QPointer self(this);
-        QString text = question.arg(QString::asprintf("Scene Memory #%03d", number));
-        if (now && preference == preference::ConfirmStore)
-            text = storeQuestion(text, now->property("lib_valid").toBool(),
-                                 now->property("lib_title").toString());
-        if (!UserDialogs::current().confirm(this, "Confirmation", text) || !self) return nullptr;
-    }
-    return scene(number);
+    const auto place = [&]() -> std::vector<LibraryPlace> {
+        const QObject* const now = scene(number);
+        if (!now) return {};
+        return {{number, now->property("lib_buffer").toByteArray(), now->property("lib_title").toString(),
+                 now->property("lib_unsure").toBool()}};
+    };
+    const bool confirmed =
+        confirmEntryAct(this, preference == preference::ConfirmStore ? EntryAct::Store : EntryAct::Recall,
+                        question.arg(QString::asprintf("Scene Memory #%03d", number)),
+                        preferences && preferences->PQ_get(preference).toInt(), place);
+    return confirmed ? scene(number) : nullptr;
 }
 
 void MasterEditor::doRecallScene() {

@@ -48,11 +48,12 @@ Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
 void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const ApiLocker lock(mutex()); // so that only one thread sees the link come up
     const bool before = fullyOnline();
+    if (set & Online::Wanted) agreeing->consent();
     changeOnline(set, clear);
     if (before == fullyOnline()) return;
     if (clear & Online::Answers && MAPI_online() & Online::Shared)
         changeOnline(Online::Interrupted, Online::Shared);
-    libraries->linkChanged();
+    if (!before) libraries->forgetUndo();
     agreeing->linkChanged(!before);
 }
 
@@ -63,7 +64,7 @@ void CorvanIMemAPI::leaveConsole() {
 }
 
 void CorvanIMemAPI::showAgreement(unsigned bit) {
-    constexpr unsigned all = Online::InStep | Online::Comparing | Online::MixAgrees;
+    constexpr unsigned all = Online::InStep | Online::Comparing | Online::MixAgrees | Online::Apart;
     changeOnline(bit, all & ~bit);
     if (bit == Online::InStep) changeOnline(Online::Shared, Online::Interrupted);
 }
@@ -89,7 +90,11 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     }
 
     const ApiLocker lock(mutex());
-    if (!(MAPI_online() & Online::Wanted)) return S_OK;
+    if (!(MAPI_online() & Online::Wanted)) {
+        // Whoever is about to bring the two together may ask what the console holds.
+        if (incoming.kind == Kind::Command) requests().offer({.bytes = incoming.body});
+        return S_OK;
+    }
     switch (incoming.kind) {
     case Kind::Parameter:
         receiveChange(incoming);
@@ -130,7 +135,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
     const bool answer =
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
-    if (answer && agreeing->takesAnswer(address, change->value(0))) return;
+    if (answer && agreeing->comparer().takesAnswer(address, change->value(0))) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && changesOthers(address.module, address.parameter)) agreeing->told(address);
     ClientScope client(*memory);
@@ -181,7 +186,7 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
     if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
     // What was copied may have been another one there.
-    agreeing->touched(kSceneLibrary, kLiveRecords, Agreement::Hand::There);
+    agreeing->doubt(kMix);
     keepEditedFlagHere();
     distributeSoon();
 }

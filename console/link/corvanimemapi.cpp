@@ -45,7 +45,7 @@ CorvanIMemAPI::CorvanIMemAPI(const LinkTimes& times)
 CorvanIMemAPI::~CorvanIMemAPI() {
     MAPI_closingDown(true);
     synchronizing->cancel();
-    agreeing->end();
+    agreeing->comparer().end();
     {
         const ApiLocker lock(mutex());
         meterRelay.reset();
@@ -70,7 +70,6 @@ std::int32_t CorvanIMemAPI::Release() {
 
 void CorvanIMemAPI::rebuild() {
     synchronizing->cancel();
-    agreeing->part();
     auto fresh = std::make_unique<CorvanCMixerMemory>(*this);
     // Nothing counts as waiting to be shown or sent.
     for (int element = 0; element < kModuleCount; ++element)
@@ -83,11 +82,11 @@ void CorvanIMemAPI::rebuild() {
         // What was to be sent belonged to the old memory.
         libraries->forgetPending();
         readMidiChannel();
+        agreeing->beginUntouched();
     }
     MAPI_fsNotifier(nullptr);
     if (applyModelPreference() != S_OK) watchModel();
     alertAllObservers();
-    agreeing->beginUntouched();
 }
 
 bool CorvanIMemAPI::prefers(preference::Id which) const {

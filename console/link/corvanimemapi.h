@@ -71,7 +71,7 @@ public:
     void keepEditedFlagHere();
     void suspendMeters(bool on);
     Agreement& agreement() const { return *agreeing; }
-    // One of the last three bits of Online, or none.
+    // InStep, Comparing, MixAgrees or Apart of Online, or none.
     void showAgreement(unsigned bit);
     void distributeNow(); // under the lock
     // Waits until the console has told a value, which is in the memory then. Not under the lock.
@@ -118,7 +118,8 @@ public:
     Result MAPI_setOnline(unsigned bits) override;
     // Sets and clears single bits, whatever other threads do with the others meanwhile.
     void switchOnline(unsigned set, unsigned clear);
-    // For a session that the console has never held: neither changes the other until the user wants it.
+    // Offline, for a session that the console doesn't hold: neither changes the other until the user wants
+    // it.
     void leaveConsole();
     bool fullyOnline() const { return (MAPI_online() & Online::Connected) == Online::Connected; }
 

@@ -84,6 +84,7 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
 }
 
 QString CorvanIMemAPIQObject::difference() const { return api.agreement().difference(); }
+QString CorvanIMemAPIQObject::notice() const { return api.agreement().notice(); }
 
 // The console has said which model it is. This is told under the API lock, where no window may be opened.
 void CorvanIMemAPIQObject::doModelNameChange(int) {

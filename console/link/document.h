@@ -21,6 +21,8 @@ class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad 
     Q_OBJECT
     // In what editor and console differ while they are out of step, if that is known.
     Q_PROPERTY(QString difference READ difference)
+    // Which change made here didn't get to the console, for a while.
+    Q_PROPERTY(QString notice READ notice)
 
 public:
     explicit CorvanIMemAPIQObject(CorvanIMemAPI& api);
@@ -59,6 +61,7 @@ public:
     void DSL_clearDocument(int format) override;
 
     QString difference() const;
+    QString notice() const;
     bool eventFilter(QObject* watched, QEvent* event) override { return api.captureForUndo(watched, event); }
 
 signals:

@@ -68,9 +68,9 @@ Result CompISpecifyPropertyPages::GetPages(std::vector<GUID>* pages) {
 
 quint32 EditorState::online() { return editor.memory() ? editor.memory()->MAPI_online() : 0; }
 
-QString EditorState::difference() {
+QString EditorState::ofLink(const char* property) {
     const QObject* const link = editor.memory() ? editor.memory()->MAPI_qself() : nullptr;
-    return link ? link->property("difference").toString() : QString();
+    return link ? link->property(property).toString() : QString();
 }
 
 Result EditorState::followOnline(QObject* receiver, const char* slot) {

@@ -40,7 +40,8 @@ class EditorState final : public EditorFacet<IEditorState> {
 public:
     using EditorFacet::EditorFacet;
     quint32 online() override;
-    QString difference() override;
+    QString difference() override { return ofLink("difference"); }
+    QString notice() override { return ofLink("notice"); }
     Result followOnline(QObject* receiver, const char* slot) override;
     quint32 droppedMessages() override;
     Result openWindow(const GUID& addOn, int entry) override;
@@ -49,4 +50,7 @@ public:
     Result mayEnd() override;
     Result setAdministratorPassword(const QString& password) override;
     QMenu* fileMenu() override;
+
+private:
+    QString ofLink(const char* property);
 };

@@ -57,7 +57,10 @@ void TInputOutput::detachHost() {
 }
 
 // Whoever answers from now on may be another one.
-void TInputOutput::loseConsole() { memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers); }
+void TInputOutput::loseConsole() {
+    const MemLocker lock(memory); // or this might switch on again what the link has just switched off
+    memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers);
+}
 
 void TInputOutput::refresh() {
     const std::lock_guard change(portChange);

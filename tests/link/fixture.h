@@ -16,11 +16,11 @@ class Link {
 public:
     explicit Link(const LinkTimes& times = {},
                   std::unique_ptr<ConsoleStore> store = std::make_unique<PlainStore>())
-        : api(new CorvanIMemAPI(times))
+        : api(new CorvanIMemAPI(withoutBreaks(times)))
         , console([this](const QByteArray& message) { fromConsole.carry(message); }, std::move(store)) {
         api->MAPI_associate(&port, &preferences, 0, nullptr);
         console.setModel(true);
-        api->agreement().part(); // there is work in the session
+        goOnlineApart();
     }
     ~Link() {
         api->MAPI_associate(nullptr, nullptr, 0, nullptr);
@@ -31,6 +31,15 @@ public:
         api->Release();
     }
 
+    // There is work in the session, and its user wants it online all the same.
+    void goOnlineApart() {
+        api->agreement().part("for a test");
+        switchOn();
+    }
+    void switchOn() {
+        const MemLocker lock(*api);
+        api->MAPI_setOnline(api->MAPI_online() | Online::Wanted);
+    }
     // Brings the link up; what the editor asks for then is forgotten.
     void goOnline() {
         console.sayAlive();
@@ -72,6 +81,12 @@ public:
     }
 
 private:
+    // One sign of life does for a test that isn't about them, however long it takes.
+    static LinkTimes withoutBreaks(LinkTimes times) {
+        if (times.consoleSilence == LinkTimes().consoleSilence) times.consoleSilence = std::chrono::hours(1);
+        return times;
+    }
+
     struct Port : TestPort {
         static constexpr std::uint8_t mark = 0xFE; // isn't for the console
         explicit Port(Link& link)

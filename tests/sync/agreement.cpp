@@ -44,7 +44,7 @@ TEST(InAgreement, LeavesASessionAloneThatIsOpenedAmidAComparison) {
     };
     ASSERT_TRUE(eventually(asksForTheMix));
     desk.api->rebuild();
-    desk.api->agreement().part();
+    desk.goOnlineApart();
     const int opened = desk.value(kInputFader, kFader, 3);
     ASSERT_NE(opened, 700);
     desk.settle();
@@ -458,7 +458,7 @@ TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
     };
-    desk.api->agreement().part(); // as a session from a file, offline
+    desk.goOnlineApart(); // as a session from a file, offline
     desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);
     store();
     EXPECT_FALSE(eventually(told, 200));

@@ -216,6 +216,7 @@ void Crossing::goOnWorking() {
 
 // While the two are apart, switching it on is his consent. But it is no act that changes the console.
 void Crossing::switchOnline(bool on) {
+    const MemLocker lock(*desk.api);
     const unsigned others = desk.api->MAPI_online() & ~Online::Wanted;
     desk.api->MAPI_setOnline(on ? others | Online::Wanted : others);
     note(on ? "editor goes online" : "editor goes offline");
@@ -480,10 +481,7 @@ bool Crossing::entriesAreNamed() const {
 }
 
 bool Crossing::leftToUser() const {
-    const unsigned bits = desk.api->MAPI_online();
-    const bool awaitsConsole = (bits & Online::Connected) == Online::Wanted;
-    return entriesAreNamed() ||
-           !(awaitsConsole || bits & (Online::InStep | Online::Comparing | Online::MixAgrees));
+    return entriesAreNamed() || desk.api->MAPI_online() & Online::Apart;
 }
 
 // Between what the editor says is the same.

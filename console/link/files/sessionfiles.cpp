@@ -92,9 +92,9 @@ Result SessionFiles::test(QDataStream& stream, int form, QStringList& refused) {
 void SessionFiles::apply(const ConsoleData& data) {
     const ApiLocker lock(api.mutex());
     api.MAPI_flushUndoBuffers();
+    api.agreement().part(QStringLiteral("the session was opened from a file"));
     data.apply(api.image());
     api.image().library(kSceneLibrary)->UpdateEditFlag(Change::FromConsole);
-    api.agreement().part(); // nothing of it is sent to the console
     api.distributeSoon();
 }
 

@@ -1,5 +1,7 @@
 #include "console/link/libraries/libraryinfo.h"
 
+#include "console/link/sync/librarylink.h"
+
 #include <QtEndian>
 
 #include <algorithm>
@@ -7,6 +9,11 @@
 QByteArray CCorvanLibInfoBase::lib_buffer() const {
     const ApiLocker lock(api.mutex());
     return content().record;
+}
+
+bool CCorvanLibInfoBase::lib_unsure() const {
+    const ApiLocker lock(api.mutex());
+    return !accessor->IsFileAccessor() && api.libraryLink().isUnsure(accessor->kind, entry);
 }
 
 QString CCorvanLibInfoBase::lib_recallstoreerr() const {

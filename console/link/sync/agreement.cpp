@@ -6,49 +6,35 @@
 #include "console/link/selections.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
-#include "console/link/sync/recordtransfer.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/storedvalue.h"
+
+#include <QHash>
 
 #include <algorithm>
 
 namespace {
 
-// Values that a hand may have changed on its own. A recall changes thousands.
-constexpr std::size_t kHandful = 100;
-// What is sent or taken may bring others along, but has to come to an end.
-constexpr int kMostSent = 2, kMostAttempts = 6;
-// Messages about entries that may get lost at once. A console that loads another show changes more.
-constexpr int kMostGuessed = 4;
-
 // Whether the console's scene counts as edited depends on all that gets there, and in which order.
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
+constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
 
-// Of an entry only when the user may fill it.
-bool exists(int kind, int number) {
-    if (number >= kLiveRecords) return findBulkBlock(kind, number);
-    if (kind < 0 || !findBulkBlockByKind(kind)) return false;
-    const EntryRange range = userEntriesOf(kind);
-    return number >= range.first && number <= range.last;
+constexpr char kBrokeOff[] = "the transfer didn't finish";
+
+Ledger::Hand handBehind(EntryNews news) {
+    using enum EntryNews;
+    if (news == Confirmed || news == Refused) return Ledger::Hand::Nobody;
+    if (news == Repeated || news == Replaced || news == Withstood) return Ledger::Hand::There;
+    return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
 
-const TBulkBlockInfo& rowOf(const RecordNumber& record) {
-    const auto [kind, number] = record;
-    return number < kLiveRecords ? *findBulkBlockByKind(kind) : *findBulkBlock(kind, number);
-}
-
-int numberOnCable(const RecordNumber& record) {
-    const TBulkBlockInfo& row = rowOf(record);
-    return record.second < kLiveRecords ? record.second : row.blockBase + record.second - row.indexBase;
-}
-
-QString nameOf(const SharedItem& item) {
-    const auto* const record = std::get_if<RecordNumber>(&item);
-    if (!record) return QStringLiteral("The set-up");
-    const QString name = QLatin1String(rowOf(*record).title);
-    if (record->second < kLiveRecords) return QStringLiteral("%1 %2").arg(name).arg(record->second);
-    return record->first == 0 ? QStringLiteral("The mix") : name;
+// The same for the same answer.
+std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
+    std::size_t print = 0;
+    for (const ValueDifference& each : differences)
+        print = qHashMulti(print, each.offset, each.place, each.theirs);
+    return print;
 }
 
 } // namespace
@@ -56,397 +42,110 @@ QString nameOf(const SharedItem& item) {
 Agreement::Agreement(CorvanIMemAPI& api)
     : api(api)
     , ledger(api.times)
-    , thread([this](std::stop_token stop) { run(stop); }) {}
+    , asking(api, *this, ledger) {}
 
-void Agreement::end() {
-    thread.request_stop();
-    stopAsking();
-    thread.join();
-}
+// ---- How the two stand
 
-// ---- Its thread
-
-void Agreement::run(std::stop_token stop) {
-    while (!stop.stop_requested()) {
-        const Task task = next();
-        std::unique_lock lock(mutex);
-        if (task.due > Clock::now()) {
-            const auto latest = Clock::now() + std::chrono::hours(1);
-            changedOrEnded.wait_until(lock, stop, std::min(task.due, latest), [this] { return awake; });
-            awake = false;
-            continue;
-        }
-        changedOrEnded.wait(lock, stop, [this] { return !paused; });
-        if (stop.stop_requested()) return;
-        question = std::stop_source();
-        const std::stop_token token = question.get_token();
-        asking = true;
-        lock.unlock();
-        task.act(token);
-        lock.lock();
-        asking = false;
-        changedOrEnded.notify_all();
-    }
-}
-
-bool Agreement::isResting() {
-    const bool open = next().open;
-    const std::lock_guard lock(mutex);
-    return !asking && !open;
-}
-
-void Agreement::wake() {
-    {
-        const std::lock_guard lock(mutex);
-        awake = true;
-    }
-    changedOrEnded.notify_all();
-}
-
-void Agreement::stopAsking() {
-    std::stop_source asked;
-    {
-        const std::lock_guard lock(mutex);
-        asked = question;
-    }
-    asked.request_stop();
-}
-
-Agreement::Task Agreement::next() {
-    const ApiLocker lock(api.mutex());
-    const Task task = plan();
-    planned = task.due;
-    return task;
-}
-
-Agreement::Task Agreement::plan() {
-    if (!api.fullyOnline() || transferring) return {};
-    if (!identified) return {notBefore, [this](auto stop) { identify(stop); }, true};
-    const Ledger::Next next = ledger.next(Clock::now(), !apart, api.libraryLink().hasPending());
-    return {std::max(notBefore, next.due), [this, next](auto stop) { compare(next, stop); }, next.open};
-}
-
-// Which console it is, and what only it knows. All else is compared later, if at all.
-void Agreement::identify(std::stop_token stop) {
-    bool answered = false, another = false;
-    std::vector<ParamAddress> questions = SyncLists::initialPrologue;
-    std::ranges::copy(SyncLists::cards, std::back_inserter(questions));
-    for (const ParamAddress& address : questions) {
-        if (stop.stop_requested()) return;
-        const auto [module, parameter, instance] = address;
-        const auto theirs = ask(address, api.times.question, stop);
-        if (!theirs) continue;
-        answered = true;
-        const ApiLocker lock(api.mutex());
-        if (ownerOf(module, parameter) != Owner::Console ||
-            api.image()[module].GetValue(instance, parameter) == *theirs)
-            continue;
-        another |= module == kUK_Password_Admin || module == kBackupModelName;
-        const Acting taken(*this, Hand::Taken);
-        api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), *theirs,
-                                   Change::FromConsole);
-    }
-    // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
-    const auto state = [&](int parameter) {
-        return ask(paramAddress(kConsoleInfo, parameter, 0), api.times.consoleInformation, stop).value_or(0);
-    };
-    const bool busy = answered && ((state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF));
-    const ApiLocker lock(api.mutex());
-    if (stop.stop_requested()) return;
-    identified = answered && !busy;
-    unanswered = answered ? 0 : unanswered + 1;
-    if (!identified) notBefore = Clock::now() + api.times.pulse;
-    if (another && !apart && !untouched) part(QStringLiteral("This is another console"));
+void Agreement::turn(Turn turn, const QString& why) {
+    const Standing before = std::exchange(standing, after(standing, turn));
+    if (standing != Standing::Apart || (before == standing && turn != Turn::Parting)) return;
+    // They part, for whatever reason.
+    if (!why.isEmpty()) reason = why;
+    ledger.closeAll();
+    if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
     show();
 }
 
-void Agreement::compare(const Ledger::Next& next, std::stop_token stop) {
-    const auto started = Clock::now();
-    const auto* const address = std::get_if<ParamAddress>(&next.item);
-    if (address) {
-        compareValue(*address, stop);
-    } else {
-        const RecordNumber record = std::get<RecordNumber>(next.item);
-        if (record.second == kUsage)
-            compareUsedEntries(record.first, stop);
-        else if (record.second < kLiveRecords)
-            compareEntry(record, stop);
-        else
-            compareRecord(record, stop);
-    }
+void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
-    const bool inVain = address && silences.contains(*address); // the cable was free meanwhile
-    ledger.compared(next, inVain ? Ledger::Duration(0) : Clock::now() - started, Clock::now());
+    turn(Turn::NewSession);
+    ledger.startAnew(Clock::now(), true);
+    takenBack.clear();
+    linkChanged(true); // it knows nothing of the console yet
 }
 
-// ---- Questions
-
-// A change that is only marked counts as well, although its message isn't under way yet.
-unsigned Agreement::touchesSoFar() {
+void Agreement::part(const QString& why) {
     const ApiLocker lock(api.mutex());
-    api.distributeNow();
-    return ledger.touches();
+    turn(Turn::Parting, why);
 }
 
-std::optional<int> Agreement::ask(const ParamAddress& address, std::chrono::milliseconds timeout,
-                                  std::stop_token stop) {
-    {
-        const ApiLocker lock(api.mutex());
-        asked = address;
-    }
-    const Result result = api.requestParameter(address, timeout, stop);
+void Agreement::consent() {
     const ApiLocker lock(api.mutex());
-    asked.reset();
-    if (result == S_OK) {
-        silences.erase(address);
-        return answer.second;
-    }
-    if (!stop.stop_requested()) ++silences[address];
-    return std::nullopt;
+    turn(Turn::Consent);
 }
 
-// It answers other questions, so it isn't the cable.
-bool Agreement::isUnknownThere(const ParamAddress& address) const {
-    constexpr int chance = 1;
-    const auto found = silences.find(address);
-    return unanswered == 0 && found != silences.end() && found->second > chance;
-}
-
-bool Agreement::takesAnswer(const ParamAddress& address, int value) {
-    answer = {address, value};
-    return asked == address;
-}
-
-bool Agreement::heard(bool answered, std::stop_token stop) {
-    if (stop.stop_requested()) return false;
+void Agreement::linkChanged(bool up) {
+    asking.linkChanged();
     const ApiLocker lock(api.mutex());
-    unanswered = answered ? 0 : unanswered + 1;
-    if (answered) return true;
-    constexpr int chance = 1;
-    doubtful |= unanswered > chance;
-    notBefore = Clock::now() + api.times.pulse;
+    up ? reconsider() : interrupted();
+}
+
+void Agreement::interrupted() {
+    const ApiLocker lock(api.mutex());
+    // The rest of a transfer might go to another console.
+    transfer&& standing != Standing::Apart ? part(kBrokeOff) : turn(Turn::Break);
+    ledger.interrupted();
+    api.libraryLink().forgetPending();
     messageLost();
-    return false;
 }
 
-void Agreement::compareValue(const ParamAddress& address, std::stop_token stop) {
-    const unsigned before = touchesSoFar();
-    const auto theirs = ask(address, api.times.question, stop);
-    if (stop.stop_requested()) return;
-    {
-        const ApiLocker lock(api.mutex());
-        // There is nothing to compare with then. It is asked for again in its turn.
-        if (!theirs && isUnknownThere(address)) {
-            ledger.proven(address, before, Clock::now());
-            return show();
-        }
-    }
-    if (!heard(theirs.has_value(), stop)) return;
+void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
-    const int ours = api.image()[address.module].GetValue(address.instance, address.parameter);
-    if (ours == *theirs)
-        judge(address, {}, before);
-    else
-        judge(address, {{address, ours, *theirs}}, before);
+    if (!isApart()) ledger.openAll(Clock::now());
+    reconsider();
 }
 
-void Agreement::receive(const RecordNumber& record, std::stop_token stop, const Arrived& arrived) {
-    const unsigned before = touchesSoFar();
-    const auto started = Clock::now();
-    const auto take = [&](std::span<const std::byte> theirs) {
-        constexpr std::size_t enoughToMeasure = 4000;
-        if (theirs.size() > enoughToMeasure)
-            ledger.measured(Ledger::Duration(Clock::now() - started) / double(theirs.size()));
-        touchesSoFar();
-        arrived(theirs, before);
-        return S_OK;
-    };
-    heard(RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), take) == S_OK, stop);
+void Agreement::reconsider() {
+    show();
+    asking.wake();
 }
 
-void Agreement::compareRecord(const RecordNumber& record, std::stop_token stop) {
-    bool lacksOurs = false;
-    receive(record, stop, [&](std::span<const std::byte> theirs, unsigned before) {
-        const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
-        if (ours.size() == theirs.size())
-            lacksOurs = judge(record, differencesOf(record, ours, theirs), before);
-        else
-            part(nameOf(record));
-    });
-    if (lacksOurs) send(record, stop);
+// ---- What the user sees
+
+void Agreement::show() {
+    const bool compared = !isApart() && !transfer && api.fullyOnline();
+    const bool mixProven = compared && asking.knowsConsole() && ledger.mixIsProven();
+    if (mixProven) turn(Turn::MixProven);
+    const bool allAgrees = mixProven && ledger.allIsProven() && ledger.allAgrees();
+    if (allAgrees) turn(Turn::AllProven);
+    api.showAgreement(isApart()                          ? Online::Apart
+                      : !compared || !ledger.mixAgrees() ? 0u
+                      : allAgrees                        ? Online::InStep
+                      : mixProven                        ? Online::MixAgrees
+                                                         : Online::Comparing);
 }
 
-// Finds at once which entries one side has and the other hasn't.
-void Agreement::compareUsedEntries(int kind, std::stop_token stop) {
-    const unsigned before = touchesSoFar();
-    const EntryRange range = userEntriesOf(kind);
-    const auto used = RecordTransfer(api, 1, stop).used(*findBulkBlockByKind(kind), range.last);
-    if (!heard(used.has_value(), stop)) return;
+QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
-    const bool again = !ledger.isOpen(RecordNumber{kind, kUsage});
-    for (int entry = range.first; entry <= range.last; ++entry) {
-        const RecordNumber record{kind, entry};
-        const bool ours = api.image().library(kind)->IsEntryUsed(entry),
-                   theirs = used->test(std::size_t(entry));
-        if (ledger.isOpen(record) || (ours == theirs && ours == ledger.knows(record))) continue;
-        missed |= again && ledger.knows(record);
-        if (librariesShared || ledger.knows(record) || differs.isEmpty()) touch(record, Hand::Taken);
-    }
-    ledger.proven(RecordNumber{kind, kUsage}, before, Clock::now());
-    show();
+    if (isApart()) return reason;
+    if (asking.isUnheard()) return QStringLiteral("no answer: is the cable to it plugged in?");
+    constexpr std::size_t most = 3;
+    const std::set<SharedItem>& named = ledger.named();
+    QStringList names;
+    for (const SharedItem& item : named)
+        if (std::size_t(names.size()) < most) names << nameOf(item);
+    const QString more = named.size() > most ? QStringLiteral(" and %1 more").arg(named.size() - most) : "";
+    return names.join(", ") + more;
 }
 
-void Agreement::compareEntry(const RecordNumber& entry, std::stop_token stop) {
-    const unsigned before = touchesSoFar();
-    const auto usage = RecordTransfer(api, 1, stop).usage(rowOf(entry), entry.second);
-    if (!heard(usage.has_value(), stop)) return;
-    bool lacksOurs = false;
-    if (usage->more && usage->firstUsed == entry.second) {
-        receive(entry, stop, [&](std::span<const std::byte> theirs, unsigned asked) {
-            lacksOurs = judgeEntry(entry, theirs, asked);
-        });
-    } else {
-        const ApiLocker lock(api.mutex());
-        touchesSoFar();
-        // That goes for all up to the next one that there is.
-        const int next = usage->more ? usage->firstUsed : kLiveRecords;
-        for (int other = entry.second + 1; other < next; ++other)
-            if (!api.image().library(entry.first)->IsEntryUsed(other))
-                ledger.provenEntry({entry.first, other}, before, 0, Clock::now());
-        lacksOurs = judgeEntry(entry, {}, before);
-    }
-    if (lacksOurs) send(entry, stop);
+void Agreement::tellTakenBack(const QString& what) {
+    takenBack = what;
+    takenBackAt = Clock::now();
 }
 
-// What was last changed here, and got lost on its way.
-void Agreement::send(const RecordNumber& record, std::stop_token stop) {
-    std::vector<std::byte> data;
-    {
-        const ApiLocker lock(api.mutex());
-        data = MemoryRecords(api.image()).read(record.first, record.second);
-    }
-    constexpr int attempts = 2;
-    RecordTransfer transfer(api, attempts, stop);
-    const Result result = data.empty()
-                              ? transfer.clear(rowOf(record), record.second)
-                              : transfer.send(rowOf(record), numberOnCable(record), record.second, data);
-    if (!heard(result != kTimedOut, stop)) return;
+QString Agreement::notice() const {
     const ApiLocker lock(api.mutex());
-    if (result != S_OK) part(nameOf(record));
+    if (takenBack.isEmpty() || Clock::now() > takenBackAt + api.times.notice) return {};
+    return QStringLiteral("%1 didn't get to the console").arg(takenBack);
 }
 
-// ---- Verdicts, under the API lock
-
-bool Agreement::judge(const SharedItem& item, std::vector<ValueDifference> differences, unsigned before) {
-    if (apart && !ledger.isOpen(item)) return false; // it was asked for by the session before this one
-    std::erase_if(differences, [&](const auto& each) { return ledger.touchedSince(each.address, before); });
-    if (differences.empty()) {
-        ledger.proven(item, before, Clock::now());
-        show();
-        return false;
-    }
-    const int attempt = ledger.differed(item);
-    const auto isOurs = [&](const ValueDifference& each) {
-        const Hand by = ledger.knows(each.address) ? ledger.handOn(each.address) : ledger.handOn(item);
-        return by == Hand::Here && ownerOf(each.address.module, each.address.parameter) == Owner::Both;
-    };
-    const auto taken = std::ranges::partition(differences, isOurs);
-    std::span ours(differences.begin(), taken.begin());
-    const bool tooMuch = doubtful && !untouched && (!ours.empty() || taken.size() > kHandful);
-    if (tooMuch || attempt > kMostAttempts) {
-        part(nameOf(item));
-        return false;
-    }
-    missed |=
-        !untouched && !ledger.isTouched(item) &&
-        !std::ranges::all_of(differences, [&](const auto& each) { return ledger.isTouched(each.address); });
-    ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
-    // What was taken for the answer may be a move of the console's user that crossed the question. Then the
-    // real one is still to come.
-    const bool single = std::holds_alternative<ParamAddress>(item);
-    if (single && !ours.empty() && attempt == 1) return false;
-    if (attempt > kMostSent + single) ours = {};
-    if (!take(item, ours.empty() ? std::span(differences) : std::span(taken))) {
-        part(nameOf(item));
-        return false;
-    }
-    if (!ours.empty()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
-    show();
-    if (ours.size() > kHandful) return true;
-    for (const ValueDifference& each : ours)
-        api.MAPI_transmitValue(short(each.address.module), short(each.address.parameter),
-                               short(each.address.instance), unsigned(each.ours));
-    return false;
-}
-
-// As it is: the console has applied its rules already.
-bool Agreement::take(const SharedItem& item, std::span<const ValueDifference> differences) {
-    if (differences.empty()) return true;
-    const Acting taken(*this, Hand::Taken);
-    api.document().markChanged();
-    if (std::holds_alternative<ParamAddress>(item)) {
-        const auto [module, parameter, instance] = differences.front().address;
-        ClientScope client(api.image());
-        client->applyRules = false;
-        CElement& element = api.image()[module];
-        const auto unchecked = element.UncheckedAccess();
-        element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
-                                 kFromRule);
-        api.distributeSoon();
-        return true;
-    }
-    const auto [kind, number] = std::get<RecordNumber>(item);
-    auto record = MemoryRecords(api.image()).read(kind, number);
-    for (const ValueDifference& each : differences)
-        storeValue(record.data() + each.offset, each.stored, each.place, each.theirs);
-    stampChecksum(record);
-    return api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true) == S_OK;
-}
-
-// Nothing that a user has stored goes away on the strength of a guess.
-bool Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned before) {
-    const auto [kind, number] = entry;
-    const MemoryRecords records(api.image());
-    if (ledger.touchedSince(entry, before) || (apart && !ledger.isOpen(entry))) return false;
-    const Hand by = ledger.handOn(entry);
-    const auto ours = records.read(kind, number);
-    if (!records.holds(kind, number, theirs)) {
-        const int attempt = ledger.differed(entry);
-        if (by == Hand::Here && !doubtful && attempt <= kMostSent) return true;
-        const bool ownWork = by == Hand::Here || by == Hand::File;
-        const bool unknown = by == Hand::Nobody && !ledger.isOpen(entry);
-        const bool guess = librariesShared && (untouched || ours.empty() ||
-                                               (!doubtful && !theirs.empty() && ++guessed <= kMostGuessed));
-        const Acting acting(*this, Hand::Taken);
-        const bool taken =
-            !ownWork && (by == Hand::There || guess) &&
-            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true) == S_OK &&
-            records.holds(kind, number, theirs);
-        if (!taken) {
-            leaveToUser(entry);
-            return false;
-        }
-        api.document().markChanged();
-        missed |= unknown;
-    }
-    ledger.provenEntry(entry, ledger.touches(), int(theirs.size() * 8 / 7), Clock::now());
-    show();
-    return false;
-}
-
-void Agreement::leaveToUser(const RecordNumber& entry) {
-    if (librariesShared) return part(nameOf(entry));
-    differs = nameOf(entry); // as was to be expected
-    ledger.forgetLibraries();
-    show();
-}
-
-// ---- What is touched
+// ---- What happens
 
 Agreement::Acting::Acting(Agreement& agreement, Hand by)
     : agreement(agreement)
     , before(agreement.acting)
-    , noEdit(by == Hand::Taken && agreement.untouched && !agreement.api.document().DSL_documentDirty()) {
+    , noEdit(by == Hand::Taken && holdsNoWork(agreement.standing) &&
+             !agreement.api.document().DSL_documentDirty()) {
     agreement.gather();
     agreement.acting = by;
 }
@@ -474,137 +173,199 @@ void Agreement::changed(std::span<const ParamAddress> addresses) {
             touch(*part, Hand::Nobody);
         any = true;
     }
-    if (!any || apart) return;
+    if (!any || isApart()) return;
     show();
-    // Mostly it looks again by itself before the hands have rested. Without a link there is nothing to see.
-    const bool sleeps = planned > Clock::now() + api.times.handsRest;
-    if (sleeps && planned != Clock::time_point::max()) wake();
+    asking.wakeInTime();
 }
 
 void Agreement::touch(const SharedItem& item, Hand by) {
-    if (by == Hand::Here && untouched) {
-        untouched = false;
-        // A notch would move a live fader to where it stands here, before the console's mix has come.
-        constexpr RecordNumber mix{kSceneLibrary, kLiveRecords};
-        const bool unseen = ledger.isOpen(mix) && ledger.handOn(mix) == Hand::Nobody;
-        if (unseen && api.fullyOnline()) api.leaveConsole();
-        if (!api.fullyOnline()) part();
+    if ((by == Hand::Here || by == Hand::File) && !isApart()) {
+        if (holdsNoWork(standing))
+            turn(Turn::Work, QStringLiteral("the session was begun without the console's mix"));
+        if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
+            part(QStringLiteral("the mix was changed offline"));
     }
-    if (apart && !transferring) return;
+    if (standing == Standing::Apart || (standing == Standing::Consented && !isEntry(item))) return;
     ledger.touch(item, by, Clock::now());
-    if (by > Hand::Taken) ledger.touch(kEdited, Hand::Nobody, Clock::now());
+    if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
 void Agreement::told(const ParamAddress& address) {
     if (const auto part = partWith(address)) touch(*part, Hand::There);
 }
 
-void Agreement::touched(int kind, int entry, Hand by) {
-    if (!exists(kind, entry)) return;
-    touch(RecordNumber{kind, entry}, by);
+void Agreement::doubt(const RecordNumber& live) {
+    if (!isShared(live)) return;
+    touch(live, Hand::There);
     reconsider();
 }
 
-void Agreement::libraryTouched(int kind, Hand by) {
-    const EntryRange range = userEntriesOf(kind);
-    for (int entry = range.first; entry <= range.last; ++entry) touch(RecordNumber{kind, entry}, by);
-    reconsider();
-}
-
-void Agreement::fetch(int kind, int number) {
-    if (!exists(kind, number)) return;
-    ledger.replace({kind, number}, Clock::now());
+void Agreement::fetch(const RecordNumber& live) {
+    gather();
+    if (!isShared(live) || standing == Standing::Apart) return;
+    ledger.replace(live, Clock::now());
     told(kEdited);
+    reconsider();
+}
+
+void Agreement::hear(const RecordNumber& entry, EntryNews news) {
+    const ApiLocker lock(api.mutex());
+    if (!isShared(entry)) return;
+    const Bond before = ledger.bondOf(entry);
+    if (const Hand by = handBehind(news); by != Hand::Nobody) touch(entry, by);
+    ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
     reconsider();
 }
 
 // Again and again it may be something that changes nothing.
 void Agreement::notUnderstood() {
-    if (apart || misunderstood + api.times.longestRest > Clock::now()) return;
+    if (isApart() || misunderstood + api.times.longestRest > Clock::now()) return;
     misunderstood = Clock::now();
     ledger.openMix(misunderstood, Hand::Nobody);
     reconsider();
 }
 
-void Agreement::confirmed(int kind, int entry) {
-    if (isOpen(kind, entry)) touch(RecordNumber{kind, entry}, Hand::There);
+bool Agreement::isCommon(const RecordNumber& entry) const {
+    return !isShared(entry) || ::isCommon(ledger.bondOf(entry));
 }
 
-bool Agreement::isOpen(int kind, int entry) const { return ledger.isOpen(RecordNumber{kind, entry}); }
-
-bool Agreement::shares(int kind, int entry) const {
-    return !exists(kind, entry) || (!apart && (librariesShared || ledger.knows(RecordNumber{kind, entry})));
+bool Agreement::follows(const RecordNumber& entry) const {
+    const bool allIsFetched = transfer && !transfer->partial && transfer->withLibraries && !transfer->upload;
+    return !isShared(entry) || ::follows(ledger.bondOf(entry)) || holdsNoWork(standing) || allIsFetched ||
+           !api.image().library(entry.first)->IsEntryUsed(entry.second);
 }
 
-// ---- What the user sees
+// ---- The console's answers
 
-void Agreement::beginUntouched() {
-    const ApiLocker lock(api.mutex());
-    gather();
-    ledger.startAnew(Clock::now(), true);
-    apart = doubtful = identified = false;
-    untouched = librariesShared = true;
-    differs.clear();
-    reconsider();
-}
-
-void Agreement::linkChanged(bool up) {
-    stopAsking(); // the answer that is awaited won't come any more
-    const ApiLocker lock(api.mutex());
-    identified = false;
-    notBefore = {};
-    if (!up) {
-        doubtful = !apart;
-        messageLost();
+void Agreement::learn(const ParamAddress& address, int theirs) {
+    const auto [module, parameter, instance] = address;
+    if (standing == Standing::Apart || api.image()[module].GetValue(instance, parameter) == theirs) return;
+    {
+        const Acting taken(*this, Hand::Taken);
+        api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), theirs,
+                                   Change::FromConsole);
     }
-    reconsider();
+    // Whoever goes online by consent knows that the session may be of another one, but not amid a transfer.
+    const bool expected = holdsNoWork(standing) || (isApart() && !transfer);
+    if (!expected && std::ranges::count(SyncLists::identity, address))
+        part(QStringLiteral("this is another console"));
 }
 
-void Agreement::reconsider() {
-    show();
-    wake();
+void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
+    if (std::ranges::count(SyncLists::identity, address)) learn(address, theirs);
+    const int ours = api.image()[address.module].GetValue(address.instance, address.parameter);
+    std::vector<ValueDifference> differences;
+    if (ours != theirs) differences.push_back({address, ours, theirs});
+    judgeLive(address, differences, asked);
 }
 
-void Agreement::messageLost() {
-    const ApiLocker lock(api.mutex());
-    if (!apart) ledger.openAll(Clock::now());
-    reconsider();
+void Agreement::judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked) {
+    if (isEntry(record)) return judgeEntry(record, theirs, asked);
+    const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
+    judgeLive(record, differencesOf(record, ours, theirs), asked);
+    if (record == kMix) turn(Turn::MixCame);
 }
 
-void Agreement::part(const QString& difference) {
-    const ApiLocker lock(api.mutex());
-    apart = true;
-    untouched = doubtful = missed = false;
-    differs = difference;
-    ledger.closeAll();
-    show();
-}
-
-QString Agreement::difference() const {
-    const ApiLocker lock(api.mutex());
-    constexpr int chance = 1;
-    if (!apart && unanswered > chance) return QStringLiteral("no answer: is the cable to it plugged in?");
-    return differs;
-}
-
-void Agreement::show() {
-    const bool together = !apart && !transferring && api.fullyOnline();
-    // What was proven before such a difference was found may have changed silently as well.
-    if (together && missed && ledger.mixIsProven()) {
-        missed = false;
-        ledger.openAll(Clock::now());
+void Agreement::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
+    if (isApart()) return;
+    const RecordNumber usage{kind, kUsage};
+    const EntryRange range = userEntriesOf(kind);
+    for (int number = range.first; number <= range.last; ++number) {
+        const RecordNumber entry{kind, number};
+        const bool here = api.image().library(kind)->IsEntryUsed(number);
+        const bool there = theirs.test(std::size_t(number));
+        const bool asKnown =
+            ledger.isNamed(entry) ? here || there : here == there && here == ledger.knows(entry);
+        if (asKnown || ledger.isOpen(entry)) continue;
+        if (!ledger.isOpen(usage)) ledger.suspect();
+        ledger.touch(entry, Hand::Taken, Clock::now());
+        ledger.bind(entry, Bond::Unknown);
     }
-    const bool proven = together && identified && ledger.allIsProven();
-    if (proven) {
-        untouched = doubtful = false;
-        guessed = 0;
-        librariesShared |= differs.isEmpty();
+    ledger.proven(usage, asked, Clock::now());
+}
+
+bool Agreement::wasChangedHere(const SharedItem& item, const ParamAddress& address) const {
+    const Hand by = ledger.handOn(ledger.knows(address) ? address : item);
+    return by == Hand::Here && ownerOf(address.module, address.parameter) == Owner::Both;
+}
+
+void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
+    if (isApart() && !ledger.isOpen(item)) return; // it was asked for before they parted
+    std::erase_if(differences, [&](const auto& each) { return ledger.touchedSince(each.address, asked); });
+    if (differences.empty()) return ledger.proven(item, asked, Clock::now());
+
+    const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
+    const LiveDifference found{int(differences.size()), std::ranges::any_of(differences, isOurs),
+                               std::holds_alternative<ParamAddress>(item),
+                               ledger.differed(item, fingerprintOf(differences))};
+    switch (ruleOn(found, standing)) {
+    case Ruling::Part:
+        return part(QStringLiteral("%1 differs after a break").arg(nameOf(item)));
+    case Ruling::Name:
+        return ledger.name(item, asked, Clock::now());
+    case Ruling::AskAgain:
+        return ledger.touch(item, Hand::Taken, Clock::now());
+    case Ruling::Take:
+        break;
     }
-    const bool mixAgrees = together && identified && ledger.mixIsProven();
-    api.showAgreement(proven && librariesShared ? Online::InStep
-                      : mixAgrees               ? Online::MixAgrees
-                      : together                ? Online::Comparing
-                                                : 0u);
+    // The flags of edits differ by the mere order of things.
+    const auto isLost = [&](const auto& each) {
+        return isOurs(each) && each.address.module != kBackupLibrary;
+    };
+    if (const auto lost = std::ranges::find_if(differences, isLost); lost != differences.end())
+        tellTakenBack(QStringLiteral("The change of %1").arg(nameOf(lost->address)));
+    const auto scene = std::ranges::find(differences, kSounding, &ValueDifference::address);
+    const bool otherScene = scene != differences.end() && !holdsNoWork(standing);
+    if (otherScene && isOurs(*scene)) tellTakenBack(QStringLiteral("Scene %1").arg(scene->ours));
+
+    const auto isExplained = [&](const auto& each) { return ledger.isTouched(each.address); };
+    const bool expected = holdsNoWork(standing) || ledger.isTouched(item) || ledger.isNamed(item);
+    if (!expected && !std::ranges::all_of(differences, isExplained)) ledger.suspect();
+    ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
+    take(item, differences);
+    if (!otherScene) return;
+    // A recall got lost: all may be different, and the two would take back different ones.
+    api.libraryLink().forgetUndo();
+    fetch(kMix);
+}
+
+// As it is: the console has applied its rules already.
+void Agreement::take(const SharedItem& item, std::span<const ValueDifference> differences) {
+    const Acting taken(*this, Hand::Taken);
+    api.document().markChanged();
+    if (std::holds_alternative<ParamAddress>(item)) {
+        const auto [module, parameter, instance] = differences.front().address;
+        ClientScope client(api.image());
+        client->applyRules = false;
+        CElement& element = api.image()[module];
+        const auto unchecked = element.UncheckedAccess();
+        element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
+                                 kFromRule);
+        return api.distributeSoon();
+    }
+    const auto [kind, number] = std::get<RecordNumber>(item);
+    auto record = MemoryRecords(api.image()).read(kind, number);
+    for (const ValueDifference& each : differences)
+        storeValue(record.data() + each.offset, each.stored, each.place, each.theirs);
+    stampChecksum(record);
+    api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
+}
+
+void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
+    const auto [kind, number] = entry;
+    if (ledger.touchedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
+    const MemoryRecords records(api.image());
+    if (!records.holds(kind, number, theirs)) {
+        const EntryDifference found{ledger.bondOf(entry), !api.image().library(kind)->IsEntryUsed(number)};
+        if (found.bond == Bond::Common && !ledger.isOpen(entry)) ledger.suspect();
+        if (ruleOn(found, standing) == Ruling::Take) {
+            const Acting taken(*this, Hand::Taken);
+            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true);
+            api.document().markChanged();
+        }
+    }
+    if (!records.holds(kind, number, theirs)) return ledger.name(entry, ledger.touches(), Clock::now());
+    ledger.provenEntry(entry, ledger.touches(), bytesOnCable(theirs.size()), Clock::now());
 }
 
 // ---- Synchronisations
@@ -614,82 +375,61 @@ unsigned Agreement::touches() const {
     return ledger.touches();
 }
 
-void Agreement::proven(const ParamAddress& address, unsigned before) {
+void Agreement::proven(const ParamAddress& address, unsigned asked) {
     const ApiLocker lock(api.mutex());
     gather();
-    const bool same = answer == std::pair(address, api.image()[address.module].GetValue(address.instance,
-                                                                                        address.parameter));
-    if (same) ledger.proven(address, before, Clock::now());
+    const int ours = api.image()[address.module].GetValue(address.instance, address.parameter);
+    if (asking.wasAnswered(address, ours)) ledger.proven(address, asked, Clock::now());
 }
 
-void Agreement::proven(const RecordNumber& record, unsigned before, std::span<const std::byte> theirs) {
+void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs) {
     const ApiLocker lock(api.mutex());
+    if (standing == Standing::Apart) return;
     gather();
     const auto [kind, number] = record;
     const MemoryRecords records(api.image());
-    if (number == kUsage) return ledger.proven(record, before, Clock::now());
-    if (number < kLiveRecords) {
+    if (number == kUsage) return ledger.proven(record, asked, Clock::now());
+    if (isEntry(record)) {
         if (records.holds(kind, number, theirs))
-            ledger.provenEntry(record, before, int(theirs.size() * 8 / 7), Clock::now());
-        return;
+            return ledger.provenEntry(record, asked, bytesOnCable(theirs.size()), Clock::now());
+        return ledger.touch(record, Hand::Taken, Clock::now());
     }
     const auto ours = records.read(kind, number);
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
-        ledger.proven(record, before, Clock::now());
+        ledger.proven(record, asked, Clock::now());
 }
 
-bool Agreement::isTouched(int kind, int entry) const {
+Agreement::Hand Agreement::handOn(const SharedItem& item) const {
     const ApiLocker lock(api.mutex());
-    const Hand by = ledger.handOn(RecordNumber{kind, entry});
-    return by == Hand::Here || by == Hand::There;
+    return ledger.handOn(item);
 }
 
-Agreement::Transfer::Transfer(Agreement& agreement, const SyncSelection* selection, bool withLibraries,
-                              bool upload)
+Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibraries, bool upload)
     : agreement(agreement)
-    , partial(selection)
+    , pause(agreement.asking)
+    , partial(partial)
+    , withLibraries(withLibraries)
     , upload(upload) {
-    ApiLock::assertNoneHeld("Ending a comparison");
-    {
-        std::unique_lock lock(agreement.mutex);
-        ++agreement.paused;
-    }
-    agreement.stopAsking();
-    {
-        std::unique_lock lock(agreement.mutex);
-        agreement.changedOrEnded.wait(lock, [&] { return !agreement.asking; });
-    }
     const ApiLocker lock(agreement.api.mutex());
     agreement.gather();
-    agreement.transferring = true;
-    if (partial) {
-        agreement.show();
-        return;
+    agreement.transfer = this;
+    if (!partial) {
+        agreement.ledger.startAnew(Clock::now(), withLibraries);
+        agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
+        agreement.takenBack.clear();
     }
-    agreement.ledger.startAnew(Clock::now(), withLibraries || agreement.apart);
-    agreement.librariesShared = withLibraries || (agreement.librariesShared && !agreement.apart);
-    agreement.apart = agreement.doubtful = agreement.untouched = false;
-    agreement.differs.clear();
     agreement.show();
 }
 
+// Entries that a partial one has left behind are still open, and will be named.
 Agreement::Transfer::~Transfer() {
-    {
-        const ApiLocker lock(agreement.api.mutex());
-        agreement.gather();
-        agreement.transferring = false;
-        if (!success && agreement.differs.isEmpty())
-            agreement.differs = QStringLiteral("the transfer didn't finish");
-        if (agreement.apart || !success)
-            agreement.part(agreement.differs);
-        else if (upload && !partial)
-            // The console acknowledges no single values, and may have made others of them.
-            agreement.ledger.openMix(Clock::now(), Hand::Here);
-        agreement.show();
+    const ApiLocker lock(agreement.api.mutex());
+    agreement.gather();
+    agreement.transfer = nullptr;
+    if (!partial && !agreement.isApart()) {
+        if (!success) agreement.part(kBrokeOff);
+        // The console may have made something else of what it was sent.
+        if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
     }
-    {
-        const std::lock_guard lock(agreement.mutex);
-        --agreement.paused;
-    }
-    agreement.wake();
+    agreement.show();
 }

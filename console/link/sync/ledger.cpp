@@ -27,12 +27,16 @@ void Ledger::setOpen(const SharedItem& item, State& state, bool open, Time now) 
     if (state.open != open) (isEntry(item) ? openEntries : openInMix) += open ? 1 : -1;
     if (state.open != open || !open) state.since = now;
     state.open = open;
+    state.urgent &= open;
 }
 
 void Ledger::open(const SharedItem& item, Hand by, Time now) {
     State& state = items[item];
     setOpen(item, state, true, now);
     state.touched = ++count;
+    // An entry is as long as the live values that it holds, and only scenes are long.
+    if (isEntry(item) && !state.bytes && std::get<RecordNumber>(item).first == kMix.first)
+        state.bytes = items.at(kMix).bytes;
     if (state.by <= Hand::Taken) state.by = by;
 }
 
@@ -52,6 +56,12 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     for (auto item = items.begin(); item != items.end();)
         item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
     touch(record, Hand::There, now);
+    items[record].urgent = true;
+}
+
+void Ledger::interrupted() {
+    for (auto& [item, state] : items) state.bond = Bond::Unknown;
+    failing.clear();
 }
 
 void Ledger::openAll(Time now) {
@@ -67,43 +77,90 @@ void Ledger::startAnew(Time now, bool withLibraries) {
     for (auto item = items.begin(); item != items.end();) {
         item->second.by = Hand::Nobody;
         item->second.attempts = 0;
-        const bool goes = !item->second.lasts || (withLibraries && isEntry(item->first));
+        const bool goes = isEntry(item->first) ? withLibraries : !item->second.lasts;
         item = goes ? forget(item) : std::next(item);
     }
+    namedInMix.clear();
+    suspicious = false;
     openAll(now);
 }
 
-void Ledger::forgetLibraries() {
-    for (auto item = items.begin(); item != items.end();)
-        item = isEntry(item->first) ? forget(item) : std::next(item);
-}
-
 void Ledger::closeAll() {
-    for (auto item = items.begin(); item != items.end();) {
-        setOpen(item->first, item->second, false, {});
-        item = item->second.lasts ? std::next(item) : items.erase(item);
-    }
+    startAnew({}, true);
+    interrupted();
+    for (auto& [item, state] : items) setOpen(item, state, false, {});
 }
 
 Ledger::Items::iterator Ledger::forget(Items::iterator item) {
     setOpen(item->first, item->second, false, {});
+    namedLike(item->first).erase(item->first);
     return items.erase(item);
 }
 
 // ---- What is proven
 
-void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
+// False when it was touched after the question.
+bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     closeWithin(item, asked);
     const auto found = items.find(item);
-    if (found == items.end()) return;
+    if (found == items.end()) return false;
     State& state = found->second;
-    if (state.touched > asked && state.by != Hand::Taken) return;
+    if (state.touched > asked && state.by != Hand::Taken) return false;
     if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
-    state.attempts = 0;
     state.touchedAt = {};
-    if (!state.lasts) items.erase(found);
+    return true;
+}
+
+void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
+    if (close(item, asked, now)) {
+        State& state = items[item];
+        state.attempts = 0;
+        state.bond = Bond::Common;
+        namedLike(item).erase(item);
+        if (!state.lasts) items.erase(item);
+    }
+    lookAgainIfSuspicious(now);
+}
+
+void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
+    if (close(item, asked, now)) {
+        State& state = items[item];
+        state.bond = Bond::Unknown;
+        state.lasts |= isEntry(item);
+        // A value has its next turn with its record.
+        const SharedItem whole = state.within.value_or(item);
+        namedLike(whole).insert(whole);
+        if (!state.lasts) items.erase(item);
+    }
+    lookAgainIfSuspicious(now);
+}
+
+void Ledger::lookAgainIfSuspicious(Time now) {
+    if (mixIsProven() && std::exchange(suspicious, false)) openAll(now);
+}
+
+int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
+    State& state = items[item];
+    if (std::exchange(state.fingerprint, fingerprint) != fingerprint) state.attempts = 0;
+    return ++state.attempts;
+}
+
+void Ledger::failed(const SharedItem& item, Time now) {
+    failing.insert(item);
+    if (const auto found = items.find(item); found != items.end()) found->second.since = now;
+}
+
+// A place that it knows nothing of is empty on both sides, once it is proven which are in use.
+Bond Ledger::bondOf(const RecordNumber& entry) const {
+    if (const auto found = items.find(entry); found != items.end()) return found->second.bond;
+    const auto usage = items.find(RecordNumber{entry.first, kUsage});
+    return usage == items.end() || usage->second.open ? Bond::Unknown : usage->second.bond;
+}
+
+void Ledger::bind(const RecordNumber& entry, Bond bond) {
+    if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
 }
 
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
@@ -144,13 +201,18 @@ bool Ledger::isTouched(const SharedItem& item) const {
 
 // ---- What comes next
 
-// To ask for so many single values would take longer than the whole record.
-void Ledger::joinTouches(Time now) {
+// Opens and answers the records of which so many values were touched that it takes less to ask for the whole.
+std::set<SharedItem> Ledger::joinTouches(Time now) {
     std::map<SharedItem, int> asked;
     for (const auto& [item, state] : items)
         if (state.within && state.within != item) asked[*state.within] += kBytesOfAQuestion;
+    std::set<SharedItem> joined;
     for (const auto& [part, bytes] : asked)
-        if (State& state = items[part]; !state.open && bytes > state.bytes) setOpen(part, state, true, now);
+        if (State& state = items[part]; bytes > state.bytes) {
+            setOpen(part, state, true, now);
+            joined.insert(part);
+        }
+    return joined;
 }
 
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
@@ -159,6 +221,7 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
         // A small question now and then also tells at once that the cable is out.
         return state.open ? rested : std::min(mixFrom, lastCompared + times.pulse);
     }
+    if (state.urgent) return state.since + times.handsRest;
     // While a long record arrives, the console's faders stand still here.
     const Duration takes = perByte * state.bytes;
     const Duration rest = std::max<Duration>(times.handsRest, kRestBeforeARecord * takes);
@@ -170,7 +233,7 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
 }
 
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
-    joinTouches(now);
+    const std::set<SharedItem> joined = joinTouches(now);
     // Of what is due: values that were touched, records, other values, what is open no more, entries. Of
     // these the oldest first, and the longest, which tells most.
     const auto rank = [](const SharedItem& item, const State& state) {
@@ -185,7 +248,10 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     Next best;
     std::tuple<int, Time, int> bestRank;
     for (const auto& [item, state] : items) {
-        if (state.within && state.within != item && isOpen(*state.within)) continue; // comes with its record
+        // A value comes with its record. But that may take minutes, too long for one that got lost on its
+        // way.
+        if (state.within && state.within != item && isOpen(*state.within))
+            if (state.by != Hand::Here || joined.contains(*state.within)) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
         const Time due = std::max(now, dueOf(item, state));

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "console/link/sync/sharedmix.h"
+#include "console/link/sync/standing.h"
 #include "memapi/times.h"
 
 #include <map>
+#include <set>
 
 // Knows what editor and console share, who touched it last, and when each part was last proven equal. It
 // answers one question: what is to be compared next?
@@ -22,24 +24,36 @@ public:
 
     // A value of the mix, a record of live values or an entry.
     void touch(const SharedItem& item, Hand by, Time now);
-    // The console holds something else in this record than anybody here has seen.
+    // The console holds something else in this record than anybody here has seen: it waits for no hands.
     void replace(const RecordNumber& record, Time now);
     // Anything may have been missed.
     void openAll(Time now);
+    // Something differed that nobody is known to have touched, and so may what was proven before it.
+    void suspect() { suspicious = true; }
+    // After a break nothing is known of the console's entries, nor of what it doesn't answer.
+    void interrupted();
     // What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
     // Everything, with nobody's touches left.
     void startAnew(Time now, bool withLibraries);
-    void forgetLibraries();
-    // Nothing is open any more, whether it is the same or not.
+    // Nothing is open any more and nothing known, whether it is the same or not.
     void closeAll();
 
     // The touches so far. What was touched after a question isn't proven by its answer.
     unsigned touches() const { return count; }
     void proven(const SharedItem& item, unsigned asked, Time now);
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
-    // How often a part has been found different since somebody touched it.
-    int differed(const SharedItem& item) { return ++items[item].attempts; }
+    // It differs and stays so. It is open no more, and waits for its next turn.
+    void name(const SharedItem& item, unsigned asked, Time now);
+    // How often in a row it has differed in this very way since somebody touched it.
+    int differed(const SharedItem& item, std::size_t fingerprint);
+    // No usable answer came. It goes behind the others that are open.
+    void failed(const SharedItem& item, Time now);
+    void answered(const SharedItem& item) { failing.erase(item); }
+    bool hasFailed(const SharedItem& item) const { return failing.contains(item); }
+
+    Bond bondOf(const RecordNumber& entry) const;
+    void bind(const RecordNumber& entry, Bond bond);
 
     bool isOpen(const SharedItem& item) const;
     bool knows(const SharedItem& item) const { return items.contains(item); }
@@ -49,6 +63,13 @@ public:
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
     bool allIsProven() const { return openInMix == 0 && openEntries == 0; }
+    bool isNamed(const SharedItem& item) const {
+        return namedInMix.contains(item) || namedEntries.contains(item);
+    }
+    bool mixAgrees() const { return namedInMix.empty(); }
+    bool allAgrees() const { return namedInMix.empty() && namedEntries.empty(); }
+    // Those of the mix, if there are any.
+    const std::set<SharedItem>& named() const { return mixAgrees() ? namedEntries : namedInMix; }
 
     struct Next {
         SharedItem item;
@@ -69,7 +90,10 @@ private:
         bool open = false;
         Hand by = Hand::Nobody;
         unsigned touched = 0;
+        bool urgent = false;
+        Bond bond = Bond::Unknown;
         int attempts = 0;
+        std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};
         Time since{}; // it was opened, or proven
     };
@@ -77,14 +101,21 @@ private:
 
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     void open(const SharedItem& item, Hand by, Time now);
+    bool close(const SharedItem& item, unsigned asked, Time now);
+    void lookAgainIfSuspicious(Time now);
     void closeWithin(const SharedItem& part, unsigned asked);
     Items::iterator forget(Items::iterator item);
-    void joinTouches(Time now);
+    std::set<SharedItem> joinTouches(Time now);
+    std::set<SharedItem>& namedLike(const SharedItem& item) {
+        return isEntry(item) ? namedEntries : namedInMix;
+    }
     Time dueOf(const SharedItem& item, const State& state) const;
 
     const LinkTimes& times;
     Items items;
     int openInMix = 0, openEntries = 0;
+    std::set<SharedItem> namedInMix, namedEntries, failing;
+    bool suspicious = false;
     unsigned count = 0;
     Time lastTouch{};
     Duration perByte{0};

@@ -13,6 +13,7 @@
 #include "memapi/vocabulary.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -56,6 +57,11 @@ constexpr std::pair<AnswerLayout, const char*> answers[] = {
     {Answers::libraryAttribute, kToProtect},
 };
 
+EntryNews newsOf(MemEvent event) {
+    const bool command = event == kEntryStored || event == kEntryCleared || event == kEditCleared;
+    return command ? EntryNews::Commanded : event == kEntryLoaded ? EntryNews::Loaded : EntryNews::Edited;
+}
+
 // What the console's user has done, which is done here as well.
 struct Arrived {
     CLibraryBase& library;
@@ -65,45 +71,71 @@ struct Arrived {
 };
 constexpr ChangeKinds kinds = Change::FromConsole;
 
-void changeValue(const Arrived& a) {
-    if (const auto value = readEntryValue(a.operands))
-        a.library.SetEntryParam(a.entry, paramAddress(value->module, value->parameter, value->instance),
-                                value->value, kinds, true);
+int changeValue(const Arrived& a) {
+    const auto value = readEntryValue(a.operands);
+    if (!value) return Mem::NotAvailable;
+    return a.library.SetEntryParam(a.entry, paramAddress(value->module, value->parameter, value->instance),
+                                   value->value, kinds, true);
 }
-void clearOne(const Arrived& a) {
-    if (a.library.number() == kSceneLibrary)
-        a.library.EditClear(a.entry, true, kinds);
-    else
-        a.library.Clear(a.entry, kinds);
+int clearOne(const Arrived& a) {
+    return a.library.number() == kSceneLibrary ? a.library.EditClear(a.entry, true, kinds)
+                                               : a.library.Clear(a.entry, kinds);
 }
 
-// The entries that may differ afterwards. All behind one that was cut or inserted have moved, and what the
+// What may differ afterwards. All entries behind one that was cut or inserted have moved, and what the
 // console takes back may be another one than here.
-enum class Touches { Nothing, Recalled, Mix, Entry, Library };
+enum class Touches { Nothing, Recalled, Mix, Entry, EntriesBehind, Library };
 struct Command {
     std::string_view name;
     Touches touches;
-    void (*act)(const Arrived&);
-    bool ofScenes = true, takesTarget = false, hasDestination = false;
+    int (*act)(const Arrived&); // answers a code of the memory
+    bool ofScenes = true, takesTarget = false;
+    bool pastes = false; // to a destination, from a copy that may be another one here
 };
 constexpr Command commands[] = {
     {command::store, Touches::Entry,
-     [](const Arrived& a) { a.library.Store(a.live.part, a.live.channel, a.entry, kinds); }, false, true},
-    {command::recall, Touches::Recalled,
-     [](const Arrived& a) { a.library.Recall(a.live.part, a.live.channel, a.entry, kinds); }, false, true},
+     [](const Arrived& a) { return a.library.Store(a.live.part, a.live.channel, a.entry, kinds); }, false,
+     true},
+    {command::recall, Touches::Recalled, nullptr, false, true},
     {command::clear, Touches::Entry, clearOne, false},
     {command::entryValue, Touches::Entry, changeValue, false},
-    {command::undoStore, Touches::Library, [](const Arrived& a) { a.library.StoreUndo(kinds); }},
-    {command::undoRecall, Touches::Mix, [](const Arrived& a) { a.library.RecallUndo(kinds); }},
-    {command::copy, Touches::Nothing, [](const Arrived& a) { a.library.EditCopy(a.entry, kinds); }},
-    {command::paste, Touches::Entry, [](const Arrived& a) { a.library.EditPaste(a.destination, kinds); },
-     true, false, true},
-    {command::cut, Touches::Library, [](const Arrived& a) { a.library.EditCut(a.entry, false, kinds); }},
-    {command::insert, Touches::Library, [](const Arrived& a) { a.library.EditInsert(a.destination, kinds); },
-     true, false, true},
-    {command::undoEdit, Touches::Library, [](const Arrived& a) { a.library.EditUndo(kinds); }},
-    {command::move, Touches::Library, [](const Arrived&) {}}, // what has moved is compared
+    {command::undoStore, Touches::Library, [](const Arrived& a) { return a.library.StoreUndo(kinds); }},
+    {command::undoRecall, Touches::Mix, [](const Arrived& a) { return a.library.RecallUndo(kinds); }},
+    {command::copy, Touches::Nothing, [](const Arrived& a) { return a.library.EditCopy(a.entry, kinds); }},
+    {command::paste, Touches::Entry,
+     [](const Arrived& a) { return a.library.EditPaste(a.destination, kinds); }, true, false, true},
+    {command::cut, Touches::EntriesBehind,
+     [](const Arrived& a) { return a.library.EditCut(a.entry, false, kinds); }},
+    {command::insert, Touches::EntriesBehind,
+     [](const Arrived& a) { return a.library.EditInsert(a.destination, kinds); }, true, false, true},
+    {command::undoEdit, Touches::Library, [](const Arrived& a) { return a.library.EditUndo(kinds); }},
+    // It doesn't say what has moved.
+    {command::move, Touches::Library, [](const Arrived&) { return int(Mem::NotAvailable); }},
 };
+
+EntryRange rangeOf(Touches touches, int kind, int entry) {
+    const EntryRange all = userEntriesOf(kind);
+    if (touches == Touches::Library) return all;
+    return {std::max(entry, all.first), touches == Touches::Entry ? std::min(entry, all.last) : all.last};
+}
+
+// Brings the entries that are to stay back to their places. So stays a neighbour that has moved into one of
+// these, or it would be lost.
+void putBack(MemoryRecords records, int kind, const std::map<int, std::vector<std::byte>>& before,
+             std::set<int>& staying) {
+    for (std::vector<int> left(staying.begin(), staying.end()); !left.empty();) {
+        const int entry = left.back();
+        left.pop_back();
+        const auto arrived = records.read(kind, entry);
+        if (arrived == before.at(entry)) continue;
+        records.write(kind, entry, before.at(entry), false);
+        for (const int neighbour : {entry - 1, entry + 1}) {
+            const bool cameFromThere = before.contains(neighbour) && before.at(neighbour) == arrived;
+            if (cameFromThere && !arrived.empty() && staying.insert(neighbour).second)
+                left.push_back(neighbour);
+        }
+    }
+}
 
 } // namespace
 
@@ -116,52 +148,41 @@ void LibraryLink::handle(const MemEventRecord& event) {
     const bool ours = event.kinds & Change::Console;
     const bool takesBackRecall = event.event == kStoreDone && word4 == CLibraryBase::OfRecall;
     const bool changesEntry = event.event != kEntryRecalled && event.event != kEditCopied && !takesBackRecall;
-    if (ours && changesEntry && entry >= 0)
-        api.agreement().touched(library, entry,
-                                event.event == kEntryLoaded ? Agreement::Hand::File : Agreement::Hand::Here);
     if (ours && event.event != kEntryLoaded && !takesBackRecall && sendPending(library, entry) &&
         event.event != kEntryRecalled)
         api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
+    if (ours && changesEntry) // one that is still pending follows as an empty one
+        api.agreement().hear({library, entry},
+                             isPending(library, entry) ? EntryNews::Loaded : newsOf(event.event));
     switch (event.event) {
     case kEntryStored:
         if (ours) sendWithTarget(command::store, event);
-        if (library == kSceneLibrary && api.fullyOnline()) storeIsShared = true;
         api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
         api.distributeSoon();
         api.MAPI_flushUndoBuffers();
         break;
-    case kEntryRecalled: {
-        // Under this number the console may have another entry, or none: it is sent what came of the recall.
-        const bool shared = !ours || api.agreement().shares(library, entry);
-        if (!shared)
-            sendRecord(library, numberOf(library, {word3, word4}).value_or(-1));
-        else if (ours)
-            sendWithTarget(command::recall, event);
-        if (library == kSceneLibrary && api.fullyOnline())
-            lastRecall = shared ? Recall::Shared : Recall::SentAsMix;
+    case kEntryRecalled:
+        if (ours) sendWithTarget(command::recall, event);
         if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
         api.MAPI_flushUndoBuffers();
         api.distributeSoon();
         return;
-    }
     case kEntryLoaded:
         if (ours) markPending(library, entry);
         break;
     case kEntryCleared:
     case kEditCleared:
-        if (ours && !isPending(library, entry)) // that one follows as an empty one
-            sendCommand(command::clear, library, {entry, 0, 0});
+        if (ours && !isPending(library, entry)) sendCommand(command::clear, library, {entry, 0, 0});
         break;
     case kEditCopied:
         if (ours) sendCommand(command::copy, library, {entry, 0, 0});
         break;
     case kStoreDone:
         // The undo of a store or a recall, not the keeping of what it needs.
-        if (ours && word3 && word4 == CLibraryBase::OfStore && (storeIsShared || library != kSceneLibrary))
-            sendCommand(command::undoStore, library, {0, 0});
-        if (ours && word3 && takesBackRecall) takeBackRecall(library);
+        if (ours && word3)
+            sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
         break;
     case kLibraryChanged:
         api.document().markChanged();
@@ -178,26 +199,35 @@ void LibraryLink::handle(const MemEventRecord& event) {
     api.document().markChanged();
 }
 
-// What the console has recalled may not be here yet, or not there. Offline it has recalled nothing.
+// One that waits to be sent goes ahead of the command.
+bool LibraryLink::isUnsure(int kind, int entry) const {
+    return api.fullyOnline() && !isPending(kind, entry) && !api.agreement().isCommon({kind, entry});
+}
+
+// Under this number the console may have recalled another entry than the editor. Offline it has recalled
+// nothing.
 void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
-    if (!api.fullyOnline() || !(isPending(library, entry) || api.agreement().isOpen(library, entry))) return;
-    api.agreement().fetch(library, numberOf(library, live).value_or(-1));
+    Agreement& agreement = api.agreement();
+    const bool common = agreement.isCommon({library, entry});
+    const bool proven = common && !agreement.isOpen({library, entry}) && !agreement.isTransferring();
+    if (!api.fullyOnline() || proven) return;
+    const RecordNumber values{library, numberOf(library, live).value_or(-1)};
+    common ? agreement.doubt(values) : agreement.fetch(values);
     for (const int number : {kLibNow, kLibLast})
-        api.agreement().told(paramAddress(kBackupLibrary, number, library));
+        agreement.told(paramAddress(kBackupLibrary, number, library));
     for (int part = kTitle1; part <= kTitle4; ++part)
-        api.agreement().told(paramAddress(kBackupLibraryTitle, part, library));
+        agreement.told(paramAddress(kBackupLibraryTitle, part, library));
 }
 
-void LibraryLink::takeBackRecall(int library) {
-    if (library != kSceneLibrary || lastRecall == Recall::Shared)
-        sendCommand(command::undoRecall, library, {0, 0});
-    else if (lastRecall == Recall::SentAsMix || !api.agreement().isApart())
-        sendRecord(library, kLiveRecords);
-}
-
-void LibraryLink::linkChanged() {
-    storeIsShared = false;
-    lastRecall = Recall::Unknown;
+void LibraryLink::forgetUndo() {
+    CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    scenes.DiscardStoreUndo();
+    scenes.DiscardRecallUndo();
+    // The console knows best what it can take back itself.
+    CElement& notes = api.image()[kBackupLibrary];
+    for (int parameter = kLibUndoStatus; parameter < notes.parameters(); ++parameter)
+        notes.ClearChanged(kSceneLibrary, parameter, Change::Console);
+    api.distributeSoon();
 }
 
 void LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
@@ -254,13 +284,20 @@ void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char*
                              std::optional<Result> result) {
     constexpr int wasEmpty = Mem::BadChecksum;
     if (!result) return;
-    awaited.erase({what, block.kind, entry});
-    if (*result == S_OK || *result == wasEmpty || *result == Mem::Unchanged)
-        return api.agreement().confirmed(block.kind, entry);
-    tellFailure(block, entry, what, *result);
+    std::deque<int>& open = awaited[{what, block.kind, entry}];
+    const bool expected = !open.empty();
+    if (expected) open.pop_front();
+    if (*result != S_OK && *result != wasEmpty && *result != Mem::Unchanged)
+        return tellFailure(block, entry, what, *result);
+    const bool more =
+        !awaited[{kToStore, block.kind, entry}].empty() || !awaited[{kToClear, block.kind, entry}].empty();
+    if (expected && !more && what != kToProtect)
+        api.agreement().hear({block.kind, entry}, EntryNews::Confirmed);
 }
 
 void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char* what, Result why) {
+    api.agreement().hear({block.kind, entry}, EntryNews::Refused);
+    if (what == kToStore && block.kind == kSceneLibrary) forgetUndo();
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
                                    .arg(QLatin1String(what))
                                    .arg(entry)
@@ -268,17 +305,16 @@ void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char
                                why);
 }
 
-// While both are in step, what gets lost is found and sent again. Otherwise only the answer tells.
+// Nothing is sent a second time.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
     if (!api.fullyOnline()) return; // nothing was sent
-    const int number = awaited[{what, block.kind, entry}] = ++commandsSent;
+    const int number = ++commandsSent;
+    awaited[{what, block.kind, entry}].push_back(number);
     api.document().onGui([=, this, &block] {
         QTimer::singleShot(api.times.libraryCommand, &api.document(), [=, this, &block] {
             const ApiLocker lock(api.mutex());
-            const auto open = awaited.find({what, block.kind, entry});
-            if (open == awaited.end() || open->second != number) return;
-            awaited.erase(open);
-            if (api.agreement().isApart()) tellFailure(block, entry, what, kTimedOut);
+            if (std::erase(awaited[{what, block.kind, entry}], number))
+                tellFailure(block, entry, what, kTimedOut);
         });
     });
 }
@@ -300,50 +336,90 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     // Nobody waits for these any more, or ever did.
     if (name == Answers::bulkPacket.name || name == Answers::bulkReceived.name || name == command::usage)
         return true;
-    if (name == command::valuesReplaced || name == command::entryReplaced) {
-        api.agreement().fetch(kind, name == command::valuesReplaced ? entry + kLiveRecords : entry);
+    if (name == command::valuesReplaced) return api.agreement().fetch({kind, entry + kLiveRecords}), true;
+    if (name == command::entryReplaced) {
+        if (entry >= kLiveRecords) api.agreement().fetch({kind, entry});
+        if (isShared({kind, entry}) && entry < kLiveRecords)
+            followEntries(kind, {entry, entry}, [] { return false; });
         return true;
     }
 
     const int target = reader.word14();
     const auto live = recordOfTarget(kind, target);
     if (name == command::entryRecalled && reader.ok()) {
-        api.agreement().fetch(kind, numberOf(kind, live.value_or(LiveRecord{})).value_or(-1));
+        api.agreement().fetch({kind, numberOf(kind, live.value_or(LiveRecord{})).value_or(-1)});
         return true;
     }
     const auto row = std::ranges::find(commands, name, &Command::name);
     CLibraryBase* const library = api.image().library(kind);
     if (row == std::end(commands) || !reader.ok() || !library) return false;
     if ((row->ofScenes && kind != kSceneLibrary) || (row->takesTarget && !live)) return false;
-    const int destination = row->hasDestination ? reader.word14() : entry;
-    const int place = row->touches == Touches::Recalled ? placeOf(kind, entry) : entry;
-    const bool another = row->name == command::undoStore && !storeIsShared; // than the last one here
-    if (!another) row->act({*library, place, destination, live.value_or(LiveRecord{}), operands});
-    // The console has done it, whatever came of it here.
-    if (row->touches == Touches::Recalled && place != entry)
-        for (const int number : {kLibNow, kLibLast}) // the console learns the new one
-            api.image()[kBackupLibrary].MarkChanged(kind, number, Change::Console);
+    const int destination = row->pastes ? reader.word14() : entry;
+    const auto act = [&] {
+        const int result = row->act({*library, entry, destination, live.value_or(LiveRecord{}), operands});
+        return result == Mem::Done || result == Mem::Unchanged;
+    };
+    // The console has done it, whatever comes of it here.
+    if (row->touches == Touches::Nothing)
+        act();
     else if (row->touches == Touches::Recalled)
-        hearOfRecall(kind, entry, *live);
+        followRecall(kind, entry, *live);
     else if (row->touches == Touches::Mix)
-        api.agreement().touched(kSceneLibrary, kLiveRecords, Agreement::Hand::There);
-    else if (row->touches == Touches::Library)
-        api.agreement().libraryTouched(kind, Agreement::Hand::There);
-    else if (row->touches != Touches::Nothing)
-        api.agreement().touched(kind, destination, Agreement::Hand::There);
+        act() ? api.agreement().doubt(kMix) : api.agreement().fetch(kMix);
+    else
+        followEntries(kind, rangeOf(row->touches, kind, destination), act);
+    if (row->pastes && api.agreement().isCommon({kind, destination}))
+        api.agreement().hear({kind, destination}, EntryNews::Replaced);
     api.keepEditedFlagHere();
     api.document().emitLibAttrChanged(kind, destination, row->takesTarget ? target : 0);
     api.distributeSoon();
     return true;
 }
 
+void LibraryLink::followRecall(int kind, int entry, LiveRecord live) {
+    const int place = placeOf(kind, entry);
+    api.image().library(kind)->Recall(live.part, live.channel, place, kinds);
+    if (place == entry) return hearOfRecall(kind, entry, live);
+    api.agreement().doubt({kind, numberOf(kind, live).value_or(-1)});
+    for (const int number : {kLibNow, kLibLast}) // the console learns the new one
+        api.image()[kBackupLibrary].MarkChanged(kind, number, Change::Console);
+}
+
+void LibraryLink::followEntries(int kind, EntryRange entries, const std::function<bool()>& act) {
+    Agreement& agreement = api.agreement();
+    const MemoryRecords records(api.image());
+    std::set<int> staying;
+    bool known = true; // what the console has moved
+    for (int entry = entries.first; entry <= entries.last; ++entry) {
+        if (!agreement.follows({kind, entry})) staying.insert(entry);
+        known &= entries.count() == 1 || agreement.isCommon({kind, entry});
+    }
+    std::map<int, std::vector<std::byte>> before;
+    for (int entry = entries.first; entry <= entries.last && !staying.empty(); ++entry)
+        before[entry] = records.read(kind, entry);
+
+    const EntryNews news = act() && known ? EntryNews::Repeated : EntryNews::Replaced;
+    putBack(records, kind, before, staying);
+    for (int entry = entries.first; entry <= entries.last; ++entry) {
+        unmarkPending(kind, entry); // it would replace what the console's user has just made
+        agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
+    }
+}
+
 // ---- Entries from files
 
 void LibraryLink::markPending(int kind, int entry) {
+    if (!api.fullyOnline()) return; // nobody has asked whether it may replace the entry of a console to come
     QBitArray& entries = pending[kind];
     if (entries.size() <= entry) entries.resize(entry + 1);
     entries.setBit(entry);
     api.document().scheduleSelectiveReception();
+}
+
+void LibraryLink::unmarkPending(int kind, int entry) {
+    if (!isPending(kind, entry)) return;
+    pending[kind].clearBit(entry);
+    if (!pending[kind].count(true)) pending.remove(kind);
 }
 
 void LibraryLink::reordered(int kind, int first, const std::vector<int>& from) {
@@ -356,15 +432,16 @@ void LibraryLink::reordered(int kind, int first, const std::vector<int>& from) {
 
 // Where the entry stands here that the console still has under another number.
 int LibraryLink::placeOf(int kind, int entry) const {
+    if (!isPending(kind, entry) || api.agreement().isCommon({kind, entry})) return entry;
     for (const auto& [place, number] : formerly)
-        if (place.first == kind && number == entry && isPending(kind, entry)) return place.second;
+        if (place.first == kind && number == entry) return place.second;
     return entry;
 }
 
 // A command for an entry must not find the old one on the console. One that has been replaced since goes as
 // it was, so that it can be brought back.
 bool LibraryLink::sendPending(int kind, int entry) {
-    if (!isPending(kind, entry) || !api.fullyOnline()) return false;
+    if (!isPending(kind, entry)) return false;
     const TBulkBlockInfo& block = *findBulkBlockByKind(kind);
     const CLibraryBase& library = *api.image().library(kind);
     auto record = MemoryRecords(api.image()).read(kind, entry);
@@ -372,22 +449,11 @@ bool LibraryLink::sendPending(int kind, int entry) {
                           api.image()[kBackupLibrary].GetRawValue(kind, kLibStoreUndoNum) == entry;
     if (replaced) library.GetUndoData(CLibraryBase::OfStore, record);
     if (record.empty()) return false;
-    pending[kind].clearBit(entry);
-    if (!pending[kind].count(true)) pending.remove(kind);
-    post(block, entry, record);
-    api.agreement().touched(kind, entry, Agreement::Hand::Here);
-    return true;
-}
-
-void LibraryLink::sendRecord(int kind, int number) {
-    if (const TBulkBlockInfo* const block = findBulkBlock(kind, number))
-        post(*block, block->blockBase + number - block->indexBase,
-             MemoryRecords(api.image()).read(kind, number));
-}
-
-void LibraryLink::post(const TBulkBlockInfo& block, int number, std::span<const std::byte> record) {
+    unmarkPending(kind, entry);
     for (int packet = 0; packet < packetsOf(record); ++packet)
-        api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, number, record, packet));
+        api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
+    api.agreement().hear({kind, entry}, EntryNews::Posted);
+    return true;
 }
 
 void LibraryLink::forgetPending() {

@@ -2,15 +2,21 @@
 
 #include "console/link/liverecords.h"
 #include "console/link/protocol/librarycommands.h"
+#include "console/link/records.h"
 #include "console/SourceFiles/mem_events.h"
 #include "memapi/syncselection.h"
 #include "platform/result.h"
+
+#include <deque>
+#include <functional>
+#include <map>
 
 class CorvanIMemAPI;
 struct TBulkBlockInfo;
 
 // Keeps the libraries of editor and console alike while both run: what the user does with an entry here is
-// told to the console, which does the same, and the other way round.
+// told to the console, which does the same. What the console's user does is done here to the entries that
+// both have in common; the others stay as they are.
 //
 // Everything is called under the API lock, on any thread.
 class LibraryLink {
@@ -24,6 +30,9 @@ public:
     // The body of a command of the console; false when it isn't about libraries.
     bool receive(std::span<const std::uint8_t> body);
 
+    // Whether a command for this number might meet another entry at the console than the one here.
+    bool isUnsure(int kind, int entry) const;
+
     // Entries that have come from a file are gathered and then sent, with the user's consent.
     bool hasPending() const { return !pending.isEmpty(); }
     bool isPending(int kind, int entry) const { return isSelected(pending, kind, entry); }
@@ -33,16 +42,19 @@ public:
     // They have been sent, or aren't to be.
     void forgetPending();
 
-    void linkChanged();
+    // The console hasn't heard of the last store or recall here, and would take back another one.
+    void forgetUndo();
 
 private:
     void markPending(int kind, int entry);
+    void unmarkPending(int kind, int entry);
     int placeOf(int kind, int entry) const;
     bool sendPending(int kind, int entry); // whether there was one
     void hearOfRecall(int library, int entry, LiveRecord live);
-    void takeBackRecall(int library);
-    void sendRecord(int kind, int number); // of live values
-    void post(const TBulkBlockInfo& block, int number, std::span<const std::byte> record);
+    void followRecall(int kind, int entry, LiveRecord live);
+    // Repeats what the console's user has done to these entries. The act answers whether it has come out as
+    // it did there.
+    void followEntries(int kind, EntryRange entries, const std::function<bool()>& act);
     void sendCommand(std::string_view name, int library, std::initializer_list<int> operands);
     void sendWithTarget(std::string_view name, const MemEventRecord& event);
     void sendEntryValues(const MemEventRecord& event);
@@ -55,11 +67,7 @@ private:
     SyncSelection pending;
     std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
     int protectedEntry = 0;                      // or released; the last one
-    // Whether the console knows of the last store and the last recall of a scene here. Otherwise one side
-    // would take back another one than the other.
-    bool storeIsShared = false;
-    enum class Recall { Unknown, SentAsMix, Shared } lastRecall = Recall::Unknown;
-    // By what it was to do, kind and entry: the number of the last command that the console hasn't answered.
-    std::map<std::tuple<std::string_view, int, int>, int> awaited;
+    // By what they were to do, kind and entry: the numbers of the commands that the console hasn't answered.
+    std::map<std::tuple<std::string_view, int, int>, std::deque<int>> awaited;
     int commandsSent = 0;
 };

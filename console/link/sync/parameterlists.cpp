@@ -37,6 +37,8 @@ const std::vector<ParamAddress> cards = addresses({{kBackupDIOSlot, kSlotCardID,
 
 const std::vector<ParamAddress> partialPrologue = addresses({{kUK_UserLevel, kUserLevel, kUserLevel}});
 
+const std::vector<ParamAddress> identity = addresses({{kBackupModelName}, {kUK_Password_Admin}});
+
 const std::vector<ParamAddress> initialPrologue = addresses({
     {kBackupModelName},
     {kUK_Password_Admin},

@@ -9,7 +9,8 @@
 namespace SyncLists {
 
 extern const std::vector<ParamAddress> consoleInformation; // how the console is doing
-extern const std::vector<ParamAddress> initialPrologue;    // which console it is
+extern const std::vector<ParamAddress> identity;           // which console it is
+extern const std::vector<ParamAddress> initialPrologue;    // that, and what only it knows
 extern const std::vector<ParamAddress> cards;              // in its slots, which decide on their formats
 extern const std::vector<ParamAddress> partialPrologue;
 extern const std::vector<ParamAddress> prologue;

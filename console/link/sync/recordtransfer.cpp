@@ -62,8 +62,8 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
     });
 }
 
-Result RecordTransfer::send(const TBulkBlockInfo& row, int number, int index,
-                            std::span<const std::byte> data) {
+Result RecordTransfer::send(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data,
+                            const BeforePacket& before) {
     const int packets = packetsOf(data);
     if (isOfConsole(row) || packets == 0 || packets > kMostPackets) return S_OK;
     return attempt([&](const QString& retry) {
@@ -71,7 +71,8 @@ Result RecordTransfer::send(const TBulkBlockInfo& row, int number, int index,
         Result answer = S_OK;
         for (int packet = 0; packet < packets && answer == S_OK; ++packet) {
             told(blockText("Sending", row, index, packet + 1, packets) + retry);
-            answer = sendPacket(row, number, index, data, packet);
+            if (before) answer = before(packet, packets);
+            if (answer == S_OK) answer = sendPacket(row, number, index, data, packet);
         }
         return answer;
     });
@@ -112,8 +113,12 @@ std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int
     LibraryUsage usage;
     const auto answers = [&](const ConsoleAnswer& answer) {
         const auto answered = readLibraryUsage(row.name, start, answer.bytes);
-        if (answered) usage = *answered;
-        return answered ? Verdict::done(S_OK) : Verdict::notMine();
+        if (!answered) return Verdict::notMine();
+        usage = *answered;
+        // It has no checksum, and the numbers behind those of entries are the live values'.
+        const bool sensible =
+            start <= usage.firstUsed && usage.firstUsed <= usage.lastUsed && usage.lastUsed < kLiveRecords;
+        return Verdict::done(!usage.more || sensible ? S_OK : E_FAIL);
     };
     const Result answer =
         api.requests().request(usageRequest(api.midiCommunicationChannel(), row.name, start), answers,
@@ -128,7 +133,6 @@ std::optional<UsedEntries> RecordTransfer::used(const TBulkBlockInfo& row, int h
         const auto run = usage(row, start);
         if (!run) return {};
         if (!run->more) break;
-        if (run->firstUsed < start || run->lastUsed < run->firstUsed) return {};
         for (int entry = run->firstUsed; entry <= std::min(run->lastUsed, highest); ++entry)
             used.set(std::size_t(entry));
         start = run->lastUsed + 1;

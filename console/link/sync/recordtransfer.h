@@ -44,7 +44,10 @@ public:
 
     Result receive(const TBulkBlockInfo& row, int number, const Arrived& arrived);
     // The index is the record's place in the memory, by which some consoles name it.
-    Result send(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data);
+    // Whoever wants may have a word before each packet: anything but S_OK ends the attempt with that result.
+    using BeforePacket = std::function<Result(int packet, int packets)>;
+    Result send(const TBulkBlockInfo& row, int number, int index, std::span<const std::byte> data,
+                const BeforePacket& before = {});
     Result clear(const TBulkBlockInfo& row, int entry);
     // The console's entries up to the highest; nothing without a sensible answer.
     std::optional<UsedEntries> used(const TBulkBlockInfo& row, int highest);

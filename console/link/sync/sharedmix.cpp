@@ -4,8 +4,11 @@
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/parameterlists.h"
+#include "console/SourceFiles/dictionary.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/storedvalue.h"
+
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <array>
@@ -51,7 +54,7 @@ struct Mix {
             ofModule.resize(ElementDesc[values.field.module].parameters.size());
             ofModule[std::size_t(values.parameter)].emplace_back(firstInstance(values, kind, index), number);
         });
-        parts.push_back({number, size * 8 / 7});
+        parts.push_back({number, bytesOnCable(std::size_t(size))});
     }
     const RecordNumber* recordWith(const ParamAddress& address) const {
         const auto& ofModule = places[address.module];
@@ -69,6 +72,37 @@ const Mix& mix() {
 }
 
 } // namespace
+
+bool isShared(const RecordNumber& record) {
+    const auto [kind, number] = record;
+    if (number >= kLiveRecords) return findBulkBlock(kind, number);
+    return kind >= 0 && findBulkBlockByKind(kind) && userEntriesOf(kind).contains(number);
+}
+
+QString nameOf(const SharedItem& item) {
+    if (const auto* const address = std::get_if<ParamAddress>(&item)) {
+        static const QRegularExpression prefix("^k(Backup|Setup|UK_)?"), joint("(?<=[a-z])(?=[A-Z])|_");
+        const QString name = QString(moduleName(address->module)).remove(prefix).replace(joint, " ");
+        constexpr int mostChannels = 56; // where there are more, an instance isn't a channel
+        const int instances = ElementDesc[address->module].instances;
+        const bool numbered = instances > 1 && instances <= mostChannels;
+        return numbered ? QStringLiteral("%1 %2").arg(name).arg(address->instance + 1) : name;
+    }
+    const RecordNumber& record = std::get<RecordNumber>(item);
+    const QString name = QLatin1String(rowOf(record).title);
+    if (isEntry(record)) return QStringLiteral("%1 %2").arg(name).arg(record.second);
+    return record == kMix ? QStringLiteral("the mix") : name;
+}
+
+const TBulkBlockInfo& rowOf(const RecordNumber& record) {
+    const auto [kind, number] = record;
+    return number < kLiveRecords ? *findBulkBlockByKind(kind) : *findBulkBlock(kind, number);
+}
+
+int numberOnCable(const RecordNumber& record) {
+    const TBulkBlockInfo& row = rowOf(record);
+    return record.second < kLiveRecords ? record.second : row.blockBase + record.second - row.indexBase;
+}
 
 const std::vector<SharedPart>& sharedMix() { return mix().parts; }
 

@@ -3,6 +3,8 @@
 #include "console/SourceFiles/memorydescription.h"
 #include "console/SourceFiles/memorytypes.h"
 
+#include <QString>
+
 #include <optional>
 #include <span>
 #include <utility>
@@ -14,12 +16,23 @@ struct TBulkBlockInfo;
 // What editor and console share: live values and records, library entries, and which entries there are.
 using RecordNumber = std::pair<int, int>; // kind and number
 using SharedItem = std::variant<ParamAddress, RecordNumber>;
-inline constexpr int kUsage = -1; // in place of an entry: which of them are in use
+inline constexpr int kUsage = -1;             // in place of an entry: which of them are in use
+inline constexpr RecordNumber kMix{0, 0x200}; // the live values that a scene holds
 
 constexpr bool isEntry(const SharedItem& item) {
     const auto* const record = std::get_if<RecordNumber>(&item);
     return record && record->second >= 0 && record->second < 0x200;
 }
+
+// Whether there is such a record on both sides. Of entries, only those that the user may fill.
+bool isShared(const RecordNumber& record);
+// For the user: "Scene 5", "Input Fader 4".
+QString nameOf(const SharedItem& item);
+
+// How a shared record travels.
+const TBulkBlockInfo& rowOf(const RecordNumber& record);
+int numberOnCable(const RecordNumber& record);
+constexpr int bytesOnCable(std::size_t size) { return int(size * 8 / 7); }
 
 // The parts that make up the mix, and what each takes on the cable.
 struct SharedPart {

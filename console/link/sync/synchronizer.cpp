@@ -59,7 +59,8 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
 
 Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* stop,
                                         QProgressDialog* dialog) {
-    Agreement::Transfer transfer(api.agreement(), order.selection, order.withLibraries, order.upload);
+    Agreement::Transfer transfer(api.agreement(), order.selection != nullptr, order.withLibraries,
+                                 order.upload);
     api.suspendMeters(true);
     api.document().emitStartSynchronize();
     if (api.MAPI_cs()) order.host = static_cast<IUnknown*>(api.MAPI_cs()->CS_hostHandle());

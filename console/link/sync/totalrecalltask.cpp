@@ -4,6 +4,7 @@
 #include "console/link/document.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
+#include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
@@ -16,6 +17,19 @@ constexpr int kAttempts = 5;
 constexpr Result kStartingUp = -666, kLoadingData = -665, kOtherPassword = -664;
 
 std::span<const TBulkBlockInfo> blocks() { return bulkBlockTable(BulkTable::Console); }
+
+// Whether a value is to be the same on both sides, and no block carries it.
+bool isSharedAlone(const ParamAddress& address) {
+    return ownerOf(address.module, address.parameter) == Owner::Both &&
+           partWith(address) == SharedItem(address);
+}
+
+QString textOf(const QString& text, const ParamAddress& address, int firstInstance = 0) {
+    return text + QStringLiteral("[%1:%2:%3]")
+                      .arg(address.module)
+                      .arg(address.parameter)
+                      .arg(address.instance + firstInstance);
+}
 
 } // namespace
 
@@ -86,10 +100,13 @@ void TTotalRecallTask::transfer() {
     transferLiveBlocks();
     if (order.withLibraries) transferLibraries();
     if (order.selection) return;
-    if (order.upload)
+    if (order.upload) {
         sendParameters(QStringLiteral("Sending Epilogue..."), epilogue);
-    else
+        makeSureOf(QStringLiteral("Sending Epilogue..."), epilogue);
+    } else {
+        transferLiveBlocks(true); // the console's user may have recalled a scene that hadn't come yet
         requestParameters(QStringLiteral("Receiving Epilogue..."), epilogue);
+    }
 }
 
 int TTotalRecallTask::countBytes() const {
@@ -99,6 +116,8 @@ int TTotalRecallTask::countBytes() const {
         questions += partialPrologue.size();
     else
         for (const auto& list : {initialPrologue, prologue, epilogue}) questions += list.size();
+    if (order.upload && !order.selection)
+        questions += std::size_t(std::ranges::count_if(epilogue, isSharedAlone));
     int bytes = SyncProgress::question * int(questions);
     for (const TBulkBlockInfo& row : blocks()) {
         for (int i = 0; takesPart(row, false) && i < row.count; ++i) bytes += shareOf(row, row.indexBase + i);
@@ -160,9 +179,7 @@ Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddres
     Result answer = S_OK;
     for (const ParamAddress& address : list) {
         if (!good() || answer != S_OK) break;
-        const QString full =
-            text +
-            QStringLiteral("[%1:%2:%3]").arg(address.module).arg(address.parameter).arg(address.instance);
+        const QString full = textOf(text, address);
         progress.step(full);
         answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
@@ -172,24 +189,43 @@ Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddres
     return answer;
 }
 
+Result TTotalRecallTask::sendParameter(const ParamAddress& address) {
+    const auto [module, parameter, instance] = address;
+    const int value = api.MAPI_getValue(short(module), short(parameter), short(instance), 0, nullptr);
+    const auto message =
+        parameterChange(api.midiCommunicationChannel(), module, parameter, instance, unsigned(value));
+    const bool wanted = api.MAPI_online() & Online::Wanted;
+    return wanted && api.outbox().send(message, stopSource.get_token()) ? S_OK : kTimedOut;
+}
+
 void TTotalRecallTask::sendParameters(const QString& text, std::span<const ParamAddress> list) {
     for (const ParamAddress& address : list) {
         if (!good()) return;
-        progress.step(text + QStringLiteral("[%1:%2:%3]")
-                                 .arg(address.module)
-                                 .arg(address.parameter)
-                                 .arg(address.instance + 1));
-        const int value = api.MAPI_getValue(short(address.module), short(address.parameter),
-                                            short(address.instance), 0, nullptr);
-        const bool sent =
-            api.outbox().send(parameterChange(api.midiCommunicationChannel(), address.module,
-                                              address.parameter, address.instance, unsigned(value)),
-                              stopSource.get_token());
-        note(sent ? S_OK : kTimedOut);
+        progress.step(textOf(text, address, 1));
+        note(sendParameter(address));
     }
-    if (!good() || list.empty()) return;
-    // The console acknowledges none of them. But when it answers a question, it has heard what came before.
-    note(records.attempt([&](const QString&) { return requestParameter(list.back(), api.times.parameter); }));
+}
+
+// The console acknowledges no single values, so they are asked for. One that it keeps otherwise, however
+// often it is sent, is no failure: live values follow the console.
+void TTotalRecallTask::makeSureOf(const QString& text, std::span<const ParamAddress> list) {
+    Agreement& agreement = api.agreement();
+    for (const ParamAddress& address : list) {
+        if (!good()) return;
+        if (!isSharedAlone(address)) continue;
+        progress.step(textOf(text, address, 1));
+        const Result sure = records.attempt([&](const QString&) {
+            const auto theirs =
+                agreement.comparer().ask(address, api.times.parameter, stopSource.get_token());
+            if (!theirs) return kTimedOut;
+            const auto [module, parameter, instance] = address;
+            if (*theirs == api.MAPI_getValue(short(module), short(parameter), short(instance), 0, nullptr) ||
+                agreement.handOn(address) == Agreement::Hand::There)
+                return S_OK;
+            return sendParameter(address) == S_OK ? S_FALSE : kTimedOut;
+        });
+        note(sure == S_FALSE ? S_OK : sure);
+    }
 }
 
 // ---- Blocks
@@ -208,12 +244,19 @@ bool TTotalRecallTask::isWanted(int kind, int index) const {
     return !order.selection || isSelected(*order.selection, kind, index);
 }
 
-void TTotalRecallTask::transferLiveBlocks() {
+// What a user has done to it meanwhile counts, not what held before. What was done here may still be sent.
+bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
+    const Agreement::Hand by = api.agreement().handOn(record);
+    return by == Agreement::Hand::There || (by == Agreement::Hand::Here && !order.upload);
+}
+
+void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
     for (const TBulkBlockInfo& row : blocks()) {
         if (!takesPart(row, false)) continue;
         for (int i = 0; i < row.count; ++i) {
             if (!good()) return;
             const int number = row.blockBase + i, index = row.indexBase + i;
+            if (onlyOvertaken && !isOvertaken({row.kind, index})) continue;
             if (!isWanted(row.kind, index)) {
                 progress.step(blockText("Skipping Current", row, index), shareOf(row, index));
                 continue;
@@ -223,7 +266,8 @@ void TTotalRecallTask::transferLiveBlocks() {
                 const auto data = readRecord(row.kind, index);
                 note(data.empty() ? E_FAIL : records.send(row, number, index, data));
             } else {
-                progress.step(blockText("Receiving Current", row, index));
+                progress.step(blockText("Receiving Current", row, index),
+                              onlyOvertaken ? 0 : shareOf(row, index));
                 const Result received = receiveBlock(row, number, index);
                 if (received == S_OK || stopped()) continue;
                 // A block that can't be used doesn't keep the others from coming.
@@ -268,8 +312,7 @@ void TTotalRecallTask::transferLibraries() {
             (asks ? records.used(row, entries.last) : std::nullopt).value_or(UsedEntries().set());
         for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
             const int share = shareOf(row, entry);
-            // What either user has done with an entry meanwhile counts, not what held before.
-            if (!isWanted(row.kind, entry) || api.agreement().isTouched(row.kind, entry)) {
+            if (!isWanted(row.kind, entry) || isOvertaken({row.kind, entry})) {
                 progress.step(blockText("Skipping", row, entry), share);
                 continue;
             }
@@ -285,17 +328,41 @@ Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool
     const unsigned before = api.agreement().touches();
     const auto keepUntouched = [&](std::span<const std::byte> record) {
         const ApiLocker lock(api.mutex());
-        return api.agreement().isTouched(row.kind, entry) ? S_OK : keep({row.kind, entry}, record, before);
+        return isOvertaken({row.kind, entry}) ? S_OK : keep({row.kind, entry}, record, before);
     };
     return used ? records.receive(row, entry, keepUntouched) : keepUntouched({});
 }
 
-Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int entry, bool used) {
-    const unsigned before = api.agreement().touches();
-    const auto data = readRecord(row.kind, entry);
-    const Result result = !data.empty() ? records.send(row, entry, entry, data)
-                          : used        ? records.clear(row, entry)
-                                        : S_OK;
-    if (result == S_OK) api.agreement().proven({row.kind, entry}, before, data);
+// The user has confirmed a partial transfer for the console that was there. With another one the two part.
+Result TTotalRecallTask::checkConsole() {
+    if (order.selection) api.agreement().comparer().learn(SyncLists::identity, stopSource.get_token());
+    return api.MAPI_online() & Online::Wanted ? S_OK : kTimedOut;
+}
+
+// The console takes an entry with its last packet. Until then, whatever its user stores there is left to him.
+// Afterwards it is done here as well, so that it isn't lost under this one.
+Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool used) {
+    Agreement& agreement = api.agreement();
+    const RecordNumber entry{row.kind, number};
+    unsigned before = agreement.touches();
+    const auto data = readRecord(row.kind, number);
+    bool posted = false, overtaken = false;
+    const auto mayGoOn = [&](int packet, int packets) {
+        if (const Result same = packet == 0 ? checkConsole() : S_OK; same != S_OK) return same;
+        const ApiLocker lock(api.mutex());
+        if (posted) return S_OK;
+        if ((overtaken = isOvertaken(entry))) return E_ABORT;
+        if (packet < packets - 1) return S_OK;
+        posted = true;
+        agreement.hear(entry, EntryNews::Posted);
+        before = agreement.touches();
+        return S_OK;
+    };
+    Result result = !data.empty() ? records.send(row, number, number, data, mayGoOn)
+                    : used        ? mayGoOn(0, 1)
+                                  : S_OK;
+    if (overtaken) return S_OK;
+    if (data.empty() && used && result == S_OK) result = records.clear(row, number);
+    result == S_OK ? agreement.proven(entry, before, data) : agreement.hear(entry, EntryNews::Refused);
     return result;
 }

@@ -57,18 +57,22 @@ private:
     void switchCodecOff();
     void requestParameters(const QString& text, std::span<const ParamAddress> list);
     void sendParameters(const QString& text, std::span<const ParamAddress> list);
-    void transferLiveBlocks();
+    void makeSureOf(const QString& text, std::span<const ParamAddress> list);
+    void transferLiveBlocks(bool onlyOvertaken = false);
     void transferLibraries();
 
     // Until one isn't answered; the last answer.
     Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout);
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isWanted(int kind, int index) const;
+    bool isOvertaken(const RecordNumber& record) const;
+    Result sendParameter(const ParamAddress& address);
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number, int index);
     Result keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before);
     std::vector<std::byte> readRecord(int kind, int index) const;
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
+    Result checkConsole();
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
 
     CorvanIMemAPI& api;

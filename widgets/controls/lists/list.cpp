@@ -137,6 +137,13 @@ CListWidge::RowRefs CListWidge::selectedRefs() const {
     return refs;
 }
 
+CListWidge::RowRefs CListWidge::refs(int first, int count) const {
+    RowRefs rows;
+    for (int i = first; i < first + count && itemAt(i) && !itemAt(i)->getDummyItem(); ++i)
+        rows.push_back(ref(itemAt(i)));
+    return rows;
+}
+
 void CListWidge::selectItem(CListWidgeItem* row) {
     const int at = position(row);
     if (at < 0 || row->getDummyItem()) return;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/preferences.h"
+#include "utilities/entryquestion.h"
 #include "widgets/controls/lists/listcolumns.h"
 #include "widgets/controls/lists/listitem.h"
 
@@ -224,8 +225,9 @@ private:
 
     RowRef ref(const CListWidgeItem* row) const;
     RowRefs selectedRefs() const;
+    RowRefs refs(int first, int count) const; // as many of them as there are
     bool getPreference(preference::Id id, const CListWidgeItem& row) const;
-    bool confirm(const QString& question);
+    bool confirm(EntryAct act, const QString& question, bool wanted, const RowRefs& rows);
     bool confirmStore(const CListWidgeItem& row, const QString& source = {});
     void editTitle(int row);
     void showChanged(CListWidgeItem& row);

@@ -28,14 +28,23 @@ bool CListWidge::getPreference(preference::Id id, const CListWidgeItem& row) con
     return preferences && preferences->PQ_get(id).toBool();
 }
 
-bool CListWidge::confirm(const QString& question) {
-    const QPointer<CListWidge> alive(this);
-    return UserDialogs::current().confirm(this, tr("Confirmation"), question) && alive;
+bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, const RowRefs& rows) {
+    return confirmEntryAct(this, act, question, wanted, [&rows] {
+        std::vector<LibraryPlace> places;
+        for (const auto& each : rows)
+            if (const auto row = each.lock()) {
+                QByteArray record;
+                if (row->isValid()) row->getBuffer(record);
+                places.push_back(
+                    {row->getLibIndex(), record, row->columnText(row->TitleColumn, false), row->isUnsure()});
+            }
+        return places;
+    });
 }
 
 bool CListWidge::confirmStore(const CListWidgeItem& row, const QString& source) {
-    return confirm(storeQuestion(question(tr("Store to %1 #%2"), row, tr(" from %1"), source), row.isValid(),
-                                 row.columnText(row.TitleColumn, false)));
+    return confirm(EntryAct::Store, question(tr("Store to %1 #%2"), row, tr(" from %1"), source),
+                   getPreference(preference::ConfirmStore, row), {ref(&row)});
 }
 
 void CListWidge::showChanged(CListWidgeItem& row) {
@@ -74,7 +83,7 @@ void CListWidge::Store() {
     bool first = true, stored = false;
     const QPointer<CListWidge> alive(this);
     forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
-        if (asks && !confirmStore(row, m_target)) return;
+        if (!confirmStore(row, m_target)) return;
         // Not before: whoever answers No keeps what can be undone.
         if (std::exchange(first, false)) goClearAllUndo(true);
         const QString error = row.store();
@@ -92,8 +101,8 @@ void CListWidge::Recall() {
     const RowRefs rows = selectedRefs();
     const auto row = rows.empty() ? nullptr : rows.front().lock();
     if (!row) return;
-    if (getPreference(preference::ConfirmRecall, *row) &&
-        !confirm(question(tr("Recall from %1 #%2"), *row, tr(" to %1"), m_target)))
+    if (!confirm(EntryAct::Recall, question(tr("Recall from %1 #%2"), *row, tr(" to %1"), m_target),
+                 getPreference(preference::ConfirmRecall, *row), {row}))
         return;
     // Something else may be mounted there by now.
     if (m_mayRecall && !m_mayRecall({row.get()}))
@@ -108,7 +117,9 @@ void CListWidge::Recall() {
 
 void CListWidge::Clear() {
     const RowRefs rows = selectedRefs();
-    if (rows.empty() || !confirm(tr("Are you sure you want to clear selection?"))) return;
+    if (rows.empty() ||
+        !confirm(EntryAct::Change, tr("Are you sure you want to clear selection?"), true, rows))
+        return;
     goClearAllUndo(true);
     forEach(rows, tr("Clearing library slot #%1"), [this](CListWidgeItem& row) {
         if (!row.isValid() || row.isProtected()) return;

@@ -236,14 +236,12 @@ bool CListWidge::mayReplace(const ListDrag& drag, int target) {
     const int count = int(drag.records.size());
     if (!areWritable(target, target + count)) return false;
     const CListWidgeItem* const row = itemAt(target);
-    if (!row || !getPreference(preference::ConfirmStore, *row)) return row;
-    const CListWidgeItem* const last = itemAt(target + count - 1);
-    if (!last || last->getDummyItem()) return confirm(tr("Too many rows are selected. \nStore anyway?"));
-    if (count == 1) return confirmStore(*row);
-    int used = 0;
-    for (int i = target; i < target + count; ++i) used += itemAt(i)->isValid();
-    return confirm(tr("Store to multiple locations") + "\n\n" +
-                   tr("%1 of %2 hold entries now.").arg(used).arg(count));
+    if (!row || count == 1) return row && confirmStore(*row);
+    const RowRefs rows = refs(target, count);
+    const bool wanted = getPreference(preference::ConfirmStore, *row);
+    if (int(rows.size()) < count)
+        return confirm(EntryAct::Change, tr("Too many rows are selected. \nStore anyway?"), wanted, rows);
+    return confirm(EntryAct::Store, tr("Store to multiple locations"), wanted, rows);
 }
 
 void CListWidge::write(int position, const QByteArray& record) {
@@ -288,7 +286,9 @@ void CListWidge::insert(const ListDrag& drag, int gap) {
 
     const BlockMove move(block, count, gap);
     const int end = move.first + int(move.from.size());
-    if (!areWritable(move.first, end)) return;
+    if (!confirm(EntryAct::Change, tr("Change the order?"), false, refs(move.first, end - move.first)) ||
+        !areWritable(move.first, end))
+        return;
     std::vector<QByteArray> records;
     for (const int from : move.from) {
         QByteArray& record = records.emplace_back(ListDrag::noData);

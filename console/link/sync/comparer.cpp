@@ -1,0 +1,271 @@
+#include "console/link/sync/comparer.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/records.h"
+#include "console/link/selections.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/sync/librarylink.h"
+#include "console/link/sync/parameterlists.h"
+#include "console/link/sync/recordtransfer.h"
+#include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/recordlayout.h"
+
+Comparer::Comparer(CorvanIMemAPI& api, Agreement& agreement, Ledger& ledger)
+    : api(api)
+    , agreement(agreement)
+    , ledger(ledger)
+    , thread([this](std::stop_token stop) { run(stop); }) {}
+
+void Comparer::end() {
+    thread.request_stop();
+    stopAsking();
+    thread.join();
+}
+
+// ---- Its thread
+
+void Comparer::run(std::stop_token stop) {
+    while (!stop.stop_requested()) {
+        const Task task = next();
+        std::unique_lock lock(mutex);
+        if (paused || task.due > Clock::now()) {
+            const auto latest = Clock::now() + std::chrono::hours(1);
+            changedOrEnded.wait_until(lock, stop, paused ? latest : std::min(task.due, latest),
+                                      [this] { return awake; });
+            awake = false;
+            continue;
+        }
+        if (std::exchange(awake, false)) continue; // the plan is out of date
+        if (stop.stop_requested()) return;
+        question = std::stop_source();
+        const std::stop_token token = question.get_token();
+        asking = true;
+        lock.unlock();
+        task.act(token);
+        lock.lock();
+        asking = false;
+        changedOrEnded.notify_all();
+    }
+}
+
+Comparer::Task Comparer::next() {
+    const ApiLocker lock(api.mutex());
+    Task task;
+    if (api.fullyOnline() && !agreement.isTransferring()) {
+        const Ledger::Next next =
+            ledger.next(Clock::now(), !agreement.isApart(), api.libraryLink().hasPending());
+        if (identified)
+            task = {std::max(notBefore, next.due), [this, next](auto stop) { compare(next, stop); },
+                    next.open};
+        else
+            task = {notBefore, [this](auto stop) { identify(stop); }, true};
+    }
+    planned = task.due;
+    return task;
+}
+
+bool Comparer::isResting() {
+    const bool open = next().open;
+    const std::lock_guard lock(mutex);
+    return !asking && !open;
+}
+
+void Comparer::wake() {
+    {
+        const std::lock_guard lock(mutex);
+        awake = true;
+    }
+    changedOrEnded.notify_all();
+}
+
+// Mostly it looks again by itself before the hands have rested. Without a link there is nothing to see.
+void Comparer::wakeInTime() {
+    if (planned > Clock::now() + api.times.handsRest && planned != Clock::time_point::max()) wake();
+}
+
+void Comparer::stopAsking() {
+    std::stop_source current;
+    {
+        const std::lock_guard lock(mutex);
+        current = question;
+    }
+    current.request_stop();
+}
+
+void Comparer::linkChanged() {
+    wake();
+    stopAsking();
+    const ApiLocker lock(api.mutex());
+    identified = false;
+    unanswered = 0;
+    notBefore = {};
+}
+
+Comparer::Pause::Pause(Comparer& comparer)
+    : comparer(comparer) {
+    ApiLock::assertNoneHeld("Ending a comparison");
+    {
+        const std::lock_guard lock(comparer.mutex);
+        ++comparer.paused;
+    }
+    comparer.stopAsking();
+    std::unique_lock lock(comparer.mutex);
+    comparer.changedOrEnded.wait(lock, [&] { return !comparer.asking; });
+}
+
+Comparer::Pause::~Pause() {
+    {
+        const std::lock_guard lock(comparer.mutex);
+        --comparer.paused;
+    }
+    comparer.wake();
+}
+
+// ---- Questions
+
+// A change that is only marked counts as well, although its message isn't under way yet.
+unsigned Comparer::touchesSoFar() {
+    const ApiLocker lock(api.mutex());
+    api.distributeNow();
+    return ledger.touches();
+}
+
+std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milliseconds timeout,
+                                 std::stop_token stop) {
+    {
+        const ApiLocker lock(api.mutex());
+        asked = address;
+    }
+    const Result result = api.requestParameter(address, timeout, stop);
+    const ApiLocker lock(api.mutex());
+    asked.reset();
+    return result == S_OK ? std::optional(answer.second) : std::nullopt;
+}
+
+bool Comparer::takesAnswer(const ParamAddress& address, int value) {
+    answer = {address, value};
+    return asked == address;
+}
+
+bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token stop) {
+    bool answered = false;
+    for (const ParamAddress& address : addresses) {
+        if (stop.stop_requested() || !(api.MAPI_online() & Online::Wanted)) break;
+        const auto theirs = ask(address, api.times.question, stop);
+        answered |= theirs.has_value();
+        const ApiLocker lock(api.mutex());
+        if (theirs && ownerOf(address.module, address.parameter) == Owner::Console)
+            agreement.learn(address, *theirs);
+    }
+    return answered;
+}
+
+// Which console it is, and what only it knows. All else is compared later, if at all.
+void Comparer::identify(std::stop_token stop) {
+    const bool answered = learn(SyncLists::initialPrologue, stop) | learn(SyncLists::cards, stop);
+    // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
+    const auto state = [&](int parameter) {
+        if (!answered || stop.stop_requested()) return 0;
+        return ask(paramAddress(kConsoleInfo, parameter, 0), api.times.consoleInformation, stop).value_or(0);
+    };
+    const bool busy = (state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF);
+    const ApiLocker lock(api.mutex());
+    if (stop.stop_requested()) return;
+    identified = answered && !busy;
+    unanswered = answered ? 0 : unanswered + 1;
+    if (!identified) notBefore = Clock::now() + api.times.pulse;
+    agreement.show();
+}
+
+void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
+    const auto started = Clock::now();
+    const unsigned before = touchesSoFar();
+    const auto* const record = std::get_if<RecordNumber>(&next.item);
+    const Outcome outcome = !record                    ? compareValue(std::get<ParamAddress>(next.item), stop)
+                            : record->second == kUsage ? compareUsedEntries(record->first, stop)
+                            : isEntry(*record)         ? compareEntry(*record, stop)
+                                                       : compareRecord(*record, stop);
+    const ApiLocker lock(api.mutex());
+    if (stop.stop_requested()) return;
+    // Without an answer the cable was free meanwhile.
+    const Ledger::Duration took = outcome == Outcome::Unanswered ? Clock::duration() : Clock::now() - started;
+    ledger.compared(next, took, Clock::now());
+    if (outcome == Outcome::Answered) {
+        unanswered = 0;
+        ledger.answered(next.item);
+    } else {
+        failed(next.item, outcome, before);
+    }
+    agreement.show();
+}
+
+void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) {
+    if (outcome == Outcome::Spoiled) unanswered = 0;
+    // It answers other questions, so it isn't the cable. This one is asked again in its turn.
+    if (unanswered == 0 && ledger.hasFailed(item)) {
+        if (std::holds_alternative<ParamAddress>(item))
+            return ledger.proven(item, before, Clock::now()); // an older console doesn't know every value
+        return ledger.name(item, before, Clock::now());
+    }
+    unanswered += outcome == Outcome::Unanswered;
+    notBefore = Clock::now() + api.times.pulse;
+    isUnheard() ? agreement.interrupted() : agreement.messageLost();
+    ledger.failed(item, Clock::now());
+}
+
+Comparer::Outcome Comparer::compareValue(const ParamAddress& address, std::stop_token stop) {
+    const unsigned before = touchesSoFar();
+    const auto theirs = ask(address, api.times.question, stop);
+    const ApiLocker lock(api.mutex());
+    if (!theirs || stop.stop_requested()) return Outcome::Unanswered;
+    touchesSoFar();
+    agreement.judgeValue(address, *theirs, before);
+    return Outcome::Answered;
+}
+
+// Finds at once which entries one side has and the other hasn't.
+Comparer::Outcome Comparer::compareUsedEntries(int kind, std::stop_token stop) {
+    const unsigned before = touchesSoFar();
+    const auto used = RecordTransfer(api, 1, stop).used(*findBulkBlockByKind(kind), userEntriesOf(kind).last);
+    const ApiLocker lock(api.mutex());
+    if (!used || stop.stop_requested()) return Outcome::Unanswered;
+    agreement.judgeUsage(kind, *used, before);
+    return Outcome::Answered;
+}
+
+Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, std::stop_token stop) {
+    const auto [kind, number] = entry;
+    const unsigned before = touchesSoFar();
+    const auto usage = RecordTransfer(api, 1, stop).usage(rowOf(entry), number);
+    if (!usage) return Outcome::Unanswered;
+    if (usage->more && usage->firstUsed == number) return compareRecord(entry, stop);
+    const ApiLocker lock(api.mutex());
+    if (stop.stop_requested()) return Outcome::Unanswered;
+    // That goes for all up to the next one that there is.
+    const int next = usage->more ? usage->firstUsed : kLiveRecords;
+    for (int other = number + 1; other < next; ++other)
+        if (!api.image().library(kind)->IsEntryUsed(other))
+            ledger.provenEntry({kind, other}, before, 0, Clock::now());
+    agreement.judgeRecord(entry, {}, before);
+    return Outcome::Answered;
+}
+
+Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, std::stop_token stop) {
+    const unsigned before = touchesSoFar();
+    const auto started = Clock::now();
+    const auto arrived = [&](std::span<const std::byte> theirs) {
+        constexpr std::size_t enoughToMeasure = 4000;
+        if (theirs.size() > enoughToMeasure)
+            ledger.measured(Ledger::Duration(Clock::now() - started) / double(theirs.size()));
+        if (stop.stop_requested()) return E_ABORT;
+        const bool fits =
+            isEntry(record) ||
+            theirs.size() == MemoryRecords(api.image()).read(record.first, record.second).size();
+        if (!fits || !hasValidChecksum(theirs)) return E_FAIL;
+        touchesSoFar();
+        agreement.judgeRecord(record, theirs, before);
+        return S_OK;
+    };
+    const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);
+    return result == S_OK ? Outcome::Answered : result == kTimedOut ? Outcome::Unanswered : Outcome::Spoiled;
+}

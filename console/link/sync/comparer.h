@@ -1,0 +1,100 @@
+#pragma once
+
+#include "console/link/sync/ledger.h"
+
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+class Agreement;
+class CorvanIMemAPI;
+
+// Asks the console for whatever the ledger names next, on a thread of its own, and hands the answers to the
+// agreement. It only asks: nothing that it sends changes the console.
+//
+// Answers come in order, so each includes all that was sent before its question; what is changed meanwhile
+// is asked for again.
+class Comparer {
+public:
+    Comparer(CorvanIMemAPI& api, Agreement& agreement, Ledger& ledger);
+    // Asks nothing any more. Not under the API lock.
+    void end();
+
+    // ---- Any thread
+
+    // Whether there is nothing open that could be asked for.
+    bool isResting();
+    void wake();
+    // The answer that is awaited won't come any more, and the next one may be of another console.
+    void linkChanged();
+
+    // ---- Under the API lock
+
+    // Something was touched that is due when the hands have rested.
+    void wakeInTime();
+    bool knowsConsole() const { return identified; }
+    bool isUnheard() const { return unanswered > 1; }
+    // Whether an answer is for ask(), and must not get into the memory.
+    bool takesAnswer(const ParamAddress& address, int value);
+    bool wasAnswered(const ParamAddress& address, int value) const {
+        return answer == std::pair(address, value);
+    }
+
+    // ---- Not under the API lock
+
+    // While one exists, its owner alone asks.
+    class Pause {
+    public:
+        explicit Pause(Comparer& comparer);
+        ~Pause();
+
+    private:
+        Comparer& comparer;
+    };
+    // The console's value, which the memory doesn't take.
+    std::optional<int> ask(const ParamAddress& address, std::chrono::milliseconds timeout,
+                           std::stop_token stop);
+    // Tells the agreement what only the console knows of these. Whether it has answered at all.
+    bool learn(std::span<const ParamAddress> addresses, std::stop_token stop);
+
+private:
+    using Clock = std::chrono::steady_clock;
+    struct Task {
+        Clock::time_point due = Clock::time_point::max();
+        std::function<void(std::stop_token)> act;
+        bool open = false;
+    };
+    enum class Outcome { Answered, Spoiled, Unanswered };
+
+    void run(std::stop_token stop);
+    void stopAsking();
+    Task next();
+
+    void identify(std::stop_token stop);
+    void compare(const Ledger::Next& next, std::stop_token stop);
+    Outcome compareValue(const ParamAddress& address, std::stop_token stop);
+    Outcome compareUsedEntries(int kind, std::stop_token stop);
+    Outcome compareEntry(const RecordNumber& entry, std::stop_token stop);
+    Outcome compareRecord(const RecordNumber& record, std::stop_token stop);
+    void failed(const SharedItem& item, Outcome outcome, unsigned asked); // under the API lock
+    unsigned touchesSoFar();
+
+    CorvanIMemAPI& api;
+    Agreement& agreement;
+
+    // Under the API lock
+    Ledger& ledger;
+    bool identified = false; // the console has told which one it is
+    int unanswered = 0;      // questions in a row
+    Clock::time_point notBefore, planned;
+    std::optional<ParamAddress> asked;
+    std::pair<ParamAddress, int> answer;
+
+    std::mutex mutex; // a leaf below the API lock
+    std::condition_variable_any changedOrEnded;
+    bool awake = false, asking = false;
+    int paused = 0;
+    std::stop_source question;
+    std::jthread thread; // last, as it uses all the others
+};

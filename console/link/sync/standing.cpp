@@ -1,0 +1,74 @@
+#include "console/link/sync/standing.h"
+
+Standing after(Standing now, Turn turn) {
+    using enum Standing;
+    switch (turn) {
+    case Turn::NewSession:
+        return Blank;
+    case Turn::MixCame:
+        return now == Blank ? Filling : now;
+    case Turn::Work:
+        // Without the console's mix, a notch would move a live fader to where it stands here.
+        return now == Blank ? Apart : now == Filling ? Together : now;
+    case Turn::Break:
+        // Consent was given for the console that was there.
+        return holdsNoWork(now) ? Blank : isApart(now) ? Apart : Interrupted;
+    case Turn::MixProven:
+        return now == Interrupted ? MixOnly : now;
+    case Turn::AllProven:
+        return isApart(now) ? now : Together;
+    case Turn::Parting:
+        return Apart;
+    case Turn::Consent:
+        return now == Apart ? Consented : now;
+    case Turn::TransferOfAll:
+        return Together;
+    case Turn::TransferOfMix:
+        return now == Together || holdsNoWork(now) ? Together : MixOnly;
+    }
+    return now;
+}
+
+Bond after(Bond now, EntryNews news, Standing standing) {
+    using enum Bond;
+    // Whoever waits for the console's answer to a command or a record of his own may see it cross the news.
+    const bool underWay = now == Commanded || now == Posted;
+    switch (news) {
+    case EntryNews::Edited:
+        return now;
+    case EntryNews::Commanded:
+        return (isCommon(now) || now == Commanded) && sharesMix(standing) ? Commanded : Unknown;
+    case EntryNews::Posted:
+        return Posted;
+    case EntryNews::Confirmed:
+        return now == Commanded ? Repeated : now;
+    case EntryNews::Refused:
+        return underWay ? Unknown : now;
+    case EntryNews::Repeated:
+        return underWay ? Unknown : now != Awaited && sharesMix(standing) ? Repeated : Awaited;
+    case EntryNews::Replaced:
+        return underWay ? Unknown : Awaited;
+    case EntryNews::Loaded:
+    case EntryNews::Withstood:
+        break;
+    }
+    return Unknown;
+}
+
+// Live values follow the console, whoever changed them last: that is what the audience hears.
+Ruling ruleOn(const LiveDifference& found, Standing standing) {
+    constexpr int handful = 100; // that a hand may have changed on its own; a recall changes thousands
+    constexpr int mostTaken = 3; // what is taken may bring others along, but that has to come to an end
+    // What counted as the answer may be a move of the console's user that crossed the question.
+    if (found.single && found.changedHere && found.times == 1) return Ruling::AskAgain;
+    if (standing == Standing::Interrupted && (found.changedHere || found.values > handful))
+        return Ruling::Part;
+    return found.times > mostTaken ? Ruling::Name : Ruling::Take;
+}
+
+// What a user has stored goes only where a user has replaced it.
+Ruling ruleOn(const EntryDifference& found, Standing standing) {
+    const bool told = found.bond == Bond::Repeated || found.bond == Bond::Awaited;
+    const bool costsNothing = holdsNoWork(standing) || (found.emptyHere && standing == Standing::Together);
+    return told || costsNothing ? Ruling::Take : Ruling::Name;
+}

@@ -1,0 +1,93 @@
+#pragma once
+
+// The rules by which editor and console get along, without threads, clocks or links.
+
+// ---- How the two stand
+
+enum class Standing {
+    Blank,       // the session holds no work, and waits for the console's mix
+    Filling,     // that has come; it takes the rest, too
+    Together,    // mix and libraries were brought together
+    MixOnly,     // the libraries weren't, or not since the last break
+    Interrupted, // nobody knows who did what during the break, or whether it is still the same console
+    Apart,       // they may differ in anything, and leave each other alone
+    Consented,   // apart, but the user wants them online
+};
+
+enum class Turn {
+    NewSession,
+    MixCame,
+    Work, // the user here has changed something
+    Break,
+    MixProven,
+    AllProven,
+    Parting,
+    Consent,
+    TransferOfAll,
+    TransferOfMix,
+};
+
+Standing after(Standing now, Turn turn);
+
+constexpr bool holdsNoWork(Standing s) { return s == Standing::Blank || s == Standing::Filling; }
+constexpr bool isApart(Standing s) { return s == Standing::Apart || s == Standing::Consented; }
+// So that a store makes the same entry on both sides.
+constexpr bool sharesMix(Standing s) {
+    return s == Standing::Filling || s == Standing::Together || s == Standing::MixOnly;
+}
+
+// ---- How they stand to one entry of a library
+
+enum class Bond {
+    Unknown,   // the console may hold another one
+    Common,    // carried by a transfer or proven equal, and changed on neither side alone since
+    Commanded, // it was common when it was stored or cleared here; the console hasn't answered yet
+    Posted,    // its record is on the way there
+    Repeated,  // common, and changed there as it was here; if that came out otherwise, the console's counts
+    Awaited,   // changed there; what it holds now is still to come
+};
+
+enum class EntryNews {
+    // The user here
+    Edited,    // its title, its protection or an item
+    Commanded, // a store or a clear
+    Loaded,    // from a file, or from another number
+    Posted,
+    // The console's answer
+    Confirmed,
+    Refused, // or none
+    // The console's user
+    Repeated, // the same was done here
+    Replaced, // that couldn't be done here
+    Withstood // the entry here has stayed as it was
+};
+
+Bond after(Bond now, EntryNews news, Standing standing);
+
+// Whether both are known to hold the same, or will when the messages have arrived.
+constexpr bool isCommon(Bond b) { return b == Bond::Common || b == Bond::Posted || b == Bond::Repeated; }
+// Whether what the console's user does to it happens here as well.
+constexpr bool follows(Bond b) { return isCommon(b) || b == Bond::Awaited; }
+
+// ---- What follows from a difference. Never anything that the console would hear of.
+
+enum class Ruling {
+    AskAgain,
+    Take, // the console's
+    Name, // both stay as they are
+    Part,
+};
+
+struct LiveDifference {
+    int values = 1;
+    bool changedHere = false; // one of them, last of all
+    bool single = false;      // it was asked for by itself, not with its record
+    int times = 1;            // in a row that the console has given this very answer
+};
+Ruling ruleOn(const LiveDifference& found, Standing standing);
+
+struct EntryDifference {
+    Bond bond;
+    bool emptyHere;
+};
+Ruling ruleOn(const EntryDifference& found, Standing standing);

@@ -1,0 +1,52 @@
+#include "utilities/entryquestion.h"
+
+#include "utilities/userdialogs.h"
+
+#include <QPointer>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace {
+
+using Places = std::vector<LibraryPlace>;
+
+QString contentsOf(const Places& places) {
+    const auto used =
+        std::ranges::count_if(places, [](const auto& place) { return !place.record.isEmpty(); });
+    if (!used && std::ranges::any_of(places, &LibraryPlace::unsure)) return {}; // nobody knows
+    if (places.size() != 1) return QStringLiteral("%1 of %2 hold entries now.").arg(used).arg(places.size());
+    const QString title = places.front().title.trimmed();
+    return !used             ? QStringLiteral("It is empty now.")
+           : title.isEmpty() ? QStringLiteral("It holds an entry without a title now.")
+                             : QStringLiteral("It holds \"%1\" now.").arg(title);
+}
+
+QString warningOf(const Places& places) {
+    const auto first = std::ranges::find_if(places, &LibraryPlace::unsure);
+    if (first == places.end()) return {};
+    if (places.size() == 1) return QStringLiteral("The console may hold another entry there.");
+    const auto more = std::ranges::count_if(places, &LibraryPlace::unsure) - 1;
+    return QString::asprintf("The console may hold another entry at #%03d", first->number) +
+           (more ? QStringLiteral(" and %1 more.").arg(more) : QStringLiteral("."));
+}
+
+} // namespace
+
+bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, bool wanted,
+                     const std::function<Places()>& places) {
+    const QPointer<QWidget> alive(parent);
+    Places shown = places();
+    if (!wanted && warningOf(shown).isEmpty()) return true;
+    const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
+        return (act == EntryAct::Recall || then.record == now.record) && (then.unsure || !now.unsure);
+    };
+    for (QString news;; news = QStringLiteral("That has changed meanwhile.")) {
+        QStringList text{question, news, act == EntryAct::Store ? contentsOf(shown) : "", warningOf(shown)};
+        text.removeAll(QString());
+        if (!UserDialogs::current().confirm(parent, "Confirmation", text.join("\n\n")) || !alive)
+            return false;
+        const Places seen = std::exchange(shown, places());
+        if (std::ranges::equal(seen, shown, asShown)) return true;
+    }
+}

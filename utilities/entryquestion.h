@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <functional>
+#include <vector>
+
+class QWidget;
+
+// What stands under a number of a library.
+struct LibraryPlace {
+    int number = 0;
+    QByteArray record; // empty: so is the place
+    QString title;
+    bool unsure = false; // the console may hold another entry there
+};
+
+enum class EntryAct {
+    Recall,
+    Store,  // the question says what stands there now
+    Change, // any other that replaces or removes entries
+};
+
+// The question before an act on entries, with No as its default. It is put when it is `wanted`, and whenever
+// the console may hold something else than is seen here. If a place changes while it stands, it is put again.
+// False as well when the parent is gone by then.
+bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, bool wanted,
+                     const std::function<std::vector<LibraryPlace>()>& places);
