@@ -30,7 +30,9 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
         for (const Crossing::Line& line : Crossing::lines()) {
             if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
-            while (crossing.rounds < 20 && crossing.faults.isEmpty()) crossing.play(Crossing::named(kind));
+            const auto isOver = [&] { return time.hasExpired(minutes * 60'000LL); };
+            while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver())
+                crossing.play(Crossing::named(kind));
             std::printf(
                 "%s, seed %u: %d rounds, %d times in step, %d times left to the user, %d lost messages "
                 "found within %lld ms\n",
@@ -42,7 +44,7 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
                 std::printf("%s\n", qPrintable(crossing.faults.join('\n')));
                 return 1;
             }
-            if (time.elapsed() >= minutes * 60'000LL) return 0;
+            if (isOver()) return 0;
         }
 }
 

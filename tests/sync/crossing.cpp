@@ -340,6 +340,8 @@ void Crossing::leaveLibrariesOut() {
 
 void Crossing::loadShowSilently() {
     letAllArrive();
+    // A scene that is still to come from the console would come from the other show.
+    if (!eventually([this] { return inStep() || leftToUser(); }, kPatience)) faults += "It comes to no end";
     loadShowIntoConsole();
     scenes.hide();
     silentChange = true;
@@ -480,9 +482,7 @@ bool Crossing::entriesAreNamed() const {
     return desk.api->MAPI_online() & Online::MixAgrees && !desk.api->agreement().difference().isEmpty();
 }
 
-bool Crossing::leftToUser() const {
-    return entriesAreNamed() || desk.api->MAPI_online() & Online::Apart;
-}
+bool Crossing::leftToUser() const { return entriesAreNamed() || desk.api->MAPI_online() & Online::Apart; }
 
 // Between what the editor says is the same.
 QStringList Crossing::differences() {

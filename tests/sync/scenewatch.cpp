@@ -115,7 +115,8 @@ void SceneWatch::actThere(int aim, bool shifts, const Act& act) {
         if (hidden && (hit || behind)) sides[Here].released.insert(here[at]); // taken for the same one
         if (!hit) continue;
         sides[Here].released.insert(before[at]); // also one that has only moved
-        if (!std::ranges::count(after, before[at])) sides[There].released.insert(before[at]);
+        if (std::ranges::count(after, before[at]) < std::ranges::count(before, before[at]))
+            sides[There].released.insert(before[at]);
         actedOn(There, number, after[at]);
         if (sides[Here].claimed.contains(number)) sides[Here].released.insert(here[at]);
     }
