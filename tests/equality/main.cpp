@@ -50,6 +50,10 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
 
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    // Without a screen Qt complains of each window that tells of a refusal.
+    qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+        if (!text.startsWith("This plugin does not support")) std::fprintf(stderr, "%s\n", qPrintable(text));
+    });
     const QApplication application(argc, argv);
     if (argc > 1 && argv[1] == std::string_view("crossing"))
         return crossHands(argc > 2 ? std::atoi(argv[2]) : 60, argc > 3 ? unsigned(std::atoi(argv[3])) : 1,
