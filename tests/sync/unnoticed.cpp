@@ -1,4 +1,4 @@
-#include "tests/sync/desk.h"
+#include "tests/sync/storm.h"
 
 // The console's scenes have become other ones without a word, and its user goes on before the editor has
 // noticed. What he doesn't replace stays here as it is.
@@ -41,4 +41,21 @@ TEST(Unnoticed, AnotherShowGetsNoFurtherThanItsUserReaches) {
         EXPECT_EQ(desk.api->agreement().difference(), "Scene 5") << name;
         EXPECT_TRUE(&name == &acts->first || scenes.GetEntryField(his, fader) == 222) << name;
     }
+}
+
+// Taking it makes the scene an edited one here. Whether it is at the console, that knows best itself.
+TEST(Unnoticed, AValueThatIsTakenSendsNothingBack) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.console.forget();
+    {
+        const MemLocker lock(*desk.api);
+        desk.console.edit({kInputFader, kFader, 3}, 700);
+        desk.console.setValue({kInputFader, kFader, 3}, 300);
+        desk.console.command("LibStr__", "SCENE___", {5, 512});
+    }
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(sentBack(desk), QStringList());
 }

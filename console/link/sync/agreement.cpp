@@ -342,6 +342,7 @@ void Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
         const auto unchecked = element.UncheckedAccess();
         element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
                                  kFromRule);
+        api.keepEditedFlagHere();
         return api.distributeSoon();
     }
     const auto [kind, number] = std::get<RecordNumber>(item);
