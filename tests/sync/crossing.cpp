@@ -396,7 +396,7 @@ void Crossing::reorder() {
             if (isUnsure(kSceneLibrary, number)) warnedOf.push_back(number);
             records.emplace_back(list.GetEntryRecord(number).begin(), list.GetEntryRecord(number).end());
         }
-        scenes.reorderHere(warnedOf, [&] {
+        scenes.reorderHere(from, warnedOf, [&] {
             for (int i = 0; i < count; ++i)
                 list.LoadEntry(first + i, records[std::size_t(i)], Change::All, true);
             desk.api->MAPI_entriesReordered(kSceneLibrary, first, from);

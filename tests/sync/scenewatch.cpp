@@ -94,8 +94,10 @@ void SceneWatch::replaceHere(int number, bool warned, const std::function<bool()
     look();
 }
 
-void SceneWatch::reorderHere(std::span<const int> warnedOf, const Act& act) {
+void SceneWatch::reorderHere(std::span<const int> numbers, std::span<const int> warnedOf, const Act& act) {
     sides[There].claimed.insert(warnedOf.begin(), warnedOf.end());
+    for (const int number : numbers)
+        if (sides[There].unheard.contains(number)) sides[There].claimed.insert(number);
     eitherWillDo = true;
     look();
     act();

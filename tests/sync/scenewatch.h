@@ -31,7 +31,7 @@ public:
     // was done.
     void replaceHere(int number, bool warned, const std::function<bool()>& act);
     // He gives scenes other numbers. Until the next verdict one of the memories is enough for a scene.
-    void reorderHere(std::span<const int> warnedOf, const Act& act);
+    void reorderHere(std::span<const int> numbers, std::span<const int> warnedOf, const Act& act);
     // Whatever the console's user does, and the console tells. It may be aimed at a number, and shift all
     // behind it.
     void actThere(int number, bool shifts, const Act& act);
