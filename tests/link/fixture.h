@@ -97,10 +97,19 @@ private:
         }
         bool send(int length, const unsigned char* data) override {
             if (*data == mark) return true;
-            link.toConsole.carry(QByteArray(reinterpret_cast<const char*>(data), length));
+            const QByteArray message(reinterpret_cast<const char*>(data), length);
+            if (const std::lock_guard lock(mutex); listener) listener(message);
+            link.toConsole.carry(message);
             return true;
         }
+        // Has something happen just before a message gets to the console, on the thread that sends it.
+        void overhear(std::function<void(const QByteArray&)> newListener) {
+            const std::lock_guard lock(mutex);
+            listener = std::move(newListener);
+        }
         Link& link;
+        std::mutex mutex;
+        std::function<void(const QByteArray&)> listener;
     };
 
 public:

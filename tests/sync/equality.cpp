@@ -256,7 +256,7 @@ TEST(Equality, LeavesTheConsoleWhatItHasRecalled) {
     desk.console.command("LibRcl__", "INCHNNL_", {entry, input});
     desk.quiet();
     EXPECT_EQ(desk.value(kSetupCueKeyIn, kCueOn, input), 0);
-    EXPECT_EQ(desk.console.messages(), QList<QByteArray>());
+    EXPECT_EQ(sentBack(desk), QStringList());
     EXPECT_EQ(desk.difference(), "");
 }
 
