@@ -69,22 +69,22 @@ public:
         return api->MAPI_setValue(short(element), short(parameter), short(channel), value, Change::All,
                                   transmit);
     }
+    // Waits until all that was posted has left. Commands may wait for the answer to the one before; a console
+    // that gives none isn't waited for.
+    void awaitOutbox(int atMostMs = 2000) {
+        std::atomic<bool> left = false;
+        const std::jthread last([&](std::stop_token stop) {
+            api->outbox().send(std::array{Port::mark}, stop);
+            left = true;
+        });
+        eventually([&] { return left.load(); }, atMostMs);
+    }
 
 private:
     // One sign of life does for a test that isn't about them, however long it takes.
     static LinkTimes withoutBreaks(LinkTimes times) {
         if (times.consoleSilence == LinkTimes().consoleSilence) times.consoleSilence = std::chrono::hours(1);
         return times;
-    }
-    // Waits until all that was posted has left. Commands may wait for the answer to the one before; a console
-    // that gives none isn't waited for.
-    void awaitOutbox() {
-        std::atomic<bool> left = false;
-        const std::jthread last([&](std::stop_token stop) {
-            api->outbox().send(std::array{Port::mark}, stop);
-            left = true;
-        });
-        eventually([&] { return left.load(); }, 2000);
     }
 
     struct Port : TestPort {

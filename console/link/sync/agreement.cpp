@@ -25,7 +25,8 @@ constexpr char kBrokeOff[] = "the transfer didn't finish";
 Ledger::Hand handBehind(EntryNews news) {
     using enum EntryNews;
     if (news == Confirmed || news == Refused) return Ledger::Hand::Nobody;
-    if (news == Repeated || news == Replaced || news == Withstood) return Ledger::Hand::There;
+    if (news == Touched || news == Repeated || news == Replaced || news == Withstood)
+        return Ledger::Hand::There;
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
 
@@ -343,6 +344,7 @@ void Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
         const auto unchecked = element.UncheckedAccess();
         element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
                                  kFromRule);
+        api.keepEditedFlagHere();
         return api.distributeSoon();
     }
     const auto [kind, number] = std::get<RecordNumber>(item);
