@@ -9,9 +9,6 @@
 
 namespace {
 
-// Whether the console's user also stores while scenes that were moved here wait to be sent.
-constexpr bool kConsoleStoresDuringReorder = false;
-
 constexpr int kPlaces = 7; // that are in use, from 1 on
 constexpr int kSteps = 60; // of an evening
 
@@ -338,7 +335,7 @@ private:
     }
 
     void consoleStores(int number) {
-        if (!online || (waiting && !kConsoleStoresDuringReorder)) return;
+        if (!online) return;
         const auto replaced = there().scenes[number];
         if (replaced && replaced->guarded) return;
         tell("the console stores", number);
