@@ -54,6 +54,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     if (clear & Online::Answers && MAPI_online() & Online::Shared)
         changeOnline(Online::Interrupted, Online::Shared);
     if (!before) libraries->forgetUndo();
+    for (int kind = 0; kind < kLibraryCount && !before; ++kind) libraryOvertaken(kind); // for all we know
     agreeing->linkChanged(!before);
 }
 
