@@ -53,6 +53,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     if (before == fullyOnline()) return;
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
     if (!before) libraries->forgetUndo();
+    for (int kind = 0; kind < kLibraryCount && !before; ++kind) libraryOvertaken(kind); // for all we know
     agreeing->linkChanged(!before);
 }
 

@@ -9,6 +9,9 @@
 
 namespace {
 
+// Whether the console's user also stores while scenes that were moved here wait to be sent.
+constexpr bool kConsoleStoresDuringReorder = true;
+
 constexpr int kPlaces = 7; // that are in use, from 1 on
 constexpr int kSteps = 60; // of an evening
 
@@ -335,7 +338,7 @@ private:
     }
 
     void consoleStores(int number) {
-        if (!online) return;
+        if (!online || (waiting && !kConsoleStoresDuringReorder)) return;
         const auto replaced = there().scenes[number];
         if (replaced && replaced->guarded) return;
         tell("the console stores", number);
