@@ -29,7 +29,8 @@ static int crossHands(int minutes, unsigned seed, const QString& only) {
         for (const Crossing::Line& line : Crossing::lines()) {
             if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
-            while (crossing.rounds < 20 && crossing.lies.isEmpty()) crossing.round();
+            do crossing.round();
+            while (crossing.rounds < 20 && crossing.lies.isEmpty() && time.elapsed() < minutes * 60'000LL);
             std::printf(
                 "%s, seed %u: %d rounds, %d times in step, %d times left to the user, %d lost messages "
                 "found within %lld ms\n",
