@@ -137,6 +137,7 @@ class Show(stage.Test):
         console = self.console()
         console.ask(f'set {FADER[0]} {FADER[1]} 0 600')
         console.ask('store 2')
+        console.ask('recall 0')  # the list opens at the current scene
         console.ask(f'set {FADER[0]} {FADER[1]} 0 100')
         editor = self.connected('--open', SCENE_LIST)
         main = editor.window('Untitled')
