@@ -7,6 +7,7 @@
 #include <QApplication>
 
 #include <cstdio>
+#include <cstdlib>
 
 namespace {
 
@@ -20,6 +21,23 @@ int listMidi() {
         for (const QString& name : midi.ports(direction))
             std::printf("%s %s\n", direction == MidiBackend::Input ? "in " : "out", qPrintable(name));
     return 0;
+}
+
+// The toolkit can't be asked whether there is a screen: it tries, and aborts the program if there is none.
+std::unique_ptr<QApplication> applicationOnScreen(int& argc, char** argv) {
+    static QByteArray warnings;
+    const QtMessageHandler usual =
+        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+            if (type == QtFatalMsg) {
+                std::fputs("talvo2: there is no screen to show the editor on (is DISPLAY right?)\n", stderr);
+                std::_Exit(1);
+            }
+            warnings += qFormatLogMessage(type, context, text).toLocal8Bit() + '\n';
+        });
+    auto application = std::make_unique<QApplication>(argc, argv);
+    qInstallMessageHandler(usual);
+    std::fputs(warnings.constData(), stderr);
+    return application;
 }
 
 std::unique_ptr<MidiBackend> backendFor(const Options& options) {
@@ -38,7 +56,7 @@ int main(int argc, char** argv) {
         options = Options::ofCommandLine();
         if (options.listMidi) return listMidi();
     }
-    QApplication application(argc, argv);
+    const auto application = applicationOnScreen(argc, argv);
     QApplication::setQuitOnLastWindowClosed(false);
 
     applyLook();

@@ -112,6 +112,8 @@ def read_attributes(words, line):
             found['default'] = int.from_bytes(word.strip('"').encode(), 'big')
         elif word == '=':
             found['default'] = int(words.pop(0), 0)
+        elif word == 'covers':
+            found[word] = int(words.pop(0))
         elif word in HOOKS:
             found[word] = hook(word, words.pop(0))
         elif word in VALUE_WORDS or word in USER_KEYS:
@@ -145,10 +147,15 @@ def matching(pattern, modules, line):
 
 def apply_values(lines, modules):
     """Later lines refine earlier ones."""
+    covers = {}  # of the lines that give a storage to whole modules
     for line in lines:
         pattern, words = line.split(None, 1)
         module_pattern, _, parameter_pattern = pattern.rpartition('/')
         attributes, unused = read_attributes(words, line), set(alternatives(parameter_pattern))
+        if 'kind' in attributes:
+            attributes['stored by'] = line
+            if parameter_pattern == '.*':
+                covers[line] = attributes.get('covers', 0)
         for key in attributes.keys() & USER_KEYS:
             (module,) = matching(attributes[key], modules, line)
             attributes[key] = module.number
@@ -161,9 +168,19 @@ def apply_values(lines, modules):
                     unused -= {part for part in unused if re.fullmatch(part, name)}
         if unused:
             sys.exit('no parameter matches %s in "%s"' % (' or '.join(unused), line))
+    check_storage(modules, covers)
+
+
+def check_storage(modules, covers):
+    """No parameter is without a storage, or has got one that nobody chose for it."""
     if bare := ['%s/%s' % (module.name, name) for module in modules
                 for name, value in zip(module.parameters, module.values) if 'kind' not in value]:
         sys.exit('[values] gives no storage (u8 ...) for ' + ' '.join(bare))
+    for line, stated in covers.items():
+        covered = [module.name for module in modules for value in module.values if value['stored by'] == line]
+        if len(covered) != stated:
+            sys.exit('"%s" covers %d parameters, in %s. Give a new one a storage of its own, or count it in.' % (
+                ' '.join(line.split()), len(covered), ' '.join(dict.fromkeys(covered))))
 
 
 def apply_modules(found, modules):

@@ -27,6 +27,8 @@ void createDisabledImage(QWidget* widget, QPixmap* out);
 void drawPartialPixmap(QPainter& painter, const QPoint& cell, const QPixmap& pixmap, const QSize& grid,
                        const QPoint* target = nullptr);
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // Within a paint event: paints a whole widget off screen and shows it when it is done.
 class KPainter : public QPainter {
 public:

@@ -26,12 +26,12 @@ void addValues(View& view, std::initializer_list<Value> values, const auto& addr
 
 void addInputDynamics1(View& view, int type) {
     const auto address = [](const char* parameter) { return QString("FEkInputDynamics1/") + parameter; };
+    addValues(view, {{"gateGainDial", "kDynaGain", valuetable::Gain}}, address);
     if (type == kCompressor || type == kExpander) {
         addValues(view,
                   {{"gateRangeDial", "kDynaRatio", valuetable::Ratio},
                    {"gateDecayDial", "kDynaKnee", valuetable::Knee},
-                   {"gateHoldDial", "kDynaDecay", valuetable::DecayTime},
-                   {"gateGainDial", "kDynaGain", valuetable::Gain}},
+                   {"gateHoldDial", "kDynaDecay", valuetable::DecayTime}},
                   address);
     } else {
         addValues(

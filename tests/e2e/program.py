@@ -33,6 +33,14 @@ class CommandLine(stage.Test):
                 self.assertEqual(got, code)
                 self.assertIn(message, error)
 
+    def test_says_that_it_has_no_screen(self):
+        for display in {}, {'DISPLAY': 'nowhere'}:
+            with self.subTest(display):
+                run = subprocess.run([self.executable], env={'HOME': self.home, 'LANG': 'C.UTF-8'} | display,
+                                     capture_output=True, text=True, timeout=20)
+                self.assertEqual(run.returncode, 1)
+                self.assertRegex(run.stderr, r'\Atalvo2: there is no screen.*\n\Z')
+
     def test_takes_a_picture_and_ends(self):
         picture = self.home / 'picture.png'
         self.assertEqual(self.editor('--screenshot', picture, '--quit-after', 500).wait(), (0, ''))

@@ -7,12 +7,14 @@ from stage import until
 
 # Keys of the master window, which opens by itself, in the main window
 STORE, RECALL, NEXT_SCENE = (35, 339), (116, 339), (76, 318)
+RE_SYNCHRONIZE = 73, 207
 TO_CONSOLE, OK = (212, 50), (185, 120)  # in the question about the direction
 FADER = 50, 0  # element and parameter
 FADER_OF_FIRST_CHANNEL = 182, 577  # on the screen
 CURRENT_SCENE = 335, 1, 0
 SCENE_LIST = '{8FF5A98A-6E8D-4BBD-B919-CEF6DB362535};1'
 ROW_OF_SCENE_2, STORE_IN_LIST = 220, (530, 77)  # when the list is the only window
+SCENE_2, SCENE_5, FIRST_IN_FILE = (176, 220), (176, 292), (176, 488)  # when it stands beside the master window
 TITLE, COMMENT, FOCUS_ON_INPUTS = 121, 295, 555  # in a row
 SHOWN_IN_ROW = (323, 0, 0), (1, 0, 0), (4, 1, 0)  # title and comment, of each the first letters, and FOCUS
 SYNCHRONIZATION = 'TALVO V2 - Synchronization'
@@ -51,9 +53,7 @@ class Show(stage.Test):
         for _ in range(steps):
             editor.click(main, *NEXT_SCENE)
         editor.click(main, *STORE)
-        question = editor.window('Confirmation')
-        editor.press('alt+y', window=question)
-        until(lambda: editor.gone(question), what='the answer')
+        editor.agree()
 
     def save(self, editor, main, path):
         editor.press('ctrl+s', window=main)
@@ -104,9 +104,7 @@ class Show(stage.Test):
 
         def store():
             editor.click(main, *STORE_IN_LIST)
-            question = editor.window('Confirmation')
-            editor.press('alt+y', window=question)
-            until(lambda: editor.gone(question), what='the answer')
+            editor.agree()
 
         def recalled(scene):
             """What the console has stored."""
@@ -132,6 +130,58 @@ class Show(stage.Test):
             time.sleep(0.5)
             recalled(0)
             self.assertEqual(recalled(2), (row, level))
+        self.assertEqual(editor.end(), (0, ''))
+
+    def test_a_scene_from_the_file_list_reaches_the_console(self):
+        self.with_trial('libtemplate', 'master_')
+        console = self.console()
+        console.ask(f'set {FADER[0]} {FADER[1]} 0 600')
+        console.ask('store 2')
+        console.ask('recall 0')  # the list opens at the current scene
+        console.ask(f'set {FADER[0]} {FADER[1]} 0 100')
+        editor = self.connected('--open', SCENE_LIST)
+        main = editor.window('Untitled')
+        editor.in_step(main)
+
+        editor.drop(main, SCENE_2, FIRST_IN_FILE)
+        console.ask('forget')
+        editor.drop(main, FIRST_IN_FILE, SCENE_5)
+        until(lambda: any(message.startswith('f0 7d 0') for message in console.heard()), what='the scene\'s block')
+        until(lambda: not editor.xdotool('search', '--onlyvisible', '--name', SYNCHRONIZATION), 60, 'the transfer\'s end')
+        editor.in_step(main)
+        self.assertEqual(console.value(*FADER, 0), 100, 'the mix stays')
+        console.ask('recall 5')
+        until(lambda: console.value(*FADER, 0) == 600, what='the scene\'s fader on the console')
+        self.assertEqual(editor.end(), (0, ''))
+
+    def test_a_version_made_in_offline_edit_goes_out_when_asked(self):
+        console = self.console()
+        live = console.value(*FADER, 0)
+        editor = self.connected()
+        main = editor.window('Untitled')
+        editor.in_step(main)
+        show = self.home / 'show.KTD'
+        self.save(editor, main, show)
+        editor.window('^show')
+        saved = show.read_bytes()
+
+        editor.press('alt+s', 'Down', 'Return', window=main)  # Offline Edit
+        until(lambda: editor.look(main, *stage.LAMP) != stage.GREEN, what='Offline Edit')
+        editor.click(main, *FADER_OF_FIRST_CHANNEL, button=4)
+        editor.window(r'^show.*\*')
+        editor.press('alt+f', 'Up', 'Up', 'Up', 'Return', window=main)  # Save Session As
+        editor.choose_file('Choose a filename', self.home / 'version.KTD')
+        editor.window('^version')
+        self.assertEqual(show.read_bytes(), saved)
+        self.assertNotEqual((self.home / 'version.KTD').read_bytes(), saved)
+        self.assertEqual(console.value(*FADER, 0), live)
+
+        editor.click(main, *RE_SYNCHRONIZE)
+        dialog = editor.window('^Re-Synchronize')
+        editor.click(dialog, *TO_CONSOLE)
+        editor.click(dialog, *OK)
+        editor.in_step(main)
+        self.assertGreater(console.value(*FADER, 0), live)
         self.assertEqual(editor.end(), (0, ''))
 
     def test_return_loses_nothing(self):

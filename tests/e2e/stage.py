@@ -15,6 +15,7 @@ TRIAL = '{7E57AB1E-0001-4000-8000-000000000001};1'  # the window of the plug-in 
 SELECTED_CHANNEL = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
 EQ_GAIN = '60 22 5'  # what its dial shows: the band-4 gain of input channel 6
 ECHO = 60, 10, 5  # where it sends what it shows
+LAMP, GREEN = (15, 967), bytes([86, 200, 92])  # of the status line
 
 
 def until(test, seconds=10, what='it'):
@@ -124,6 +125,11 @@ class Editor(Process):
             self.xdotool('windowactivate', '--sync', window)
         self.xdotool('key', '--delay', 40, *keys)
 
+    def agree(self):
+        question = self.window('Confirmation')
+        self.press('alt+y', window=question)
+        until(lambda: self.gone(question), what='the answer')
+
     def choose_file(self, title, path):
         dialog = self.window(title)
         self.xdotool('windowactivate', '--sync', dialog, 'key', 'ctrl+a')
@@ -144,6 +150,26 @@ class Editor(Process):
         middle = [(a + b) // 2 for a, b in zip(start, end)]
         steps = [['mousemove', '--window', window, *at, 'sleep', 0.05] for at in (start, middle, end)]
         self.xdotool(*steps[0], 'mousedown', 1, *steps[1], *steps[2], 'mouseup', 1)
+
+    def drop(self, window, start, end):
+        """Drags an entry of a list by its number onto that of another row, and agrees to store it there."""
+        def number():
+            return self.look(window, end[0] - 20, end[1] - 8, 40, 16)
+
+        def marked():
+            for aside in 2, 0:
+                self.xdotool('mousemove', '--window', window, end[0] + aside, end[1], 'sleep', 0.05)
+            return number() != unmarked
+        unmarked = number()
+        self.xdotool('mousemove', '--window', window, *start, 'mousedown', 1)
+        try:
+            until(marked, what='the mark of the drop')
+        finally:
+            self.xdotool('mouseup', 1)
+        self.agree()
+
+    def in_step(self, main):
+        until(lambda: self.look(main, *LAMP) == GREEN, 60, 'the green lamp')
 
     def look(self, window, x, y, width=1, height=1):
         """The colours of a part of a window: red, green, blue for each point."""

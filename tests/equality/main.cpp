@@ -31,8 +31,8 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
             if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
             const auto isOver = [&] { return time.hasExpired(minutes * 60'000LL); };
-            while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver())
-                crossing.play(Crossing::named(kind));
+            do crossing.play(Crossing::named(kind));
+            while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver());
             std::printf(
                 "%s, seed %u: %d rounds, %d times in step, %d times left to the user, %d lost messages "
                 "found within %lld ms\n",

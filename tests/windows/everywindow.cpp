@@ -100,10 +100,11 @@ void useDesk(IMemAPI& memory) {
     for (int n = 0; n < 16; ++n) set("kMixFader/kFader", n, 823 - n * 20);
 }
 
-// A window that shows one channel looks different for each kind of them.
+// A window that shows one channel looks different for each kind of them. Also without pictures: what one
+// kind leaves behind shows in the next.
 void takePictures(QWidget& window, const QString& name) {
     writePicture(window, name);
-    if (qEnvironmentVariable("TALVO_PICTURES").isEmpty() || window.objectName() != "selectedChannel") return;
+    if (window.objectName() != "selectedChannel") return;
     for (const channels::KindInfo& kind : channels::kinds) {
         window.setProperty("channel", kind.first);
         settle();

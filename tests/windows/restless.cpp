@@ -127,7 +127,8 @@ TEST_P(BesideASecondUser, AWindowShowsWhatANewOneShows) {
     const unsigned seed = qEnvironmentVariable("TALVO_SEED", "1").toUInt();
     Random random(seed);
     QWidget* const window = desk.show(addOn, entry);
-    if (!window || window->windowTitle().contains("[Locked]")) GTEST_SKIP();
+    ASSERT_TRUE(window);
+    if (window->windowTitle().contains("[Locked]")) GTEST_SKIP() << "a locked window stays on its channel";
     const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_RESTLESS").toDouble()));
     for (int round = 0; round < 3 || !end.hasExpired(); ++round) {
         QStringList done;

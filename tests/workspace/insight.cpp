@@ -1,12 +1,7 @@
 #include "addons/common/windowids.h"
-#include "editorhost/editor.h"
-#include "editorhost/windows/mainwindow.h"
 #include "editorhost/windows/placement.h"
-#include "editorhost/windows/userinterfaceserver.h"
-#include "platform/settings.h"
-#include "platform/workspace.h"
-#include "tests/editorhost/fakehost.h"
 #include "tests/windows/desk.h"
+#include "tests/workspace/wholeeditor.h"
 #include "utilities/layers.h"
 
 #include <QMdiSubWindow>
@@ -19,34 +14,8 @@ namespace {
 
 constexpr QSize laptop(1366, 690), large(1920, 1000), small(800, 520);
 
-class Workspace : public ::testing::Test {
+class Workspace : public ::testing::Test, public WholeEditor {
 protected:
-    Workspace()
-        : editor(new CompIMPInitialise(TALVO_BIN)) {
-        QSettings(userSettings()).clear();
-        quint32 flags = 0;
-        editor->Initialise(host.unknown(), &host, nullptr, nullptr, &flags);
-    }
-    ~Workspace() override {
-        hide();
-        editor->Uninitialise();
-        editor.reset();
-    }
-
-    CUserInterfaceServer& server() { return editor->userInterface(); }
-    void show(const QSize& size) {
-        page = std::make_unique<CForeignWindowWrapper>(frame.winId(), QRect({}, size));
-        server().showIn(*page);
-        frame.resize(size);
-        frame.show();
-        page->show();
-        server().CS_restoreEditorWindows(true);
-        settle();
-    }
-    void hide() {
-        server().hide();
-        page.reset();
-    }
     // Opens what the Windows menu offers.
     void openAll() {
         for (TAddOnDescriptor& addOn : editor->plugins())
@@ -66,7 +35,6 @@ protected:
                      QString("%1-%2").arg(page->width()).arg(name.replace("[/]", "-").replace('/', '_')));
     }
 
-    QList<QMdiSubWindow*> frames() { return server().windows.workspace()->subWindowList(); }
     static QMdiSubWindow* frameOf(QWidget* window) {
         return static_cast<QMdiSubWindow*>(window->parentWidget());
     }
@@ -79,11 +47,6 @@ protected:
         const bool covered = &window != master() && head.intersects(master()->geometry());
         return !covered && server().windows.workspace()->viewport()->rect().contains(head);
     }
-
-    FakeHost host;
-    QWidget frame;
-    ComPtr<CompIMPInitialise> editor;
-    std::unique_ptr<QMainWindow> page;
 };
 
 } // namespace

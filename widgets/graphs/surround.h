@@ -6,6 +6,8 @@
 #include <QBasicTimer>
 #include <QWidget>
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // A position between left and right, front and rear, that is dragged over a picture. A fast drag leaves a
 // trail that fades. Its address names a surround channel, or the first of an effect's two parameters.
 class CSurround : public QWidget, public MemoryControl {

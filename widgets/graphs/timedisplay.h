@@ -10,6 +10,8 @@
 
 class CSimpleNotifier;
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // The console's time code. It comes only while it is asked for, and may change far more often than one can
 // read it.
 class CTimeDisplay : public QWidget, public TMemProxy {
