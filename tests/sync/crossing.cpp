@@ -82,11 +82,9 @@ Crossing::Crossing(unsigned seed, const Line& line)
     clock.start();
     desk.goOnline();
     desk.console.setAliveEvery(100ms);
-    desk.fromConsole.become(line.nature);
-    desk.toConsole.become(line.nature);
     users.workAtTheConsole(100);
     prepareShow(true);
-    bringTogether();
+    bringTogether(true);
 }
 
 void Crossing::play(Round round) {
@@ -359,7 +357,7 @@ void Crossing::openSession() {
     QDataStream saved(&file, QIODevice::WriteOnly);
     if (desk.api->MAPI_saveViaStream(saved) != S_OK) faults += "The session can't be saved";
     withoutConsole([this] { loadShowIntoConsole(); });
-    bringTogether();
+    bringTogether(true);
     QDataStream opened(file);
     scenes.replaceAll(SceneWatch::Here, [&] {
         if (desk.api->MAPI_loadViaStream(opened) != S_OK) faults += "The session can't be opened";
@@ -528,13 +526,24 @@ void Crossing::rest() {
     } else {
         ++apart;
         why += steps.first().section(": ", 1).section(" [", 0, 0) + ": " + desk.api->agreement().difference();
-        bringTogether();
+        bringTogether(below(4));
     }
 }
 
-void Crossing::bringTogether() {
+// A perfect cable saves time, and over it a fetch has to end in step.
+void Crossing::bringTogether(bool overPerfectCable) {
+    const auto useCable = [this](const Cable::Nature& nature) {
+        desk.fromConsole.become(nature);
+        desk.toConsole.become(nature);
+    };
+    if (overPerfectCable) useCable({});
     constexpr int attempts = 5;
-    for (int i = 0; i < attempts && synchronise(false) != S_OK; ++i) why += desk.listener.text;
+    int failed = 0;
+    for (; failed < attempts && synchronise(false) != S_OK; ++failed) why += desk.listener.text;
+    if (failed == attempts && !overPerfectCable) return bringTogether(true);
+    if (overPerfectCable && !eventually([this] { return inStep(); }, kPatience))
+        faults += "Not in step after a fetch: " + desk.api->agreement().difference();
+    useCable(line.nature);
     faults += scenes.verdict();
     beginAnew();
 }

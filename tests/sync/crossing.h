@@ -90,7 +90,7 @@ private:
     void handsRest();
     void letAllArrive();
     void rest();
-    void bringTogether();
+    void bringTogether(bool overPerfectCable);
     void beginAnew();
     QStringList differences();
     QStringList leftAfterAWhile(const std::function<void()>& meanwhile);
