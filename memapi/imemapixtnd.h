@@ -57,8 +57,6 @@ public:
     virtual Result MAPI_freeze(int rack, Freeze action) = 0;
 
     // Libraries
-    // The entries from the first on were others before; the console learns of it a little later.
-    virtual Result MAPI_entriesReordered(int kind, int first, const std::vector<int>& from) = 0;
     virtual Result MAPI_recallEffectLibrary(int entry, int rack) = 0;
     virtual Result MAPI_recallLibrary(int kind, int entry, short channel, short variant) = 0;
     virtual Result MAPI_recallDynamicsLibrary(int index, short channel, short variant) = 0;

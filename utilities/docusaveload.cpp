@@ -27,6 +27,14 @@ qsizetype extensionAt(const QString& name) {
     return at < 0 ? name.size() : at;
 }
 
+// "show 2.KTD" beside "show.KTD", or the next that no file has.
+QString freeNameBeside(const QString& name) {
+    for (int number = 2;; ++number) {
+        const QString other = QString(name).insert(extensionAt(name), ' ' + QString::number(number));
+        if (!QFileInfo::exists(other)) return other;
+    }
+}
+
 // Empty for a file that can't be read.
 QByteArray digestOf(const QString& name) {
     QFile file(name);
@@ -154,6 +162,7 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
     } else if (format == 0) {
         DSL_setDocumentName(name);
         lastFile = {name, digestOf(name)};
+        entriesOfFile = entries();
         proposal.clear();
     }
     return result;
@@ -209,15 +218,19 @@ Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
 
 // ---- Other contents
 
-Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace,
-                                          const std::function<bool()>& isContinued) {
+Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace) {
     const bool wasDirty = DSL_documentDirty();
     const bool wasSaved = saved;
     if (const Result kept = TDocuSaveLoad::DSL_discardCurrentDocument(parent, 0); kept != S_OK) return kept;
+    const Entries before = entries();
     const Result result = replace();
+    const auto isLost = [&, now = entries()](const auto& entry) {
+        return now.value(entry) != before.value(entry) && now.value(entry) != entriesOfFile.value(entry);
+    };
     if (DSL_documentDirty()) {
         saved |= wasSaved;
-        if (saved && (result != S_OK || !isContinued())) forgetFile(documentName);
+        if (saved && (result != S_OK || std::ranges::any_of(entriesOfFile.keys(), isLost)))
+            forgetFile(freeNameBeside(documentName));
     } else if (wasDirty && !saved) {
         // The user has given the changes up, but they are still there.
         saved = wasSaved;

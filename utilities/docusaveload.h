@@ -3,6 +3,7 @@
 #include "platform/result.h"
 
 #include <QByteArray>
+#include <QMap>
 #include <QString>
 #include <QStringList>
 
@@ -61,11 +62,10 @@ public:
     // Offers to save what has changed. 0 when the document may go.
     virtual Result DSL_discardCurrentDocument(QWidget* parent, int arg);
 
-    // Lets contents from elsewhere take the place of the present ones, after the offer to save these. Unless
-    // they are whole and continue this document, as is asked afterwards, they are another one without a file:
-    // that of the present one stays as it is, and saving only proposes its name.
-    Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace,
-                               const std::function<bool()>& isContinued);
+    // Lets contents from elsewhere take the place of the present ones, after the offer to save these. If they
+    // aren't whole, or have replaced or removed an entry that the file holds, they are another document
+    // without a file: that of the present one stays as it is, and saving proposes a name beside it.
+    Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace);
 
     // Of a file's heading, "Version;4.00;Name;TALVO Editor": whether it names this kind, or this whole
     // version.
@@ -73,6 +73,9 @@ public:
     static bool DSL_checkFileFormat(const float& version, const QVariant& info);
 
 protected:
+    // What the user has stored in the document: a digest of each entry, by its library and number.
+    using Entries = QMap<std::pair<int, int>, size_t>;
+    virtual Entries entries() const { return {}; }
     // The document has none from now on.
     void forgetFile(const QString& proposedName = {});
 
@@ -94,6 +97,7 @@ private:
     bool dirty = false;
     bool saved = false;                      // has a file of format 0
     std::pair<QString, QByteArray> lastFile; // that was read or written here: its name and digest
+    Entries entriesOfFile;                   // of that one
     QString proposal;                        // of a name for a file that it doesn't have yet
     QStringList extensions;
     QStringList descriptions;

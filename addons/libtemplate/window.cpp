@@ -5,6 +5,7 @@
 #include "addons/libtemplate/file.h"
 #include "addons/libtemplate/pictures.h"
 #include "memapi/imemapixtnd.h"
+#include "platform/appserver.h"
 #include "utilities/userdialogs.h"
 #include "widgets/artwork/art.h"
 #include "widgets/artwork/theme.h"
@@ -55,6 +56,15 @@ void coupleBars(QScrollBar* one, QScrollBar* other) {
     };
     lead(one, other);
     lead(other, one);
+}
+
+QString reorder(CListWidgeItem& first, const CListWidge::Rows& from) {
+    QList<int> numbers;
+    for (const CListWidgeItem* row : from) numbers << row->getLibIndex();
+    auto& entry = static_cast<CLibTemplateListItem&>(first);
+    first.listView()->goClearAllUndo(true);
+    entry.write("lib_order", QVariant::fromValue(numbers));
+    return entry.value("lib_recallstoreerr").toString();
 }
 
 } // namespace
@@ -271,15 +281,6 @@ void CLibTemplate::fill(Half& half) {
     }
 }
 
-// What sounds is still the same scene, wherever it stands now.
-void CLibTemplate::followCurrentScene(int first, const std::vector<int>& from) {
-    if (IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr))
-        extended->MAPI_entriesReordered(kind.number, first, from);
-    const auto moved = std::ranges::find(from, console.side->current.entry);
-    if (moved == from.end()) return;
-    setValueAt(*memory(), "kBackupLibrary/kLibLast", 0, first + int(moved - from.begin()));
-}
-
 void CLibTemplate::connectButtons(Half& half) {
     for (CPairedListWidge* list : {half.list, half.detail}) {
         if (!list) continue;
@@ -289,8 +290,7 @@ void CLibTemplate::connectButtons(Half& half) {
         list->setUndo(undo);
         list->setProtect(protect);
         list->setDoRecall(!half.side->file);
-        if (isScenes() && !half.side->file)
-            connect(list, &CListWidge::reordered, this, &CLibTemplate::followCurrentScene);
+        if (!half.side->file) list->setReorder(reorder);
     }
 }
 
@@ -342,15 +342,28 @@ forms::View CLibTemplate::look(FollowedValues& values) {
 void CLibTemplate::refresh() {
     const int before = console.side->current.entry;
     EditorWindow::refresh();
-    const int now = console.side->current.entry;
-    const CListWidge& list = *console.list;
     // Rows that the user points at stay where they are: the console's user recalls at any time.
-    if (now != before && !list.isEditing() && !list.parentWidget()->underMouse() && list.itemAt(now))
-        console.list->scrollTo(list.model()->index(now, 0));
+    if (console.side->current.entry != before && !console.list->parentWidget()->underMouse())
+        showCurrentScene();
     repaintRows(console);
     if (kind.number == kDynamicsLibrary) repaintRows(beside); // their marks tell what fits the channel
     showTargets();
     updateButtons();
+}
+
+// Not before the list is shown and has its size: until then it has room for no earlier row.
+void CLibTemplate::showCurrentScene() {
+    postToGui(this, [this] {
+        const int now = console.side->current.entry;
+        scrollsWhenShown = !isVisible();
+        if (!scrollsWhenShown && !console.list->isEditing() && console.list->itemAt(now))
+            console.list->scrollTo(console.list->model()->index(now, 0));
+    });
+}
+
+void CLibTemplate::showEvent(QShowEvent* event) {
+    EditorWindow::showEvent(event);
+    if (scrollsWhenShown) showCurrentScene();
 }
 
 void CLibTemplate::showTargets() {
@@ -378,7 +391,7 @@ void CLibTemplate::chooseTarget(int target) {
 
 // Edits of one entry show at once where they matter most. The rest waits until all has changed.
 void CLibTemplate::libAttrChanged(int changed, int, int) {
-    if (isScenes() && changed == kSceneLibrary) arrange();
+    if (changed == kind.number) arrange();
     if (!changesSettle->isActive()) changesSettle->start();
 }
 

@@ -50,6 +50,7 @@ protected:
     void memoryAttached(IMemAPI& api) override;
     forms::View look(FollowedValues& values) override;
     void refresh() override;
+    void showEvent(QShowEvent* event) override;
 
 private:
     // The console's or the file's half of the window.
@@ -74,8 +75,8 @@ private:
     void command(void (CListWidge::*command)());
     void fileCommand(void (CLibTemplateFile::*command)());
     void repaintRows(const Half& half);
-    void followCurrentScene(int first, const std::vector<int>& from);
     void updateButtons();
+    void showCurrentScene();
     void showFile();
     void showPlates();
     void showTargets();
@@ -86,6 +87,7 @@ private:
     library::Destination destination;
     int dynamics = 0; // chosen by the user
     bool acting = false;
+    bool scrollsWhenShown = false; // to the current scene
 
     COnOffButton *store, *recall, *clear, *undo, *protect;
     std::vector<COnOffButton*> targets;

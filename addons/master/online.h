@@ -14,9 +14,6 @@ inline bool isLinked(const IMemAPI& memory) {
 
 // Whether the console has held this session, without a break since: or its user may have gone on.
 inline bool holdsSession(const IMemAPI& memory) { return memory.MAPI_online() & Online::Shared; }
-inline bool hasHeldSession(const IMemAPI& memory) {
-    return memory.MAPI_online() & (Online::Shared | Online::Interrupted);
-}
 
 // The link changes its own bit meanwhile, under the same lock.
 inline void switchOnline(IMemAPI& memory, bool on) {

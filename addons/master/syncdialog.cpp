@@ -20,9 +20,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 
-#include <algorithm>
-#include <map>
-
 using NS_Utilities::TDocuSaveLoad;
 
 namespace {
@@ -48,16 +45,15 @@ QString sceneCount(int scenes) {
 
 TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
 
-// The titles of the scenes by their numbers.
-std::map<int, QString> scenesIn(IMemAPI& memory) {
+int scenesIn(IMemAPI& memory) {
     TLibraryRange range;
     memory.MAPI_libraryInfo(kSceneLibrary, 0, nullptr, &range, false, 0);
-    std::map<int, QString> scenes;
+    int scenes = 0;
     for (int number = range.first; number <= range.highest; ++number) {
         QObject* scene = nullptr;
         memory.MAPI_libraryInfo(kSceneLibrary, number, &scene, nullptr, false, 0);
-        if (scene && scene->property("lib_valid").toBool() && !scene->property("lib_read_only").toBool())
-            scenes[number] = scene->property("lib_title").toString();
+        scenes +=
+            scene && scene->property("lib_valid").toBool() && !scene->property("lib_read_only").toBool();
     }
     return scenes;
 }
@@ -196,25 +192,16 @@ QString AskUser2Sync::sessionHere() const {
     const QString name = session ? QFileInfo(session->DSL_documentName()).completeBaseName() : "the session";
     const bool unsaved = session && session->DSL_documentDirty();
     return QString("\"%1\" (%2%3)")
-        .arg(name, sceneCount(int(scenesIn(*memory()).size())), unsaved ? ", changes not saved" : "");
+        .arg(name, sceneCount(scenesIn(*memory())), unsaved ? ", changes not saved" : "");
 }
 
 // ---- What follows
 
-// The console has gone on with the session if it still has its scenes. When it had held the session before,
-// its user may have changed some of them.
 Result AskUser2Sync::fetch() {
     TDocuSaveLoad* const session = sessionOf(*memory());
     if (!session) return transfer(false);
-    const auto isContinued = [api = memory(), before = scenesIn(*memory()),
-                              known = hasHeldSession(*memory())] {
-        const auto kept = std::ranges::count_if(
-            before, [now = scenesIn(*api)](const auto& scene) { return std::ranges::count(now, scene) > 0; });
-        return known ? before.empty() || kept > 0 : !before.empty() && kept == std::ssize(before);
-    };
     return session->DSL_replaceContents(
-        parentWidget(), [self = QPointer(this)] { return self ? self->transfer(false) : E_ABORT; },
-        isContinued);
+        parentWidget(), [self = QPointer(this)] { return self ? self->transfer(false) : E_ABORT; });
 }
 
 Result AskUser2Sync::transfer(bool up) {

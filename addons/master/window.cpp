@@ -63,7 +63,7 @@ MasterEditor::MasterEditor(AddOn& addOn)
     sceneTitle->hide();
     connect(sceneTitle, &CNameEditor::acceptEdit, this, [this] {
         QObject* const entry = memory() ? scene(titledScene) : nullptr;
-        if (entry && !sceneTitle->text().isEmpty()) entry->setProperty("lib_title", sceneTitle->text());
+        if (entry && !sceneTitle->text().isEmpty()) act(*entry, "lib_title", sceneTitle->text());
         arrange();
     });
     for (const auto& overview : overviews)
@@ -199,9 +199,7 @@ QObject* MasterEditor::chosenScene(int preference, const QString& question) {
 void MasterEditor::doRecallScene() {
     QObject* const entry = chosenScene(preference::ConfirmRecall, "Recall from %1?");
     if (!entry) return;
-    if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr))
-        extended->MAPI_refreshLibraryInfo(kSceneLibrary);
-    entry->setProperty("lib_recall_lib", 1);
+    act(*entry, "lib_recall_lib", 1);
     arrange();
     tellFault(*entry);
 }
@@ -210,12 +208,19 @@ void MasterEditor::doStoreScene() {
     QObject* const entry = chosenScene(preference::ConfirmStore, "Store to %1?");
     if (!entry) return;
     const int number = entry->property("lib_index_buffer").toInt();
-    entry->setProperty("lib_store", 1);
+    act(*entry, "lib_store", 1);
     arrange();
     if (!tellFault(*entry) || !entry->property("lib_title").toString().trimmed().isEmpty()) return;
     titledScene = number;
     sceneTitle->clear();
     sceneTitle->focusIn();
+}
+
+// The scene list's UNDO takes back this and nothing before it.
+void MasterEditor::act(QObject& entry, const char* property, const QVariant& value) {
+    if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr))
+        extended->MAPI_refreshLibraryInfo(kSceneLibrary);
+    entry.setProperty(property, value);
 }
 
 // Whether there was none.

@@ -36,6 +36,7 @@ private:
     // Asks if the preferences want it; null when the user declines or there is no such scene.
     QObject* chosenScene(int preference, const QString& question);
     QObject* scene(int number) const;
+    void act(QObject& entry, const char* property, const QVariant& value);
     bool tellFault(const QObject& entry);
 
     SceneBrowser scenes;

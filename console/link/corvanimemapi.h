@@ -59,6 +59,13 @@ public:
     // Before the memory goes that they belong to: the objects of library entries, and what windows have noted
     // about library files.
     void forgetLibraryWindows();
+    // Somebody other than this user has done something with a library. Its UNDO would take that back as well,
+    // so there is none any more. Under the lock, as is the next.
+    void libraryOvertaken(int kind);
+    // The same for what recalls into channels and racks have replaced: it belongs to an earlier mix.
+    void mixOvertaken();
+    // Either or both of these, as a command of the console calls for.
+    void consoleUsedLibrary(int kind, std::string_view command);
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
     bool confirmCloseLibraryFiles(QWidget* parent);
 
@@ -215,7 +222,6 @@ public:
     int MAPI_selectedEffectRack(Result* err) override;
     Result MAPI_setSelectedEffectRack(int rack) override;
     Result MAPI_freeze(int rack, Freeze action) override;
-    Result MAPI_entriesReordered(int kind, int first, const std::vector<int>& from) override;
     Result MAPI_recallEffectLibrary(int entry, int rack) override;
     Result MAPI_recallLibrary(int kind, int entry, short channel, short variant) override;
     Result MAPI_recallDynamicsLibrary(int index, short channel, short variant) override;

@@ -1,5 +1,6 @@
 #include "console/link/document.h"
 
+#include "console/link/records.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/synchronizer.h"
 #include "platform/services.h"
@@ -125,6 +126,23 @@ void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
         api.applyModelPreference(); // no edit of the user
         changed = edited;
     });
+}
+
+// In a session without scenes, the mix is what has been prepared.
+CorvanIMemAPIQObject::Entries CorvanIMemAPIQObject::entries() const {
+    const ApiLocker lock(api.mutex());
+    const MemoryRecords records(api.image());
+    Entries all;
+    const auto add = [&](int library, int number) {
+        if (const auto record = records.read(library, number); !record.empty())
+            all[{library, number}] = qHashBits(record.data(), record.size());
+    };
+    for (int library = 0; library < kLibraryCount; ++library) {
+        const EntryRange own = userEntriesOf(library);
+        for (int number = own.first; number <= own.last; ++number) add(library, number);
+        if (library == kSceneLibrary && all.isEmpty()) add(library, kLiveRecords);
+    }
+    return all;
 }
 
 // What library windows have open goes with the session.

@@ -83,6 +83,7 @@ public slots:
     void startSelectiveBulkReception();
 
 private:
+    Entries entries() const override;
     template <class Signal> void emitOnGui(Signal signal) {
         onGui([=, this] { (this->*signal)(); });
     }

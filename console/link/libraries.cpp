@@ -2,7 +2,7 @@
 #include "console/link/document.h"
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryinfo.h"
-#include "console/link/sync/librarylink.h"
+#include "console/link/protocol/librarycommands.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
@@ -74,12 +74,6 @@ Result CorvanIMemAPI::MAPI_recallLibrary(int kind, int entry, short channel, sho
     return to && recall(kind, *to, entry) == Mem::Done ? S_OK : E_FAIL;
 }
 
-Result CorvanIMemAPI::MAPI_entriesReordered(int kind, int first, const std::vector<int>& from) {
-    const ApiLocker lock(mutex());
-    libraryLink().reordered(kind, first, from);
-    return S_OK;
-}
-
 Result CorvanIMemAPI::MAPI_recallEffectLibrary(int entry, int rack) {
     const ApiLocker lock(mutex());
     const int into = rack < 0 ? MAPI_selectedEffectRack(nullptr) : std::min(rack, 3);
@@ -123,6 +117,26 @@ Result CorvanIMemAPI::MAPI_refreshLibraryInfo(int kind) {
     for (const auto& [key, entry] : libraryEntries)
         if (std::get<0>(key) == kind) entry->set_lib_clear_undo(true);
     return S_OK;
+}
+
+void CorvanIMemAPI::libraryOvertaken(int kind) {
+    for (const auto& [key, entry] : libraryEntries)
+        if (const auto [its, number, ofFile] = key; its == kind && !ofFile) entry->endUndo();
+}
+
+void CorvanIMemAPI::mixOvertaken() {
+    for (const auto& [key, entry] : libraryEntries)
+        if (std::get<0>(key) != kSceneLibrary && entry->wasRecalled()) entry->endUndo();
+}
+
+void CorvanIMemAPI::consoleUsedLibrary(int kind, std::string_view name) {
+    using namespace command;
+    constexpr std::string_view ofMix[] = {command::recall, undoRecall, entryRecalled, valuesReplaced};
+    constexpr std::string_view ofEntries[] = {command::store, undoStore, clear,  entryValue, entryReplaced,
+                                              paste,          cut,       insert, move,       undoEdit};
+    const bool changesMix = kind >= 0 && std::ranges::count(ofMix, name);
+    if (changesMix) mixOvertaken();
+    if (changesMix || std::ranges::count(ofEntries, name)) libraryOvertaken(kind);
 }
 
 void CorvanIMemAPI::forgetLibraryWindows() {

@@ -358,14 +358,8 @@ TEST_F(ListTest, ActsAsOneWithItsPartner) {
     right->selectItem(right->itemAt(1));
     Qt::DropAction action;
     const auto data = right->dragData(action);
-    std::vector<int> moved;
-    QObject::connect(list, &CListWidge::reordered, [&](int first, const std::vector<int>& from) {
-        moved = from;
-        EXPECT_EQ(first, 1);
-    });
     EXPECT_TRUE(drop(*data, action, 3, 0.9));
     EXPECT_EQ(order(), "0231456789");
-    EXPECT_EQ(moved, (std::vector{2, 3, 1}));
 }
 
 TEST_F(ListTest, KeepsTheSelectionInTheMiddle) {

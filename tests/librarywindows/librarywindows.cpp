@@ -113,9 +113,9 @@ TEST_F(LibraryWindows, ScenesAreKeptNamedGuardedAndTakenBack) {
     QTest::keyClicks(QApplication::focusWidget(), "Opening");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     settle();
-    emit console().reordered(3, {5, 3, 4}); // has been dragged up
-    EXPECT_TRUE(says("currentEntry", "003"));
-    emit console().reordered(3, {4, 5, 3});
+    QTest::keyClick(&console(), Qt::Key_Up, Qt::AltModifier);
+    EXPECT_TRUE(says("currentEntry", "004"));
+    QTest::keyClick(&console(), Qt::Key_Down, Qt::AltModifier);
     EXPECT_TRUE(says("currentEntry", "005"));
     EXPECT_EQ(row(console(), 5).columnText(1, false), "Opening");
     EXPECT_TRUE(says("chosenEntry", "005 Opening"));

@@ -129,7 +129,6 @@ public:
         return E_NOTIMPL;
     }
     std::optional<int> MAPI_countConsoleEntries(int, std::stop_token) override { return {}; }
-    Result MAPI_entriesReordered(int, int, const std::vector<int>&) override { return S_OK; }
     int MAPI_parameterFromDisplay(short, short, short, int, float) override { return 0; }
     std::optional<int> MAPI_parameterFromWord(short, short, short, const QString&) override { return {}; }
     Result MAPI_setWithFollowers(short, short, short, int) override { return E_NOTIMPL; }

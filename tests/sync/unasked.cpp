@@ -302,8 +302,9 @@ TEST(Unasked, AFaultyAnswerStopsNoComparison) {
 // Each step of the console's user crosses the question about the one before.
 TEST(Unasked, AFaderThatGoesOnMovingIsNoDifference) {
     int steps = 0;
-    Evening desk;
+    Evening desk({.handsRest = 30ms, .pulse = 10s});
     desk.share({});
+    desk.fromConsole.become({320e-6, 0ms, 0});
     desk.port.overhear([&](const QByteArray& message) {
         const bool asks =
             message[2] == '\x30' && message.mid(6, 6) == wire::parameterChange(0, theFader, 0).mid(6, 6);

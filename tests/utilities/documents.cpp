@@ -39,6 +39,7 @@ public:
         DSL_setDocumentDirty(false);
     }
     const char* DSL_applicationName() override { return "Editor"; }
+    Entries entries() const override { return {{{0, 1}, qHash(text.split(',').first())}}; }
 
     QByteArray text = "a show";
     Result writerResult = S_OK;
@@ -241,14 +242,11 @@ TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
     document.DSL_save(nullptr, 0);
     const QByteArray prepared = content("show.KTD");
     const auto replaceBy = [&](const QByteArray& text) {
-        return document.DSL_replaceContents(
-            nullptr,
-            [&] {
-                if (document.text != text) document.DSL_setDocumentDirty(true);
-                document.text = text;
-                return S_OK;
-            },
-            [&] { return text.startsWith("a show"); });
+        return document.DSL_replaceContents(nullptr, [&] {
+            if (document.text != text) document.DSL_setDocumentDirty(true);
+            document.text = text;
+            return S_OK;
+        });
     };
     replaceBy("a show"); // nothing new
     EXPECT_EQ(document.DSL_documentName(), path("show.KTD"));
@@ -265,7 +263,7 @@ TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
     EXPECT_TRUE(document.DSL_documentName().startsWith("Untitled"));
     user.answers = {UserDialogs::No};
     EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
-    EXPECT_EQ(user.proposed, path("show.KTD"));
+    EXPECT_EQ(user.proposed, path("show 2.KTD"));
     EXPECT_EQ(content("show.KTD"), prepared);
 
     // What goes on with the show goes into its file.
@@ -281,7 +279,7 @@ TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
 
     // Unless only a part of it came.
     const auto half = [&] { return document.DSL_setDocumentDirty(true), E_FAIL; };
-    EXPECT_EQ(document.DSL_replaceContents(nullptr, half, [] { return true; }), E_FAIL);
+    EXPECT_EQ(document.DSL_replaceContents(nullptr, half), E_FAIL);
     EXPECT_FALSE(document.DSL_documentSaved());
 }
 

@@ -1,6 +1,7 @@
 #include "console/link/libraries/libraryaccessors.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/sync/librarylink.h"
 #include "memapi/vocabulary.h"
 #include "platform/workspace.h"
 
@@ -216,13 +217,52 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     time.start();
     if (!answer(api.recall(kind, *to, entry, &replaced))) return false;
     qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
+    if (kind == kSceneLibrary) api.mixOvertaken();
     return true;
 }
 
 // Of the libraries for channels and racks, none keeps what it has replaced.
 bool CLibAccessMapi::RecallUndo() {
-    if (kind == kSceneLibrary) return shown(library().RecallUndo(Change::All, true, kRequested));
+    if (kind == kSceneLibrary) {
+        if (!shown(library().RecallUndo(Change::All, true, kRequested))) return false;
+        api.mixOvertaken();
+        return true;
+    }
     replaced = api.exchange(replaced);
+    return answer(Mem::Done);
+}
+
+bool CLibAccessMapi::CanUndoRecall() const {
+    return kind != kSceneLibrary || (library().CanUndo() & CLibraryBase::OfRecall);
+}
+
+// No entry changes, so the live values stay as they are.
+bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
+    std::vector<QByteArray> records;
+    for (int place = first; place < first + from.size(); ++place) {
+        if (!from.contains(place)) return answer(Mem::OutOfRange);
+        if (library().IsPresetEntry(place)) return answer(Mem::ReadOnlyPreset);
+        if (library().IsProtected(place)) return answer(Mem::ProtectedEntry);
+        const int source = from[place - first];
+        records.push_back(library().IsEntryUsed(source) ? ExportData(source) : QByteArray());
+    }
+    for (int place = first; const QByteArray& record : records) {
+        if (!record.isEmpty())
+            ImportData(place, record);
+        else if (library().IsEntryUsed(place))
+            ClearEntry(place);
+        ++place;
+    }
+    api.libraryLink().reordered(kind, first, {from.begin(), from.end()});
+
+    const auto follow = [&](short module, short parameter, int instance) {
+        const auto moved = from.indexOf(memory()[module].GetRawValue(instance, parameter));
+        if (moved >= 0)
+            api.MAPI_setValue(module, parameter, short(instance), first + int(moved), Change::All, 1);
+    };
+    for (const short number : {kLibNow, kLibLast}) follow(kBackupLibrary, number, kind);
+    for (int rack = 0; kind == kEffectLibrary && rack < memory()[kBackupEffectLibrary].instances(); ++rack)
+        follow(kBackupEffectLibrary, kEffectLibLast, rack);
     return answer(Mem::Done);
 }
 

@@ -5,6 +5,7 @@
 
 #include <QByteArray>
 #include <QDateTime>
+#include <QList>
 #include <QString>
 
 class CorvanIMemAPI;
@@ -36,6 +37,10 @@ public:
     virtual bool ClearEntry(int entry) = 0;
     // Takes the last recall of the entry back; once more does it again.
     virtual bool RecallUndo() = 0;
+    virtual bool CanUndoRecall() const = 0;
+    // From the first on, each place takes the entry that has a number in `from` now: all of them, or none.
+    // What was recalled or stored last is still the same entry, wherever it stands then.
+    virtual bool Reorder(int first, const QList<int>& from) = 0;
     // Whether the present user may change entries.
     virtual bool MayChange() = 0;
     // After each change of the entry.
@@ -148,6 +153,8 @@ public:
     bool RecallEntry(int entry, int variant) override;
     bool ClearEntry(int entry) override;
     bool RecallUndo() override;
+    bool CanUndoRecall() const override;
+    bool Reorder(int first, const QList<int>& from) override;
     bool MayChange() override;
     void EntryChanged(int entry) override;
     QByteArray ExportData(int entry) override;
@@ -183,6 +190,8 @@ public:
     bool RecallEntry(int, int variant) override;
     bool ClearEntry(int entry) override;
     bool RecallUndo() override { return answer(Mem::NotAvailable); }
+    bool CanUndoRecall() const override { return false; }
+    bool Reorder(int, const QList<int>&) override { return answer(Mem::NotAvailable); }
     bool MayChange() override { return true; }
     QByteArray ExportData(int entry) override;
     bool ImportData(int entry, const QByteArray& data) override;

@@ -1,5 +1,6 @@
 #include "console/link/libraries/libraryinfo.h"
 
+#include "console/link/document.h"
 #include "console/link/sync/librarylink.h"
 
 #include <QtEndian>
@@ -47,11 +48,29 @@ void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {
         steps.emplace_back(RecalledValues{});
 }
 
+void CCorvanLibInfoBase::set_lib_order(const QList<int>& from) {
+    const ApiLocker lock(api.mutex());
+    if (Order order{from}; restore(order)) steps.emplace_back(std::move(order));
+}
+
 // ---- Undo
 
 bool CCorvanLibInfoBase::lib_has_undo() const {
     const ApiLocker lock(api.mutex());
-    return !steps.empty();
+    return std::ranges::any_of(steps, [this](const Step& step) {
+        return !std::holds_alternative<RecalledValues>(step) || accessor->CanUndoRecall();
+    });
+}
+
+bool CCorvanLibInfoBase::wasRecalled() const {
+    return std::ranges::any_of(steps,
+                               [](const Step& step) { return std::holds_alternative<RecalledValues>(step); });
+}
+
+void CCorvanLibInfoBase::endUndo() {
+    if (steps.empty()) return;
+    set_lib_clear_undo(true);
+    api.document().emitLibAttrChanged(accessor->kind, entry, 0);
 }
 
 void CCorvanLibInfoBase::set_lib_clear_undo(const bool) {
@@ -90,6 +109,13 @@ bool CCorvanLibInfoBase::restore(Title& kept) {
     const bool restored = accessor->SetTitle(entry, before.text);
     accessor->EntryChanged(entry);
     return restored;
+}
+
+bool CCorvanLibInfoBase::restore(Order& kept) {
+    if (!accessor->MayChange() || !accessor->Reorder(entry, kept.from)) return false;
+    const QList<int> done = kept.from;
+    for (int i = 0; i < done.size(); ++i) kept.from[done[i] - entry] = entry + i;
+    return true;
 }
 
 // ---- Scenes

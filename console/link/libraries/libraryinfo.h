@@ -33,6 +33,8 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(int lib_recall_lib READ zero WRITE set_lib_recall_lib)
     Q_PROPERTY(int lib_store READ zero WRITE set_lib_store)
     Q_PROPERTY(bool lib_clear READ never WRITE set_lib_clear)
+    // From this entry on, each place takes the entry that has such a number now. Not in files.
+    Q_PROPERTY(QList<int> lib_order READ none WRITE set_lib_order)
     Q_PROPERTY(bool lib_undo READ lib_has_undo WRITE set_lib_undo) // the second time: redo
     Q_PROPERTY(bool lib_clear_undo READ never WRITE set_lib_clear_undo)
     Q_PROPERTY(bool lib_has_undo READ lib_has_undo)
@@ -80,6 +82,11 @@ public:
     bool lib_has_undo() const;
     bool never() const { return false; }
     int zero() const { return 0; }
+    QList<int> none() const { return {}; }
+
+    // Under the lock
+    bool wasRecalled() const; // and that can be taken back
+    void endUndo();           // and tells the windows
 
 public slots:
     void set_lib_title(const QString& title);
@@ -91,6 +98,7 @@ public slots:
     void set_lib_recall_lib(const int variant);
     void set_lib_store(const int variant);
     void set_lib_clear(const bool) { change(&ILibAccessor::ClearEntry); }
+    void set_lib_order(const QList<int>& from);
     void set_lib_undo(const bool);
     void set_lib_clear_undo(const bool);
     ApiLock* mutex() const { return &api.mutex(); }
@@ -109,11 +117,15 @@ private:
         QByteArray text;
     };
     struct RecalledValues {}; // the accessor keeps them
-    using Step = std::variant<Content, Title, RecalledValues>;
+    struct Order {
+        QList<int> from; // see lib_order
+    };
+    using Step = std::variant<Content, Title, RecalledValues, Order>;
 
     Content content() const;
     bool restore(Content& kept);
     bool restore(Title& kept);
+    bool restore(Order& kept);
     bool restore(RecalledValues&) { return accessor->RecallUndo(); }
 
     std::vector<Step> steps; // the oldest first

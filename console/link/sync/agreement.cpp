@@ -140,7 +140,8 @@ QString Agreement::notice() const {
 Agreement::Acting::Acting(Agreement& agreement, Hand by)
     : agreement(agreement)
     , before(agreement.acting)
-    , noEdit(by == Hand::Taken && holdsNoWork(agreement.standing) &&
+    , noEdit(by == Hand::Taken &&
+             (holdsNoWork(agreement.standing) || (agreement.transfer && agreement.transfer->upload)) &&
              !agreement.api.document().DSL_documentDirty()) {
     agreement.gather();
     agreement.acting = by;
@@ -333,7 +334,8 @@ void Agreement::tellTakenBack(const ValueDifference& lost) {
 // As it is: the console has applied its rules already.
 void Agreement::take(const SharedItem& item, std::span<const ValueDifference> differences) {
     const Acting taken(*this, Hand::Taken);
-    api.document().markChanged();
+    for (const ValueDifference& each : differences)
+        if (ownerOf(each.address.module, each.address.parameter) == Owner::Both) api.document().markChanged();
     if (std::holds_alternative<ParamAddress>(item)) {
         const auto [module, parameter, instance] = differences.front().address;
         ClientScope client(api.image());

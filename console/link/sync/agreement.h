@@ -46,7 +46,8 @@ public:
     private:
         Agreement& agreement;
         const Hand before;
-        const bool noEdit; // what comes into a session without work is none
+        // What comes into a session without work is none, nor what the console is asked while it is sent one.
+        const bool noEdit;
     };
     void changed(std::span<const ParamAddress> addresses);
     // The console may have changed this value and others with it, whether it was another one here or not.

@@ -339,6 +339,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     // Nobody waits for these any more, or ever did.
     if (name == Answers::bulkPacket.name || name == Answers::bulkReceived.name || name == command::usage)
         return true;
+    api.consoleUsedLibrary(kind, name);
     if (name == command::valuesReplaced) return api.agreement().fetch({kind, entry + kLiveRecords}), true;
     if (name == command::entryReplaced) {
         if (entry >= kLiveRecords) api.agreement().fetch({kind, entry});

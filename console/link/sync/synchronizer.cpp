@@ -92,10 +92,14 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
     const Outcome outcome{running->error(), running->softError()};
     const bool stopped = running->wasCancelled();
     if (outcome.error != S_OK && !stopped && order.handler) order.handler->setStatus(nullptr, outcome.error);
-    if (!order.upload && order.withLibraries)
+    if (!order.upload)
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
     const bool onlyFollows = order.upload && order.selection; // entries from files: nothing changes here
     if (!onlyFollows) forgetUndo();
+    if (onlyFollows && order.selection->contains(kSceneLibrary)) {
+        const ApiLocker lock(api.mutex());
+        api.image().library(kSceneLibrary)->DiscardRecallUndo(); // the console has, for the new entries
+    }
     if (!order.upload) api.MAPI_flushUndoBuffers();
     if (outcome.error == S_OK) transfer.succeeded();
     return outcome;

@@ -62,6 +62,8 @@ public:
     using Rows = std::vector<CListWidgeItem*>;
     using ButtonEnablePred = std::function<bool(const Rows&)>;
     using DropEnablePred = std::function<bool(const Rows&)>;
+    // From the first row on, each place takes the entry of a row in `from`. Answers the text of an error.
+    using Reorder = std::function<QString(CListWidgeItem& first, const Rows& from)>;
 
     explicit CListWidge(QWidget* parent = nullptr, const char* name = nullptr);
     ~CListWidge() override;
@@ -94,6 +96,8 @@ public:
     void setDropEnablePred(DropEnablePred accepts) { m_mayDrop = std::move(accepts); }
     void setConflictIndicator(CPixmapSwitcher* indicator);
     void setConflictIndicatorVisibilityPred(ButtonEnablePred accepts) { m_conflicts = std::move(accepts); }
+    // For entries that others know by their numbers. Without it, their records are written anew one by one.
+    void setReorder(Reorder reorder) { m_reorder = std::move(reorder); }
     void setDoRecall(bool on) { m_recallAllowed = on; }
     void disableAllButtons();
 
@@ -176,8 +180,6 @@ public Q_SLOTS:
     void popupDoneUpd();
 
 Q_SIGNALS:
-    // The user has moved entries: from the row `first` on, each place now has the one that was in `from`.
-    void reordered(int first, const std::vector<int>& from);
     // Also when only what the buttons depend on may have changed.
     void selectionChanged();
 
@@ -266,6 +268,7 @@ private:
     bool mayReplace(const ListDrag& drag, int target);
     void replace(const ListDrag& drag, int target);
     void insert(const ListDrag& drag, int gap);
+    QString rewrite(int first, const Rows& from);
     void write(int position, const QByteArray& record);
     void selectBlock(int first, int count);
 
@@ -281,6 +284,7 @@ private:
     QPointer<CPixmapSwitcher> m_conflict;
     ButtonEnablePred m_mayStore, m_mayRecall, m_conflicts;
     DropEnablePred m_mayDrop;
+    Reorder m_reorder;
     bool m_recallAllowed = true;
     QPointer<CListWidge> m_other;
     int m_subId = -1;

@@ -273,6 +273,18 @@ void CListWidge::replace(const ListDrag& drag, int target) {
 }
 
 // Every row that changes is read before the first is written, and written once.
+QString CListWidge::rewrite(int first, const Rows& from) {
+    std::vector<QByteArray> records;
+    for (const CListWidgeItem* row : from) {
+        QByteArray& record = records.emplace_back(ListDrag::noData);
+        if (row->isValid() && !row->getBuffer(record))
+            return tr("(%1) Can't be read").arg(row->getLibIndex());
+    }
+    goClearAllUndo(true);
+    for (const QByteArray& record : records) write(first++, record);
+    return {};
+}
+
 void CListWidge::insert(const ListDrag& drag, int gap) {
     const int count = int(drag.sources.size()), block = drag.sources.front().row;
     for (int i = 0; i < count; ++i) {
@@ -289,17 +301,13 @@ void CListWidge::insert(const ListDrag& drag, int gap) {
     if (!confirm(EntryAct::Change, tr("Change the order?"), false, refs(move.first, end - move.first)) ||
         !areWritable(move.first, end))
         return;
-    std::vector<QByteArray> records;
-    for (const int from : move.from) {
-        QByteArray& record = records.emplace_back(ListDrag::noData);
-        const CListWidgeItem* const row = itemAt(from);
+    Rows from;
+    for (const int place : move.from) {
+        CListWidgeItem* const row = from.emplace_back(itemAt(place));
         if (!row || row->getDummyItem()) return;
-        if (row->isValid() && !row->getBuffer(record))
-            return UserDialogs::current().fail(this, tr("Error"),
-                                               tr("(%1) Can't be read").arg(row->getLibIndex()));
     }
-    goClearAllUndo(true);
-    for (std::size_t i = 0; i < records.size(); ++i) write(move.first + int(i), records[i]);
-    emit reordered(move.first, move.from);
+    const QString error = m_reorder ? m_reorder(*itemAt(move.first), from) : rewrite(move.first, from);
+    if (!error.isEmpty()) return UserDialogs::current().fail(this, tr("Error"), error);
+    for (CListWidge* list : together()) list->triggerUpdate();
     selectBlock(gap > block ? gap - count : gap, count);
 }

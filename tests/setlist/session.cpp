@@ -1,0 +1,108 @@
+// The set list in its file and in its window, from one day to the next.
+#include "tests/setlist/fixture.h"
+
+#include <QTemporaryDir>
+
+namespace {
+
+// In step with the console, and saved.
+class Session : public testing::Test, public SetList {
+protected:
+    Session() {
+        meetConsole();
+        for (const int number : {1, 2}) store(kSceneLibrary, number);
+        store(kInputEQLibrary, 60);
+        user.file = folder.filePath("show.KTD");
+        save();
+    }
+    void store(int kind, int number) {
+        desk.set(kInputEQ, kEQ1G, 0, ++gain);
+        entry(kind, number).setProperty("lib_store", 0);
+        rest();
+    }
+    void save() { EXPECT_EQ(document().DSL_save(nullptr, 0), S_OK); }
+    CorvanIMemAPIQObject& document() { return desk.api->document(); }
+
+    QTemporaryDir folder;
+    int gain = 0;
+};
+
+struct Fetch {
+    const char* name;
+    int kind, number; // stored at home, while the console is elsewhere
+    bool saved, keepsFile;
+};
+class Fetches : public Session, public testing::WithParamInterface<Fetch> {};
+
+TEST_P(Fetches, NeverCostAnEntryOfTheFile) {
+    const Fetch& c = GetParam();
+    desk.api->leaveConsole();
+    store(c.kind, c.number);
+    if (c.saved) save();
+    consoleDoes("LibStr__", 9); // costs the file nothing
+    QFile(folder.filePath("show 2.KTD")).open(QIODevice::WriteOnly);
+    user.answer = UserDialogs::No; // to saving first
+    reSynchronize(false);
+
+    user.proposed.clear();
+    user.file = folder.filePath("venue.KTD");
+    save();
+    EXPECT_EQ(QFileInfo(user.proposed).fileName().toStdString(), c.keepsFile ? "" : "show 3.KTD");
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, Fetches,
+                         testing::Values(Fetch{"AReworkedScene", kSceneLibrary, 2, true, false},
+                                         Fetch{"ANewScene", kSceneLibrary, 3, true, false},
+                                         Fetch{"AReworkedCurve", kInputEQLibrary, 60, true, false},
+                                         Fetch{"AReworkedSceneThatWasGivenUp", kSceneLibrary, 2, false, true},
+                                         Fetch{"ANewSceneThatWasGivenUp", kSceneLibrary, 3, false, true}),
+                         [](const auto& each) { return each.param.name; });
+
+TEST_F(Session, KeepsItsFileWhenItsOwnChangesComeBack) {
+    store(kSceneLibrary, 2);
+    desk.console.setValue({kInputFader, kFader, 0}, 321);
+    user.answer = UserDialogs::No;
+    reSynchronize(false);
+    EXPECT_TRUE(document().DSL_documentSaved());
+}
+
+TEST_F(Session, ThatIsOnlyAMixKeepsItInItsFile) {
+    for (const int number : {1, 2}) entry(kSceneLibrary, number).setProperty("lib_clear", true);
+    rest();
+    save();
+    desk.api->leaveConsole();
+    desk.console.setValue({kInputFader, kFader, 0}, 321);
+    reSynchronize(false);
+    EXPECT_FALSE(document().DSL_documentSaved());
+}
+
+TEST_F(Session, IsNotChangedByBeingSent) {
+    ASSERT_EQ(document().DSL_loadFile(nullptr, user.file), S_OK);
+    // Another console is set up in its own way.
+    desk.console.setValue({kSetupBrightness, kLCDBrightness, 0}, 2);
+    desk.console.setValue({kUK_UserName_Current, 0, 0}, 0x4A6F6520);
+    desk.console.setValue({kInputFader, kFader, 0}, 321);
+    reSynchronize(true);
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_FALSE(document().DSL_documentDirty());
+    desk.console.edit({kInputFader, kFader, 0}, 123);
+    rest();
+    EXPECT_TRUE(document().DSL_documentDirty());
+}
+
+TEST(SceneList, OpensWithAsManyEarlierRowsAsTheCurrentSceneLeavesRoomFor) {
+    SetList s;
+    for (const int current : {3, 40}) {
+        s.entry(kSceneLibrary, current).setProperty("lib_store", 0);
+        s.openList(kSceneLibrary, false); // as a page behind another one
+        s.list().window()->show();
+        settle();
+        const auto shows = [&](int scene) {
+            return s.list().viewport()->rect().contains(
+                s.list().visualRect(s.list().model()->index(scene, 0)).center());
+        };
+        EXPECT_TRUE(shows(current) && shows(current - 3)) << current;
+    }
+}
+
+} // namespace

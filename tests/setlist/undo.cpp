@@ -1,0 +1,64 @@
+// The UNDO of the libraries for channels and racks; that of the scenes is in the random run.
+#include "tests/setlist/fixture.h"
+
+TEST(LibraryUndo, GoesDarkWhenItWouldTakeBackMoreThanItsStep) {
+    constexpr int own = 60, other = 61, firstInput = 0;
+    SetList s;
+    s.meetConsole();
+    s.consoleDoes("LibStr__", 1);
+    s.openList(kInputEQLibrary);
+    const auto atConsole = [&](const char* command, const char* library, int entry) {
+        return [=, &s] { s.desk.console.command(command, library, {entry, firstInput}); };
+    };
+    s.choose(own);
+    s.press("onoffStore");
+    SetList::type("Kick");
+    const struct {
+        const char *key, *then;
+        std::function<void()> act;
+        bool stays;
+    } cases[] = {
+        {"onoffRecall", "a scene is recalled here", [&] { s.pressInMaster("scene_recall_btn", 1); }, false},
+        {"onoffRecall", "and there", [&] { s.consoleDoes("LibRcl__", 1); }, false},
+        {"onoffRecall", "the channel is recalled there", atConsole("LibRcl__", "INCHNNL_", 0), false},
+        {"onoffRecall", "the mix is fetched",
+         [&] { s.desk.synchronise(false, IMemAPIxtnd::WithoutLibraries); }, false},
+        {"onoffRecall", "a scene is stored there", [&] { s.consoleDoes("LibStr__", 1); }, true},
+        {"onoffStore", "a scene is recalled there", [&] { s.consoleDoes("LibRcl__", 1); }, true},
+        {"onoffStore", "the entry is stored there", atConsole("LibStr__", "INEQ____", own), false},
+        {"onoffStore", "another is stored there", atConsole("LibStr__", "INEQ____", other), false},
+    };
+    for (int gain = 0; const auto& c : cases) {
+        s.desk.set(kInputEQ, kEQ1G, firstInput, ++gain);
+        s.choose(own);
+        s.press(c.key);
+        s.rest();
+        EXPECT_TRUE(s.isLit("onoffUndo")) << c.then;
+        c.act();
+        s.rest();
+        EXPECT_EQ(s.isLit("onoffUndo"), c.stays) << c.then;
+    }
+}
+
+TEST(LibraryUndo, BringsBackTheOrderAndTheNumbersThatPointIntoIt) {
+    constexpr int first = 100, rack = 0;
+    SetList s;
+    s.meetConsole();
+    for (const auto& [number, title] : {std::pair(first + 1, "Plate"), {first, "Hall"}}) {
+        s.entry(kEffectLibrary, number).setProperty("lib_store", 0);
+        s.entry(kEffectLibrary, number).setProperty("lib_title", title);
+    }
+    s.openList(kEffectLibrary);
+    const auto expectHallAt = [&](int number) {
+        s.sendWaitingEntries();
+        EXPECT_EQ(s.entry(kEffectLibrary, number).property("lib_title").toString().trimmed(), "Hall");
+        EXPECT_EQ(s.desk.library(kEffectLibrary).GetTitle(kNoEntry), "Hall            ");
+        EXPECT_EQ(s.desk.value(kBackupLibrary, kLibLast, kEffectLibrary), number);
+        EXPECT_EQ(s.desk.value(kBackupEffectLibrary, kEffectLibLast, rack), number);
+        EXPECT_EQ(s.desk.difference(), "");
+    };
+    s.drag(first, 1, SetList::Below, first + 2);
+    expectHallAt(first + 2);
+    s.press("onoffUndo");
+    expectHallAt(first);
+}
