@@ -10,7 +10,7 @@
 namespace {
 
 // Whether the console's user also stores while scenes that were moved here wait to be sent.
-constexpr bool kConsoleStoresDuringReorder = false;
+constexpr bool kConsoleStoresDuringReorder = true;
 
 constexpr int kPlaces = 7; // that are in use, from 1 on
 constexpr int kSteps = 60; // of an evening

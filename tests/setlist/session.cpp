@@ -16,7 +16,7 @@ protected:
         save();
     }
     void store(int kind, int number) {
-        desk.set(kInputEQ, kEQ1G, 0, ++gain);
+        desk.set(kInputEQ, kEQ1G, 0, gain += 10);
         entry(kind, number).setProperty("lib_store", 0);
         rest();
     }

@@ -27,9 +27,11 @@ TEST(LibraryUndo, GoesDarkWhenItWouldTakeBackMoreThanItsStep) {
         {"onoffStore", "a scene is recalled there", [&] { s.consoleDoes("LibRcl__", 1); }, true},
         {"onoffStore", "the entry is stored there", atConsole("LibStr__", "INEQ____", own), false},
         {"onoffStore", "another is stored there", atConsole("LibStr__", "INEQ____", other), false},
+        {"onoffStore", "the console wasn't heard for a while",
+         [&] { s.desk.api->leaveConsole(), s.desk.switchOn(); }, false},
     };
     for (int gain = 0; const auto& c : cases) {
-        s.desk.set(kInputEQ, kEQ1G, firstInput, ++gain);
+        s.desk.set(kInputEQ, kEQ1G, firstInput, gain += 10);
         s.choose(own);
         s.press(c.key);
         s.rest();

@@ -397,7 +397,7 @@ void Crossing::reorder() {
         scenes.reorderHere(from, warnedOf, [&] {
             for (int i = 0; i < count; ++i)
                 list.LoadEntry(first + i, records[std::size_t(i)], Change::All, true);
-            desk.api->MAPI_entriesReordered(kSceneLibrary, first, from);
+            desk.api->libraryLink().reordered(kSceneLibrary, first, from);
         });
         note(QStringLiteral("editor reorders %1 scenes from %2 on").arg(count).arg(first));
     }

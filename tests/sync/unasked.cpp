@@ -70,11 +70,12 @@ struct Evening : Desk {
             return std::vector(bytes.begin(), bytes.end());
         });
     }
-    bool isUnsure(int number) {
-        QObject* entry = nullptr;
-        api->MAPI_libraryInfo(0, number, &entry, nullptr, false, 0);
-        return entry->property("lib_unsure").toBool();
+    QObject& entry(int number) {
+        QObject* object = nullptr;
+        api->MAPI_libraryInfo(0, number, &object, nullptr, false, 0);
+        return *object;
     }
+    bool isUnsure(int number) { return entry(number).property("lib_unsure").toBool(); }
     int level() { return value(kInputFader, kFader, 3); }
     bool is(unsigned bit) const { return api->MAPI_online() & bit; }
     std::string line(const char* part = "difference") {
@@ -224,13 +225,7 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
         bool stored = false;
         Evening desk;
         desk.share({{1, 100}, {2, 200}});
-        desk.act([&](CLibraryBase& scenes) {
-            const MemoryRecords records(desk.api->image());
-            const auto one = records.read(0, 1), two = records.read(0, 2);
-            scenes.LoadEntry(1, two, Change::All, true);
-            scenes.LoadEntry(2, one, Change::All, true);
-            desk.api->MAPI_entriesReordered(0, 1, {2, 1});
-        });
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
         const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
         desk.port.overhear([&](const QByteArray& message) {
             const bool isPacket = message[2] == 0 && message[11] == (packet == last ? message[10] : 0);

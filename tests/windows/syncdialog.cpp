@@ -197,7 +197,7 @@ TEST_F(SyncDialog, ReturnNeverSendsAnything) {
 
 TEST_F(SyncDialog, ProposesTheConsolesStateUnlessItHoldsTheSession) {
     link.preferences.PQ_set(preference::SyncToConsole, 1);
-    for (const unsigned held : {0u, unsigned(Online::Interrupted), unsigned(Online::Shared)}) {
+    for (const unsigned held : {0u, unsigned(Online::Apart), unsigned(Online::Shared)}) {
         link.MAPI_setOnline(Online::Connected | held);
         reopen();
         EXPECT_EQ(item("pc2console_item").isChecked(), held == Online::Shared);
