@@ -59,6 +59,7 @@ private:
     // What the users do
     int perform(Step& step);
     int performHere(Step& step);
+    QObject* entryObject(int kind, int entry);
     bool isUnsure(int kind, int entry);
     void storeScene(bool atConsole, int number);
     void workAtOnce(int actions);
