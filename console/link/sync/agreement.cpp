@@ -83,8 +83,8 @@ void Agreement::linkChanged(bool up) {
 
 void Agreement::interrupted() {
     const ApiLocker lock(api.mutex());
-    // The rest of a transfer might go to another console.
-    transfer&& standing != Standing::Apart ? part(kBrokeOff) : turn(Turn::Break);
+    if (transfer && standing != Standing::Apart) part(kBrokeOff); // its rest might go to another console
+    turn(Turn::Break);
     ledger.interrupted();
     api.libraryLink().forgetPending();
     messageLost();
