@@ -19,8 +19,9 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .parameter = 1000ms,
                           .libraryCommand = 1000ms,
                           .packetTaken = 1000ms,
-                          .wholeBlock = 1000ms};
-constexpr int kPatience = 60'000; // ms; a busy machine takes its time
+                          .wholeBlock = 1000ms,
+                          .selectiveReception = 1h}; // the users send such entries themselves
+constexpr int kPatience = 60'000;                    // ms; a busy machine takes its time
 constexpr int kWholeMix = 512;
 constexpr int kShow = 6; // scenes: those that the users turn to
 
@@ -82,11 +83,9 @@ Crossing::Crossing(unsigned seed, const Line& line)
     clock.start();
     desk.goOnline();
     desk.console.setAliveEvery(100ms);
-    desk.fromConsole.become(line.nature);
-    desk.toConsole.become(line.nature);
     users.workAtTheConsole(100);
     prepareShow(true);
-    bringTogether();
+    bringTogether(true);
 }
 
 void Crossing::play(Round round) {
@@ -131,10 +130,14 @@ int Crossing::perform(Step& step) {
     return result;
 }
 
-bool Crossing::isUnsure(int kind, int entry) {
+QObject* Crossing::entryObject(int kind, int entry) {
     QObject* object = nullptr;
     desk.api->MAPI_libraryInfo(kind, entry, &object, nullptr, false, 0);
-    return object && object->property("lib_unsure").toBool();
+    return object;
+}
+
+bool Crossing::isUnsure(int kind, int entry) {
+    return entryObject(kind, entry)->property("lib_unsure").toBool();
 }
 
 int Crossing::performHere(Step& step) {
@@ -233,6 +236,7 @@ Result Crossing::synchronise(bool upload, unsigned options) {
     const auto transfer = [&] { result = desk.synchronise(upload, options); };
     withLibraries ? scenes.replaceAll(upload ? SceneWatch::There : SceneWatch::Here, transfer) : transfer();
     note(QStringLiteral("the transfer ends with %1").arg(result));
+    sendEntriesToFollow(desk);
     return result;
 }
 
@@ -359,7 +363,7 @@ void Crossing::openSession() {
     QDataStream saved(&file, QIODevice::WriteOnly);
     if (desk.api->MAPI_saveViaStream(saved) != S_OK) faults += "The session can't be saved";
     withoutConsole([this] { loadShowIntoConsole(); });
-    bringTogether();
+    bringTogether(true);
     QDataStream opened(file);
     scenes.replaceAll(SceneWatch::Here, [&] {
         if (desk.api->MAPI_loadViaStream(opened) != S_OK) faults += "The session can't be opened";
@@ -380,33 +384,26 @@ void Crossing::workBeforehand() {
 // The console's user turns to one of the scenes before they are sent in their new order, or meanwhile.
 void Crossing::reorder() {
     const int count = 2 + below(3), first = 1 + below(kShow - count + 1);
-    std::vector<int> from(std::size_t(count), 0), warnedOf;
+    QList<int> from(count), warnedOf;
     std::iota(from.begin(), from.end(), first);
-    for (const int number : from) storeScene(true, number);
+    for (const int number : from)
+        if (below(4)) storeScene(true, number);
     letAllArrive();
     eventually([this] { return inStep() || leftToUser(); }, 5000);
     handsMove();
     {
         const MemLocker lock(*desk.api);
-        CLibraryBase& list = desk.library(kSceneLibrary);
         std::ranges::rotate(from, from.begin() + 1 + below(count - 1));
-        std::vector<std::vector<std::byte>> records;
-        for (const int number : from) {
-            if (!list.IsEntryUsed(number) || list.IsProtected(number)) return;
-            if (isUnsure(kSceneLibrary, number)) warnedOf.push_back(number);
-            records.emplace_back(list.GetEntryRecord(number).begin(), list.GetEntryRecord(number).end());
-        }
+        std::ranges::copy_if(from, std::back_inserter(warnedOf),
+                             [this](int number) { return isUnsure(kSceneLibrary, number); });
         scenes.reorderHere(from, warnedOf, [&] {
-            for (int i = 0; i < count; ++i)
-                list.LoadEntry(first + i, records[std::size_t(i)], Change::All, true);
-            desk.api->libraryLink().reordered(kSceneLibrary, first, from);
+            entryObject(kSceneLibrary, first)->setProperty("lib_order", QVariant::fromValue(from));
         });
         note(QStringLiteral("editor reorders %1 scenes from %2 on").arg(count).arg(first));
     }
 
     const int number = first + below(count);
     int stored = 0;
-    qsizetype heardBefore = 0;
     const auto cross = [&, what = below(4)] {
         if (what == 0)
             users.take({true, QStringLiteral("console clears scene %1").arg(number), [=](Desk& d) {
@@ -422,7 +419,6 @@ void Crossing::reorder() {
         else
             storeScene(true, number);
         stored = what > 1 ? scenes.lastMark() : 0;
-        heardBefore = desk.console.messages().size();
     };
     // Meanwhile is when the console has heard some of their packets.
     const int packets = below(2) ? 0 : 1 + below(4 * count);
@@ -437,12 +433,13 @@ void Crossing::reorder() {
         cross();
     });
     hand.start(1);
-    if (!packets) eventually([&] { return !hand.isActive(); });
-    pause(below(2) * below(20));
-    note(QStringLiteral("their transfer ends with %1").arg(sendEntriesToFollow(desk).value_or(1)));
-    // A last packet that was under way already can't be held back.
-    if (!nothingIsLost() || packetsOfScene(desk.console.messages(), heardBefore, number) == 1)
-        scenes.giveUp(stored);
+    const auto wait = [&] {
+        if (!packets) eventually([&] { return !hand.isActive(); });
+        pause(below(2) * below(400));
+    };
+    if (below(2)) wait();
+    note(QStringLiteral("their transfer ends with %1").arg(sendEntriesToFollow(desk, wait).value_or(1)));
+    if (!nothingIsLost()) scenes.giveUp(stored); // the editor may never have heard of it
 }
 
 // ---- The verdicts
@@ -528,13 +525,24 @@ void Crossing::rest() {
     } else {
         ++apart;
         why += steps.first().section(": ", 1).section(" [", 0, 0) + ": " + desk.api->agreement().difference();
-        bringTogether();
+        bringTogether(below(4));
     }
 }
 
-void Crossing::bringTogether() {
+// A perfect cable saves time, and over it a fetch has to end in step.
+void Crossing::bringTogether(bool overPerfectCable) {
+    const auto useCable = [this](const Cable::Nature& nature) {
+        desk.fromConsole.become(nature);
+        desk.toConsole.become(nature);
+    };
+    if (overPerfectCable) useCable({});
     constexpr int attempts = 5;
-    for (int i = 0; i < attempts && synchronise(false) != S_OK; ++i) why += desk.listener.text;
+    int failed = 0;
+    for (; failed < attempts && synchronise(false) != S_OK; ++failed) why += desk.listener.text;
+    if (failed == attempts && !overPerfectCable) return bringTogether(true);
+    if (overPerfectCable && !eventually([this] { return inStep(); }, kPatience))
+        faults += "Not in step after a fetch: " + desk.api->agreement().difference();
+    useCable(line.nature);
     faults += scenes.verdict();
     beginAnew();
 }

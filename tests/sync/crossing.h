@@ -59,6 +59,7 @@ private:
     // What the users do
     int perform(Step& step);
     int performHere(Step& step);
+    QObject* entryObject(int kind, int entry);
     bool isUnsure(int kind, int entry);
     void storeScene(bool atConsole, int number);
     void workAtOnce(int actions);
@@ -90,7 +91,7 @@ private:
     void handsRest();
     void letAllArrive();
     void rest();
-    void bringTogether();
+    void bringTogether(bool overPerfectCable);
     void beginAnew();
     QStringList differences();
     QStringList leftAfterAWhile(const std::function<void()>& meanwhile);

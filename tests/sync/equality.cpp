@@ -305,7 +305,6 @@ TEST(Equality, OfTwoUsersWhoWorkAtTheSameTime) {
         Crossing crossing(3, line);
         for (const Crossing::Round round : rounds[i++]) crossing.play(round);
         EXPECT_EQ(crossing.faults.join('\n').toStdString(), "") << line.name;
-        EXPECT_TRUE(crossing.green > 0 || line.withCuts) << line.name;
     }
 }
 

@@ -120,7 +120,7 @@ QString describe(int module, int parameter, int instance, int value) {
 
 } // namespace
 
-std::optional<Result> sendEntriesToFollow(Desk& desk) {
+std::optional<Result> sendEntriesToFollow(Desk& desk, const std::function<void()>& meanwhile) {
     SharedSyncSelection selection;
     {
         const MemLocker lock(*desk.api);
@@ -129,6 +129,7 @@ std::optional<Result> sendEntriesToFollow(Desk& desk) {
             return {};
         selection = desk.api->libraryLink().pendingEntries();
     }
+    meanwhile();
     const Result result = desk.synchronise(true, 0, selection.get());
     const MemLocker lock(*desk.api);
     desk.api->libraryLink().forgetPending();

@@ -17,8 +17,10 @@ struct Step {
 // What the editor has told the console while only its own user worked there: by the time it arrives, this
 // user may have gone on.
 QStringList sentBack(const Desk&);
-// Entries from files, with the user's consent. Nothing when none wait.
-std::optional<Result> sendEntriesToFollow(Desk&);
+// Entries from files, with the user's consent. Nothing when none wait. Something may happen while the window
+// opens that sends them.
+std::optional<Result> sendEntriesToFollow(
+    Desk&, const std::function<void()>& meanwhile = [] {});
 // On a new pair of memories.
 Comparison replay(std::span<const Step>);
 // The fewest steps that still leave a difference; none when it doesn't come back.

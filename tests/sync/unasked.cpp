@@ -231,7 +231,7 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
             const bool isPacket = message[2] == 0 && message[11] == (packet == last ? message[10] : 0);
             if (packet != never && isPacket && !std::exchange(stored, true)) desk.storeThere(1, 111);
         });
-        if (packet == never) desk.storeThere(1, 111), desk.console.settle();
+        if (packet == never) desk.storeThere(1, 111), desk.quiet(); // and it is compared
         EXPECT_EQ(desk.synchronise(true, 0, both.get()), S_OK);
         desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
         desk.quiet();

@@ -415,6 +415,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     const EntryNews news = act() && known ? EntryNews::Repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
     for (int entry = entries.first; entry <= entries.last; ++entry) {
+        if (isPending(kind, entry)) withdrawn.insert({kind, entry});
         unmarkPending(kind, entry); // it would replace what the console's user has just made
         agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
     }
@@ -438,6 +439,7 @@ void LibraryLink::markPending(int kind, int entry) {
     QBitArray& entries = pending[kind];
     if (entries.size() <= entry) entries.resize(entry + 1);
     entries.setBit(entry);
+    withdrawn.erase({kind, entry});
     api.document().scheduleSelectiveReception();
 }
 
@@ -483,6 +485,7 @@ bool LibraryLink::sendPending(int kind, int entry) {
 
 void LibraryLink::forgetPending() {
     pending.clear();
+    withdrawn.clear();
     formerly.clear();
     api.agreement().reconsider();
 }

@@ -11,6 +11,8 @@
 #include <functional>
 #include <map>
 
+#include <set>
+
 class CorvanIMemAPI;
 struct TBulkBlockInfo;
 
@@ -37,6 +39,8 @@ public:
     bool hasPending() const { return !pending.isEmpty(); }
     bool isPending(int kind, int entry) const { return isSelected(pending, kind, entry); }
     SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
+    // It waited until the console's user turned to its number. A transfer may have been ordered by then.
+    bool isWithdrawn(int kind, int entry) const { return withdrawn.contains({kind, entry}); }
     // The user has given them another order.
     void reordered(int kind, int first, const std::vector<int>& from);
     // They have been sent, or aren't to be.
@@ -67,6 +71,7 @@ private:
 
     CorvanIMemAPI& api;
     SyncSelection pending;
+    std::set<std::pair<int, int>> withdrawn;
     std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
     int protectedEntry = 0;                      // or released; the last one
     // The scenes that the console's last store and its last edit of the list were about, if that is known.

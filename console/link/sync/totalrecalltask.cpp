@@ -6,6 +6,7 @@
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
 
@@ -246,6 +247,9 @@ bool TTotalRecallTask::isWanted(int kind, int index) const {
 
 // What a user has done to it meanwhile counts, not what held before. What was done here may still be sent.
 bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
+    const ApiLocker lock(api.mutex());
+    if (order.upload && order.selection && api.libraryLink().isWithdrawn(record.first, record.second))
+        return true;
     const Agreement::Hand by = api.agreement().handOn(record);
     return by == Agreement::Hand::There || (by == Agreement::Hand::Here && !order.upload);
 }
