@@ -132,7 +132,6 @@ public:
     Result MAPI_entriesReordered(int, int, const std::vector<int>&) override { return S_OK; }
     int MAPI_parameterFromDisplay(short, short, short, int, float) override { return 0; }
     std::optional<int> MAPI_parameterFromWord(short, short, short, const QString&) override { return {}; }
-    Result MAPI_setWithFollowers(short, short, short, int) override { return E_NOTIMPL; }
     int MAPI_effectTypeIndex(const char*, unsigned*, Result*) override { return -1; }
     Result MAPI_effectTypeName(QString*, int) override { return E_NOTIMPL; }
     Result MAPI_rackEffectName(int, QString*) override { return E_NOTIMPL; }
