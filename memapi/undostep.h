@@ -9,7 +9,8 @@ struct ParameterChange {
     int value;
 };
 
-// Keeps as one step of undo what these changes will replace, for those who make them in another way.
+// Begins a step of undo for these changes and all that follows from them, for those who make them in another
+// way.
 void keepForUndo(IMemAPI& memory, std::span<const ParameterChange> changes);
 
 // Changes many values as if the user had, with all their rules; a single step undoes them all. Under the

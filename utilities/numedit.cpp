@@ -109,8 +109,8 @@ void CNumEdit::acceptInput() {
     const QString typed = edit->text();
     // Writing back what was offered could only lose decimal places.
     if (typed == offered || typed.trimmed().isEmpty()) return abortInput();
+    if (takeWord && takeWord(typed.simplified())) return abortInput();
     const std::optional<double> number = read(typed, shown);
-    if (!number && takeWord && takeWord(typed.simplified())) return abortInput();
     if (!number) {
         edit->selectAll();
         QToolTip::showText(edit->mapToGlobal(edit->rect().bottomLeft()),

@@ -22,7 +22,8 @@ public:
 
     explicit CNumEdit(QWidget* control, const char* name = nullptr);
 
-    // For controls that also show words. Takes one, or answers false.
+    // For controls to which some texts mean something of their own. Is asked first; takes one, or answers
+    // false.
     using WordTaker = std::function<bool(const QString& word)>;
 
     void setReader(Reader reader) { read = std::move(reader); }

@@ -205,10 +205,7 @@ private:
         makeLink(shared);
     }
     // Members take over the settings of the first one.
-    void makeLink(const ParameterChange& link) {
-        const auto [element, channel, parameter] = link.at;
-        memory()->MAPI_xtnd(nullptr)->MAPI_setWithFollowers(element, parameter, channel, link.value);
-    }
+    void makeLink(const ParameterChange& link) { changeTogether(*memory(), {&link, 1}); }
 
     std::array<int, units> groups{};
 };

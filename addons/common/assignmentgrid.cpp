@@ -1,6 +1,7 @@
 #include "addons/common/assignmentgrid.h"
 
 #include "addons/common/addon.h"
+#include "addons/common/statepanel.h"
 #include "platform/services.h"
 #include "widgets/controls/grid/grid.h"
 
@@ -102,7 +103,8 @@ bool GridView::focusNextPrevChild(bool next) {
     return true;
 }
 
-void lightRows(const std::vector<CGrid*>& grids, const std::function<void(int row, bool lit)>& paint) {
+void lightRows(StatePanel& panel, const std::vector<CGrid*>& grids,
+               const std::function<void(int row, bool lit)>& paint) {
     const auto light = [paint, lit = std::make_shared<int>(-1)](int row) {
         const int before = std::exchange(*lit, row);
         if (row == before) return;
@@ -110,8 +112,8 @@ void lightRows(const std::vector<CGrid*>& grids, const std::function<void(int ro
         if (row >= 0) paint(row, true);
     };
     for (CGrid* grid : grids) {
-        QObject::connect(grid, &CGrid::cursorMoved, grid, [light](int, int row) { light(row); });
-        QObject::connect(grid, &CGrid::cursorOff, grid, [light] { light(-1); });
+        QObject::connect(grid, &CGrid::cursorMoved, &panel, [light](int, int row) { light(row); });
+        QObject::connect(grid, &CGrid::cursorOff, &panel, [light] { light(-1); });
     }
 }
 

@@ -7,6 +7,7 @@
 
 class AddOn;
 class CGrid;
+class StatePanel;
 
 // The grids in which channels are assigned to groups, marked as safe, or patched. Their cells stand close
 // together, in fours one below the other.
@@ -44,6 +45,8 @@ protected:
 };
 
 // Has the row painted over which the cursor of one of the grids stands, and the one that it has left.
-void lightRows(const std::vector<CGrid*>& grids, const std::function<void(int row, bool lit)>& paint);
+// This ends with the panel, which its grids outlive.
+void lightRows(StatePanel& panel, const std::vector<CGrid*>& grids,
+               const std::function<void(int row, bool lit)>& paint);
 
 } // namespace assignments

@@ -92,7 +92,7 @@ void PatchPage::build() {
         all.push_back(&grids[i]->cells());
         addDestinations(spec.grids[i], *all.back());
     }
-    assignments::lightRows(all, [this](int row, bool lit) { paint(rows[row], lit); });
+    assignments::lightRows(*this, all, [this](int row, bool lit) { paint(rows[row], lit); });
 }
 
 QWidget* PatchPage::makeFrame(const PatchGridSpec& gridSpec) {

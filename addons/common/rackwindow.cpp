@@ -27,10 +27,11 @@ Result RackWindow::setPrivateData(const QVariant& data) {
     return S_OK;
 }
 
-// Inside the window of a rack, that one says what is shown.
+// Inside the window of a rack, that one says what is shown. It comes from another plug-in, which has a copy
+// of this class of its own: only the names are the same.
 void RackWindow::refresh() {
     const QWidget* outer = parentWidget();
-    while (outer && !qobject_cast<const RackWindow*>(outer)) outer = outer->parentWidget();
+    while (outer && !outer->inherits(staticMetaObject.className())) outer = outer->parentWidget();
     const int now = locked || outer ? selected : selectedSide();
     if (std::exchange(selected, now) != now && now >= 0) follow(now / 2);
     EditorWindow::refresh();

@@ -68,8 +68,8 @@ void StatePanel::refresh() {
 // end a drag of their own accord.
 void StatePanel::endInput() {
     for (CPopup* popup : findChildren<CPopup*>()) popup->cancel();
-    QObject* const typing = qobject_cast<QLineEdit*>(QApplication::focusWidget());
-    if (!typing || !isAncestorOf(QApplication::focusWidget())) return;
+    auto* const typing = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    if (!typing || !isAncestorOf(typing) || !isAboutChannel(*typing)) return;
     QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
     typing->event(&escape);
 }

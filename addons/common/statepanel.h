@@ -43,6 +43,8 @@ protected:
     virtual void refresh();
     // Another channel is about to be shown; in the same circumstances as look().
     virtual void showChannel() {}
+    // Whether what is typed in this field is meant for the channel that is shown, and ends with it.
+    virtual bool isAboutChannel(const QWidget& /*field*/) const { return true; }
 
     // Has the panel show another channel soon.
     void follow(int channel);

@@ -36,7 +36,7 @@ public:
     explicit DcaGroups(AddOn& addOn)
         : AssignmentWindow(addOn, form, dcaAreas) {
         auto* grid = ui.get<CGrid>("dcag_in_cGrid");
-        assignments::lightRows({grid}, [this](int group, bool lit) { paint(group, lit); });
+        assignments::lightRows(*this, {grid}, [this](int group, bool lit) { paint(group, lit); });
         for (int group = 0; group < 8; ++group) paint(group, false);
     }
 

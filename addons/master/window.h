@@ -2,8 +2,7 @@
 
 #include "addons/common/channelwindow.h"
 #include "addons/master/scenebrowser.h"
-
-class CNameEditor;
+#include "widgets/controls/nameeditor.h"
 
 // The console at a glance: the selected channel, the link, the scene, and keys that open the overviews.
 class MasterEditor : public ChannelWindow {
@@ -18,6 +17,7 @@ protected:
     void memoryAttached(IMemAPI& api) override;
     forms::View look(FollowedValues& values) override;
     void refresh() override;
+    bool isAboutChannel(const QWidget& field) const override { return &field != sceneTitle; }
 
 private Q_SLOTS:
     void handle_onlineChanged(bool) { arrange(); }

@@ -306,7 +306,7 @@ private:
             if (index == 1) label(index, row)->setText(outputText(row));
             paint(index, row, false);
         }
-        assignments::lightRows({grid}, [this, index](int row, bool lit) { paint(index, row, lit); });
+        assignments::lightRows(*this, {grid}, [this, index](int row, bool lit) { paint(index, row, lit); });
     }
 
     static QString outputText(int row) {

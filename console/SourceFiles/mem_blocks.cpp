@@ -130,6 +130,6 @@ int CElement::GetStorageLocation(int index, int parameter, Location& location) c
 }
 
 void CElement::PutStoredValue(int index, int parameter, std::int32_t value, ChangeKinds kinds) {
-    storeValue(storage(parameter), typeOf(parameter).kind, index, value);
+    overwrite(index, parameter, value);
     MarkChangedUnchecked(index, parameter, kinds);
 }

@@ -30,6 +30,13 @@ std::byte* CElement::storage(int parameter) const {
     return memory.state.client().context + description.parameters[parameter].offset;
 }
 
+void CElement::overwrite(int index, int parameter, std::int32_t value) {
+    if (memory.overwritten && memory.contextIsLive())
+        memory.overwritten->push_back(
+            {paramAddress(number, parameter, index), GetRawValue(index, parameter)});
+    storeValue(storage(parameter), typeOf(parameter).kind, index, value);
+}
+
 void CElement::fill(int parameter, std::int32_t value) {
     const StorageKind kind = typeOf(parameter).kind;
     for (int i = 0; i < instances(); ++i) storeValue(liveStorage(parameter), kind, i, value);
@@ -188,7 +195,7 @@ std::int32_t CElement::RunRelatedProcedure(int index, int parameter, std::int32_
 int CElement::PutValue(int index, int parameter, std::int32_t value, ChangeKinds kinds) {
     if (!has(index, parameter)) return Mem::OutOfRange;
     if (area() == StorageArea::None) return Mem::NotAvailable;
-    storeValue(storage(parameter), typeOf(parameter).kind, index, value);
+    overwrite(index, parameter, value);
     if (!memory.rawAccess) SetEditFlag(parameter);
     memory.postChange(kValueStored, kinds, {value, number, parameter, index});
     return Mem::Done;

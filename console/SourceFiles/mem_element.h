@@ -147,6 +147,7 @@ private:
     std::int32_t bound(Bound which, int index, int parameter) const;
     std::int32_t limited(std::int32_t value, int index, int parameter) const;
     bool inRange(std::int32_t value, int index, int parameter) const;
+    void overwrite(int index, int parameter, std::int32_t value);
     void fill(int parameter, std::int32_t value);
     void fillWithDefaults();
     void SetEditFlag(int parameter);

@@ -63,6 +63,8 @@ public:
     bool rawAccess = true;
     // Set while a cue settles the others, so that selecting its channel doesn't start that again.
     bool cueUpdateInProgress = false;
+    // While set, every live value that is stored leaves the one before it here.
+    std::vector<ParamValue>* overwritten = nullptr;
 
     // How a rule writes a dependent value: as it is, without rules of its own, but marked with the kinds.
     // Mem::Unchanged when it was stored already.

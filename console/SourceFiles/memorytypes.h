@@ -17,6 +17,13 @@ constexpr ParamAddress paramAddress(int module, int parameter, int instance) {
             static_cast<std::uint16_t>(instance)};
 }
 
+struct ParamValue {
+    ParamAddress at;
+    std::int32_t value = 0;
+
+    bool operator==(const ParamValue&) const = default;
+};
+
 // A change on its way into the memory, or a value on its way out. Rules may rewrite any field.
 struct ParamRecord {
     int module = 0;

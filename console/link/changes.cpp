@@ -64,9 +64,8 @@ void CorvanIMemAPI::keepEditedFlagHere() {
     (*memory)[kBackupLibrary].ClearChanged(0, kLibEditFlag, Change::Console);
 }
 
-Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channel, int value,
-                                    unsigned changeKinds, int transmit) {
-    const ApiLocker lock(mutex());
+Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, int value,
+                                 unsigned changeKinds, int transmit) {
     CElement* const target = elementAt(element, parameter, channel);
     if (!target) return E_FAIL;
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();

@@ -21,7 +21,6 @@ class LibraryLink;
 class Synchronizer;
 struct IncomingMessage;
 struct LiveRecord;
-struct TParamInfo;
 class CCorvanLibInfoBase;
 class CUserKeyFile;
 class TMeterObserverProxy;
@@ -145,12 +144,11 @@ public:
     Result MAPI_pushUndoObject(QBuffer* buffer) override;
     Result MAPI_flushUndoBuffers() override;
     // Brings the values of a step back and answers those that they replace. Under the lock.
-    QByteArray exchange(const QByteArray& step);
+    std::vector<ParamValue> exchange(const std::vector<ParamValue>& values);
     // Recalls an entry for the user, as far as he has the right to. What a channel or rack was before becomes
     // an undo step; scenes keep it themselves. Answers Mem::Done or another code of that namespace. Under the
     // lock.
-    int recall(int library, const LiveRecord& to, int entry, QByteArray* replaced = nullptr);
-    Result MAPI_setWithFollowers(short element, short parameter, short channel, int value) override;
+    int recall(int library, const LiveRecord& to, int entry, std::vector<ParamValue>* replaced = nullptr);
     // Sees the events of every bound control before it does. True keeps the event from it.
     bool captureForUndo(QObject* watched, QEvent* event);
 
@@ -258,6 +256,9 @@ private:
     int defaultOf(const CElement& element, int parameter, int channel) const;
     int selectionOnThisModel(int element, int parameter, int value);
     void reselectChannel();
+    // MAPI_setValue() but for its part in a step of undo.
+    Result setForUser(short element, short parameter, short channel, int value, unsigned changeKinds,
+                      int transmit);
     Result store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds, Origin origin);
     Result storeOwnSelection(CElement& element, int parameter, int channel, int value, ChangeKinds kinds);
     void followKeyInCue(int channel, int value);
@@ -280,10 +281,10 @@ private:
     void receiveWindowControl(SysExReader& operands);
     void openControlledWindow(const ControlledWindow& window);
 
-    int changeInOneStep(const std::function<int()>& change, QByteArray* replaced,
-                        const TParamInfo* cause = nullptr);
+    void bringBack(const std::vector<ParamValue>& values);
+    // From a run of TParamInfo records. False when that makes no new step.
+    bool beginStep(const QByteArray& records);
     QByteArray capture(TMemProxy& proxy) const;
-    bool continuesStep(const QObject* control) const;
     void captureAround(QObject& watched, TMemProxy& proxy);
 
     TMeterObserverProxy& meters() const;

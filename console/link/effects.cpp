@@ -67,14 +67,7 @@ int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, sho
         const QString text = textOf(value);
         return NS_Utilities::readNumber(text, text);
     };
-    double wanted = shown;
-    // Where all times are in seconds, a number that is none of them in milliseconds may be meant in seconds:
-    // then, too, if it is less far above the longest than below the shortest.
-    constexpr int second = 1000;
-    const QString shortest = textOf(effect->min);
-    const bool inSeconds = shortest.endsWith('s') && !shortest.endsWith("ms");
-    const double lowest = numberOf(effect->min).value_or(0), highest = numberOf(effect->max).value_or(0);
-    if (inSeconds && wanted < lowest && wanted * wanted * second < lowest * highest) wanted *= second;
+    const double wanted = shown;
 
     // Some have very many values, in order: from coarse to fine.
     constexpr int many = 500;
@@ -102,7 +95,19 @@ std::optional<int> CorvanIMemAPI::MAPI_parameterFromWord(short element, short pa
                                                          const QString& word) {
     const ApiLocker lock(mutex());
     const auto effect = effectValue(element, parameter, channel);
-    for (int value = effect ? effect->min : 0; effect && value <= effect->max; ++value)
+    if (!effect) return {};
+    // Where all times are in seconds, so is a number without a unit, unless it is one of them in
+    // milliseconds.
+    bool isBare = false;
+    const float number = QString(word).replace(',', '.').toFloat(&isBare);
+    if (isBare) {
+        constexpr int second = 1000;
+        const QString shortest = effectText(parameter, channel, nullptr, effect->min);
+        const bool inSeconds = shortest.endsWith('s') && !shortest.endsWith("ms");
+        if (!inSeconds || number >= NS_Utilities::readNumber(shortest, shortest).value_or(0)) return {};
+        return MAPI_parameterFromDisplay(element, parameter, channel, 0, number * second);
+    }
+    for (int value = effect->min; value <= effect->max; ++value)
         if (!effectText(parameter, channel, nullptr, value).compare(word, Qt::CaseInsensitive)) return value;
     return {};
 }

@@ -11,105 +11,184 @@
 #include <QBuffer>
 #include <QMouseEvent>
 
-#include <set>
+#include <algorithm>
 
 namespace {
 
-template <class Use> void forEachRecord(const QByteArray& step, const Use& use) {
-    QDataStream stream(step);
-    while (!stream.atEnd()) {
-        const TParamInfoReader record(&stream);
-        if (!record.valid) return;
-        use(record);
-    }
+using ParamValues = std::vector<ParamValue>;
+
+int rawValue(const CMixerMemory& memory, const ParamAddress& at) {
+    return memory[at.module].GetRawValue(at.instance, at.parameter);
 }
 
-// What a recall into a channel or rack may change. Values that the console isn't told follow from others, and
-// what mirrors another one may be older than it.
-std::vector<TParamInfo> contents(const CMixerMemory& memory) {
-    std::vector<TParamInfo> all;
-    for (int module = 0; module < kModuleCount; ++module) {
-        const CElement& element = memory[module];
-        const bool noted = module == kBackupLibrary || module == kBackupLibraryTitle ||
-                           module == kBackupLibraryExtra || module == kBackupEffectLibrary;
-        if (noted || mirroredBy(module) || !(ElementDesc[module].trackedKinds & Change::Console)) continue;
-        for (int parameter = 0; parameter < element.parameters(); ++parameter)
-            for (int i = 0; i < element.instances() && ownerOf(module, parameter) == Owner::Both; ++i)
-                all.push_back(
-                    {qint16(module), qint16(i), qint16(parameter), element.GetRawValue(i, parameter)});
+auto find(auto& values, const ParamAddress& at) { return std::ranges::find(values, at, &ParamValue::at); }
+bool holds(const ParamValues& values, const ParamAddress& at) { return find(values, at) != values.end(); }
+
+// Values that the console isn't told follow from others, and what mirrors another one may be older than it.
+bool isSetting(const ParamAddress& at) {
+    const bool noted = at.module == kBackupLibrary || at.module == kBackupLibraryTitle ||
+                       at.module == kBackupLibraryExtra || at.module == kBackupEffectLibrary;
+    const bool mirrors = mirroredBy(at.module) || at.module == kBackupInputHA;
+    return !noted && !mirrors && ElementDesc[at.module].trackedKinds & Change::Console &&
+           ownerOf(at.module, at.parameter) == Owner::Both && !isTrigger(at.module, at.parameter);
+}
+
+// Runs a change and answers what it has overwritten, in that order.
+template <class Act> ParamValues overwrittenBy(CMixerMemory& memory, const Act& act) {
+    ParamValues own;
+    ParamValues* const outer = std::exchange(memory.overwritten, &own);
+    act();
+    memory.overwritten = outer;
+    if (outer) outer->insert(outer->end(), own.begin(), own.end());
+    return own;
+}
+
+// Of each value the oldest state counts, and none that it has again.
+void addTo(UndoStep& step, const ParamValues& overwritten, const CMixerMemory& memory) {
+    for (const ParamValue& old : overwritten) {
+        const bool wanted = isSetting(old.at) || (holds(step.captured, old.at) && !mirroredBy(old.at.module));
+        if (wanted && !holds(step.replaced, old.at)) step.replaced.push_back(old);
     }
-    return all;
+    std::erase_if(step.replaced,
+                  [&](const ParamValue& old) { return old.value == rawValue(memory, old.at); });
+}
+
+// For what makes channels follow each other: its value while they are in neither the present link nor the
+// wanted one.
+std::optional<int> unlinked(const ParamValue& wanted, int present) {
+    const int module = wanted.at.module;
+    if (module == kGroupSelectorMask) return present & wanted.value;
+    if (module == kGroupID_Input || modules::dynamicsLink.kindOf(module) || modules::eqLink.kindOf(module))
+        return 0;
+    return {};
+}
+
+bool isHeadAmp(const ParamAddress& at) { return at.module == kInputHA || at.module == kVESKA; }
+
+bool resetsOthers(const ParamAddress& at) {
+    const bool dynamics = at.module == kInputDynamics1 || modules::dynamics.kindOf(at.module);
+    return changesOthers(at.module, at.parameter) || (dynamics && at.parameter == kDynaType);
 }
 
 } // namespace
+
+// ---- Taking back
 
 Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
     const auto step = undo.takeNewest(undoing ? UndoHistory::Undo : UndoHistory::Redo);
     if (!step) return E_FAIL;
-    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, exchange(*step));
+    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, {.replaced = exchange(step->replaced)});
     return S_OK;
 }
 
-QByteArray CorvanIMemAPI::exchange(const QByteArray& step) {
-    QByteArray present;
-    QDataStream stream(&present, QIODevice::WriteOnly);
-    forEachRecord(step, [&](TParamInfo record) {
-        record.value = MAPI_getValue(record.element, record.parameter, record.channel, 0, nullptr);
-        TParamInfoWriter(record, &stream);
-    });
-    // Others follow from a change, and may have been set before it.
-    constexpr int rounds = 3;
-    for (int round = 0; round < rounds; ++round)
-        forEachRecord(step, [&](const TParamInfo& record) {
-            MAPI_setValue(record.element, record.parameter, record.channel, record.value, Change::All, 1);
-        });
-    return present;
+ParamValues CorvanIMemAPI::exchange(const ParamValues& values) {
+    UndoStep back{.replaced = values};
+    for (ParamValue& each : back.replaced) each.value = rawValue(*memory, each.at);
+    addTo(back, overwrittenBy(*memory, [&] { bringBack(values); }), *memory);
+    return back.replaced;
 }
 
-int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, QByteArray* replaced) {
-    const auto act = [&] {
-        return memory->library(library)->Recall(to.part, to.channel, entry, Change::All, false, kRequested);
+// The console runs its rules on whatever it is told, so the values go the user's road, in an order in which
+// those rules do no harm. Links end first and begin last: in between, no partner follows.
+void CorvanIMemAPI::bringBack(const ParamValues& values) {
+    const auto set = [this](const ParamAddress& at, int value) {
+        return overwrittenBy(*memory, [&] {
+            if (value != rawValue(*memory, at))
+                MAPI_setValue(short(at.module), short(at.parameter), short(at.instance), value, Change::All,
+                              1);
+        });
     };
-    const int result = library == kSceneLibrary ? act() : changeInOneStep(act, replaced);
-    if (result == Mem::Done) distributeSoon();
+    ParamValues links, wanted;
+    for (const ParamValue& each : values) {
+        const int present = rawValue(*memory, each.at);
+        const auto apart = unlinked(each, present);
+        (apart ? links : wanted).push_back(each);
+        if (apart && present != each.value) set(each.at, *apart);
+    }
+
+    // One value may follow from another that comes after it.
+    constexpr int rounds = 3;
+    for (int round = 0; round < rounds; ++round)
+        for (std::size_t i = 0; i < wanted.size(); ++i) {
+            const auto [at, value] = wanted[i];
+            for (const ParamValue& old : set(at, value)) {
+                const auto known = find(wanted, old.at);
+                const bool partner = old.at.module == at.module && old.at.parameter == at.parameter;
+                if (known == wanted.end()) {
+                    // What a type resets on the way is none of the step's business.
+                    if (resetsOthers(at) && isSetting(old.at) && !holds(links, old.at)) wanted.push_back(old);
+                } else if (partner && rawValue(*memory, old.at) == value) {
+                    known->value = value; // it can't go elsewhere without taking this one along
+                }
+            }
+        }
+
+    // Who joins a group takes over its gain, though head amps that are set by themselves may differ there.
+    ParamValues headAmps;
+    for (const auto& [at, value] : links)
+        for (const ParamValue& old : set(at, value))
+            if (isHeadAmp(old.at) && !holds(headAmps, old.at)) headAmps.push_back(old);
+    for (const auto& [at, value] : headAmps) set(at, value);
+}
+
+// ---- Making steps
+
+int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, ParamValues* replaced) {
+    int result = Mem::Done;
+    const auto act = [&] {
+        result = memory->library(library)->Recall(to.part, to.channel, entry, Change::All, false, kRequested);
+    };
+    UndoStep step;
+    if (library == kSceneLibrary)
+        act();
+    else
+        addTo(step, overwrittenBy(*memory, act), *memory);
+    if (result != Mem::Done) return result;
+    if (replaced) *replaced = step.replaced;
+    undo.push(UndoHistory::Undo, std::move(step));
+    distributeSoon();
+    return Mem::Done;
+}
+
+Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channel, int value,
+                                    unsigned changeKinds, int transmit) {
+    const ApiLocker lock(mutex());
+    const auto change = [&] { return setForUser(element, parameter, channel, value, changeKinds, transmit); };
+    if (memory->overwritten || !undo.current()) return change();
+
+    Result result = S_OK;
+    ParamValues overwritten = overwrittenBy(*memory, [&] { result = change(); });
+    UndoStep* const step = undo.current(); // some changes end the history
+    const ParamAddress asked = paramAddress(element, parameter, channel);
+    const auto isCaptured = [&](const ParamValue& old) { return holds(step->captured, old.at); };
+    if (!step || !(holds(step->captured, asked) || std::ranges::any_of(overwritten, isCaptured)))
+        return result;
+    const ParamAddress cause =
+        paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
+    std::ranges::stable_partition(overwritten, [&](const ParamValue& old) { return old.at == cause; });
+    addTo(*step, overwritten, *memory);
     return result;
 }
 
-Result CorvanIMemAPI::MAPI_setWithFollowers(short element, short parameter, short channel, int value) {
-    const ApiLocker lock(mutex());
-    const TParamInfo before{element, channel, parameter,
-                            MAPI_getValue(element, parameter, channel, 0, nullptr)};
-    return changeInOneStep([&] { return MAPI_setValue(element, parameter, channel, value, Change::All, 1); },
-                           nullptr, &before);
-}
-
-// All that the change replaces is one undo step. What it does is answered, Mem::Done for a success.
-int CorvanIMemAPI::changeInOneStep(const std::function<int()>& change, QByteArray* replaced,
-                                   const TParamInfo* cause) {
-    const auto before = contents(*memory);
-    if (const int result = change()) return result;
-    // What belongs together is brought back together: one value may follow from the next.
-    const auto placeOf = [](const TParamInfo& value) { return std::pair(value.element, value.channel); };
-    std::set<std::pair<qint16, qint16>> changed;
-    const auto after = contents(*memory);
-    for (std::size_t i = 0; i < before.size(); ++i)
-        if (before[i].value != after[i].value) changed.insert(placeOf(before[i]));
-    QByteArray step;
-    QDataStream stream(&step, QIODevice::WriteOnly);
-    // The cause comes back first, or the others would follow it again.
-    if (cause && !changed.empty()) TParamInfoWriter(*cause, &stream);
-    for (const TParamInfo& value : before)
-        if (changed.contains(placeOf(value))) TParamInfoWriter(value, &stream);
-    undo.push(UndoHistory::Undo, step);
-    if (replaced) *replaced = step;
-    return Mem::Done;
+bool CorvanIMemAPI::beginStep(const QByteArray& records) {
+    UndoStep step;
+    QDataStream stream(records);
+    for (TParamInfoReader record(&stream); record.valid; record.read(stream)) {
+        if (!elementAt(record.element, record.parameter, record.channel)) continue;
+        const ParamValue old{paramAddress(record.element, record.parameter, record.channel), record.value};
+        step.captured.push_back(old);
+        // Its act may be over already.
+        if (old.value != MAPI_getValue(record.element, record.parameter, record.channel, 0, nullptr))
+            step.replaced.push_back(old);
+    }
+    return undo.push(UndoHistory::Undo, std::move(step));
 }
 
 Result CorvanIMemAPI::MAPI_save4undo(TMemProxy* proxy) {
     if (!proxy) return E_FAIL;
     const ApiLocker lock(mutex());
-    undo.push(UndoHistory::Undo, capture(*proxy));
+    beginStep(capture(*proxy));
     return S_OK;
 }
 
@@ -117,7 +196,7 @@ Result CorvanIMemAPI::MAPI_pushUndoObject(QBuffer* buffer) {
     const std::unique_ptr<QBuffer> owned(buffer);
     if (!buffer) return E_FAIL;
     const ApiLocker lock(mutex());
-    undo.push(UndoHistory::Undo, buffer->buffer());
+    beginStep(buffer->buffer());
     return S_OK;
 }
 
@@ -156,22 +235,18 @@ bool CorvanIMemAPI::captureForUndo(QObject* watched, QEvent* event) {
     return true;
 }
 
-// Whether the newest step is what keys or wheel began to change on this control.
-bool CorvanIMemAPI::continuesStep(const QObject* control) const {
-    const ApiLocker lock(mutex());
-    return lastCaptured == control && versionCaptured == undo.version();
-}
-
 // Keys and wheel change a control in many small steps, which undo takes back as one. Whether an event changes
 // anything shows only once the control has had it.
 void CorvanIMemAPI::captureAround(QObject& watched, TMemProxy& proxy) {
-    if (continuesStep(&watched) || proxy.disabledUI() || !proxy.isUndoEnable() || proxy.autoUndoDisabled())
-        return;
-    postToGui(documentObject, [this, control = QPointer(&watched), &proxy, before = capture(proxy)] {
-        if (!control || continuesStep(control) || capture(proxy) == before) return;
+    if (proxy.disabledUI() || !proxy.isUndoEnable() || proxy.autoUndoDisabled()) return;
+    const ApiLocker lock(mutex());
+    if (lastCaptured == &watched && versionCaptured == undo.version()) return;
+    const bool begun = beginStep(capture(proxy));
+    lastCaptured = &watched;
+    versionCaptured = undo.version();
+    if (!begun) return;
+    postToGui(documentObject, [this, version = versionCaptured] {
         const ApiLocker lock(mutex());
-        undo.push(UndoHistory::Undo, before);
-        lastCaptured = control;
-        versionCaptured = undo.version();
+        if (version == undo.version() && undo.current()->replaced.empty()) undo.takeNewest(UndoHistory::Undo);
     });
 }

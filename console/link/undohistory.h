@@ -1,11 +1,23 @@
 #pragma once
 
-#include <QByteArray>
+#include "console/SourceFiles/memorytypes.h"
 
 #include <deque>
 #include <optional>
+#include <vector>
 
-// What undo and redo can still bring back. A step is a run of TParamInfo records: the values before a change.
+// One act of the user.
+struct UndoStep {
+    // What a control held when he took it, or what a window was about to change. It tells which changes
+    // belong to the act; nothing of it is brought back for standing here.
+    std::vector<ParamValue> captured;
+    // What the act has changed, with all that followed, as it was before. A cause stands before its effects.
+    std::vector<ParamValue> replaced;
+
+    bool operator==(const UndoStep&) const = default;
+};
+
+// What undo and redo can still bring back.
 class UndoHistory {
 public:
     static constexpr std::size_t Limit = 1024; // of each list; the oldest step goes first
@@ -14,13 +26,15 @@ public:
 
     // False when the step says nothing, or the same as the newest one of the undo list. The other list stays
     // as it is, so that redo remains possible after a new change.
-    bool push(List list, const QByteArray& step);
-    std::optional<QByteArray> takeNewest(List list);
+    bool push(List list, UndoStep step);
+    std::optional<UndoStep> takeNewest(List list);
+    // The newest of the undo list, whose act may still be going on. Null when there is none.
+    UndoStep* current() { return lists[Undo].empty() ? nullptr : &lists[Undo].back(); }
     void clear();
-    // Another number after each change of a list.
+    // Another number after each step that comes or goes.
     unsigned version() const { return changes; }
 
 private:
-    std::deque<QByteArray> lists[2];
+    std::deque<UndoStep> lists[2];
     unsigned changes = 0;
 };

@@ -11,6 +11,8 @@
 #include "widgets/graphs/effects/reverbgraph.h"
 
 #include <QDeadlineTimer>
+#include <QLineEdit>
+#include <QMouseEvent>
 
 #include <mutex>
 #include <thread>
@@ -238,6 +240,36 @@ TEST_F(EffectWindow, ZoomsTheReverb) {
     set("kEffect/kEffectParam6", 0, 5);
     settle();
     EXPECT_NE(time.valueText(), before) << "a smaller room sounds shorter";
+}
+
+TEST_F(EffectWindow, TakesReverbTimesInSeconds) {
+    open();
+    const auto type = [](QWidget& display, const QString& text) {
+        QMouseEvent click(QEvent::MouseButtonDblClick, {}, QPointF(), Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&display, &click);
+        auto* const field = display.findChild<QLineEdit*>();
+        field->setText(text);
+        field->returnPressed();
+        settle();
+    };
+    for (const int preset : {1, room}) {
+        const char* const name = preset == room ? "warmRoomParamReverbTime" : "parm_disp_1";
+        load(preset);
+        const auto after = [&](const char* typed) {
+            type(in(name), typed);
+            const auto* const slider = qobject_cast<CTextSlider*>(&in(name));
+            return (slider ? slider->valueText() : in<QLabel>(name).text()).toStdString();
+        };
+        const std::string shortest = after("1ms"), longest = after("1000s"), usual = after("2.5s");
+        ASSERT_NE(shortest, longest);
+        for (const auto& [typed, shown] : {std::pair("200", longest),
+                                           {"2,5", usual},
+                                           {"120", longest},
+                                           {"50ms", shortest},
+                                           {"2501", usual},
+                                           {"0.01", shortest}})
+            EXPECT_EQ(after(typed), shown) << name << ' ' << typed;
+    }
 }
 
 TEST_F(EffectWindow, KnowsItsUnit) {

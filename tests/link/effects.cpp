@@ -61,14 +61,13 @@ TEST(Effects, TakeTheNumbersThatTheyShow) {
         }
 }
 
-TEST(Effects, UnderstandSecondsWhereAllTimesAreInSeconds) {
+TEST(Effects, TakeTheNearestOfTheirTimes) {
     Link link;
     ASSERT_EQ(link.set(kEffect, kEffectType, kUnit, 0), S_OK); // a hall
-    for (const auto& [typed, text] : {std::pair(2.5f, "2.5s"),
-                                      {2500.f, "2.5s"},
+    for (const auto& [typed, text] : {std::pair(2500.f, "2.5s"),
                                       {0.01f, "0.3s"},
                                       {250.f, "0.3s"},
-                                      {120.f, "99.0s"},
+                                      {120000.f, "99.0s"},
                                       {1e9f, "99.0s"},
                                       {std::numeric_limits<float>::infinity(), "99.0s"}}) {
         link.set(kEffect, kEffectParam2, kUnit,

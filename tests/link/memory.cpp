@@ -240,17 +240,18 @@ TEST(Undo, TakesSeveralNotchesOfTheWheelBackAtOnce) {
 
 TEST(Undo, KeepsTheNewestSteps) {
     UndoHistory history;
-    for (int i = 0; i < 1025; ++i) EXPECT_TRUE(history.push(UndoHistory::Undo, QByteArray::number(i)));
-    EXPECT_FALSE(history.push(UndoHistory::Undo, "1024"));
+    const auto stepOf = [](int value) { return UndoStep{.captured = {{{kInputFader, kFader, 0}, value}}}; };
+    for (int i = 0; i < 1025; ++i) EXPECT_TRUE(history.push(UndoHistory::Undo, stepOf(i)));
+    EXPECT_FALSE(history.push(UndoHistory::Undo, stepOf(1024)));
     EXPECT_FALSE(history.push(UndoHistory::Undo, {}));
     int steps = 0;
-    std::optional<QByteArray> oldest;
+    std::optional<UndoStep> oldest;
     while (const auto step = history.takeNewest(UndoHistory::Undo)) {
         oldest = step;
         ++steps;
     }
     EXPECT_EQ(steps, 1024);
-    EXPECT_EQ(oldest, "1");
+    EXPECT_EQ(oldest, stepOf(1));
 }
 
 TEST(Texts, LieFourCharactersToAParameter) {

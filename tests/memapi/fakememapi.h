@@ -131,7 +131,6 @@ public:
     std::optional<int> MAPI_countConsoleEntries(int, std::stop_token) override { return {}; }
     int MAPI_parameterFromDisplay(short, short, short, int, float) override { return 0; }
     std::optional<int> MAPI_parameterFromWord(short, short, short, const QString&) override { return {}; }
-    Result MAPI_setWithFollowers(short, short, short, int) override { return E_NOTIMPL; }
     int MAPI_effectTypeIndex(const char*, unsigned*, Result*) override { return -1; }
     Result MAPI_effectTypeName(QString*, int) override { return E_NOTIMPL; }
     Result MAPI_rackEffectName(int, QString*) override { return E_NOTIMPL; }

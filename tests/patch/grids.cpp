@@ -1,4 +1,5 @@
 #include "memapi/patchindex.h"
+#include "tests/events.h"
 #include "tests/patch/patching.h"
 #include "widgets/controls/grid/grid.h"
 
@@ -125,6 +126,28 @@ TEST(PatchGrids, surviveTheEndOfTheirWindowUnderAQuestion) {
     CGrid& grid = gridOf(window, 0);
     questionsDuring([&] { click(grid, 0, 0); }, {[&](QMessageBox&) { window.reset(); }});
     EXPECT_EQ(desk.get(omni, 0), 1);
+}
+
+// The grid loses the focus when the page's rows are gone already; the address sanitizer would tell.
+TEST(PatchPages, goWhileTheirCursorShows) {
+    for (const char* page : {"inputpatch", "outputpatch", "inputinsertpatch"}) {
+        PatchDesk desk(QString("talvo2_%1_addon").arg(page).toLatin1());
+        QWidget frame;
+        auto window = desk.open(1);
+        window->setParent(&frame);
+        frame.show();
+        frame.activateWindow();
+        for (const bool model48 : {false, true}) {
+            CGrid& grid = gridOf(window, 0);
+            grid.setFocus();
+            ASSERT_TRUE(eventually([&] { return grid.hasFocus(); }));
+            QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+            QCoreApplication::sendEvent(&grid, &down);
+            if (model48) window.reset();
+            desk.setModel48(model48);
+            settle();
+        }
+    }
 }
 
 // What the console sent is still on its way to windows that are closed, or built anew for another model.

@@ -102,6 +102,20 @@ TEST(RackModule, FollowsWhoeverChoseLast) {
     EXPECT_EQ(window->property("channel"), 1);
 }
 
+// The editor inside would follow the console by itself, and comes from another plug-in.
+TEST(RackModule, EditsTheRackWhoseKeyIsLit) {
+    RackDesk desk;
+    desk.set(mounted, 6, 1);
+    const auto window = desk.window("rackmodule", 9);
+    press(*window, "rack_no_5");
+    press(*window, "rack_no_7");
+    desk.set(effect, 0, 3);
+    settle();
+    desk.set(mounted, 6, 3);
+    for (int turn = 0; turn < 3; ++turn) settle();
+    EXPECT_EQ(editorIn(*window).right(1).toInt() + 4, window->property("channel").toInt());
+}
+
 // Something was mounted there after the rack had been chosen, so it isn't what is selected on the console.
 TEST(RackModule, HandsTheShownRackToTheLibrary) {
     RackDesk desk;

@@ -9,7 +9,9 @@
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/popup.h"
 
+#include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 
 namespace {
 
@@ -93,6 +95,22 @@ TEST_F(MasterWindow, StoresAndRecallsWhatItShows) {
     EXPECT_TRUE(eventually([&] { return !browsing(); }));
     EXPECT_EQ(get("kBackupLibrary/kLibLast"), first + 2);
     EXPECT_EQ(scene(), QString::asprintf("%03d", first + 2));
+}
+
+TEST_F(MasterWindow, KeepsATypedTitleWhenTheConsoleSelectsAnotherChannel) {
+    window->activateWindow();
+    press("scene_next_btn");
+    in<QAbstractButton>("scene_store_btn").click();
+    auto& title = in<QLineEdit>("sceneTitle");
+    ASSERT_TRUE(eventually([&] { return title.hasFocus(); }));
+    title.insert("Over");
+    desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 7);
+    ASSERT_TRUE(eventually([&] { return in<QLabel>("ch_label").text().endsWith('8'); }));
+    ASSERT_TRUE(title.hasFocus());
+    title.insert("ture");
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(&title, &enter);
+    EXPECT_TRUE(eventually([&] { return in<QLabel>("scene_name").text().trimmed() == "Overture"; }));
 }
 
 TEST_F(MasterWindow, SwitchesOnlineOnlyWhenTheConsoleAnswers) {

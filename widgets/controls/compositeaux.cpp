@@ -207,9 +207,7 @@ void CCompositeAux::setLevelFrom(QPoint point) {
 void CCompositeAux::mousePressEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
     if (event->button() != Qt::LeftButton) return;
-    // After a release that never came, as the widget was hidden or disabled.
-    if (m_mouse == Mouse::OnBar || m_mouse == Mouse::Dragging) Q_EMIT alternativeDisplayEnd();
-    m_mouse = Mouse::Idle;
+    letGo(); // after a release that never came, as the widget was disabled
     if ((m_pressed = childAt(point)) < 0) return;
     if (point.x() < m_margin) {
         m_mouse = Mouse::OnSwitch;
@@ -229,12 +227,13 @@ void CCompositeAux::mouseMoveEvent(QMouseEvent* event) {
 void CCompositeAux::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || m_mouse == Mouse::Idle) return;
     const QPoint point = event->position().toPoint();
-    if (m_mouse == Mouse::OnSwitch) {
-        if (childAt(point) == m_pressed) m_children[m_pressed]->toggle();
-    } else {
-        if (m_mouse == Mouse::Dragging) setLevelFrom(point);
-        Q_EMIT alternativeDisplayEnd();
-    }
+    if (m_mouse == Mouse::OnSwitch && childAt(point) == m_pressed) m_children[m_pressed]->toggle();
+    if (m_mouse == Mouse::Dragging) setLevelFrom(point);
+    letGo();
+}
+
+void CCompositeAux::letGo() {
+    if (m_mouse == Mouse::OnBar || m_mouse == Mouse::Dragging) Q_EMIT alternativeDisplayEnd();
     m_mouse = Mouse::Idle;
 }
 

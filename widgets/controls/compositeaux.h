@@ -139,6 +139,7 @@ Q_SIGNALS:
     void layerMoved(int top);
 
 protected:
+    void hideEvent(QHideEvent*) override { letGo(); }
     void paintEvent(QPaintEvent*) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -159,6 +160,7 @@ private:
     // Where a send's bar lies; null when its layer is folded away.
     QRect barRect(int child) const;
     int childAt(QPoint point) const;
+    void letGo();
     void setLevelFrom(QPoint point);
     void paintBar(QPainter& painter, int child) const;
 

@@ -1,6 +1,5 @@
 #include "widgets/controls/dial.h"
 
-#include "memapi/imemapixtnd.h"
 #include "memapi/valuetables.h"
 #include "platform/appserver.h"
 #include "widgets/controls/plain.h"
@@ -146,9 +145,7 @@ void CDial::acceptNum(double number) {
 }
 
 bool CDial::acceptWord(const QString& word) {
-    IMemAPIxtnd* const console = isBound() ? memAPI->MAPI_xtnd(nullptr) : nullptr;
-    const auto value =
-        console ? console->MAPI_parameterFromWord(element, parameter, channel, word) : std::nullopt;
+    const auto value = valueFromWord(word);
     if (value) accept(*value);
     return value.has_value();
 }

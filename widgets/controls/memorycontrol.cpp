@@ -4,6 +4,7 @@
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
 
+#include <QEvent>
 #include <QHash>
 #include <QTimer>
 #include <QWidget>
@@ -34,9 +35,22 @@ unsigned keyOf(const IMemAPI::TSingleBaseAddress& at) {
 MemoryControl::MemoryControl(QObject* self, Clicks clicks)
     : m_widget(qobject_cast<QWidget*>(self))
     , m_onlyShows(clicks == Clicks::OnlyShows) {
+    if (m_widget) letGoWhenHidden(*m_widget);
     if (clicks == Clicks::ResetAndUndo) return;
     defaultKind = 0;
     undoEnable = false;
+}
+
+// Qt leaves the mouse with the widget that it was pressed on, also when nobody sees that any more.
+void MemoryControl::letGoWhenHidden(QWidget& widget) {
+    static struct : QObject {
+        bool eventFilter(QObject* watched, QEvent* event) override {
+            if (event->type() != QEvent::Hide) return false;
+            if (auto* control = dynamic_cast<MemoryControl*>(watched)) control->letGo();
+            return false;
+        }
+    } watcher;
+    widget.installEventFilter(&watcher);
 }
 
 void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
@@ -162,6 +176,11 @@ int MemoryControl::valueFromNumber(int table, double number) const {
     IMemAPIxtnd* const console = memAPI->MAPI_xtnd(nullptr);
     return console ? console->MAPI_parameterFromDisplay(element, parameter, channel, table, float(number))
                    : memAPI->MAPI_valueFromDisplay(table, float(number), 0);
+}
+
+std::optional<int> MemoryControl::valueFromWord(const QString& word) const {
+    IMemAPIxtnd* const console = isBound() ? memAPI->MAPI_xtnd(nullptr) : nullptr;
+    return console ? console->MAPI_parameterFromWord(element, parameter, channel, word) : std::nullopt;
 }
 
 QString MemoryControl::valueText(int table, int value, int variant, QPixmap* picture) const {

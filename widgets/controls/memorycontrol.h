@@ -43,7 +43,7 @@ protected:
     // Shows a value of the memory; force asks for the texts and signals even if nothing changed. Runs with
     // the busy counter raised.
     virtual void showValue(int /*value*/, bool /*force*/) {}
-    // Another parameter is being bound: what the mouse has begun was meant for the old one, and ends.
+    // The control is hidden, or another parameter is being bound: what the mouse has begun ends.
     virtual void letGo() {}
     // The parameter that is shown and written, when it is another than the bound one.
     virtual Address shownAddress() const { return *this; }
@@ -69,12 +69,15 @@ protected:
     int memoryMaximum() const;
     // The value that reads as a typed number.
     int valueFromNumber(int table, double number) const;
+    // The value of a typed text that means something of its own to this parameter.
+    std::optional<int> valueFromWord(const QString& word) const;
     // The text of a value of this control's parameter.
     QString valueText(int table, int value, int variant = 0, QPixmap* picture = nullptr) const;
 
 private:
     std::optional<int> valueFor(int operation, const Q_UINT8* data) const;
     void unregister();
+    static void letGoWhenHidden(QWidget& widget);
 
     QWidget* const m_widget;
     const bool m_onlyShows;

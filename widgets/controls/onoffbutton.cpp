@@ -138,9 +138,20 @@ bool COnOffButton::actsOnPress() const { return (isChecked() ? m_offTrigger : m_
 
 void COnOffButton::mousePressEvent(QMouseEvent* event) {
     if (disabledUI() || event->button() != Qt::LeftButton) return;
+    m_letGo = false;
     const bool atOnce = actsOnPress();
     QPushButton::mousePressEvent(event);
     if (atOnce) QPushButton::mouseReleaseEvent(event);
+}
+
+void COnOffButton::letGo() {
+    m_letGo = true;
+    setDown(false);
+}
+
+// Qt would press the key again.
+void COnOffButton::mouseMoveEvent(QMouseEvent* event) {
+    m_letGo ? event->ignore() : QPushButton::mouseMoveEvent(event);
 }
 
 void COnOffButton::mouseReleaseEvent(QMouseEvent* event) {

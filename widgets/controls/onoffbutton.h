@@ -94,7 +94,7 @@ protected:
     virtual bool blinkingMode() const { return false; }
 
     void showValue(int value, bool force) override;
-    void letGo() override { setDown(false); }
+    void letGo() override;
     bool isOnFor(int value) const { return (value == onValue()) != m_inverted; }
     bool looksPressed() const { return isDown() || m_afterglow; }
 
@@ -103,6 +103,7 @@ protected:
     void changeEvent(QEvent* event) override;
     void paintEvent(QPaintEvent*) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
@@ -121,6 +122,7 @@ private:
     bool m_hasDisableImage = false;
     bool m_useTrackingImage = true;
     bool m_swapped = false;
+    bool m_letGo = false;     // since the last press
     bool m_afterglow = false; // still looks pressed for a moment
     QPointer<CSimpleNotifier> m_selection;
 };

@@ -47,6 +47,13 @@ CTextSlider::CTextSlider(QWidget* parent, const char* name, Qt::WindowFlags flag
     , MemoryControl(this) {
     setObjectName(name);
     setFocusPolicy(Qt::WheelFocus);
+    m_entry.setWordTaker([this](const QString& word) {
+        const auto value = valueFromWord(word);
+        if (!value) return false;
+        setFocus();
+        setValue(*value);
+        return true;
+    });
 }
 
 CTextSlider::CTextSlider(int minValue, int maxValue, int pageStep, int value, QWidget* parent,

@@ -57,6 +57,7 @@ Q_SIGNALS:
     void textualPositionChange(const QString& text);
 
 protected:
+    void letGo() override { m_dragging = false; }
     std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
 

@@ -175,7 +175,7 @@ private:
     // The answer; what was done is shown and sent.
     bool shown(int code);
 
-    QByteArray replaced; // by the last recall into a channel or rack, as an undo step
+    std::vector<ParamValue> replaced; // by the last recall into a channel or rack, as an undo step
 };
 
 // An entry of a library file.

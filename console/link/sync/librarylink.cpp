@@ -166,7 +166,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
         if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
-        api.MAPI_flushUndoBuffers();
+        if (!ours || library == kSceneLibrary) api.MAPI_flushUndoBuffers(); // any other is a step itself
         api.distributeSoon();
         return;
     case kEntryLoaded:

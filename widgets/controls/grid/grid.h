@@ -151,6 +151,7 @@ Q_SIGNALS:
     void cursorOff();
 
 protected:
+    void letGo() override { m_pressed = {-1, -1}; }
     bool isBound() const override { return memAPI && (memAPIReady() || !m_records.empty()); }
     void perform(int, const Q_UINT8*, bool) override { update(); }
     std::vector<Address> observed() const override;

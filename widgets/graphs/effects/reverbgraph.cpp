@@ -159,7 +159,9 @@ void CReverbGraph::mouseMoveEvent(QMouseEvent* event) {
     if (m_held) m_held->mouseMove(event->position().toPoint());
 }
 
-void CReverbGraph::mouseReleaseEvent(QMouseEvent*) {
+void CReverbGraph::mouseReleaseEvent(QMouseEvent*) { letGo(); }
+
+void CReverbGraph::letGo() {
     if (!m_held) return;
     m_held->mouseRelease();
     holdKnob(nullptr);

@@ -48,6 +48,7 @@ Q_SIGNALS:
     void zoomUpdated(int zoom);
 
 protected:
+    void letGo() override;
     void perform(int, const Q_UINT8*, bool) override {} // the knobs have the values
 
     void paintEvent(QPaintEvent*) override;

@@ -1,0 +1,251 @@
+// What undo and redo bring back, here and in the console, and what they leave alone.
+#include "tests/sync/desk.h"
+
+#include "console/link/libraries/libraryaccessors.h"
+#include "console/link/liverecords.h"
+#include "console/link/selections.h"
+#include "console/SourceFiles/dictionary.h"
+#include "memapi/undostep.h"
+#include "memapi/vocabulary.h"
+
+#include <random>
+#include <set>
+
+namespace {
+
+using Mix = std::map<ParamAddress, int>;
+
+class UndoSteps : public testing::Test {
+protected:
+    // Inputs 5, 10 and 11 are linked, and 2 and 3 with faders that keep their distance; mixes 1 and 2 are a
+    // pair, as are the first matrices.
+    UndoSteps() {
+        desk.goOnline();
+        desk.set(kGroupSelectorMask, kSelectorMask, 0,
+                 desk.api->MAPI_maxValue(kGroupSelectorMask, kSelectorMask, 0, nullptr));
+        desk.set(kGroupIsRelative, kIsRelative, 1, 1);
+        desk.set(kInputFader, kFader, 1, 500);
+        desk.set(kInputFader, kFader, 2, 600);
+        for (const int input : {4, 9, 10}) desk.set(kGroupID_Input, kGroupID, input, 1);
+        for (const int input : {1, 2}) desk.set(kGroupID_Input, kGroupID, input, 2);
+        for (const Module pairs : {kMixPair, kMatrixPair}) desk.api->MAPI_pairChannels(pairs, 0, 1, 0);
+        for (const int rack : {0, 1}) desk.set(kRackMount, kRackMountType, rack, kGEQ31);
+        desk.set(kRackMount, kRackMountType, 2, kTwoGEQ15);
+        EXPECT_EQ(desk.synchronise(true), S_OK);
+    }
+
+    Mix mix() {
+        const MemLocker lock(*desk.api);
+        Mix values;
+        for (int module = 0; module < kModuleCount; ++module) {
+            const CElement& element = desk.api->image()[module];
+            // An input that comes back to its link group begins new distances there.
+            if (module == kRP_Input_Fader) continue;
+            for (int p = 0; p < element.parameters() && element.area() == StorageArea::Scene; ++p)
+                for (int i = 0; i < element.instances() && ownerOf(module, p) == Owner::Both; ++i)
+                    values.emplace_hint(values.end(), paramAddress(module, p, i), element.GetRawValue(i, p));
+        }
+        return values;
+    }
+    static std::string nameOf(const ParamAddress& at) {
+        return QString("%1/%2[%3]")
+            .arg(moduleName(at.module), parameterName(at.module, at.parameter))
+            .arg(at.instance)
+            .toStdString();
+    }
+    std::string differencesFrom(const Mix& expected) {
+        std::string all;
+        for (const auto& [at, value] : mix())
+            if (value != expected.at(at) && all.size() < 400)
+                all += nameOf(at) + ": " + std::to_string(value) + ", not " +
+                       std::to_string(expected.at(at)) + '\n';
+        return all;
+    }
+
+    int below(int count) { return int(chance() % unsigned(count)); }
+    int anyValue(const ParamAddress& at) {
+        const auto [module, parameter, instance] = at;
+        if (module == kGroupID_Input) return below(4);
+        if (module == kGroupSelectorMask)
+            return desk.value(module, parameter, instance) ^ 1 << below(parameter == kSelectorMask ? 8 : 28);
+        const int lowest = desk.api->MAPI_minValue(module, parameter, instance, nullptr);
+        const auto count =
+            unsigned(desk.api->MAPI_maxValue(module, parameter, instance, nullptr) - lowest) + 1;
+        return lowest + int(count ? chance() % count : chance());
+    }
+    void change(int module, int parameter, int instance, int value) {
+        const ParameterChange one[] = {{{short(module), short(instance), short(parameter)}, value}};
+        changeTogether(*desk.api, one);
+    }
+    void undo() { EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), S_OK); }
+    void redo() { EXPECT_EQ(desk.api->MAPI_performUndoRedo(false), S_OK); }
+
+    Desk desk;
+    std::mt19937 chance{qEnvironmentVariable("TALVO_SEED", "1").toUInt()};
+};
+
+} // namespace
+
+TEST_F(UndoSteps, BringBackAllThatAnyActHasChanged) {
+    // What the windows let the user change.
+    constexpr Module modules[] = {
+        kInputFader,     kBackupInputFader,  kInputOn,        kInputEQ,     kInputHPF,      kInputAttenuator,
+        kInputDynamics1, kInputDynamics2,    kInputPan,       kInputToMix,  kInputToMixPan, kInputToMatrix,
+        kInputInsert,    kInputDCA,          kInputMute,      kInputHA,     kBackupInputHA, kPatchInInput,
+        kGroupID_Input,  kGroupSelectorMask, kMixFader,       kMixOn,       kMixEQ,         kMixDynamics,
+        kMixToMatrix,    kMixBalance,        kMixBusType,     kMatrixFader, kMatrixEQ,      kMatrixDynamics,
+        kStereoFader,    kStereoEQ,          kStereoDynamics, kGEQ,         kEffect,        kRackMount};
+    constexpr int inputs[] = {0, 1, 2, 4, 9, 48, 49}, outputs[] = {56, 57, 58, 72, 73, 80, 81};
+    const auto anyOf = [&](const auto& all) { return all[below(int(std::size(all)))]; };
+    const int rounds = qEnvironmentVariable("TALVO_ROUNDS", "300").toInt();
+    // Kept from round to round, or a value that the console didn't get might be taken from there unnoticed.
+    Mix before = mix();
+    for (int round = 0; round < rounds && !HasFailure(); ++round) {
+        std::string act;
+        if (below(4)) {
+            const CElement& element = desk.api->image()[anyOf(modules)];
+            const auto at = paramAddress(element.module(), below(element.parameters()),
+                                         anyOf(inputs) % element.instances());
+            // Windows make no step of these, and pairs of equalizers end the history.
+            const bool isSet =
+                isTrigger(at.module, at.parameter) ||
+                (at.module == kInputAttenuator && at.parameter == kAttGang) ||
+                (at.module == kGEQ && (at.parameter == kGEQLink || at.parameter == kGEQLRLink));
+            if (isSet) continue;
+            const int value = anyValue(at);
+            act = nameOf(at) + " to " + std::to_string(value);
+            change(at.module, at.parameter, at.instance, value);
+        } else {
+            const int kind = kInputChannelLibrary + below(kEffectLibrary - kInputChannelLibrary + 1);
+            const bool ofOutput = kind == kOutputChannelLibrary || kind == kOutputEQLibrary ||
+                                  (kind == kDynamicsLibrary && below(2));
+            const int channel = kind >= kGEQLibrary ? below(4) : ofOutput ? anyOf(outputs) : anyOf(inputs);
+            CLibraryBase& library = desk.library(kind);
+            const int entry =
+                library.GetFirstNumber() + below(library.GetLastNumber() + 3 - library.GetFirstNumber());
+            const int variant = below(2);
+            const auto to = *recallDestination(kind, channel, variant);
+            const MemLocker lock(*desk.api);
+            if (!library.IsEntryUsed(entry)) {
+                library.Store(to.part, to.channel, entry, Change::All);
+                continue;
+            }
+            // Windows offer only the types that a processor has.
+            const int type = CLibAccessMapi(*desk.api, kind).GetEntryType(entry).value_or(0);
+            if (kind == kDynamicsLibrary && (ofOutput || variant ? type != kCompressor : type > kExpander))
+                continue;
+            act = QString("entry %1 of library %2 to %3").arg(entry).arg(kind).arg(channel).toStdString();
+            desk.api->recall(kind, to, entry);
+        }
+        const Mix after = mix();
+        if (after == before) continue;
+        SCOPED_TRACE(std::to_string(round) + ": " + act);
+        undo();
+        EXPECT_EQ(differencesFrom(before), "") << "after undo";
+        if (below(4)) {
+            redo();
+            EXPECT_EQ(differencesFrom(after), "") << "after redo";
+            before = after;
+        }
+        if (round % 20 == 0) {
+            EXPECT_EQ(desk.difference(), "");
+        }
+    }
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(differencesFrom(before), "");
+}
+
+// The recall takes the channel out of its group.
+TEST_F(UndoSteps, OfAChannelPresetNeverMoveItsPartners) {
+    for (const int input : {1, 4}) {
+        desk.set(kInputFader, kFader, input, 700);
+        desk.set(kInputEQ, kEQ2G, input, 60);
+    }
+    // Not even for a moment: the console would follow.
+    static std::set<int> moved;
+    desk.api->image().events(kValueStored).add(Change::All, [](const MemEventRecord& event) {
+        const auto [value, module, parameter, instance, unused1, unused2] = event.payload;
+        if (module == kInputFader || module == kInputEQ) moved.insert(instance);
+    });
+    for (const int input : {1, 4, 9}) {
+        const auto ofOthers = [&] {
+            Mix values = mix();
+            std::erase_if(values, [&](const auto& each) { return each.first.instance == input; });
+            return values;
+        };
+        const Mix before = mix(), others = ofOthers();
+        ASSERT_EQ(desk.api->MAPI_recallLibrary(kInputChannelLibrary, 0, short(input), 0), S_OK);
+        moved.clear();
+        undo();
+        EXPECT_EQ(differencesFrom(before), "") << input;
+        redo();
+        EXPECT_TRUE(ofOthers() == others) << input;
+        undo();
+        EXPECT_EQ(moved, std::set{input});
+        EXPECT_EQ(desk.difference(), "");
+    }
+}
+
+TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
+    const auto recall = [this](int kind, int entry, int channel) {
+        return [=, this] { desk.api->MAPI_recallLibrary(kind, entry, short(channel), 0); };
+    };
+    const auto dragFirstBand = [this] {
+        const ParameterChange curve[] = {{{kInputEQ, 0, kEQ1G}, 30}, {{kInputEQ, 0, kEQ3G}, 30}};
+        keepForUndo(*desk.api, curve);
+        desk.set(kInputEQ, kEQ1G, 0, 30);
+    };
+    const struct {
+        const char* name;
+        std::function<void()> act;
+        ParamAddress other;
+        int value;
+    } cases[] = {{"channel", recall(kInputChannelLibrary, 0, 0), {kInputToMix, kMix3Level, 0}, 400},
+                 {"linked channel", recall(kInputChannelLibrary, 0, 4), {kInputEQ, kEQ3G, 4}, -50},
+                 {"effect", recall(kEffectLibrary, 2, 0), {kEffect, kEffectMix, 0}, 40},
+                 {"dynamics",
+                  [this] { desk.api->MAPI_recallDynamicsLibrary(kCompressor, 0, 0); },
+                  {kInputDynamics1, kDynaOn, 0},
+                  1},
+                 {"curve", dragFirstBand, {kInputEQ, kEQ3G, 0}, -50}};
+    desk.set(kInputToMix, kMix1Level, 0, 700);
+    desk.set(kInputEQ, kEQ2G, 4, 60);
+    desk.set(kInputDynamics1, kDynaOn, 0, 0);
+    desk.set(kEffect, kEffectMix, 0, 100);
+    for (const auto& [name, act, other, value] : cases) {
+        Mix expected = mix();
+        act();
+        ASSERT_EQ(mix().at(other), expected.at(other)) << name;
+        desk.quiet();
+        desk.console.edit({other.module, other.parameter, other.instance}, value);
+        desk.quiet();
+        undo();
+        expected[other] = value;
+        // Back in its group, a channel is like the others.
+        if (other.instance == 4) expected[other] = desk.value(other.module, other.parameter, 9);
+        EXPECT_EQ(differencesFrom(expected), "") << name;
+        EXPECT_EQ(desk.difference(), "") << name;
+    }
+}
+
+TEST_F(UndoSteps, OutlastRecallsIntoChannelsAndRacks) {
+    desk.set(kInputEQ, kEQ2G, 0, 60);
+    std::vector<Mix> before{mix()};
+    change(kInputFader, kFader, 0, 300);
+    for (const auto& [kind, entry] :
+         {std::pair(kEffectLibrary, 2), {kEffectLibrary, 12}, {kInputEQLibrary, 3}}) {
+        before.push_back(mix());
+        ASSERT_EQ(desk.api->MAPI_recallLibrary(kind, entry, 0, 0), S_OK);
+    }
+    for (; !before.empty(); before.pop_back()) {
+        undo();
+        EXPECT_EQ(differencesFrom(before.back()), "");
+    }
+    EXPECT_EQ(desk.difference(), "");
+
+    // The console's own is no step, and those before it would mix two settings.
+    redo();
+    desk.console.command("LibRcl__", "EFFECT__", {3, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
+}
