@@ -9,10 +9,8 @@ enum Bit : unsigned {
     InStep = 4,  // both hold the same, which has been proven since either was last changed
     Comparing = 8,
     MixAgrees = 16, // but the libraries don't, or are still being compared
-    Apart = 128,    // nothing is compared until a synchronisation; they are online only if the user insists
-    // Since the present session was begun or opened:
-    Shared = 32,      // both have held the same, without a break
-    Interrupted = 64, // they had, until the console was gone
+    Apart = 32,     // nothing is compared until a synchronisation; they are online only if the user insists
+    Shared = 64,    // the console has held this very session, without a break since
 };
 inline constexpr unsigned Connected = Wanted | Answers;
 } // namespace Online

@@ -64,7 +64,7 @@ void CLibTemplateListItem::undo() {
 }
 
 void CLibTemplateListItem::clearUndo() {
-    if (hasUndo()) write("lib_clear_undo", 1);
+    write("lib_clear_undo", 1); // also a step that is dark now, and might not stay so
 }
 
 // ---- Its cells

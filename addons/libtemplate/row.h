@@ -46,6 +46,7 @@ public:
     bool isReadOnly() const override { return is("lib_read_only"); }
     bool isProtected() const override { return is("lib_protect"); }
     bool isUnsure() const override { return is("lib_unsure"); }
+    int undoneEntries() const override { return value("lib_undo_entries").toInt(); }
     bool hasUndo() const override { return is("lib_has_undo"); }
 
     bool columnHasText(int column, int) const override;

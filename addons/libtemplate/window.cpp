@@ -490,7 +490,9 @@ void CLibTemplate::MainUndoEvent() {
     if (!file) return;
     CPairedListWidge* const list = activeList() ? activeList() : console.list;
     const bool fileChanges = beside.list->isUndoAvailable(false);
+    const QPointer alive(this);
     list->Undo(true);
+    if (!alive) return;
     if (fileChanges) file->DSL_setDocumentDirty(file->hasData());
     repaintRows(console);
     repaintRows(beside);

@@ -10,7 +10,6 @@
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
 
-#include <QButtonGroup>
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFileInfo>
@@ -89,10 +88,14 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     auto* ways = new QHBoxLayout(direction);
     ways->addWidget(toPc);
     ways->addWidget(toConsole);
-    // As a group, they let Tab stop at the chosen one only.
-    auto* const group = new QButtonGroup(this);
-    group->addButton(toPc);
-    group->addButton(toConsole);
+    // Tab stops at the chosen one only, or the arrow key after it would choose the other way than is meant.
+    for (QRadioButton* const way : {toPc, toConsole}) {
+        const auto follow = [way](bool chosen) {
+            way->setFocusPolicy(chosen ? Qt::StrongFocus : Qt::ClickFocus);
+        };
+        follow(way->isChecked());
+        connect(way, &QAbstractButton::toggled, way, follow);
+    }
     auto* choices = new QHBoxLayout;
     choices->addLayout(options);
     choices->addWidget(direction);

@@ -51,23 +51,20 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     if (set & Online::Wanted) agreeing->consent();
     changeOnline(set, clear);
     if (before == fullyOnline()) return;
-    if (clear & Online::Answers && MAPI_online() & Online::Shared)
-        changeOnline(Online::Interrupted, Online::Shared);
+    if (clear & Online::Answers) changeOnline(0, Online::Shared);
     if (!before) libraries->forgetUndo();
     for (int kind = 0; kind < kLibraryCount && !before; ++kind) libraryOvertaken(kind); // for all we know
     agreeing->linkChanged(!before);
 }
 
 void CorvanIMemAPI::leaveConsole() {
-    switchOnline(0, Online::Wanted);
-    changeOnline(0, Online::Shared | Online::Interrupted);
+    switchOnline(0, Online::Wanted | Online::Shared);
     documentObject->emitOnlineChanged();
 }
 
 void CorvanIMemAPI::showAgreement(unsigned bit) {
     constexpr unsigned all = Online::InStep | Online::Comparing | Online::MixAgrees | Online::Apart;
-    changeOnline(bit, all & ~bit);
-    if (bit == Online::InStep) changeOnline(Online::Shared, Online::Interrupted);
+    changeOnline(bit == Online::InStep ? bit | Online::Shared : bit, all & ~bit);
 }
 
 // ---- From the console

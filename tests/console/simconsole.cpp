@@ -114,6 +114,11 @@ void SimConsole::settle() {
     changed.wait(lock, [this] { return unsaid == 0; });
 }
 
+bool SimConsole::hasSaidAll() const {
+    const std::lock_guard lock(mutex);
+    return unsaid == 0;
+}
+
 // ---- what the console holds
 
 std::int32_t SimConsole::value(const Address& a) const {
@@ -138,6 +143,11 @@ void SimConsole::setBlock(int type, int number, const QByteArray& data) {
 
 void SimConsole::setModel(bool with48Channels) {
     setValue(ModelName, with48Channels ? 0x2D343820 : 0x2D333220);
+}
+
+void SimConsole::meanwhile(const std::function<void()>& work) {
+    const std::lock_guard lock(mutex);
+    work();
 }
 
 // ---- what its user does

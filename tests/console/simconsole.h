@@ -39,6 +39,8 @@ public:
     QByteArray block(int type, int number) const;
     void setBlock(int type, int number, const QByteArray& data);
     void setModel(bool with48Channels);
+    // For work on its store, while the console does nothing else.
+    void meanwhile(const std::function<void()>& work);
 
     // What its user does.
     void edit(const Address& a, std::int32_t v);
@@ -81,6 +83,7 @@ public:
     bool waitForMessages(std::size_t count, std::chrono::milliseconds atMost = std::chrono::seconds(20));
     // Returns once all that was to be said now has been said.
     void settle();
+    bool hasSaidAll() const;
 
 private:
     using Task = std::function<void()>;

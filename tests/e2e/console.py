@@ -34,12 +34,21 @@ class Road(stage.WindowTest):
 
     def test_the_console_may_go_and_come_back(self):
         self.desk.stop()
-        self.program.click(self.main, *DIAL, button=4)
         time.sleep(6)  # without a sign of life for 5 s, the console is gone
         self.desk = self.console()
-        until(lambda: len(self.desk.heard()) >= 26, what='the questions to a new console')
+        self.desk.meet_editor()
         self.program.click(self.main, *DIAL, button=4)
         until(self.changes, what='the turn of the dial')
+
+    def test_what_is_prepared_without_the_console_stays_away_from_it(self):
+        self.desk.stop()
+        time.sleep(1)
+        self.program.click(self.main, *DIAL, button=4)
+        self.desk = self.console()
+        time.sleep(4)
+        self.program.click(self.main, *DIAL, button=4)
+        time.sleep(0.5)
+        self.assertEqual(self.changes(), [])
 
     def test_single_messages_are_never_late(self):
         # From the console to the screen and back. The next sign of life would wake whoever missed a message, so it

@@ -4,8 +4,9 @@
 
 #include <cstdio>
 
-// talvo2_equality crossing [MINUTES [SEED [CABLE]]]: both work at the same time, over cables of all kinds.
-// Ends with 1 when the editor said that both sides hold the same and they didn't.
+// talvo2_equality crossing [MINUTES [SEED [CABLE [ROUND]]]]: both work at the same time, over cables of all
+// kinds. Ends with 1 when the editor said that both sides hold the same and they didn't, when it changed the
+// console unasked, or when a scene has disappeared. With ROUND, only that kind of round is played.
 //
 // talvo2_equality [MINUTES [SEED [NAME...]]]: two users work at the editor and at a simulated console, and
 // now and then one side fetches or sends everything. Ends with 1 at the first difference, which it names
@@ -22,14 +23,16 @@ static void tellCause(const std::vector<Step>& steps) {
     if (!left.empty()) std::printf("\nThey leave:\n%s\n", left.c_str());
 }
 
-static int crossHands(int minutes, unsigned seed, const QString& only) {
+static int crossHands(int minutes, unsigned seed, const QString& only, const QString& kind) {
     QElapsedTimer time;
     time.start();
     for (;; ++seed)
         for (const Crossing::Line& line : Crossing::lines()) {
             if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
-            while (crossing.rounds < 20 && crossing.lies.isEmpty()) crossing.round();
+            const auto isOver = [&] { return time.hasExpired(minutes * 60'000LL); };
+            while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver())
+                crossing.play(Crossing::named(kind));
             std::printf(
                 "%s, seed %u: %d rounds, %d times in step, %d times left to the user, %d lost messages "
                 "found within %lld ms\n",
@@ -37,20 +40,24 @@ static int crossHands(int minutes, unsigned seed, const QString& only) {
                 crossing.longest);
             for (const QString& reason : crossing.why) std::printf("  %s\n", qPrintable(reason));
             std::fflush(stdout);
-            if (!crossing.lies.isEmpty()) {
-                std::printf("In step, but different:\n%s\n", qPrintable(crossing.lies.join('\n')));
+            if (!crossing.faults.isEmpty()) {
+                std::printf("%s\n", qPrintable(crossing.faults.join('\n')));
                 return 1;
             }
-            if (time.elapsed() >= minutes * 60'000LL) return 0;
+            if (isOver()) return 0;
         }
 }
 
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    // Without a screen Qt complains of each window that tells of a refusal.
+    qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+        if (!text.startsWith("This plugin does not support")) std::fprintf(stderr, "%s\n", qPrintable(text));
+    });
     const QApplication application(argc, argv);
     if (argc > 1 && argv[1] == std::string_view("crossing"))
         return crossHands(argc > 2 ? std::atoi(argv[2]) : 60, argc > 3 ? unsigned(std::atoi(argv[3])) : 1,
-                          argc > 4 ? argv[4] : "");
+                          argc > 4 ? argv[4] : "", argc > 5 ? argv[5] : "");
     const int minutes = argc > 1 ? std::atoi(argv[1]) : 60;
     const unsigned seed = argc > 2 ? unsigned(std::atoi(argv[2])) : 1;
 
@@ -85,6 +92,8 @@ int main(int argc, char** argv) {
         }
         Comparison result = compareMemories(*desk.api, desk.store);
         result.differences += answers;
+        for (const Result sent : std::exchange(users.entriesSent, {}))
+            if (sent != S_OK) result.differences += QStringLiteral("sending entries ended with %1").arg(sent);
         if (!result.differences.isEmpty()) {
             std::printf("Different after %d rounds, seed %u:\n%s\n", round, seed,
                         qPrintable(result.differences.join('\n')));

@@ -44,6 +44,11 @@ public:
         const std::lock_guard lock(mutex);
         return underWay.empty() && !delivering;
     }
+    // How many messages were lost, late or doubled so far.
+    int spoiled() const {
+        const std::lock_guard lock(mutex);
+        return mishaps;
+    }
 
     void carry(const QByteArray& message) {
         std::unique_lock lock(mutex);
@@ -53,7 +58,10 @@ public:
             std::this_thread::sleep_for(time);
             lock.lock();
         }
-        if (Clock::now() < cutUntil) return;
+        if (Clock::now() < cutUntil) {
+            ++mishaps;
+            return;
+        }
         const auto due = Clock::now() + nature.delay;
         const bool direct =
             nature.delay.count() == 0 && nature.faults == 0 && underWay.empty() && !delivering;
@@ -61,7 +69,9 @@ public:
             lock.unlock();
             return deliver(message);
         }
-        switch (std::uniform_real_distribution<>()(random) < nature.faults ? random() % 3 : 3) {
+        const bool spoils = std::uniform_real_distribution<>()(random) < nature.faults;
+        mishaps += spoils;
+        switch (spoils ? random() % 3 : 3) {
         case 0:
             return; // lost
         case 1:
@@ -97,6 +107,7 @@ private:
     std::condition_variable_any changed;
     std::deque<std::pair<Clock::time_point, QByteArray>> underWay;
     bool delivering = false;
+    int mishaps = 0;
     Nature nature;
     Clock::time_point cutUntil;
     std::mt19937 random{7};

@@ -69,22 +69,22 @@ public:
         return api->MAPI_setValue(short(element), short(parameter), short(channel), value, Change::All,
                                   transmit);
     }
+    // Waits until all that was posted has left. Commands may wait for the answer to the one before; a console
+    // that gives none isn't waited for.
+    void awaitOutbox(int atMostMs = 2000) {
+        std::atomic<bool> left = false;
+        const std::jthread last([&](std::stop_token stop) {
+            api->outbox().send(std::array{Port::mark}, stop);
+            left = true;
+        });
+        eventually([&] { return left.load(); }, atMostMs);
+    }
 
 private:
     // One sign of life does for a test that isn't about them, however long it takes.
     static LinkTimes withoutBreaks(LinkTimes times) {
         if (times.consoleSilence == LinkTimes().consoleSilence) times.consoleSilence = std::chrono::hours(1);
         return times;
-    }
-    // Waits until all that was posted has left. Commands may wait for the answer to the one before; a console
-    // that gives none isn't waited for.
-    void awaitOutbox() {
-        std::atomic<bool> left = false;
-        const std::jthread last([&](std::stop_token stop) {
-            api->outbox().send(std::array{Port::mark}, stop);
-            left = true;
-        });
-        eventually([&] { return left.load(); }, 2000);
     }
 
     struct Port : TestPort {
@@ -97,10 +97,19 @@ private:
         }
         bool send(int length, const unsigned char* data) override {
             if (*data == mark) return true;
-            link.toConsole.carry(QByteArray(reinterpret_cast<const char*>(data), length));
+            const QByteArray message(reinterpret_cast<const char*>(data), length);
+            if (const std::lock_guard lock(mutex); listener) listener(message);
+            link.toConsole.carry(message);
             return true;
         }
+        // Has something happen just before a message gets to the console, on the thread that sends it.
+        void overhear(std::function<void(const QByteArray&)> newListener) {
+            const std::lock_guard lock(mutex);
+            listener = std::move(newListener);
+        }
         Link& link;
+        std::mutex mutex;
+        std::function<void(const QByteArray&)> listener;
     };
 
 public:

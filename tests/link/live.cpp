@@ -1,5 +1,5 @@
-#include "memapi/times.h"
 #include "memapi/simplenotifier.h"
+#include "memapi/times.h"
 #include "tests/link/fixture.h"
 
 #include <gtest/gtest.h>
@@ -162,8 +162,9 @@ TEST(Live, AConsoleThatFallsSilentCountsAsGone) {
     std::vector<bool> online;
     QObject::connect(&link.api->document(), &CorvanIMemAPIQObject::onlineChanged,
                      [&](bool on) { online.push_back(on); });
+    link.api->rebuild(); // two that are apart would stay offline
     link.console.sayAlive();
-    ASSERT_TRUE(eventually([&] { return !online.empty() && !online.back(); }));
+    ASSERT_TRUE(eventually([&] { return std::ranges::count(online, true) && !online.back(); }));
     link.console.forget();
     link.console.sayAlive();
     ASSERT_TRUE(eventually([&] { return online.back(); }));

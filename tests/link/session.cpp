@@ -101,8 +101,8 @@ TEST_P(SessionFile, BringsTheWorkBack) {
     EXPECT_FALSE(scene(link, 8)->property("lib_valid").toBool());
     EXPECT_EQ(administrator(link), "ours");
     link.quiet();
-    const QList selection{wire::parameterChange(0, {kBackupKeySelect, kKeySelectSelCh, 0}, 7)};
-    EXPECT_EQ(link.console.messages(), form == SessionFiles::ConsoleFile ? QList<QByteArray>() : selection);
+    EXPECT_EQ(link.value(kBackupKeySelect, kKeySelectSelCh, 0), form == SessionFiles::ConsoleFile ? 0 : 7);
+    EXPECT_EQ(link.console.messages(), QList<QByteArray>());
 
     EXPECT_EQ(save(link, form).size(), bytes.size());
 }

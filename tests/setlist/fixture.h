@@ -145,7 +145,11 @@ public:
     }
 
     struct User : ScriptedDialogs {
-        Answer ask(QWidget*, const QString&, const QString&) override { return answer; }
+        Answer ask(QWidget*, const QString&, const QString& text) override {
+            asked << text;
+            return answer;
+        }
+        QStringList asked;
         Answer answer = Yes;
     } user;
     Desk desk{{.handsRest = Desk::patient.handsRest,

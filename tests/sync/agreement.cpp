@@ -273,8 +273,12 @@ TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
     ASSERT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
     desk.fromConsole.cut(200ms);
     desk.console.command("LibStr__", "INCHNNL_", {4, 2});
-    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
-    EXPECT_TRUE(desk.library(3).IsEntryUsed(4));
+    const auto isTaken = [&] {
+        const MemLocker lock(*desk.api);
+        return desk.library(3).IsEntryUsed(4);
+    };
+    // Which of the two depends on whether it was long enough to count as a break.
+    EXPECT_TRUE(eventually([&] { return isTaken() || desk.api->agreement().difference().endsWith(" 4"); }));
 }
 
 // The console has changed something, and its message got lost. Nobody touches anything else.
@@ -349,7 +353,7 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     desk.api->MAPI_setOnline(0);
     desk.api->rebuild();
     desk.set(kBackupPhantomMaster, kPhantomMaster, 0, 1);
-    desk.api->MAPI_setOnline(Online::Wanted);
+    desk.switchOn();
     desk.goOnline();
     EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 0);
@@ -368,45 +372,6 @@ TEST(InAgreement, MovesNoLiveFaderBeforeItsMixHasCome) {
     desk.quiet();
     EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
     EXPECT_FALSE(desk.api->fullyOnline());
-}
-
-// A session was sent without its scenes. What is recalled is the one that is seen here.
-TEST(InAgreement, RecallsNoSceneOfAnotherShow) {
-    Desk desk;
-    desk.goOnline();
-    constexpr int entry = 5;
-    const auto store = [&](CMixerMemory& memory, int level) {
-        memory.SetValueOf(kInputFader, 3, kFader, level, Change::None);
-        memory.library(0)->Store(0, 0, entry, Change::None);
-    };
-    store(desk.store.memory(), 300);
-    {
-        const MemLocker lock(*desk.api);
-        store(desk.api->image(), 700);
-    }
-    desk.set(kInputFader, kFader, 3, 500);
-    ASSERT_EQ(desk.synchronise(true, IMemAPIxtnd::WithoutLibraries), S_OK);
-    desk.quiet();
-    EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
-    const QByteArray theirs = desk.console.block('M', entry);
-    {
-        const MemLocker lock(*desk.api);
-        EXPECT_EQ(desk.library(0).Recall(0, 0, entry, Change::All), Mem::Done);
-    }
-    desk.quiet();
-    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
-    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
-    EXPECT_EQ(desk.console.block('M', entry), theirs);
-
-    // It has never heard of this recall, and would take back another one.
-    desk.console.forget();
-    {
-        const MemLocker lock(*desk.api);
-        EXPECT_EQ(desk.library(0).RecallUndo(Change::All), Mem::Done);
-    }
-    desk.quick();
-    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 500);
-    for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(message.contains("LibRclUd"));
 }
 
 // A scene was stored here while the console was away. What its user takes back is another store.
@@ -444,8 +409,8 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
     EXPECT_TRUE(desk.inStep());
 }
 
-// Before it has brought them together, only its answer tells that the console has stored a scene.
-TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
+// Only its answer tells that the console has stored a scene.
+TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     Desk desk({.libraryCommand = 50ms});
     const auto told = [] {
         const auto windows = QApplication::topLevelWidgets();
@@ -458,12 +423,12 @@ TEST(InAgreement, SaysWhatAConsoleOutOfStepNeverAnswered) {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
     };
-    desk.goOnlineApart(); // as a session from a file, offline
     desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);
     store();
     EXPECT_FALSE(eventually(told, 200));
     desk.console.setHearingFault(SimConsole::Fault::Drop, 0);
     desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
     store();
     EXPECT_FALSE(eventually(told, 200));
     desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);

@@ -348,7 +348,7 @@ TEST(InStep, AnswersThatNobodyAwaitsChangeNothing) {
 
 TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {
     Desk desk;
-    const auto wasLost = [&] { return bool(desk.api->MAPI_online() & Online::Interrupted); };
+    const auto wasLost = [&] { return !(desk.api->MAPI_online() & Online::Shared); };
     desk.goOnline();
     desk.synchronise(true);
     desk.quiet();

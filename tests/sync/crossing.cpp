@@ -1,10 +1,16 @@
 #include "tests/sync/crossing.h"
 
+#include "console/link/sync/librarylink.h"
+
+#include <QIODevice>
 #include <QTimer>
+
+#include <numeric>
 
 using namespace std::chrono_literals;
 
 namespace {
+
 constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .handsRest = 30ms,
                           .question = 200ms,
@@ -14,6 +20,23 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .libraryCommand = 1000ms,
                           .packetTaken = 1000ms,
                           .wholeBlock = 1000ms};
+constexpr int kPatience = 60'000; // ms; a busy machine takes its time
+constexpr int kWholeMix = 512;
+constexpr int kShow = 6; // scenes: those that the users turn to
+
+void pause(int ms) {
+    eventually([] { return false; }, ms);
+}
+
+// How many packets of this scene the console has heard, behind so many other messages.
+int packetsOfScene(const QList<QByteArray>& messages, qsizetype behind, int number) {
+    const QByteArray head = wire::dumpPacket(0, wire::libraryNamed("SCENE___")->type, number, 0, 0, {});
+    constexpr int kind = 2, block = 7, blockBytes = 3;
+    return int(std::ranges::count_if(messages.mid(behind), [&](const QByteArray& each) {
+        return each[kind] == head[kind] && each.mid(block, blockBytes) == head.mid(block, blockBytes);
+    }));
+}
+
 } // namespace
 
 std::span<const Crossing::Line> Crossing::lines() {
@@ -27,25 +50,190 @@ std::span<const Crossing::Line> Crossing::lines() {
     return all;
 }
 
+const Crossing::Script Crossing::scripts[] = {
+    {Round::AtOnce, "at once", &Crossing::atOnce},
+    {Round::AtOnce, "at once", &Crossing::atOnce},
+    {Round::AtOnce, "at once", &Crossing::atOnce},
+    {Round::Disturbed, "disturbed", &Crossing::disturb},
+    {Round::Disturbed, "disturbed", &Crossing::disturb},
+    {Round::LostMessage, "lost message", &Crossing::loseOneMessage},
+    {Round::Fetch, "fetch", &Crossing::fetch},
+    {Round::Send, "send", &Crossing::send},
+    {Round::WithoutLibraries, "without libraries", &Crossing::leaveLibrariesOut},
+    {Round::SilentShow, "silent show", &Crossing::loadShowSilently},
+    {Round::AnotherConsole, "another console", &Crossing::exchangeConsole},
+    {Round::OpenedSession, "opened session", &Crossing::openSession},
+    {Round::WorkBeforehand, "work beforehand", &Crossing::workBeforehand},
+    {Round::Reorder, "reorder", &Crossing::reorder},
+};
+
+Crossing::Round Crossing::named(const QString& name) {
+    const auto found = std::ranges::find_if(scripts, [&](const Script& each) { return name == each.name; });
+    return found == std::end(scripts) ? Round::Any : found->round;
+}
+
 Crossing::Crossing(unsigned seed, const Line& line)
     : desk(quick)
     , users(desk, seed)
+    , sceneUsers(desk, seed, {"SCENE___"})
     , line(line)
     , random(seed) {
+    users.perform = sceneUsers.perform = [this](Step& step) { return perform(step); };
+    clock.start();
     desk.goOnline();
     desk.console.setAliveEvery(100ms);
     desk.fromConsole.become(line.nature);
     desk.toConsole.become(line.nature);
     users.workAtTheConsole(100);
-    desk.synchronise(false);
+    prepareShow(true);
+    bringTogether();
+}
+
+void Crossing::play(Round round) {
+    const Script& script = round == Round::Any ? scripts[below(int(std::size(scripts)))]
+                                               : *std::ranges::find(scripts, round, &Script::round);
+    ++rounds;
+    steps.clear();
+    note(QStringLiteral("round %1: %2").arg(rounds).arg(script.name));
+    if (line.withCuts && !below(2)) {
+        const bool back = below(2);
+        const int time = 100 + below(900);
+        (back ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(time));
+        note(QStringLiteral("the cable %1 the console is cut for %2 ms").arg(back ? "from" : "to").arg(time));
+    }
+    (this->*script.play)();
+    rest();
+    if (!faults.isEmpty()) faults += steps;
+}
+
+// ---- What the users do
+
+void Crossing::note(const QString& text) {
+    steps += QStringLiteral("%1 ms: %2 [online %3; %4]")
+                 .arg(clock.elapsed())
+                 .arg(text)
+                 .arg(desk.api->MAPI_online())
+                 .arg(scenes.text());
+}
+
+int Crossing::perform(Step& step) {
+    int result = 0;
+    const bool ofScene = step.kind == kSceneLibrary && step.deed >= Step::Stores;
+    if (step.atConsole)
+        scenes.actThere(ofScene ? step.entry : 0, step.deed == Step::Shifts, [&] {
+            if (ofScene && step.deed == Step::Stores)
+                desk.console.edit(SceneWatch::markedAt, scenes.newMark(step.entry));
+            result = step.act(desk);
+        });
+    else
+        result = performHere(step);
+    note(result ? QStringLiteral("%1: %2").arg(step.text).arg(result) : step.text);
+    return result;
+}
+
+bool Crossing::isUnsure(int kind, int entry) {
+    QObject* object = nullptr;
+    desk.api->MAPI_libraryInfo(kind, entry, &object, nullptr, false, 0);
+    return object && object->property("lib_unsure").toBool();
+}
+
+int Crossing::performHere(Step& step) {
+    handsMove();
+    const MemLocker lock(*desk.api);
+    const bool warned = step.deed != Step::Other && step.entry && isUnsure(step.kind, step.entry);
+    if (warned && below(4)) {
+        step.text += ", but says No";
+        return 0;
+    }
+    if (warned) step.text += ", and says Yes";
+    if (step.kind != kSceneLibrary || step.deed < Step::Stores) return step.act(desk);
+    int result = 0;
+    scenes.replaceHere(step.entry, warned, [&] {
+        if (step.deed == Step::Stores) {
+            const auto [module, parameter, instance] = SceneWatch::markedAt;
+            const bool heard = desk.api->MAPI_online() & Online::Wanted &&
+                               !desk.library(kSceneLibrary).IsProtected(step.entry);
+            desk.set(module, parameter, instance, scenes.newMark(heard ? step.entry : 0));
+        }
+        result = step.act(desk);
+        return result == Mem::Done;
+    });
+    return result;
+}
+
+void Crossing::storeScene(bool atConsole, int number) {
+    users.take({atConsole,
+                QStringLiteral("%1 stores scene %2").arg(atConsole ? "console" : "editor").arg(number),
+                [=](Desk& d) {
+                    if (!atConsole)
+                        return d.library(kSceneLibrary).Store(0, 0, number, Change::All, kFromApi);
+                    d.console.command("LibStr__", "SCENE___", {number, kWholeMix});
+                    return 0;
+                },
+                Step::Stores, kSceneLibrary, number});
+}
+
+void Crossing::prepareShow(bool atConsole) {
+    for (int number = 1; number <= kShow; ++number) {
+        atConsole ? users.workAtTheConsole(2) : users.workAtTheEditor(2);
+        if (below(4)) storeScene(atConsole, number);
+    }
 }
 
 void Crossing::workAtOnce(int actions) {
     for (int i = 0; i < actions; ++i) {
-        below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1);
-        if (!below(20)) users.replaceAtTheConsole();
-        if (!below(3)) eventually([] { return false; }, below(8));
+        TwoUsers& two = below(4) ? users : sceneUsers;
+        below(2) ? two.workAtTheEditor(1) : two.workAtTheConsole(1);
+        if (!below(20)) two.replaceAtTheConsole();
+        if (!below(3)) pause(below(8));
     }
+}
+
+// Nothing crosses, so there is no excuse for a scene that disappears.
+void Crossing::workInTurns(int turns) {
+    for (int i = 0; i < turns; ++i) {
+        letAllArrive();
+        if (!below(4))
+            storeScene(below(2), 1 + below(kShow));
+        else
+            below(2) ? sceneUsers.workAtTheEditor(2) : sceneUsers.workAtTheConsole(2);
+    }
+    letAllArrive();
+}
+
+// However the two stand now, and before or after the editor has found that out.
+void Crossing::goOnWorking() {
+    handsRest();
+    pause(below(2) ? below(1000) : 0);
+    workInTurns(below(12));
+    if (!(desk.api->MAPI_online() & Online::Wanted) && below(3)) {
+        switchOnline(true);
+        pause(below(2) ? below(500) : 0);
+        workInTurns(below(12));
+    }
+    if (!below(3)) workAtOnce(below(10));
+}
+
+// While the two are apart, switching it on is his consent. But it is no act that changes the console.
+void Crossing::switchOnline(bool on) {
+    const MemLocker lock(*desk.api);
+    const unsigned others = desk.api->MAPI_online() & ~Online::Wanted;
+    desk.api->MAPI_setOnline(on ? others | Online::Wanted : others);
+    note(on ? "editor goes online" : "editor goes offline");
+}
+
+Result Crossing::synchronise(bool upload, unsigned options) {
+    handsMove();
+    switchOnline(true);
+    eventually([this] { return desk.api->fullyOnline(); }, kPatience);
+    const bool withLibraries = !(options & CorvanIMemAPI::WithoutLibraries);
+    note(QStringLiteral("editor %1 %2")
+             .arg(upload ? "sends" : "fetches", withLibraries ? "all" : "all but the libraries"));
+    Result result = S_OK;
+    const auto transfer = [&] { result = desk.synchronise(upload, options); };
+    withLibraries ? scenes.replaceAll(upload ? SceneWatch::There : SceneWatch::Here, transfer) : transfer();
+    note(QStringLiteral("the transfer ends with %1").arg(result));
+    return result;
 }
 
 void Crossing::synchroniseMeanwhile(bool upload) {
@@ -54,95 +242,306 @@ void Crossing::synchroniseMeanwhile(bool upload) {
     QObject::connect(&hands, &QTimer::timeout, [&] {
         if (left-- > 0) workAtOnce(1);
     });
-    hands.start(5);
-    desk.synchronise(upload);
+    hands.start(5 + below(2) * below(60));
+    synchronise(upload);
 }
+
+// Of which it says nothing. Its mix may be nearly the same.
+void Crossing::loadShowIntoConsole() {
+    const int channels = below(2) ? 1 : 56;
+    scenes.replaceAll(SceneWatch::There, [&] {
+        desk.console.meanwhile([&] {
+            CLibraryBase& list = *desk.store.memory().library(kSceneLibrary);
+            list.ClearUserEntries();
+            for (int number = 1; number <= kShow; ++number) {
+                for (int channel = 0; channel < channels; ++channel)
+                    for (const wire::Address& each : {wire::Address{kInputFader, kFader, channel},
+                                                      wire::Address{kInputEQ, kEQ1G, channel}})
+                        desk.store.change(each, below(100));
+                desk.store.change(SceneWatch::markedAt, scenes.newMark());
+                if (below(4)) list.Store(0, 0, number, Change::None);
+            }
+        });
+    });
+    note("the console holds another show");
+}
+
+// Long enough for the editor to notice.
+void Crossing::withoutConsole(const std::function<void()>& meanwhile) {
+    letAllArrive();
+    silentChange |= !nothingIsLost();
+    desk.fromConsole.pullOut();
+    desk.toConsole.pullOut();
+    eventually([this] { return !(desk.api->MAPI_online() & Online::Answers); }, kPatience);
+    note("the console is gone");
+    meanwhile();
+    handsRest();
+    desk.fromConsole.cut(0ms);
+    desk.toConsole.cut(0ms);
+    eventually([this] { return desk.api->MAPI_online() & Online::Answers; }, kPatience);
+    // That is no loss of which the editor doesn't know.
+    spoiledBefore = desk.fromConsole.spoiled() + desk.toConsole.spoiled();
+    note("a console appears");
+}
+
+// ---- The rounds
+
+void Crossing::atOnce() { workAtOnce(1 + below(30)); }
 
 // What happens around the link while both work.
 void Crossing::disturb() {
     workAtOnce(below(10));
     switch (below(4)) {
     case 0: // the user works offline for a while
-        desk.api->MAPI_setOnline(desk.api->MAPI_online() & ~Online::Wanted);
+        switchOnline(false);
         workAtOnce(below(10));
-        desk.api->MAPI_setOnline(desk.api->MAPI_online() | Online::Wanted);
+        switchOnline(true);
         break;
-    case 1: // the ports are exchanged
+    case 1:
         desk.api->MAPI_setOnline(desk.api->MAPI_online() & ~Online::Answers);
+        note("the ports are exchanged");
         break;
-    case 2: // a new session
-        desk.api->rebuild();
+    case 2:
+        handsMove();
+        scenes.replaceAll(SceneWatch::Here, [this] { desk.api->rebuild(); });
+        note("a new session");
         break;
-    case 3: // another console, whose mix is the same
+    case 3:
         desk.fromConsole.cut(300ms);
         desk.toConsole.cut(300ms);
         desk.console.setValue({kBackupPhantomMaster, kPhantomMaster, 0}, below(2));
         desk.console.setValue({kBackupCurrentFs, kCurrentFs, 0}, below(4));
-        eventually([] { return false; }, 300);
+        silentChange = true;
+        note("another console, whose mix is the same");
+        pause(300);
     }
     workAtOnce(below(10));
 }
 
-bool Crossing::inStep() const { return desk.api->MAPI_online() & Online::InStep; }
-
-bool Crossing::leftToUser() const {
-    return !(desk.api->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees));
+void Crossing::loseOneMessage() {
+    ++lost;
+    silentChange = true;
+    desk.console.setSilent(true);
+    (below(2) ? users : sceneUsers).workAtTheConsole(1);
+    desk.console.settle();
+    desk.console.setSilent(false);
+    note("that was lost");
+    faults += leftAfterAWhile([this] { below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1); });
 }
 
-QStringList Crossing::differences() { return compareMemories(*desk.api, desk.store, false).differences; }
+void Crossing::leaveLibrariesOut() {
+    letAllArrive();
+    switchOnline(false);
+    prepareShow(below(2));
+    letAllArrive();
+    synchronise(below(2), CorvanIMemAPI::WithoutLibraries);
+    goOnWorking();
+}
 
-void Crossing::rest() {
-    eventually([] { return false; }, 1000); // some quiet seconds
-    eventually([&] { return inStep() || leftToUser(); }, 5000);
-    if (inStep()) {
-        ++green;
-        lies += isSound() ? differences() : leftAfterAWhile([] {});
-        if (!lies.isEmpty())
-            for (const Step& step : users.steps) lies += step.text;
-    } else if (leftToUser()) {
-        ++apart;
-        why += QStringLiteral("round %1: %2").arg(rounds).arg(desk.api->agreement().difference());
-        desk.api->MAPI_setOnline(desk.api->MAPI_online() | Online::Wanted); // an edit may have left it
-        if (desk.synchronise(false) != S_OK) why += desk.listener.text;
+void Crossing::loadShowSilently() {
+    letAllArrive();
+    // A scene that is still to come from the console would come from the other show.
+    if (!eventually([this] { return inStep() || leftToUser(); }, kPatience)) faults += "It comes to no end";
+    loadShowIntoConsole();
+    scenes.hide();
+    silentChange = true;
+    goOnWorking();
+}
+
+void Crossing::exchangeConsole() {
+    withoutConsole([this] { loadShowIntoConsole(); });
+    goOnWorking();
+}
+
+// It was saved before the console got another show.
+void Crossing::openSession() {
+    QByteArray file;
+    QDataStream saved(&file, QIODevice::WriteOnly);
+    if (desk.api->MAPI_saveViaStream(saved) != S_OK) faults += "The session can't be saved";
+    withoutConsole([this] { loadShowIntoConsole(); });
+    bringTogether();
+    QDataStream opened(file);
+    scenes.replaceAll(SceneWatch::Here, [&] {
+        if (desk.api->MAPI_loadViaStream(opened) != S_OK) faults += "The session can't be opened";
+    });
+    note("a session is opened");
+    goOnWorking();
+}
+
+void Crossing::workBeforehand() {
+    withoutConsole([this] {
+        scenes.replaceAll(SceneWatch::Here, [this] { desk.api->rebuild(); });
+        note("a new session");
+        prepareShow(false);
+    });
+    goOnWorking();
+}
+
+// The console's user turns to one of the scenes before they are sent in their new order, or meanwhile.
+void Crossing::reorder() {
+    const int count = 2 + below(3), first = 1 + below(kShow - count + 1);
+    std::vector<int> from(std::size_t(count), 0), warnedOf;
+    std::iota(from.begin(), from.end(), first);
+    for (const int number : from) storeScene(true, number);
+    letAllArrive();
+    eventually([this] { return inStep() || leftToUser(); }, 5000);
+    handsMove();
+    {
+        const MemLocker lock(*desk.api);
+        CLibraryBase& list = desk.library(kSceneLibrary);
+        std::ranges::rotate(from, from.begin() + 1 + below(count - 1));
+        std::vector<std::vector<std::byte>> records;
+        for (const int number : from) {
+            if (!list.IsEntryUsed(number) || list.IsProtected(number)) return;
+            if (isUnsure(kSceneLibrary, number)) warnedOf.push_back(number);
+            records.emplace_back(list.GetEntryRecord(number).begin(), list.GetEntryRecord(number).end());
+        }
+        scenes.reorderHere(from, warnedOf, [&] {
+            for (int i = 0; i < count; ++i)
+                list.LoadEntry(first + i, records[std::size_t(i)], Change::All, true);
+            desk.api->libraryLink().reordered(kSceneLibrary, first, from);
+        });
+        note(QStringLiteral("editor reorders %1 scenes from %2 on").arg(count).arg(first));
     }
+
+    const int number = first + below(count);
+    int stored = 0;
+    qsizetype heardBefore = 0;
+    const auto cross = [&, what = below(4)] {
+        if (what == 0)
+            users.take({true, QStringLiteral("console clears scene %1").arg(number), [=](Desk& d) {
+                            d.console.command("LibClr__", "SCENE___", {number, 0, 0});
+                            return 0;
+                        }});
+        else if (what == 1)
+            users.take({true, QStringLiteral("console renames scene %1").arg(number), [=](Desk& d) {
+                            d.console.command("LibAtrbt", "SCENE___",
+                                              {number, kBackupLibraryTitle, kTitle1, 0}, 0x4E657720);
+                            return 0;
+                        }});
+        else
+            storeScene(true, number);
+        stored = what > 1 ? scenes.lastMark() : 0;
+        heardBefore = desk.console.messages().size();
+    };
+    // Meanwhile is when the console has heard some of their packets.
+    const int packets = below(2) ? 0 : 1 + below(4 * count);
+    const qsizetype start = desk.console.messages().size();
+    QTimer hand;
+    QObject::connect(&hand, &QTimer::timeout, [&] {
+        const QList<QByteArray> heard = desk.console.messages();
+        int sum = 0;
+        for (const int each : from) sum += packetsOfScene(heard, start, each);
+        if (sum < packets) return;
+        hand.stop();
+        cross();
+    });
+    hand.start(1);
+    if (!packets) eventually([&] { return !hand.isActive(); });
+    pause(below(2) * below(20));
+    note(QStringLiteral("their transfer ends with %1").arg(sendEntriesToFollow(desk).value_or(1)));
+    // A last packet that was under way already can't be held back.
+    if (!nothingIsLost() || packetsOfScene(desk.console.messages(), heardBefore, number) == 1)
+        scenes.giveUp(stored);
+}
+
+// ---- The verdicts
+
+void Crossing::handsMove() {
+    if (!std::exchange(listening, false)) return;
+    for (const QString& message : sentBack(desk).mid(0, 5)) faults += "Unasked, " + message.left(140);
+}
+
+void Crossing::handsRest() {
+    if (listening) return;
+    {
+        const MemLocker lock(*desk.api);
+        desk.api->distributeNow();
+    }
+    desk.awaitOutbox(kPatience);
+    eventually([this] { return desk.toConsole.idle(); }, kPatience);
+    desk.console.forget();
+    listening = true;
+}
+
+void Crossing::letAllArrive() {
+    handsRest();
+    eventually([this] { return desk.console.hasSaidAll() && desk.fromConsole.idle(); }, kPatience);
+    const MemLocker lock(*desk.api);
+    if (nothingIsLost() && !desk.api->libraryLink().hasPending()) scenes.allIsHeard();
+}
+
+bool Crossing::nothingIsLost() const {
+    return !silentChange && desk.fromConsole.spoiled() + desk.toConsole.spoiled() == spoiledBefore;
+}
+
+bool Crossing::inStep() const { return desk.api->MAPI_online() & Online::InStep; }
+
+bool Crossing::entriesAreNamed() const {
+    const MemLocker lock(*desk.api);
+    return desk.api->MAPI_online() & Online::MixAgrees && !desk.api->agreement().difference().isEmpty();
+}
+
+bool Crossing::leftToUser() const { return entriesAreNamed() || desk.api->MAPI_online() & Online::Apart; }
+
+// Between what the editor says is the same.
+QStringList Crossing::differences() {
+    const MemLocker lock(*desk.api);
+    if (!inStep() && !entriesAreNamed()) return {};
+    QStringList all = compareMemories(*desk.api, desk.store, false).differences;
+    if (!inStep()) all.removeIf([](const QString& each) { return each.contains(" entry "); });
+    for (QString& each : all) each.prepend(inStep() ? "In step, but " : "The mix agrees, but ");
+    return all;
 }
 
 // What got lost is found when its turn comes, or the editor says that it can't follow.
 QStringList Crossing::leftAfterAWhile(const std::function<void()>& meanwhile) {
     QElapsedTimer time;
     time.start();
-    constexpr int atMost = 60'000; // a busy machine takes its time
-    QStringList left = differences();
-    while (!left.isEmpty() && !leftToUser() && time.elapsed() < atMost) {
-        eventually([] { return false; }, 400);
+    for (;;) {
+        handsRest();
+        const bool told = eventually([this] { return inStep() || leftToUser(); }, 1000);
+        const QStringList left = told ? differences() : QStringList("The editor comes to no end");
+        if (left.isEmpty() && !inStep() && !leftToUser()) continue;
+        if (left.isEmpty() || time.hasExpired(kPatience)) {
+            longest = std::max(longest, time.elapsed());
+            return left;
+        }
+        pause(400);
         meanwhile();
-        eventually([this] { return inStep(); }, 1000);
-        left = differences();
     }
-    longest = std::max(longest, time.elapsed());
-    return leftToUser() ? QStringList() : left;
 }
 
-void Crossing::loseOneMessage() {
-    ++lost;
-    desk.console.setSilent(true);
-    users.workAtTheConsole(1);
-    desk.console.settle();
-    desk.console.setSilent(false);
-    lies += leftAfterAWhile([this] { below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1); });
+void Crossing::rest() {
+    letAllArrive();
+    pause(1000); // some quiet seconds
+    eventually([this] { return inStep() || leftToUser(); }, 5000);
+    faults += nothingIsLost() ? differences() : QStringList();
+    faults += leftAfterAWhile([] {});
+    note("at rest: " + desk.api->agreement().difference());
+    handsMove();
+    faults += scenes.verdict();
+    if (!faults.isEmpty()) return;
+    if (inStep()) {
+        ++green;
+        beginAnew();
+    } else {
+        ++apart;
+        why += steps.first().section(": ", 1).section(" [", 0, 0) + ": " + desk.api->agreement().difference();
+        bringTogether();
+    }
 }
 
-void Crossing::round() {
-    ++rounds;
-    users.steps.clear();
-    if (line.withCuts && !below(2))
-        (below(2) ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(100 + below(900)));
-    if (rounds % 4 == 2)
-        disturb();
-    else if (rounds % 5)
-        workAtOnce(1 + below(30));
-    else
-        synchroniseMeanwhile(rounds % 10);
-    rest();
-    if (isSound() && rounds % 4 == 3 && inStep()) loseOneMessage();
+void Crossing::bringTogether() {
+    constexpr int attempts = 5;
+    for (int i = 0; i < attempts && synchronise(false) != S_OK; ++i) why += desk.listener.text;
+    faults += scenes.verdict();
+    beginAnew();
+}
+
+// Both hold the same.
+void Crossing::beginAnew() {
+    silentChange = false;
+    spoiledBefore = desk.fromConsole.spoiled() + desk.toConsole.spoiled();
+    letAllArrive();
 }

@@ -1,11 +1,17 @@
 #pragma once
 
 #include "tests/link/cable.h"
+#include "tests/sync/scenewatch.h"
 #include "tests/sync/storm.h"
 
+#include <QElapsedTimer>
+
 // Two users who work at the same time, so that their messages cross, over cables that may be slow, cut for a
-// while or bad. Whenever the editor says that both sides hold the same, they have to. What got lost on
-// the way is found within some minutes.
+// while or bad. After each round three things have to hold:
+// - Whenever the editor says that both sides hold the same, they do. What got lost on the way is found within
+//   some minutes.
+// - Once the hands at the editor rest and their messages are out, the console hears only questions.
+// - No scene has disappeared, see SceneWatch.
 //
 // Time runs ten times as fast as on a stage.
 class Crossing {
@@ -17,30 +23,91 @@ public:
     };
     static std::span<const Line> lines();
 
+    enum class Round {
+        Any,
+        AtOnce,
+        Disturbed,
+        LostMessage,
+        Fetch,
+        Send,
+        WithoutLibraries,
+        SilentShow,
+        AnotherConsole,
+        OpenedSession,
+        WorkBeforehand,
+        Reorder
+    };
+    static Round named(const QString& name);
+
     Crossing(unsigned seed, const Line& line);
 
-    void round();
+    void play(Round round = Round::Any);
 
     int rounds = 0, green = 0, apart = 0, lost = 0;
     qint64 longest = 0; // that something lost remained unknown, in ms
     QStringList why;    // it was left to the user
-    QStringList lies;   // what differed under the green lamp
+    QStringList faults; // and the steps of the round that has led to them
 
 private:
+    struct Script {
+        Round round;
+        const char* name;
+        void (Crossing::*play)();
+    };
+    static const Script scripts[];
+
+    // What the users do
+    int perform(Step& step);
+    int performHere(Step& step);
+    bool isUnsure(int kind, int entry);
+    void storeScene(bool atConsole, int number);
     void workAtOnce(int actions);
+    void workInTurns(int turns);
+    void goOnWorking();
+    void switchOnline(bool on);
+    Result synchronise(bool upload, unsigned options = 0);
     void synchroniseMeanwhile(bool upload);
+    void prepareShow(bool atConsole);
+    void loadShowIntoConsole();
+    void withoutConsole(const std::function<void()>& meanwhile);
+    void note(const QString& text);
+
+    // The rounds
+    void atOnce();
     void disturb();
     void loseOneMessage();
+    void fetch() { synchroniseMeanwhile(false); }
+    void send() { synchroniseMeanwhile(true); }
+    void leaveLibrariesOut();
+    void loadShowSilently();
+    void exchangeConsole();
+    void openSession();
+    void workBeforehand();
+    void reorder();
+
+    // The verdicts
+    void handsMove();
+    void handsRest();
+    void letAllArrive();
     void rest();
+    void bringTogether();
+    void beginAnew();
     QStringList differences();
     QStringList leftAfterAWhile(const std::function<void()>& meanwhile);
-    bool isSound() const { return !line.withCuts && line.nature.faults == 0; }
+    bool nothingIsLost() const;
     bool inStep() const;
+    bool entriesAreNamed() const;
     bool leftToUser() const;
     int below(int count) { return int(random() % unsigned(count)); }
 
     Desk desk;
-    TwoUsers users;
+    SceneWatch scenes{desk};
+    TwoUsers users, sceneUsers;
     const Line& line;
     std::mt19937 random;
+    QStringList steps; // of this round
+    QElapsedTimer clock;
+    bool listening = false;    // for what nobody has asked for
+    bool silentChange = false; // at the console, since both last held the same
+    int spoiledBefore = 0;     // messages, by then
 };

@@ -256,7 +256,7 @@ TEST(Equality, LeavesTheConsoleWhatItHasRecalled) {
     desk.console.command("LibRcl__", "INCHNNL_", {entry, input});
     desk.quiet();
     EXPECT_EQ(desk.value(kSetupCueKeyIn, kCueOn, input), 0);
-    EXPECT_EQ(desk.console.messages(), QList<QByteArray>());
+    EXPECT_EQ(sentBack(desk), QStringList());
     EXPECT_EQ(desk.difference(), "");
 }
 
@@ -281,14 +281,31 @@ TEST(Equality, AfterAFaderMovedAmidARecall) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
 }
 
-// Whatever crosses, gets lost or comes late: the lamp is green only when both hold the same.
+// Entries as from files are among what they do, and reach the console.
+TEST(Equality, AfterTwoUsersHaveWorkedOnTheScenes) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    TwoUsers users(desk, 1, {"SCENE___"});
+    for (int round = 0; round < 4; ++round) {
+        round % 2 ? users.workAtTheEditor(60) : users.workAtTheConsole(30);
+        ASSERT_EQ(desk.difference(), "") << texts(users.steps);
+    }
+    EXPECT_FALSE(users.entriesSent.empty());
+    for (const Result result : users.entriesSent) EXPECT_EQ(result, S_OK);
+}
+
+// Whatever crosses, gets lost or comes late: the lamp is green only when both hold the same, the console is
+// changed by nobody but a user, and so is each scene.
 TEST(Equality, OfTwoUsersWhoWorkAtTheSameTime) {
-    for (const Crossing::Line& line : Crossing::lines()) {
+    using enum Crossing::Round;
+    const std::vector<Crossing::Round> rounds[] = {
+        {AtOnce, WithoutLibraries, Reorder}, {AtOnce, Fetch}, {SilentShow, AnotherConsole}, {AtOnce, Send}};
+    for (std::size_t i = 0; const Crossing::Line& line : Crossing::lines()) {
         Crossing crossing(3, line);
-        crossing.rounds = 3; // a synchronisation comes in the fifth
-        while (crossing.rounds < 5) crossing.round();
-        EXPECT_EQ(crossing.lies, QStringList()) << line.name;
-        EXPECT_TRUE(crossing.green > 0 || line.withCuts || line.nature.faults > 0) << line.name;
+        for (const Crossing::Round round : rounds[i++]) crossing.play(round);
+        EXPECT_EQ(crossing.faults.join('\n').toStdString(), "") << line.name;
+        EXPECT_TRUE(crossing.green > 0 || line.withCuts) << line.name;
     }
 }
 

@@ -36,6 +36,7 @@ const Library libraries[] = {
 struct Operation {
     const char* name;
     int (*act)(Desk&, CLibraryBase&, const TwoUsers::Place&, unsigned number);
+    Step::Deed deed = Step::Other;
 };
 using Place = TwoUsers::Place;
 constexpr ChangeKinds kinds = Change::All;
@@ -65,9 +66,15 @@ int load(Desk&, CLibraryBase& library, const Place& place, unsigned number) {
     const auto record = library.GetEntryRecord(from);
     return library.LoadEntry(place.entry, std::vector(record.begin(), record.end()), kinds, true, kFromApi);
 }
-constexpr Operation operations[] = {{"stores", store},   {"stores", store},     {"recalls", recall},
-                                    {"recalls", recall}, {"clears", clear},     {"renames", rename},
-                                    {"loads", load},     {"protects", protect}, {"steps back", stepBack}};
+constexpr Operation operations[] = {{"stores", store, Step::Stores},
+                                    {"stores", store, Step::Stores},
+                                    {"recalls", recall, Step::Recalls},
+                                    {"recalls", recall, Step::Recalls},
+                                    {"clears", clear, Step::Replaces},
+                                    {"renames", rename},
+                                    {"loads", load, Step::Replaces},
+                                    {"protects", protect},
+                                    {"steps back", stepBack}};
 
 int takeBackStore(Desk&, CLibraryBase& scenes, const Place&, unsigned) {
     return scenes.StoreUndo(kinds, kFromApi);
@@ -98,26 +105,11 @@ int changeItem(Desk& desk, CLibraryBase&, const Place& place, unsigned number) {
     return std::ranges::count(done, true) ? 0 : -1;
 }
 
-constexpr Operation sceneOperations[] = {{"takes back a store", takeBackStore},
+constexpr Operation sceneOperations[] = {{"takes back a store", takeBackStore, Step::Replaces},
                                          {"takes back a recall", takeBackRecall},
                                          {"copies", copy},
-                                         {"stores with patches", storeWithPatches},
+                                         {"stores with patches", storeWithPatches, Step::Stores},
                                          {"changes an item", changeItem}};
-
-// Entries from files, with the user's consent.
-void sendEntriesToFollow(Desk& desk) {
-    SharedSyncSelection selection;
-    {
-        const MemLocker lock(*desk.api);
-        if (!desk.api->libraryLink().hasPending() || desk.api->synchronizer().running() ||
-            !desk.api->fullyOnline())
-            return;
-        selection = desk.api->libraryLink().pendingEntries();
-    }
-    EXPECT_EQ(desk.synchronise(true, 0, selection.get()), S_OK);
-    const MemLocker lock(*desk.api);
-    desk.api->libraryLink().forgetPending();
-}
 
 QString describe(int module, int parameter, int instance, int value) {
     return QStringLiteral("%1/%2[%3] to %4")
@@ -127,6 +119,21 @@ QString describe(int module, int parameter, int instance, int value) {
 }
 
 } // namespace
+
+std::optional<Result> sendEntriesToFollow(Desk& desk) {
+    SharedSyncSelection selection;
+    {
+        const MemLocker lock(*desk.api);
+        if (!desk.api->libraryLink().hasPending() || desk.api->synchronizer().running() ||
+            !desk.api->fullyOnline())
+            return {};
+        selection = desk.api->libraryLink().pendingEntries();
+    }
+    const Result result = desk.synchronise(true, 0, selection.get());
+    const MemLocker lock(*desk.api);
+    desk.api->libraryLink().forgetPending();
+    return result;
+}
 
 TwoUsers::TwoUsers(Desk& desk, unsigned seed, const QStringList& only)
     : desk(desk)
@@ -146,7 +153,7 @@ TwoUsers::TwoUsers(Desk& desk, unsigned seed, const QStringList& only)
 }
 
 void TwoUsers::take(Step step) {
-    const int result = step.act(desk);
+    const int result = perform(step);
     if (result) step.text += QStringLiteral(": %1").arg(result);
     steps.push_back(std::move(step));
 }
@@ -232,7 +239,8 @@ void TwoUsers::replaceAtTheConsole() {
               d.console.setBlock(type, replaced, d.console.block(type, place.entry));
               d.console.say(wire::command(0, "LibUnStr", name).word(replaced).end());
               return 0;
-          }});
+          },
+          Step::Replaces, library.kind, replaced});
 }
 
 void TwoUsers::workAtTheEditor(int actions) {
@@ -240,7 +248,7 @@ void TwoUsers::workAtTheEditor(int actions) {
         const MemLocker lock(*desk.api);
         actAtTheEditor(actions);
     }
-    sendEntriesToFollow(desk);
+    if (const auto result = sendEntriesToFollow(desk)) entriesSent.push_back(*result);
 }
 
 void TwoUsers::actAtTheEditor(int actions) {
@@ -282,7 +290,9 @@ void TwoUsers::actAtTheEditor(int actions) {
                   const int result = operation.act(d, d.library(kind), place, number);
                   d.api->distributeSoon();
                   return result;
-              }});
+              },
+              operation.deed, libraries[place.library].kind,
+              operation.act == takeBackStore ? 0 : place.entry});
     }
 }
 
@@ -306,9 +316,11 @@ void TwoUsers::workAtTheConsole(int actions) {
                   }});
             continue;
         }
-        constexpr const char* commands[] = {"LibStr__", "LibStr__", "LibRcl__", "LibRcl__",
-                                            "LibClr__", "LibStrUd", "LibRclUd", "LibCpy__",
-                                            "LibPst__", "LibCut__", "LibIns__", "LibEdtUd"};
+        constexpr std::pair<const char*, Step::Deed> commands[] = {
+            {"LibStr__", Step::Stores},  {"LibStr__", Step::Stores},   {"LibRcl__", Step::Recalls},
+            {"LibRcl__", Step::Recalls}, {"LibClr__", Step::Replaces}, {"LibStrUd", Step::Other},
+            {"LibRclUd", Step::Other},   {"LibCpy__", Step::Other},    {"LibPst__", Step::Replaces},
+            {"LibCut__", Step::Shifts},  {"LibIns__", Step::Shifts},   {"LibEdtUd", Step::Shifts}};
         const Place place = anyPlace();
         const Library& library = libraries[place.library];
         if (!below(6)) {
@@ -328,17 +340,18 @@ void TwoUsers::workAtTheConsole(int actions) {
                   }});
             continue;
         }
-        const char* const command = commands[below(library.kind == 0 ? 12 : 5)];
+        const auto [command, deed] = commands[below(library.kind == 0 ? 12 : 5)];
         const int target = library.targets[std::size_t(place.part)].first + place.channel;
         take({true,
               QStringLiteral("console says %1 %2, entry %3, target %4")
                   .arg(command, library.name)
                   .arg(place.entry)
                   .arg(target),
-              [=, name = library.name](Desk& d) {
+              [=, command = command, name = library.name](Desk& d) {
                   d.console.command(command, name, {place.entry, target, place.entry});
                   return 0;
-              }});
+              },
+              deed, library.kind, command == std::string_view("LibEdtUd") ? 0 : place.entry});
     }
 }
 

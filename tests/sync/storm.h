@@ -10,10 +10,15 @@ struct Step {
     bool atConsole;
     QString text;
     std::function<int(Desk&)> act;
+    // What it does to an entry of a library. An undo names none.
+    enum Deed { Other, Recalls, Stores, Replaces, Shifts } deed = Other;
+    int kind = 0, entry = 0;
 };
 // What the editor has told the console while only its own user worked there: by the time it arrives, this
 // user may have gone on.
 QStringList sentBack(const Desk&);
+// Entries from files, with the user's consent. Nothing when none wait.
+std::optional<Result> sendEntriesToFollow(Desk&);
 // On a new pair of memories.
 Comparison replay(std::span<const Step>);
 // The fewest steps that still leave a difference; none when it doesn't come back.
@@ -32,7 +37,12 @@ public:
     // Of which the console says only that something is another one now.
     void replaceAtTheConsole();
     Result synchronise(bool upload);
+    void take(Step step);
 
+    // For whoever has more to do with each step than to take it.
+    std::function<int(Step&)> perform = [this](Step& step) { return step.act(desk); };
+    // How the transfers of entries from files have ended.
+    std::vector<Result> entriesSent;
     // What was done, for finding out about a difference. The newest comes last.
     std::vector<Step> steps;
 
@@ -49,7 +59,6 @@ private:
     int below(int count) { return count < 1 ? 0 : int(random() % unsigned(count)); }
     int anyOf(int instances);
     int between(int lowest, int highest);
-    void take(Step step);
 
     Desk& desk;
     std::vector<int> modules, usedLibraries;

@@ -4,6 +4,7 @@
 #include "addons/common/followedvalues.h"
 #include "addons/common/windowids.h"
 #include "memapi/channels.h"
+#include "tests/questions.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/popup.h"
@@ -105,6 +106,32 @@ TEST_F(MasterWindow, SwitchesOnlineOnlyWhenTheConsoleAnswers) {
     EXPECT_EQ(desk.memory().MAPI_online() & Online::Connected, Online::Connected);
     in<QAbstractButton>("mix_btn").click();
     EXPECT_TRUE(desk.opened.back() == std::pair(QUuid(CLSID_MixOverview), 1));
+}
+
+TEST_F(MasterWindow, AsksBeforeTwoThatAreApartGoOnline) {
+    desk.set("kInputFader/kFader", 3, 500); // without a console
+    desk.memory().MAPI_setOnline(Online::Answers);
+    for (const bool agreed : {false, true}) {
+        settle();
+        const auto click = [&] { in<QAbstractButton>("online_offline_btn").click(); };
+        EXPECT_EQ(questionsDuring(click, {agreed ? yes : no}).size(), 1);
+        EXPECT_EQ(bool(desk.memory().MAPI_online() & Online::Wanted), agreed);
+    }
+    // Nothing is known of the console's scenes then, and one is stored there while the question stands.
+    press("scene_next_btn");
+    const int number = scene().toInt();
+    const auto storeThereAndAgree = [&](QMessageBox& box) {
+        QObject* entry = nullptr;
+        desk.memory().MAPI_libraryInfo(kSceneLibrary, number, &entry, nullptr, false, 0);
+        entry->setProperty("lib_store", 1);
+        entry->setProperty("lib_title", "Theirs");
+        yes(box);
+    };
+    const QStringList asked =
+        questionsDuring([&] { in<QAbstractButton>("scene_store_btn").click(); }, {storeThereAndAgree, no});
+    ASSERT_EQ(asked.size(), 2);
+    EXPECT_TRUE(asked[0].contains("The console may hold another entry there") && !asked[0].contains("empty"));
+    EXPECT_TRUE(asked[1].contains("Theirs"));
 }
 
 } // namespace

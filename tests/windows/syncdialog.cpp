@@ -3,6 +3,7 @@
 #include "platform/host.h"
 #include "platform/online.h"
 #include "platform/plugin.h"
+#include "tests/events.h"
 #include "tests/memapi/fakememapi.h"
 #include "tests/preferences.h"
 #include "tests/utilities/scripteddialogs.h"
@@ -18,6 +19,8 @@
 #include <QProgressDialog>
 #include <QRadioButton>
 #include <QTimer>
+
+#include <set>
 
 namespace {
 
@@ -194,11 +197,32 @@ TEST_F(SyncDialog, ReturnNeverSendsAnything) {
 
 TEST_F(SyncDialog, ProposesTheConsolesStateUnlessItHoldsTheSession) {
     link.preferences.PQ_set(preference::SyncToConsole, 1);
-    for (const unsigned held : {0u, unsigned(Online::Interrupted), unsigned(Online::Shared)}) {
+    for (const unsigned held : {0u, unsigned(Online::Apart), unsigned(Online::Shared)}) {
         link.MAPI_setOnline(Online::Connected | held);
         reopen();
         EXPECT_EQ(item("pc2console_item").isChecked(), held == Online::Shared);
     }
+}
+
+// Or Tab and an arrow key would send where the user meant to fetch.
+TEST_F(SyncDialog, LetsTabStopAtTheChosenDirection) {
+    link.preferences.PQ_set(preference::SyncToConsole, 1);
+    for (const unsigned held : {0u, unsigned(Online::Shared)})
+        for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Backtab}) {
+            link.MAPI_setOnline(Online::Connected | held);
+            reopen();
+            dialog->show();
+            dialog->activateWindow();
+            ASSERT_TRUE(eventually([&] { return dialog->isActiveWindow(); }));
+            std::set<std::string> stops;
+            for (int i = 0; i < 8; ++i) {
+                QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier);
+                QCoreApplication::sendEvent(dialog->focusWidget(), &press);
+                if (qobject_cast<QRadioButton*>(dialog->focusWidget()))
+                    stops.insert(dialog->focusWidget()->objectName().toStdString());
+            }
+            EXPECT_EQ(stops, std::set<std::string>{held ? "pc2console_item" : "console2pc_item"});
+        }
 }
 
 // Until both are alike, nothing but the synchronisation itself goes from one to the other.

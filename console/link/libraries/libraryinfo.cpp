@@ -62,6 +62,16 @@ bool CCorvanLibInfoBase::lib_has_undo() const {
     });
 }
 
+int CCorvanLibInfoBase::lib_undo_entries() const {
+    const ApiLocker lock(api.mutex());
+    int count = 0;
+    for (const Step& step : steps) {
+        const auto* const order = std::get_if<Order>(&step);
+        count = std::max(count, order ? int(order->from.size()) : int(std::holds_alternative<Content>(step)));
+    }
+    return count;
+}
+
 bool CCorvanLibInfoBase::wasRecalled() const {
     return std::ranges::any_of(steps,
                                [](const Step& step) { return std::holds_alternative<RecalledValues>(step); });

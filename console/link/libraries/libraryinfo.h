@@ -38,6 +38,7 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(bool lib_undo READ lib_has_undo WRITE set_lib_undo) // the second time: redo
     Q_PROPERTY(bool lib_clear_undo READ never WRITE set_lib_clear_undo)
     Q_PROPERTY(bool lib_has_undo READ lib_has_undo)
+    Q_PROPERTY(int lib_undo_entries READ lib_undo_entries) // how many it replaces, from this one on
 
 protected:
     // Runs an operation of the accessor on this entry.
@@ -80,6 +81,7 @@ public:
     int lib_ha_phantom() const { return read(&ILibAccessor::GetHAPhantom).value_or(0); }
     QString lib_recallstoreerr() const;
     bool lib_has_undo() const;
+    int lib_undo_entries() const;
     bool never() const { return false; }
     int zero() const { return 0; }
     QList<int> none() const { return {}; }

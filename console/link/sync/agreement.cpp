@@ -25,7 +25,8 @@ constexpr char kBrokeOff[] = "the transfer didn't finish";
 Ledger::Hand handBehind(EntryNews news) {
     using enum EntryNews;
     if (news == Confirmed || news == Refused) return Ledger::Hand::Nobody;
-    if (news == Repeated || news == Replaced || news == Withstood) return Ledger::Hand::There;
+    if (news == Touched || news == Repeated || news == Replaced || news == Withstood)
+        return Ledger::Hand::There;
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
 
@@ -126,11 +127,6 @@ QString Agreement::difference() const {
         if (std::size_t(names.size()) < most) names << nameOf(item);
     const QString more = named.size() > most ? QStringLiteral(" and %1 more").arg(named.size() - most) : "";
     return names.join(", ") + more;
-}
-
-void Agreement::tellTakenBack(const QString& what) {
-    takenBack = what;
-    takenBackAt = Clock::now();
 }
 
 QString Agreement::notice() const {
@@ -309,25 +305,30 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     case Ruling::Take:
         break;
     }
-    // The flags of edits differ by the mere order of things.
-    const auto isLost = [&](const auto& each) {
-        return isOurs(each) && each.address.module != kBackupLibrary;
-    };
-    if (const auto lost = std::ranges::find_if(differences, isLost); lost != differences.end())
-        tellTakenBack(QStringLiteral("The change of %1").arg(nameOf(lost->address)));
-    const auto scene = std::ranges::find(differences, kSounding, &ValueDifference::address);
-    const bool otherScene = scene != differences.end() && !holdsNoWork(standing);
-    if (otherScene && isOurs(*scene)) tellTakenBack(QStringLiteral("Scene %1").arg(scene->ours));
-
     const auto isExplained = [&](const auto& each) { return ledger.isTouched(each.address); };
     const bool expected = holdsNoWork(standing) || ledger.isTouched(item) || ledger.isNamed(item);
     if (!expected && !std::ranges::all_of(differences, isExplained)) ledger.suspect();
+    // The flags of edits differ by the mere order of things.
+    const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
+        return isOurs(each) && (each.address.module != kBackupLibrary || each.address == kSounding);
+    });
+    if (lost != differences.end()) tellTakenBack(*lost);
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     take(item, differences);
-    if (!otherScene) return;
-    // A recall got lost: all may be different, and the two would take back different ones.
+    if (!holdsNoWork(standing) && std::ranges::count(differences, kSounding, &ValueDifference::address)) {
+        // A recall got lost on its way here or there.
+        api.libraryLink().forgetUndo();
+        fetch(kMix);
+    }
+}
+
+// It may have been a part of a recall, with values that nobody knows to be touched.
+void Agreement::tellTakenBack(const ValueDifference& lost) {
+    takenBack = lost.address == kSounding ? QStringLiteral("Scene %1").arg(lost.ours)
+                                          : QStringLiteral("The change of %1").arg(nameOf(lost.address));
+    takenBackAt = Clock::now();
     api.libraryLink().forgetUndo();
-    fetch(kMix);
+    touch(partWith(lost.address).value_or(kMix), Hand::Nobody);
 }
 
 // As it is: the console has applied its rules already.
@@ -343,6 +344,7 @@ void Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
         const auto unchecked = element.UncheckedAccess();
         element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
                                  kFromRule);
+        api.keepEditedFlagHere();
         return api.distributeSoon();
     }
     const auto [kind, number] = std::get<RecordNumber>(item);

@@ -113,7 +113,7 @@ private:
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
-    void tellTakenBack(const QString& what);
+    void tellTakenBack(const ValueDifference& lost);
 
     CorvanIMemAPI& api;
 

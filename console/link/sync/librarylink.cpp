@@ -223,6 +223,7 @@ void LibraryLink::forgetUndo() {
     CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     scenes.DiscardStoreUndo();
     scenes.DiscardRecallUndo();
+    lastStore = lastEdit = {};
     // The console knows best what it can take back itself.
     CElement& notes = api.image()[kBackupLibrary];
     for (int parameter = kLibUndoStatus; parameter < notes.parameters(); ++parameter)
@@ -234,6 +235,8 @@ void LibraryLink::sendCommand(std::string_view name, int library, std::initializ
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
     if (!block) return;
     api.send(libraryCommand(api.midiCommunicationChannel(), name, block->name, operands));
+    if (library == kSceneLibrary && (name == command::store || name == command::clear))
+        (name == command::store ? lastStore : lastEdit) = rangeOf(Touches::Entry, library, *operands.begin());
     if (name == command::store) awaitAnswer(*block, *operands.begin(), kToStore);
     if (name == command::clear) awaitAnswer(*block, *operands.begin(), kToClear);
 }
@@ -360,6 +363,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
         const int result = row->act({*library, entry, destination, live.value_or(LiveRecord{}), operands});
         return result == Mem::Done || result == Mem::Unchanged;
     };
+    const EntryRange entries = rangeOf(row->touches, kind, destination);
     // The console has done it, whatever comes of it here.
     if (row->touches == Touches::Nothing)
         act();
@@ -367,8 +371,17 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
         followRecall(kind, entry, *live);
     else if (row->touches == Touches::Mix)
         act() ? api.agreement().doubt(kMix) : api.agreement().fetch(kMix);
+    else if (name == command::undoStore)
+        followUndo(lastStore, kLibStoreUndoNum, act);
+    else if (name == command::undoEdit)
+        followUndo(lastEdit, kLibEditUndoNum, act);
+    else if (name == command::entryValue && api.agreement().isCommon({kind, entry}) && act())
+        api.agreement().hear({kind, entry}, EntryNews::Touched);
     else
-        followEntries(kind, rangeOf(row->touches, kind, destination), act);
+        followEntries(kind, entries, act);
+    const bool canBeUndone = row->touches == Touches::Entry || row->touches == Touches::EntriesBehind;
+    if (kind == kSceneLibrary && canBeUndone && name != command::entryValue)
+        (name == command::store ? lastStore : lastEdit) = entries;
     if (row->pastes && api.agreement().isCommon({kind, destination}))
         api.agreement().hear({kind, destination}, EntryNews::Replaced);
     api.keepEditedFlagHere();
@@ -405,6 +418,17 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         unmarkPending(kind, entry); // it would replace what the console's user has just made
         agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
     }
+}
+
+// Should it have been about other scenes than expected, these are found to differ.
+void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const std::function<bool()>& act) {
+    const EntryRange all = userEntriesOf(kSceneLibrary);
+    if (!taken) return followEntries(kSceneLibrary, all, act);
+    const bool sameHere = api.image()[kBackupLibrary].GetRawValue(kSceneLibrary, noted) == taken->first;
+    followEntries(kSceneLibrary, *taken, [&] { return sameHere && act(); });
+    for (int entry = all.first; entry <= all.last; ++entry)
+        if (!taken->contains(entry) && api.agreement().isCommon({kSceneLibrary, entry}))
+            api.agreement().hear({kSceneLibrary, entry}, EntryNews::Touched);
 }
 
 // ---- Entries from files

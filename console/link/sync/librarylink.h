@@ -55,6 +55,8 @@ private:
     // Repeats what the console's user has done to these entries. The act answers whether it has come out as
     // it did there.
     void followEntries(int kind, EntryRange entries, const std::function<bool()>& act);
+    // The console doesn't say what an undo has taken back. The act is the same undo here.
+    void followUndo(std::optional<EntryRange> taken, int noted, const std::function<bool()>& act);
     void sendCommand(std::string_view name, int library, std::initializer_list<int> operands);
     void sendWithTarget(std::string_view name, const MemEventRecord& event);
     void sendEntryValues(const MemEventRecord& event);
@@ -67,6 +69,8 @@ private:
     SyncSelection pending;
     std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
     int protectedEntry = 0;                      // or released; the last one
+    // The scenes that the console's last store and its last edit of the list were about, if that is known.
+    std::optional<EntryRange> lastStore, lastEdit;
     // By what they were to do, kind and entry: the numbers of the commands that the console hasn't answered.
     std::map<std::tuple<std::string_view, int, int>, std::deque<int>> awaited;
     int commandsSent = 0;

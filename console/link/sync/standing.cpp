@@ -35,6 +35,7 @@ Bond after(Bond now, EntryNews news, Standing standing) {
     const bool underWay = now == Commanded || now == Posted;
     switch (news) {
     case EntryNews::Edited:
+    case EntryNews::Touched:
         return now;
     case EntryNews::Commanded:
         return (isCommon(now) || now == Commanded) && sharesMix(standing) ? Commanded : Unknown;

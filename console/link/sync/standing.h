@@ -57,6 +57,7 @@ enum class EntryNews {
     Confirmed,
     Refused, // or none
     // The console's user
+    Touched,  // he has changed a detail at most, which is no reason to take another entry
     Repeated, // the same was done here
     Replaced, // that couldn't be done here
     Withstood // the entry here has stayed as it was

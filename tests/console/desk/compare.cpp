@@ -45,13 +45,14 @@ std::set<ParamAddress> exchanged() {
         return a.module == kBackupLibraryVersion || a.module == kBackupLibraryAttribute ||
                a.module == kBackupLibraryExtra || a.module == kBackupLibraryCheckSum ||
                a.module == kVESKASetup || // copied from the set-up whenever a scene's record is made
-               isFleeting(a.module, a.parameter);
+               a.module == kSceneDateTime || isFleeting(a.module, a.parameter);
     });
     return all;
 }
 
-void compareRecords(const QString& name, int kind, const QByteArray& ours, const QByteArray& theirs,
-                    QStringList& differences) {
+// The time of a scene counts once it is stored.
+void compareRecords(const QString& name, int kind, bool live, const QByteArray& ours,
+                    const QByteArray& theirs, QStringList& differences) {
     if (ours == theirs) return;
     if (ours.size() != theirs.size()) {
         differences +=
@@ -64,7 +65,7 @@ void compareRecords(const QString& name, int kind, const QByteArray& ours, const
         const std::int32_t here = records::valueAt(ours, place), there = records::valueAt(theirs, place);
         if (here == there || place.offset + 4 == ours.size()) continue;
         named = true;
-        if (isFleeting(place.module, place.parameter)) continue;
+        if (isFleeting(place.module, place.parameter) || (live && place.module == kSceneDateTime)) continue;
         differences += QStringLiteral("%1, %2: %3, console %4")
                            .arg(name, nameOf(place.module, place.parameter, place.instance))
                            .arg(here)
@@ -105,7 +106,7 @@ Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withO
         for (int i = 0; i < run.count && kind <= 0; ++i) {
             ++result.records;
             const QString name = QStringLiteral("%1 %2").arg(run.name).arg(i);
-            compareRecords(name, kind, blockOf(editor, kind, 0x200 + i),
+            compareRecords(name, kind, true, blockOf(editor, kind, 0x200 + i),
                            console.block(run.type, run.first + i), differences);
         }
         if (!run.library || part != 0) continue;
@@ -115,7 +116,7 @@ Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withO
             QByteArray ours = blockOf(editor, kind, entry);
             const QByteArray theirs = console.block(run.type, entry);
             if (ours.size() > theirs.size() && !theirs.isEmpty()) ours.truncate(theirs.size()); // filled up
-            compareRecords(QStringLiteral("%1 entry %2").arg(run.name).arg(entry), kind, ours, theirs,
+            compareRecords(QStringLiteral("%1 entry %2").arg(run.name).arg(entry), kind, false, ours, theirs,
                            differences);
         }
     }

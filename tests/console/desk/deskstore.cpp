@@ -155,7 +155,11 @@ std::int32_t DeskStore::command(const QByteArray& name, const QByteArray& block,
         part = partOf(library.number(), wire::blockOfTarget(*run, target));
         channel = target & 0xFF;
     }
-    if (name == "LibStr__") return library.Store(part, channel, entry, kinds);
+    if (name == "LibStr__") {
+        const int result = library.Store(part, channel, entry, kinds);
+        if (result == Mem::Done && library.number() == 0 && sceneStored) sceneStored(entry);
+        return result;
+    }
     if (name == "LibRcl__") {
         const int result = library.Recall(part, channel, entry, kinds);
         // It's no recall, but the entry counts as the last one.

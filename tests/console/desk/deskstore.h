@@ -21,6 +21,7 @@ public:
     CMixerMemory& memory() { return *model; }
 
     std::function<void(const wire::Address&)> asked; // before each answer
+    std::function<void(int entry)> sceneStored;
 
 private:
     std::int32_t setRecord(int kind, int part, int record, const QByteArray& data);

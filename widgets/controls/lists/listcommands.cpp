@@ -135,6 +135,11 @@ void CListWidge::ClearAll() {
 }
 
 void CListWidge::Undo(bool withOther) {
+    RowRefs replaced;
+    for (const CListWidge* list : {this, m_other.data()})
+        for (int i = 0; list && list->itemAt(i); ++i)
+            std::ranges::copy(list->refs(i, list->itemAt(i)->undoneEntries()), std::back_inserter(replaced));
+    if (withOther && !confirm(EntryAct::Change, tr("Take the last step back?"), false, replaced)) return;
     if (withOther && m_other) m_other->Undo(false);
     for (CListWidgeItem* row : items()) row->undo();
     for (CListWidge* list : together()) list->triggerUpdate();

@@ -42,6 +42,7 @@ public:
     virtual bool isReadOnly() const = 0;
     virtual bool isProtected() const = 0;
     virtual bool hasUndo() const = 0;
+    virtual int undoneEntries() const { return 0; } // that its undo replaces, from this one on
     virtual bool isUnsure() const { return false; } // the console may hold another one under its number
 
     // Its cells

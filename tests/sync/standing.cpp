@@ -1,0 +1,93 @@
+#include "console/link/sync/standing.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+TEST(Standing, FollowsTheEvening) {
+    using enum Standing;
+    using enum Turn;
+    const struct {
+        const char* story;
+        std::vector<Turn> turns; // of a new session
+        Standing then;
+    } cases[] = {
+        {"started beside a console", {MixCame, MixProven, AllProven}, Together},
+        {"a show is prepared before a console appears", {Work, MixCame, AllProven}, Apart},
+        {"work begins while the libraries come", {MixCame, Work}, Together},
+        {"the mix that came is of a console that is gone", {MixCame, Break, Work}, Apart},
+        {"the mix agrees again after a break", {TransferOfAll, Break, MixProven}, MixOnly},
+        {"everything does", {TransferOfAll, Break, MixProven, AllProven}, Together},
+        {"another show is sent without its scenes", {Parting, Consent, TransferOfMix}, MixOnly},
+        {"nor does the mix make up for a break", {TransferOfAll, Break, TransferOfMix}, MixOnly},
+        {"the same show is sent without them", {TransferOfAll, TransferOfMix}, Together},
+        {"online all the same", {Parting, Consent, Work, MixProven, AllProven}, Consented},
+        {"but not with the next console", {Parting, Consent, Break}, Apart},
+        {"two that are together need no consent", {TransferOfAll, Consent}, Together},
+    };
+    for (const auto& c : cases) {
+        Standing now = Blank;
+        for (const Turn turn : c.turns) now = after(now, turn);
+        EXPECT_EQ(now, c.then) << c.story;
+    }
+}
+
+TEST(Ruling, LetsLiveValuesFollowTheConsole) {
+    using enum Standing;
+    using enum Ruling;
+    const struct {
+        const char* story;
+        LiveDifference found;
+        Standing standing;
+        Ruling then;
+    } cases[] = {
+        {"a recall at the console got lost", {.values = 3000}, Together, Take},
+        {"so did one here", {.values = 3000, .changedHere = true}, MixOnly, Take},
+        {"a move may have crossed the question",
+         {.changedHere = true, .single = true},
+         Interrupted,
+         AskAgain},
+        {"it hasn't", {.changedHere = true, .single = true, .times = 2}, Together, Take},
+        {"a handful after a break", {.values = 20}, Interrupted, Take},
+        {"a scene after a break", {.values = 3000}, Interrupted, Part},
+        {"work here during a break", {.changedHere = true}, Interrupted, Part},
+        {"it can't be made equal", {.times = 10}, Together, Name},
+        {"which is no reason to part", {.times = 10}, Interrupted, Name},
+    };
+    for (const auto& c : cases) EXPECT_EQ(ruleOn(c.found, c.standing), c.then) << c.story;
+}
+
+TEST(Ruling, ReplacesAnEntryOnlyWhereAUserHas) {
+    using enum EntryNews;
+    using enum Ruling;
+    constexpr Bond common = Bond::Common, unknown = Bond::Unknown;
+    const struct {
+        const char* story;
+        Bond bond;
+        std::vector<EntryNews> news;
+        Ruling then;
+        Standing standing = Standing::Together;
+        bool emptyHere = false;
+    } cases[] = {
+        {"nobody has told of it", common, {}, Name},
+        {"the console has", common, {Repeated}, Take},
+        {"it got a title here before it had come", common, {Replaced, Edited}, Take},
+        {"a title didn't get there", common, {Edited}, Name},
+        {"a store came out otherwise there", common, {Commanded, Confirmed}, Take},
+        {"it was refused", common, {Commanded, Refused, Confirmed}, Name},
+        {"a scene was dropped there before the answer", common, {Commanded, Loaded, Confirmed}, Name},
+        {"it wasn't common before the store", unknown, {Commanded, Confirmed}, Name},
+        {"the console has stored another mix", common, {Commanded, Confirmed}, Name, Standing::Consented},
+        {"its user's store crossed a clear", common, {Commanded, Repeated, Confirmed}, Name},
+        {"or a record that was sent", unknown, {Posted, Repeated}, Name},
+        {"a new one", unknown, {}, Take, Standing::Together, true},
+        {"one of another show", unknown, {}, Name, Standing::MixOnly, true},
+        {"or of another console", unknown, {}, Name, Standing::Interrupted, true},
+        {"a session without work", unknown, {}, Take, Standing::Blank},
+    };
+    for (const auto& c : cases) {
+        Bond bond = c.bond;
+        for (const EntryNews news : c.news) bond = after(bond, news, c.standing);
+        EXPECT_EQ(ruleOn(EntryDifference{bond, c.emptyHere}, c.standing), c.then) << c.story;
+    }
+}

@@ -1,0 +1,311 @@
+#include "console/link/records.h"
+#include "console/link/sync/librarylink.h"
+#include "tests/sync/desk.h"
+#include "tests/sync/storm.h"
+
+#include <set>
+
+// The editor changes the console only when its user acts, and a scene here only when one of the users does.
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr wire::Address theFader{kInputFader, kFader, 3};
+
+// Scenes are told apart by the level of one fader.
+struct Evening : Desk {
+    using Scenes = std::map<int, int>; // levels by number
+
+    explicit Evening(const LinkTimes& times = patient)
+        : Desk(times) {
+        goOnline();
+    }
+    static void fill(CMixerMemory& memory, const Scenes& scenes) {
+        for (const auto& [number, level] : scenes) {
+            memory.SetValueOf(kInputFader, 3, kFader, level, Change::None);
+            memory.library(0)->Store(0, 0, number, Change::None);
+        }
+    }
+    void share(const Scenes& scenes) {
+        fill(store.memory(), scenes);
+        EXPECT_EQ(synchronise(false), S_OK);
+        quiet();
+        console.forget();
+    }
+    // Then the session gets scenes of its own, and only the mix is brought together.
+    void differ(const Scenes& common, const Scenes& ours, const Scenes& theirs) {
+        share(common);
+        goOnlineApart();
+        quiet();
+        fill(store.memory(), theirs);
+        act([&](CLibraryBase&) { fill(api->image(), ours); });
+        EXPECT_EQ(synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+        quiet();
+        console.forget();
+    }
+    void act(const std::function<void(CLibraryBase& scenes)>& user) {
+        const MemLocker lock(*api);
+        user(library(0));
+    }
+    void storeThere(int number, int level) {
+        console.edit(theFader, level);
+        console.command("LibStr__", "SCENE___", {number, kLiveRecords});
+    }
+    template <class Record> Scenes levels(Record recordOf) {
+        const MemLocker lock(*api);
+        Scenes all;
+        for (int number = 1; number < 12; ++number)
+            if (const std::vector<std::byte> record = recordOf(number); !record.empty())
+                all[number] = *library(0).GetRecordField({kInputFader, kFader, 3}, record);
+        return all;
+    }
+    Scenes here() {
+        return levels([&](int number) { return MemoryRecords(api->image()).read(0, number); });
+    }
+    Scenes there() {
+        return levels([&](int number) {
+            const QByteArray block = console.block('M', number);
+            const auto bytes = std::as_bytes(std::span(block));
+            return std::vector(bytes.begin(), bytes.end());
+        });
+    }
+    QObject& entry(int number) {
+        QObject* object = nullptr;
+        api->MAPI_libraryInfo(0, number, &object, nullptr, false, 0);
+        return *object;
+    }
+    bool isUnsure(int number) { return entry(number).property("lib_unsure").toBool(); }
+    int level() { return value(kInputFader, kFader, 3); }
+    bool is(unsigned bit) const { return api->MAPI_online() & bit; }
+    std::string line(const char* part = "difference") {
+        return api->document().property(part).toString().toStdString();
+    }
+};
+using Scenes = Evening::Scenes;
+
+} // namespace
+
+TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
+    for (const bool recall : {false, true}) {
+        Evening desk({.handsRest = 200ms, .pulse = 10s});
+        desk.share({{1, 100}, {2, 200}});
+        desk.act([&](CLibraryBase& scenes) {
+            desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+            recall ? scenes.Recall(0, 0, 1, Change::All) : desk.set(kInputFader, kFader, 3, 100);
+        });
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_EQ(desk.console.value(theFader), 200);
+        EXPECT_NE(desk.line("notice").find("didn't get to the console"), std::string::npos);
+        EXPECT_TRUE(desk.is(Online::InStep));
+        // The console would take back the recall before this one.
+        desk.act([](CLibraryBase& scenes) { EXPECT_FALSE(scenes.CanUndo() & CLibraryBase::OfRecall); });
+    }
+}
+
+TEST(Unasked, ARecallIsACommandAndTheConsolesSceneSounds) {
+    Evening desk;
+    desk.differ({}, {{5, 700}}, {{5, 300}, {6, 500}});
+    desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 5, Change::All); });
+    desk.quiet();
+    EXPECT_EQ(std::pair(desk.level(), desk.console.value(theFader)), std::pair(300, 300));
+    desk.act([](CLibraryBase& scenes) { EXPECT_EQ(scenes.RecallUndo(Change::All), Mem::Done); });
+    desk.quiet();
+    EXPECT_EQ(std::pair(desk.level(), desk.console.value(theFader)), std::pair(500, 500));
+    for (const QByteArray& message : desk.console.messages()) EXPECT_NE(message[2], 0) << "a block";
+    EXPECT_EQ(desk.here(), (Scenes{{5, 700}}));
+}
+
+TEST(Unasked, ScenesThatAreNotCommonStayOnBothSides) {
+    const Scenes common{{1, 100}, {2, 200}, {4, 400}}, ours{{3, 333}, {8, 888}}, theirs{{3, 300}, {7, 700}};
+    const auto says = [](const char* command, int entry) {
+        return [=](Evening& d) { d.console.command(command, "SCENE___", {entry, 0, entry}); };
+    };
+    const struct {
+        const char* what;
+        std::function<void(Evening&)> act;
+        Scenes changed; // here; 0 for none
+    } cases[] = {
+        {"a title here",
+         [](Evening& d) { d.act([](auto& scenes) { scenes.SetEntryTitle(3, "Encore", Change::All); }); }},
+        {"PROTECT here",
+         [](Evening& d) { d.act([](auto& scenes) { scenes.SetAttribute(3, true, Change::All); }); }},
+        {"a store there", [](Evening& d) { d.storeThere(3, 300); }},
+        {"a clear", says("LibClr__", 8)},
+        {"a store over a common one", [](Evening& d) { d.storeThere(2, 222); }, {{2, 222}}},
+        {"and into an empty place", [](Evening& d) { d.storeThere(7, 777); }, {{7, 777}}},
+        // The fourth would have to go where the third stays.
+        {"a cut", says("LibCut__", 1), {{1, 200}, {2, 300}, {6, 700}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Evening desk;
+        desk.differ(common, ours, theirs);
+        EXPECT_EQ(desk.line(), "Scene 3, Scene 7, Scene 8");
+        for (int number = 1; number < 10; ++number)
+            EXPECT_EQ(desk.isUnsure(number), number == 3 || number == 7 || number == 8) << number;
+        Scenes expected = desk.here();
+        for (const auto& [number, level] : c.changed) expected[number] = level;
+        c.act(desk);
+        desk.console.settle();
+        const Scenes atTheConsole = desk.there();
+        desk.quiet();
+        EXPECT_EQ(desk.here(), expected);
+        EXPECT_EQ(desk.there(), atTheConsole);
+        EXPECT_TRUE(desk.is(Online::MixAgrees));
+    }
+}
+
+TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    Evening::fill(desk.store.memory(), {{1, 111}, {2, 222}, {3, 333}});
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {2, 200}, {3, 333}}));
+    EXPECT_EQ(desk.line(), "Scene 1, Scene 2");
+    EXPECT_FALSE(desk.is(Online::InStep));
+    desk.set(kInputFader, kFader, 3, 50);
+    desk.quiet();
+    EXPECT_EQ(desk.console.value(theFader), 50);
+}
+
+TEST(Unasked, ARefusedStoreIsNotSentAgain) {
+    Evening desk;
+    desk.share({{1, 100}});
+    desk.store.memory().library(0)->SetAttribute(1, true, Change::None);
+    desk.set(kInputFader, kFader, 3, 111);
+    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+    desk.quiet();
+    EXPECT_EQ(std::pair(desk.here(), desk.there()), std::pair(Scenes{{1, 111}}, Scenes{{1, 100}}));
+    EXPECT_EQ(desk.line(), "Scene 1");
+}
+
+TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
+    const auto gone = [](Evening& d) { d.api->document().consoleNotResponding(); };
+    const auto work = [](Evening& d) {
+        d.toConsole.cut(1h);
+        d.set(kInputFader, kFader, 9, 555);
+        d.quiet();
+        d.toConsole.cut(0ms);
+    };
+    const std::function<void(Evening&)> partings[] = {
+        [&](Evening& d) { gone(d), d.api->rebuild(), work(d); },
+        [&](Evening& d) { gone(d), work(d); },
+        [&](Evening& d) { d.api->MAPI_setOnline(Online::Answers), work(d); },
+        [&](Evening& d) { gone(d), d.console.setModel(false); },
+        [&](Evening& d) { d.goOnlineApart(), gone(d); },
+    };
+    for (const auto& parting : partings) {
+        SCOPED_TRACE(&parting - partings);
+        Evening desk;
+        desk.share({{1, 100}});
+        parting(desk);
+        desk.api->document().consoleResponded();
+        desk.quiet();
+        EXPECT_FALSE(desk.is(Online::Wanted));
+        EXPECT_NE(desk.line(), "");
+        const Scenes before = desk.here();
+        desk.console.forget();
+        desk.set(kInputFader, kFader, 3, 5);
+        desk.storeThere(1, 111);
+        desk.quiet();
+        EXPECT_EQ(sentBack(desk), QStringList());
+        EXPECT_EQ(desk.here(), before);
+        // The question before a synchronisation tells what it would replace.
+        EXPECT_EQ(desk.api->MAPI_countConsoleEntries(0, {}), 1);
+    }
+}
+
+// Two scenes have changed places here, and the console's user stores one before, or while, they are sent.
+TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
+    enum { never, first, last };
+    for (const int packet : {never, first, last}) {
+        SCOPED_TRACE(packet);
+        bool stored = false;
+        Evening desk;
+        desk.share({{1, 100}, {2, 200}});
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
+        const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
+        desk.port.overhear([&](const QByteArray& message) {
+            const bool isPacket = message[2] == 0 && message[11] == (packet == last ? message[10] : 0);
+            if (packet != never && isPacket && !std::exchange(stored, true)) desk.storeThere(1, 111);
+        });
+        if (packet == never) desk.storeThere(1, 111), desk.console.settle();
+        EXPECT_EQ(desk.synchronise(true, 0, both.get()), S_OK);
+        desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
+        desk.quiet();
+        std::set<int> all;
+        for (const Scenes& side : {desk.here(), desk.there()})
+            for (const auto& [number, level] : side) all.insert(level);
+        EXPECT_EQ(all, (std::set{100, 111, 200}));
+        EXPECT_EQ(desk.line(), "Scene 1");
+    }
+}
+
+TEST(Unasked, EntriesGoToNoOtherConsoleThanTheyWereDroppedOn) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.act([&](CLibraryBase& scenes) {
+        scenes.LoadEntry(1, MemoryRecords(desk.api->image()).read(0, 2), Change::All, true);
+    });
+    desk.console.setModel(false);
+    EXPECT_NE(desk.synchronise(true, 0, desk.api->libraryLink().pendingEntries().get()), S_OK);
+    EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {2, 200}}));
+}
+
+// The scene hasn't come yet, or this session has another one under its number.
+TEST(Unasked, ARecallDuringADownloadIsNotMissed) {
+    bool recalled = false;
+    Evening desk;
+    Evening::fill(desk.store.memory(), {{1, 100}, {2, 200}});
+    desk.port.overhear([&](const QByteArray& message) {
+        if (message.contains("LibExistSCENE") && !std::exchange(recalled, true))
+            desk.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+    });
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    EXPECT_EQ(desk.level(), 100);
+}
+
+// What can't be compared or made equal keeps nothing else from it.
+TEST(Unasked, AFaultyAnswerStopsNoComparison) {
+    const auto withFlippedBit = [](Evening& d, const QByteArray& message) {
+        if (!message.contains("LibExistSCENE") || message.at(message.size() - 2) != 1) return false;
+        d.console.say(wire::command(0, "LibExist", "SCENE___").byte(1).word(1).word(514).word(2).end());
+        return true;
+    };
+    const auto spoiled = [](Evening& d, const QByteArray& message) {
+        if (message[2] == '\x20' && message[5] == 'S' && message[7] == 1)
+            d.console.setFault(SimConsole::Fault::Corrupt);
+        return false;
+    };
+    for (const auto& fault : {+withFlippedBit, +spoiled}) {
+        std::atomic<bool> over = false;
+        Evening desk({.handsRest = 5ms, .pulse = 5ms});
+        Evening::fill(desk.store.memory(), {{2, 200}});
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.port.overhear([&](const QByteArray& message) { over = over || fault(desk, message); });
+        desk.console.command("LibClr__", "SCENE___", {1, 0, 0});
+        EXPECT_TRUE(eventually([&] { return over || desk.line() == "Mixer Setting"; }));
+        EXPECT_TRUE(eventually([&] { return desk.api->agreement().isResting(); }));
+        desk.console.setValue(theFader, 700); // without a message
+        EXPECT_TRUE(eventually([&] { return desk.level() == 700; }));
+        EXPECT_TRUE(desk.is(Online::Wanted));
+    }
+}
+
+// Each step of the console's user crosses the question about the one before.
+TEST(Unasked, AFaderThatGoesOnMovingIsNoDifference) {
+    int steps = 0;
+    Evening desk({.handsRest = 30ms, .pulse = 10s});
+    desk.share({});
+    desk.fromConsole.become({320e-6, 0ms, 0});
+    desk.port.overhear([&](const QByteArray& message) {
+        const bool asks =
+            message[2] == '\x30' && message.mid(6, 6) == wire::parameterChange(0, theFader, 0).mid(6, 6);
+        if (asks && ++steps < 20) desk.console.edit(theFader, 100 + steps);
+    });
+    desk.console.edit(theFader, 100);
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_TRUE(desk.is(Online::InStep));
+}

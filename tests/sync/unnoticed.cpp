@@ -1,0 +1,61 @@
+#include "tests/sync/storm.h"
+
+// The console's scenes have become other ones without a word, and its user goes on before the editor has
+// noticed. What he doesn't replace stays here as it is.
+TEST(Unnoticed, AnotherShowGetsNoFurtherThanItsUserReaches) {
+    static constexpr int ours = 5, his = 6, mix = 512, letters = 0x4E657720;
+    constexpr ParamAddress fader{kInputFader, kFader, 3};
+    const std::pair<const char*, std::function<void(SimConsole&)>> acts[] = {
+        {"a title",
+         [](SimConsole& c) {
+             c.command("LibAtrbt", "SCENE___", {ours, kBackupLibraryTitle, kTitle1, 0}, letters);
+         }},
+        {"the undo of a store",
+         [](SimConsole& c) {
+             c.command("LibStr__", "SCENE___", {his, mix});
+             c.command("LibStrUd", "SCENE___", {0, 0});
+         }},
+        {"the undo of a clear",
+         [](SimConsole& c) {
+             c.command("LibClr__", "SCENE___", {his, 0, 0});
+             c.command("LibEdtUd", "SCENE___", {0, 0});
+         }},
+    };
+    for (const auto& [name, act] : acts) {
+        Desk desk;
+        desk.goOnline();
+        CLibraryBase& theirs = *desk.store.memory().library(kSceneLibrary);
+        desk.console.meanwhile([&] { theirs.Store(0, 0, ours, Change::None); });
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.quiet();
+        desk.console.meanwhile([&] {
+            theirs.Store(0, 0, his, Change::None);
+            theirs.SetEntryField(ours, fader, 111);
+            theirs.SetEntryField(his, fader, 222);
+        });
+        act(desk.console);
+        desk.quiet();
+        const MemLocker lock(*desk.api);
+        const CLibraryBase& scenes = desk.library(kSceneLibrary);
+        EXPECT_NE(scenes.GetEntryField(ours, fader), 111) << name;
+        EXPECT_EQ(desk.api->agreement().difference(), "Scene 5") << name;
+        EXPECT_TRUE(&name == &acts->first || scenes.GetEntryField(his, fader) == 222) << name;
+    }
+}
+
+// Taking it makes the scene an edited one here. Whether it is at the console, that knows best itself.
+TEST(Unnoticed, AValueThatIsTakenSendsNothingBack) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.console.forget();
+    {
+        const MemLocker lock(*desk.api);
+        desk.console.edit({kInputFader, kFader, 3}, 700);
+        desk.console.setValue({kInputFader, kFader, 3}, 300);
+        desk.console.command("LibStr__", "SCENE___", {5, 512});
+    }
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(sentBack(desk), QStringList());
+}
