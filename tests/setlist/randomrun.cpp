@@ -9,9 +9,6 @@
 
 namespace {
 
-// Whether the console's user also stores while scenes that were moved here wait to be sent.
-constexpr bool kConsoleStoresDuringReorder = true;
-
 constexpr int kPlaces = 7; // that are in use, from 1 on
 constexpr int kSteps = 60; // of an evening
 
@@ -302,6 +299,7 @@ private:
         exchange(first, middle, end);
         lastWasRecall = false;
         takeBack = [=, this, back = middle]() mutable { exchange(first, back = first + end - back, end); };
+        if (!below(4)) consoleStores(first + below(end - first)); // before they are sent
     }
 
     void guestReorders(int number) {
@@ -338,7 +336,7 @@ private:
     }
 
     void consoleStores(int number) {
-        if (!online || (waiting && !kConsoleStoresDuringReorder)) return;
+        if (!online) return;
         const auto replaced = there().scenes[number];
         if (replaced && replaced->guarded) return;
         tell("the console stores", number);
