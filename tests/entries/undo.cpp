@@ -128,6 +128,7 @@ TEST_F(UndoSteps, BringBackAllThatAnyActHasChanged) {
             const MemLocker lock(*desk.api);
             if (!library.IsEntryUsed(entry)) {
                 library.Store(to.part, to.channel, entry, Change::All);
+                before = mix(); // an effect takes the title of its entry
                 continue;
             }
             // Windows offer only the types that a processor has.
