@@ -16,6 +16,7 @@ SceneWatch::SceneWatch(Desk& desk)
     // The mark travels ahead of the store. It stays the same scene when that is lost or crossed.
     desk.console.meanwhile([this] {
         this->desk.store.sceneStored = [this](int number) {
+            lastStoredThere = number;
             if (const int mark = lastGiven[std::size_t(number)])
                 this->desk.store.memory().library(0)->SetEntryField(number, kMark, mark);
         };
@@ -80,6 +81,15 @@ void SceneWatch::replaceHere(int number, bool warned, const std::function<bool()
     const Marks before = marks(Here), there = marks(There);
     if (!act()) return;
     const Marks after = marks(Here);
+    // An undo names no scene. Until all is heard, the console's last store may be another one.
+    if (!number && desk.api->fullyOnline()) {
+        undoUnderWay = true;
+        const int last = lastStoredThere;
+        if (!sides[Here].unheard.empty() || sides[There].unheard.contains(last)) {
+            sides[There].claimed.insert(last);
+            sides[There].released.insert(there[std::size_t(last)]);
+        }
+    }
     for (int each = 1; each < kNumbers; ++each) {
         const auto at = std::size_t(each);
         if (each != number && before[at] == after[at]) continue;
@@ -120,6 +130,7 @@ void SceneWatch::actThere(int aim, bool shifts, const Act& act) {
         if (std::ranges::count(after, before[at]) < std::ranges::count(before, before[at]))
             sides[There].released.insert(before[at]);
         actedOn(There, number, after[at]);
+        if (undoUnderWay && number == lastStoredThere) sides[There].released.insert(after[at]);
         if (sides[Here].claimed.contains(number)) sides[Here].released.insert(here[at]);
     }
     look();
@@ -148,7 +159,7 @@ void SceneWatch::giveUp(int mark) {
 
 void SceneWatch::allIsHeard() {
     look();
-    hidden = false;
+    hidden = undoUnderWay = false;
     for (auto& each : sides) {
         each.unheard.clear();
         each.claimed.clear();

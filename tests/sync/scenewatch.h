@@ -62,6 +62,7 @@ private:
     Desk& desk;
     int marksGiven = 0;
     std::array<std::atomic<int>, kNumbers> lastGiven{};
+    std::atomic<int> lastStoredThere = 0;
     struct {
         std::map<int, int> held;    // marks, and the number under which each was last seen
         std::set<int> released;     // marks that may go
@@ -69,5 +70,5 @@ private:
         std::set<int> claimed;      // numbers whose scenes may go
         bool replaced = false;      // just now, as a whole
     } sides[2];
-    bool hidden = false, eitherWillDo = false;
+    bool hidden = false, undoUnderWay = false, eitherWillDo = false;
 };

@@ -78,3 +78,17 @@ TEST(Unnoticed, AConsoleThatDoesNotAnswerIsToldNothingAboutEntries) {
     desk.quiet();
     EXPECT_TRUE(desk.console.block('M', 5) == his);
 }
+
+// The editor has no undo of what was recalled before a fetch.
+TEST(Unnoticed, AnUndoOfARecallBringsBackTheNumberOfItsScene) {
+    Desk desk;
+    desk.goOnline();
+    desk.console.command("LibStr__", "SCENE___", {5, 512});
+    desk.console.command("LibRcl__", "SCENE___", {0, 512});
+    desk.quiet();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.console.command("LibRclUd", "SCENE___", {0, 0});
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), 5);
+}

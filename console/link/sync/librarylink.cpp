@@ -213,6 +213,12 @@ void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
     if (!api.fullyOnline() || proven) return;
     const RecordNumber values{library, numberOf(library, live).value_or(-1)};
     common ? agreement.doubt(values) : agreement.fetch(values);
+    doubtCurrentEntry(library);
+}
+
+// Its number and its title are in no record of live values that a recall writes.
+void LibraryLink::doubtCurrentEntry(int library) {
+    Agreement& agreement = api.agreement();
     for (const int number : {kLibNow, kLibLast})
         agreement.told(paramAddress(kBackupLibrary, number, library));
     for (int part = kTitle1; part <= kTitle4; ++part)
@@ -379,6 +385,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
         api.agreement().hear({kind, entry}, EntryNews::Touched);
     else
         followEntries(kind, entries, act);
+    if (row->touches == Touches::Mix) doubtCurrentEntry(kind);
     const bool canBeUndone = row->touches == Touches::Entry || row->touches == Touches::EntriesBehind;
     if (kind == kSceneLibrary && canBeUndone && name != command::entryValue)
         (name == command::store ? lastStore : lastEdit) = entries;

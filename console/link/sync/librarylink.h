@@ -55,6 +55,7 @@ private:
     int placeOf(int kind, int entry) const;
     bool sendPending(int kind, int entry); // whether there was one
     void hearOfRecall(int library, int entry, LiveRecord live);
+    void doubtCurrentEntry(int library);
     void followRecall(int kind, int entry, LiveRecord live);
     // Repeats what the console's user has done to these entries. The act answers whether it has come out as
     // it did there.
