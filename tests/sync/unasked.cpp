@@ -181,6 +181,17 @@ TEST(Unasked, ARefusedStoreIsNotSentAgain) {
     EXPECT_EQ(desk.line(), "Scene 1");
 }
 
+// Only the cable from the console is out. Nobody is asked then, and a scene that has moved doesn't follow.
+TEST(Unasked, AConsoleThatIsNotHeardKeepsItsScenes) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.api->document().consoleNotResponding();
+    desk.entry(2).setProperty("lib_order", QVariant::fromValue(QList{3, 2}));
+    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {2, 200}}));
+}
+
 TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
     const auto gone = [](Evening& d) { d.api->document().consoleNotResponding(); };
     const auto work = [](Evening& d) {

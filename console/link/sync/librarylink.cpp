@@ -234,6 +234,8 @@ void LibraryLink::forgetUndo() {
 void LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
     if (!block) return;
+    // A console that isn't heard may still hear. It is played as before, but nobody knows what it would lose.
+    if (!api.fullyOnline() && name != command::recall && name != command::undoRecall) return;
     api.send(libraryCommand(api.midiCommunicationChannel(), name, block->name, operands));
     if (library == kSceneLibrary && (name == command::store || name == command::clear))
         (name == command::store ? lastStore : lastEdit) = rangeOf(Touches::Entry, library, *operands.begin());
@@ -310,7 +312,7 @@ void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char
 
 // Nothing is sent a second time.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
-    if (!api.fullyOnline()) return; // nothing was sent
+    if (!api.fullyOnline()) return; // no answer would get here
     const int number = ++commandsSent;
     awaited[{what, block.kind, entry}].push_back(number);
     api.document().onGui([=, this, &block] {
