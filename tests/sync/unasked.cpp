@@ -192,6 +192,22 @@ TEST(Unasked, AConsoleThatIsNotHeardKeepsItsScenes) {
     EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {2, 200}}));
 }
 
+// On a slow cable it takes an hour until the last scene has been compared again.
+TEST(Unasked, OneSceneOfAnotherShowCastsDoubtOnTheRest) {
+    std::atomic<int> unsure = -1;
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    Evening::fill(desk.store.memory(), {{1, 111}, {2, 222}});
+    desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+        if (message[2] != '\x20' || message[5] != 'M' || message[6] != 0 || ++asked != 2) return;
+        const MemLocker lock(*desk.api);
+        unsure = desk.api->libraryLink().isUnsure(0, message[7]);
+    });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_EQ(unsure, 1) << "while the second one is asked for";
+}
+
 TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
     const auto gone = [](Evening& d) { d.api->document().consoleNotResponding(); };
     const auto work = [](Evening& d) {
