@@ -549,6 +549,7 @@ void Crossing::bringTogether(bool overPerfectCable) {
 
 // Both hold the same.
 void Crossing::beginAnew() {
+    scenes.bothHoldTheSame();
     silentChange = false;
     spoiledBefore = desk.fromConsole.spoiled() + desk.toConsole.spoiled();
     letAllArrive();

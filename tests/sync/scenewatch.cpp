@@ -170,10 +170,13 @@ QStringList SceneWatch::verdict() {
                         .arg(lettersOf(mark), side == Here ? "editor" : "console");
         }
         std::erase_if(own.held, [&](const auto& each) { return !std::ranges::count(now[side], each.first); });
-        own.released.clear();
     }
-    eitherWillDo = false;
     return gone;
+}
+
+void SceneWatch::bothHoldTheSame() {
+    for (auto& each : sides) each.released.clear();
+    eitherWillDo = false;
 }
 
 QString SceneWatch::text() {

@@ -30,7 +30,7 @@ public:
     // he takes back. Warned, he does the same to whatever the console holds there. The act says whether it
     // was done.
     void replaceHere(int number, bool warned, const std::function<bool()>& act);
-    // He gives scenes other numbers. Until the next verdict one of the memories is enough for a scene.
+    // He gives scenes other numbers. Until both hold the same, one of the memories is enough for a scene.
     void reorderHere(std::span<const int> numbers, std::span<const int> warnedOf, const Act& act);
     // Whatever the console's user does, and the console tells. It may be aimed at a number, and shift all
     // behind it.
@@ -46,6 +46,8 @@ public:
 
     // The scenes that have disappeared since the last verdict.
     QStringList verdict();
+    // What was done before excuses nothing any more.
+    void bothHoldTheSame();
     // Numbers and marks of both sides, for finding out about it.
     QString text();
 

@@ -116,6 +116,21 @@ TEST(Unasked, ARecallIsACommandAndTheConsolesSceneSounds) {
     EXPECT_EQ(desk.here(), (Scenes{{5, 700}}));
 }
 
+// Online by consent nothing is compared, but what the console has recalled is fetched.
+TEST(Unasked, AMixThatIsFetchedTakesNoLaterMoveBack) {
+    std::atomic<int> questions = 0, meanwhile = 0;
+    Evening desk;
+    Evening::fill(desk.store.memory(), {{5, 300}});
+    desk.port.overhear([&](const QByteArray& message) {
+        const bool asksForMix = message[2] == '\x20';
+        if (asksForMix && ++questions == 1) desk.set(kInputFader, kFader, 3, 700);
+        if (asksForMix && questions == 2) meanwhile = desk.level();
+    });
+    desk.console.command("LibRcl__", "SCENE___", {5, kLiveRecords});
+    desk.quiet();
+    EXPECT_EQ(meanwhile, 700);
+}
+
 TEST(Unasked, ScenesThatAreNotCommonStayOnBothSides) {
     const Scenes common{{1, 100}, {2, 200}, {4, 400}}, ours{{3, 333}, {8, 888}}, theirs{{3, 300}, {7, 700}};
     const auto says = [](const char* command, int entry) {

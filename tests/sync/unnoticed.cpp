@@ -59,3 +59,22 @@ TEST(Unnoticed, AValueThatIsTakenSendsNothingBack) {
     EXPECT_EQ(desk.difference(), "");
     EXPECT_EQ(sentBack(desk), QStringList());
 }
+
+// With only the way back cut, it still hears. But nobody is asked then what it may hold under the number.
+TEST(Unnoticed, AConsoleThatDoesNotAnswerIsToldNothingAboutEntries) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.api->MAPI_setOnline(Online::Wanted);
+    desk.console.command("LibStr__", "SCENE___", {5, 512});
+    desk.quiet();
+    const QByteArray his = desk.console.block('M', 5);
+    {
+        const MemLocker lock(*desk.api);
+        desk.set(kInputFader, kFader, 3, 700);
+        EXPECT_EQ(desk.library(kSceneLibrary).Store(0, 0, 5, Change::All), Mem::Done);
+        EXPECT_EQ(desk.library(kSceneLibrary).SetEntryTitle(5, "Mine", Change::All), Mem::Done);
+    }
+    desk.quiet();
+    EXPECT_TRUE(desk.console.block('M', 5) == his);
+}

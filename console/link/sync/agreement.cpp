@@ -170,7 +170,7 @@ void Agreement::changed(std::span<const ParamAddress> addresses) {
             touch(*part, Hand::Nobody);
         any = true;
     }
-    if (!any || isApart()) return;
+    if (!any) return;
     show();
     asking.wakeInTime();
 }
@@ -182,7 +182,11 @@ void Agreement::touch(const SharedItem& item, Hand by) {
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("the mix was changed offline"));
     }
-    if (standing == Standing::Apart || (standing == Standing::Consented && !isEntry(item))) return;
+    // Online by consent, live values matter only while their record is being fetched.
+    const auto* const address = std::get_if<ParamAddress>(&item);
+    const auto isFetched = [&] { return ledger.isOpen(address ? partWith(*address).value_or(item) : item); };
+    if (standing == Standing::Apart || (standing == Standing::Consented && !isEntry(item) && !isFetched()))
+        return;
     ledger.touch(item, by, Clock::now());
     if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }

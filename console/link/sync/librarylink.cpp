@@ -233,9 +233,8 @@ void LibraryLink::forgetUndo() {
 
 void LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    if (!block) return;
-    // A console that isn't heard may still hear. It is played as before, but nobody knows what it would lose.
-    if (!api.fullyOnline() && name != command::recall && name != command::undoRecall) return;
+    // One that doesn't answer may still hear, and nobody was asked about what it holds.
+    if (!block || !api.fullyOnline()) return;
     api.send(libraryCommand(api.midiCommunicationChannel(), name, block->name, operands));
     if (library == kSceneLibrary && (name == command::store || name == command::clear))
         (name == command::store ? lastStore : lastEdit) = rangeOf(Touches::Entry, library, *operands.begin());
@@ -276,7 +275,7 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
 
 void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    if (!block) return;
+    if (!block || !api.fullyOnline()) return;
     api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
     if (value.module != kBackupLibraryAttribute) return;
     protectedEntry = value.entry; // its answer doesn't name it
@@ -312,7 +311,6 @@ void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char
 
 // Nothing is sent a second time.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
-    if (!api.fullyOnline()) return; // no answer would get here
     const int number = ++commandsSent;
     awaited[{what, block.kind, entry}].push_back(number);
     api.document().onGui([=, this, &block] {
