@@ -236,7 +236,7 @@ Result AskUser2Sync::synchronize(bool toConsole) {
     IMemAPI& api = *memory();
     const bool wasLinked = isLinked(api);
     const QPointer self(this);
-    switchOnline(api, true);
+    if (!selection) switchOnline(api, true); // entries that wait are no wish to go online
     const Result ended = extended->MAPI_synchronize(
         selection.get(), toConsole, withLibraries ? 0 : unsigned(IMemAPIxtnd::WithoutLibraries), this,
         &status, &dialog);

@@ -196,6 +196,33 @@ TEST(Unasked, ARefusedStoreIsNotSentAgain) {
     EXPECT_EQ(desk.line(), "Scene 1");
 }
 
+// Only the cable from the console is out. Nobody is asked then, and a scene that has moved doesn't follow.
+TEST(Unasked, AConsoleThatIsNotHeardKeepsItsScenes) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.api->document().consoleNotResponding();
+    desk.entry(2).setProperty("lib_order", QVariant::fromValue(QList{3, 2}));
+    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {2, 200}}));
+}
+
+// On a slow cable it takes an hour until the last scene has been compared again.
+TEST(Unasked, OneSceneOfAnotherShowCastsDoubtOnTheRest) {
+    std::atomic<int> unsure = -1;
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    Evening::fill(desk.store.memory(), {{1, 111}, {2, 222}});
+    desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+        if (message[2] != '\x20' || message[5] != 'M' || message[6] != 0 || ++asked != 2) return;
+        const MemLocker lock(*desk.api);
+        unsure = desk.api->libraryLink().isUnsure(0, message[7]);
+    });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_EQ(unsure, 1) << "while the second one is asked for";
+}
+
 TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
     const auto gone = [](Evening& d) { d.api->document().consoleNotResponding(); };
     const auto work = [](Evening& d) {

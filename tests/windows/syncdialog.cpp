@@ -136,6 +136,14 @@ TEST_F(SyncDialog, RunsAPartOfTheMemoryWithoutAQuestion) {
     EXPECT_EQ(link.title, "TALVO V2 - Partial Synchronization (pc->console)");
 }
 
+// They have parted while the window was opened.
+TEST_F(SyncDialog, DoesNotGoOnlineForAPartOfTheMemory) {
+    dialog->setProperty("recall_selective", QVariant::fromValue(std::make_shared<const SyncSelection>()));
+    link.MAPI_setOnline(Online::Answers);
+    face().runModal();
+    EXPECT_FALSE(link.onlineMeanwhile & Online::Wanted);
+}
+
 TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
     constexpr Result stopped = 1223, timedOut = 1460;
     const struct {

@@ -365,7 +365,11 @@ void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
     const MemoryRecords records(api.image());
     if (!records.holds(kind, number, theirs)) {
         const EntryDifference found{ledger.bondOf(entry), !api.image().library(kind)->IsEntryUsed(number)};
-        if (found.bond == Bond::Common && !ledger.isOpen(entry)) ledger.suspect();
+        if (found.bond == Bond::Common && !ledger.isTouched(entry)) {
+            // It may be of another show, and so may all that are still to be compared.
+            if (!ledger.isOpen(entry)) ledger.openAll(Clock::now());
+            ledger.doubtOpenEntries();
+        }
         if (ruleOn(found, standing) == Ruling::Take) {
             const Acting taken(*this, Hand::Taken);
             api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true);

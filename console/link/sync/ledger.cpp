@@ -64,6 +64,11 @@ void Ledger::interrupted() {
     failing.clear();
 }
 
+void Ledger::doubtOpenEntries() {
+    for (auto& [item, state] : items)
+        if (state.open && state.bond == Bond::Common) state.bond = Bond::Unknown;
+}
+
 void Ledger::openAll(Time now) {
     for (const auto& [item, state] : items) open(item, Hand::Nobody, now);
 }
