@@ -282,8 +282,8 @@ private:
     void openControlledWindow(const ControlledWindow& window);
 
     void bringBack(const std::vector<ParamValue>& values);
-    // From a run of TParamInfo records. False when that makes no new step.
-    bool beginStep(const QByteArray& records);
+    // From a run of TParamInfo records.
+    UndoStep stepFrom(const QByteArray& records);
     QByteArray capture(TMemProxy& proxy) const;
     void captureAround(QObject& watched, TMemProxy& proxy);
 

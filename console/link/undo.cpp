@@ -168,10 +168,13 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     std::ranges::stable_partition(overwritten, [&](const ParamValue& old) { return old.at == cause; });
     addTo(*step, overwritten, *memory);
+    for (auto& [at, value] : step->captured)
+        if (at == asked || holds(overwritten, at))
+            value = MAPI_getValue(short(at.module), short(at.parameter), short(at.instance), 0, nullptr);
     return result;
 }
 
-bool CorvanIMemAPI::beginStep(const QByteArray& records) {
+UndoStep CorvanIMemAPI::stepFrom(const QByteArray& records) {
     UndoStep step;
     QDataStream stream(records);
     for (TParamInfoReader record(&stream); record.valid; record.read(stream)) {
@@ -182,13 +185,13 @@ bool CorvanIMemAPI::beginStep(const QByteArray& records) {
         if (old.value != MAPI_getValue(record.element, record.parameter, record.channel, 0, nullptr))
             step.replaced.push_back(old);
     }
-    return undo.push(UndoHistory::Undo, std::move(step));
+    return step;
 }
 
 Result CorvanIMemAPI::MAPI_save4undo(TMemProxy* proxy) {
     if (!proxy) return E_FAIL;
     const ApiLocker lock(mutex());
-    beginStep(capture(*proxy));
+    undo.push(UndoHistory::Undo, stepFrom(capture(*proxy)));
     return S_OK;
 }
 
@@ -196,7 +199,7 @@ Result CorvanIMemAPI::MAPI_pushUndoObject(QBuffer* buffer) {
     const std::unique_ptr<QBuffer> owned(buffer);
     if (!buffer) return E_FAIL;
     const ApiLocker lock(mutex());
-    beginStep(buffer->buffer());
+    undo.push(UndoHistory::Undo, stepFrom(buffer->buffer()));
     return S_OK;
 }
 
@@ -240,8 +243,11 @@ bool CorvanIMemAPI::captureForUndo(QObject* watched, QEvent* event) {
 void CorvanIMemAPI::captureAround(QObject& watched, TMemProxy& proxy) {
     if (proxy.disabledUI() || !proxy.isUndoEnable() || proxy.autoUndoDisabled()) return;
     const ApiLocker lock(mutex());
-    if (lastCaptured == &watched && versionCaptured == undo.version()) return;
-    const bool begun = beginStep(capture(proxy));
+    UndoStep step = stepFrom(capture(proxy));
+    // It may show another channel by now, or what somebody else has set.
+    const bool asLeft = undo.current() && undo.current()->captured == step.captured;
+    if (lastCaptured == &watched && versionCaptured == undo.version() && asLeft) return;
+    const bool begun = undo.push(UndoHistory::Undo, std::move(step));
     lastCaptured = &watched;
     versionCaptured = undo.version();
     if (!begun) return;
