@@ -43,6 +43,20 @@ template <class Act> ParamValues overwrittenBy(CMixerMemory& memory, const Act& 
     return own;
 }
 
+// With another type all parameters of an effect are others, also those that have kept their number. Its title
+// goes with them.
+void completeEffects(ParamValues& replaced, const CMixerMemory& memory) {
+    const CElement& effects = memory[kEffect];
+    for (int rack = 0; rack < effects.instances(); ++rack) {
+        if (!holds(replaced, paramAddress(kEffect, kEffectType, rack))) continue;
+        for (int parameter = 0; parameter <= kEffectParam32; ++parameter) {
+            const ParamAddress at = paramAddress(kEffect, parameter, rack);
+            if ((parameter <= kTitle4 || parameter >= kEffectParam1) && !holds(replaced, at))
+                replaced.push_back({at, rawValue(memory, at)});
+        }
+    }
+}
+
 // Of each value the oldest state counts, and none that it has again.
 void addTo(UndoStep& step, const ParamValues& overwritten, const CMixerMemory& memory) {
     for (const ParamValue& old : overwritten) {
@@ -51,6 +65,7 @@ void addTo(UndoStep& step, const ParamValues& overwritten, const CMixerMemory& m
     }
     std::erase_if(step.replaced,
                   [&](const ParamValue& old) { return old.value == rawValue(memory, old.at); });
+    completeEffects(step.replaced, memory);
 }
 
 // For what makes channels follow each other: its value while they are in neither the present link nor the
