@@ -61,7 +61,7 @@ public:
     // Somebody other than this user has done something with a library. Its UNDO would take that back as well,
     // so there is none any more. Under the lock, as is the next.
     void libraryOvertaken(int kind);
-    // The same for what recalls into channels and racks have replaced: it belongs to an earlier mix.
+    // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
     void mixOvertaken();
     // Either or both of these, as a command of the console calls for.
     void consoleUsedLibrary(int kind, std::string_view command);
@@ -282,8 +282,8 @@ private:
     void openControlledWindow(const ControlledWindow& window);
 
     void bringBack(const std::vector<ParamValue>& values);
-    // From a run of TParamInfo records. False when that makes no new step.
-    bool beginStep(const QByteArray& records);
+    // From a run of TParamInfo records.
+    UndoStep stepFrom(const QByteArray& records);
     QByteArray capture(TMemProxy& proxy) const;
     void captureAround(QObject& watched, TMemProxy& proxy);
 

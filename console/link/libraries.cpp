@@ -129,6 +129,7 @@ void CorvanIMemAPI::libraryOvertaken(int kind) {
 }
 
 void CorvanIMemAPI::mixOvertaken() {
+    undo.clear();
     for (const auto& [key, entry] : libraryEntries)
         if (std::get<0>(key) != kSceneLibrary && entry->wasRecalled()) entry->endUndo();
 }

@@ -43,6 +43,20 @@ template <class Act> ParamValues overwrittenBy(CMixerMemory& memory, const Act& 
     return own;
 }
 
+// With another type all parameters of an effect are others, also those that have kept their number. Its title
+// goes with them.
+void completeEffects(ParamValues& replaced, const CMixerMemory& memory) {
+    const CElement& effects = memory[kEffect];
+    for (int rack = 0; rack < effects.instances(); ++rack) {
+        if (!holds(replaced, paramAddress(kEffect, kEffectType, rack))) continue;
+        for (int parameter = 0; parameter <= kEffectParam32; ++parameter) {
+            const ParamAddress at = paramAddress(kEffect, parameter, rack);
+            if ((parameter <= kTitle4 || parameter >= kEffectParam1) && !holds(replaced, at))
+                replaced.push_back({at, rawValue(memory, at)});
+        }
+    }
+}
+
 // Of each value the oldest state counts, and none that it has again.
 void addTo(UndoStep& step, const ParamValues& overwritten, const CMixerMemory& memory) {
     for (const ParamValue& old : overwritten) {
@@ -51,6 +65,7 @@ void addTo(UndoStep& step, const ParamValues& overwritten, const CMixerMemory& m
     }
     std::erase_if(step.replaced,
                   [&](const ParamValue& old) { return old.value == rawValue(memory, old.at); });
+    completeEffects(step.replaced, memory);
 }
 
 // For what makes channels follow each other: its value while they are in neither the present link nor the
@@ -168,10 +183,13 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     std::ranges::stable_partition(overwritten, [&](const ParamValue& old) { return old.at == cause; });
     addTo(*step, overwritten, *memory);
+    for (auto& [at, value] : step->captured)
+        if (at == asked || holds(overwritten, at))
+            value = MAPI_getValue(short(at.module), short(at.parameter), short(at.instance), 0, nullptr);
     return result;
 }
 
-bool CorvanIMemAPI::beginStep(const QByteArray& records) {
+UndoStep CorvanIMemAPI::stepFrom(const QByteArray& records) {
     UndoStep step;
     QDataStream stream(records);
     for (TParamInfoReader record(&stream); record.valid; record.read(stream)) {
@@ -182,13 +200,13 @@ bool CorvanIMemAPI::beginStep(const QByteArray& records) {
         if (old.value != MAPI_getValue(record.element, record.parameter, record.channel, 0, nullptr))
             step.replaced.push_back(old);
     }
-    return undo.push(UndoHistory::Undo, std::move(step));
+    return step;
 }
 
 Result CorvanIMemAPI::MAPI_save4undo(TMemProxy* proxy) {
     if (!proxy) return E_FAIL;
     const ApiLocker lock(mutex());
-    beginStep(capture(*proxy));
+    undo.push(UndoHistory::Undo, stepFrom(capture(*proxy)));
     return S_OK;
 }
 
@@ -196,7 +214,7 @@ Result CorvanIMemAPI::MAPI_pushUndoObject(QBuffer* buffer) {
     const std::unique_ptr<QBuffer> owned(buffer);
     if (!buffer) return E_FAIL;
     const ApiLocker lock(mutex());
-    beginStep(buffer->buffer());
+    undo.push(UndoHistory::Undo, stepFrom(buffer->buffer()));
     return S_OK;
 }
 
@@ -240,8 +258,11 @@ bool CorvanIMemAPI::captureForUndo(QObject* watched, QEvent* event) {
 void CorvanIMemAPI::captureAround(QObject& watched, TMemProxy& proxy) {
     if (proxy.disabledUI() || !proxy.isUndoEnable() || proxy.autoUndoDisabled()) return;
     const ApiLocker lock(mutex());
-    if (lastCaptured == &watched && versionCaptured == undo.version()) return;
-    const bool begun = beginStep(capture(proxy));
+    UndoStep step = stepFrom(capture(proxy));
+    // It may show another channel by now, or what somebody else has set.
+    const bool asLeft = undo.current() && undo.current()->captured == step.captured;
+    if (lastCaptured == &watched && versionCaptured == undo.version() && asLeft) return;
+    const bool begun = undo.push(UndoHistory::Undo, std::move(step));
     lastCaptured = &watched;
     versionCaptured = undo.version();
     if (!begun) return;

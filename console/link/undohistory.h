@@ -8,8 +8,8 @@
 
 // One act of the user.
 struct UndoStep {
-    // What a control held when he took it, or what a window was about to change. It tells which changes
-    // belong to the act; nothing of it is brought back for standing here.
+    // What the control holds that he took, or what a window was about to change, as the act has left it. It
+    // tells which changes belong to the act; nothing of it is brought back for standing here.
     std::vector<ParamValue> captured;
     // What the act has changed, with all that followed, as it was before. A cause stands before its effects.
     std::vector<ParamValue> replaced;

@@ -250,3 +250,17 @@ TEST_F(UndoSteps, OutlastRecallsIntoChannelsAndRacks) {
     desk.quiet();
     EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
 }
+
+// Its parameters mean something else with each type, so that equal numbers are no equal values.
+TEST_F(UndoSteps, BringBackATypeOfEffectWithItsOwnParameters) {
+    constexpr int hall = 1, room = 2, other = 12;
+    const auto recall = [this](int entry) { desk.api->MAPI_recallLibrary(kEffectLibrary, entry, 0, 0); };
+    recall(hall);
+    recall(room);
+    const Mix expected = mix();
+    undo();
+    recall(other);
+    redo();
+    EXPECT_EQ(differencesFrom(expected), "");
+    EXPECT_EQ(desk.difference(), "");
+}

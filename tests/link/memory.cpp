@@ -238,6 +238,34 @@ TEST(Undo, TakesSeveralNotchesOfTheWheelBackAtOnce) {
     EXPECT_EQ(link.value(kInputFader, kFader, 4), 101);
 }
 
+TEST(Undo, OfTheWheelBeginsAnewWhenTheControlShowsSomethingElse) {
+    Link link;
+    Dial fader;
+    fader.setNamedAddress("FEkInputFader/kFader");
+    const auto turn = [&] {
+        fader.shown = link.value(kInputFader, kFader, fader.channel);
+        QWheelEvent notch({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&fader, &notch);
+        QCoreApplication::processEvents();
+    };
+    const auto undone = [&] {
+        link.api->MAPI_performUndoRedo(true);
+        return std::pair(link.value(kInputFader, kFader, 4), link.value(kInputFader, kFader, 5));
+    };
+    for (const int input : {4, 5}) link.set(kInputFader, kFader, input, 100);
+    for (const int input : {4, 5}) {
+        link.api->MAPI_bindProxy(&fader, input);
+        turn();
+    }
+    EXPECT_EQ(undone(), std::pair(101, 100)) << "another channel";
+
+    turn();
+    link.api->MAPI_setValueAndNotify(kInputFader, kFader, ~5, 700, Change::FromConsole);
+    turn();
+    turn();
+    EXPECT_EQ(undone(), std::pair(101, 700)) << "moved at the console";
+}
+
 TEST(Undo, KeepsTheNewestSteps) {
     UndoHistory history;
     const auto stepOf = [](int value) { return UndoStep{.captured = {{{kInputFader, kFader, 0}, value}}}; };

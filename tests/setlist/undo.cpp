@@ -1,6 +1,8 @@
 // The UNDO of the libraries for channels and racks; that of the scenes is in the random run.
 #include "tests/setlist/fixture.h"
 
+#include "memapi/undostep.h"
+
 TEST(LibraryUndo, GoesDarkWhenItWouldTakeBackMoreThanItsStep) {
     constexpr int own = 60, other = 61, firstInput = 0;
     SetList s;
@@ -63,4 +65,21 @@ TEST(LibraryUndo, BringsBackTheOrderAndTheNumbersThatPointIntoIt) {
     expectHallAt(first + 2);
     s.press("onoffUndo");
     expectHallAt(first);
+}
+
+// Its steps hold values of the scene that no longer sounds.
+TEST(LibraryUndo, OfASceneRecallEndsTheHistoryOfTheMix) {
+    SetList s;
+    s.meetConsole();
+    s.consoleDoes("LibStr__", 1);
+    const std::function<void()> ways[] = {[&] { s.press("onoffUndo"); },
+                                          [&] { s.consoleDoes("LibRclUd", 0); }};
+    for (const auto& takeBack : ways) {
+        s.pressInMaster("scene_recall_btn", 1);
+        const ParameterChange move[] = {{{kInputFader, 0, kFader}, 500}};
+        changeTogether(*s.desk.api, move);
+        s.rest();
+        takeBack();
+        EXPECT_EQ(s.desk.api->MAPI_performUndoRedo(true), E_FAIL);
+    }
 }
