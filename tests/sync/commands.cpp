@@ -391,5 +391,7 @@ TEST(Selection, FollowsARecallOfASceneThatHasJustBeenMoved) {
     desk.quiet();
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 100 * one);
     EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kScenes), two);
-    EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, kScenes}), two);
+    EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, kScenes}), one);
+    EXPECT_EQ(desk.synchronise(true, 0, desk.api->libraryLink().pendingEntries().get()), S_OK);
+    EXPECT_EQ(desk.difference(), "");
 }

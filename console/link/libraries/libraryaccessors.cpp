@@ -258,8 +258,10 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
     const auto follow = [&](short module, short parameter, int instance) {
         const auto moved = from.indexOf(memory()[module].GetRawValue(instance, parameter));
         if (moved >= 0)
-            api.MAPI_setValue(module, parameter, short(instance), first + int(moved), Change::All, 1);
+            api.MAPI_setValue(module, parameter, short(instance), first + int(moved), Change::All,
+                              module != kBackupLibrary);
     };
+    // The console is told these along with the entry.
     for (const short number : {kLibNow, kLibLast}) follow(kBackupLibrary, number, kind);
     for (int rack = 0; kind == kEffectLibrary && rack < memory()[kBackupEffectLibrary].instances(); ++rack)
         follow(kBackupEffectLibrary, kEffectLibLast, rack);

@@ -104,8 +104,8 @@ void Agreement::reconsider() {
 // ---- What the user sees
 
 void Agreement::show() {
-    const bool compared = !isApart() && !transfer && api.fullyOnline();
-    const bool mixProven = compared && asking.knowsConsole() && ledger.mixIsProven();
+    const bool compared = !isApart() && api.fullyOnline();
+    const bool mixProven = compared && !transfer && asking.knowsConsole() && ledger.mixIsProven();
     if (mixProven) turn(Turn::MixProven);
     const bool allAgrees = mixProven && ledger.allIsProven() && ledger.allAgrees();
     if (allAgrees) turn(Turn::AllProven);
@@ -292,7 +292,9 @@ bool Agreement::wasChangedHere(const SharedItem& item, const ParamAddress& addre
 
 void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
     if (isApart() && !ledger.isOpen(item)) return; // it was asked for before they parted
-    std::erase_if(differences, [&](const auto& each) { return ledger.touchedSince(each.address, asked); });
+    std::erase_if(differences, [&](const auto& each) {
+        return ledger.touchedSince(each.address, asked) || api.libraryLink().meansTheSame(each);
+    });
     if (differences.empty()) return ledger.proven(item, asked, Clock::now());
 
     const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
@@ -328,7 +330,7 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
 
 // It may have been a part of a recall, with values that nobody knows to be touched.
 void Agreement::tellTakenBack(const ValueDifference& lost) {
-    takenBack = lost.address == kSounding ? QStringLiteral("Scene %1").arg(lost.ours)
+    takenBack = lost.address == kSounding ? QStringLiteral("The change to scene %1").arg(lost.ours)
                                           : QStringLiteral("The change of %1").arg(nameOf(lost.address));
     takenBackAt = Clock::now();
     api.libraryLink().forgetUndo();

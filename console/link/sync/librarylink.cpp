@@ -239,8 +239,9 @@ void LibraryLink::forgetUndo() {
 
 void LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    // One that doesn't answer may still hear, and nobody was asked about what it holds.
-    if (!block || !api.fullyOnline()) return;
+    // One that doesn't answer may still hear. Live control goes on, but nobody was asked about its entries.
+    const bool isLive = name == command::recall || name == command::undoRecall;
+    if (!block || !(isLive || api.fullyOnline())) return;
     api.send(libraryCommand(api.midiCommunicationChannel(), name, block->name, operands));
     if (library == kSceneLibrary && (name == command::store || name == command::clear))
         (name == command::store ? lastStore : lastEdit) = rangeOf(Touches::Entry, library, *operands.begin());
@@ -402,8 +403,7 @@ void LibraryLink::followRecall(int kind, int entry, LiveRecord live) {
     api.image().library(kind)->Recall(live.part, live.channel, place, kinds);
     if (place == entry) return hearOfRecall(kind, entry, live);
     api.agreement().doubt({kind, numberOf(kind, live).value_or(-1)});
-    for (const int number : {kLibNow, kLibLast}) // the console learns the new one
-        api.image()[kBackupLibrary].MarkChanged(kind, number, Change::Console);
+    if (api.agreement().isCommon({kind, place})) arrived(kind, place);
 }
 
 void LibraryLink::followEntries(int kind, EntryRange entries, const std::function<bool()>& act) {
@@ -461,7 +461,24 @@ void LibraryLink::reordered(int kind, int first, const std::vector<int>& from) {
     for (int i = 0; i < int(from.size()); ++i) {
         const auto known = before.find({kind, from[std::size_t(i)]});
         formerly[{kind, first + i}] = known == before.end() ? from[std::size_t(i)] : known->second;
+        lastMoved[{kind, first + i}] = formerly[{kind, first + i}];
     }
+}
+
+// Not before: a store at the console would hit the entry that still stood there.
+void LibraryLink::arrived(int kind, int entry) {
+    for (const short number : {kLibNow, kLibLast})
+        if (formerly.contains({kind, entry}) &&
+            api.image()[kBackupLibrary].GetRawValue(kind, number) == entry)
+            api.MAPI_transmitValue(kBackupLibrary, number, short(kind), unsigned(entry));
+}
+
+bool LibraryLink::meansTheSame(const ValueDifference& found) const {
+    const auto [module, parameter, kind] = found.address;
+    if (module != kBackupLibrary || (parameter != kLibNow && parameter != kLibLast)) return false;
+    const auto moved = lastMoved.find({kind, found.ours});
+    return moved != lastMoved.end() && moved->second == found.theirs &&
+           !api.agreement().isCommon({kind, found.ours});
 }
 
 // Where the entry stands here that the console still has under another number.
@@ -487,6 +504,7 @@ bool LibraryLink::sendPending(int kind, int entry) {
     for (int packet = 0; packet < packetsOf(record); ++packet)
         api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
     api.agreement().hear({kind, entry}, EntryNews::Posted);
+    arrived(kind, entry);
     return true;
 }
 

@@ -15,6 +15,7 @@
 
 class CorvanIMemAPI;
 struct TBulkBlockInfo;
+struct ValueDifference;
 
 // Keeps the libraries of editor and console alike while both run: what the user does with an entry here is
 // told to the console, which does the same. What the console's user does is done here to the entries that
@@ -43,6 +44,10 @@ public:
     bool isWithdrawn(int kind, int entry) const { return withdrawn.contains({kind, entry}); }
     // The user has given them another order.
     void reordered(int kind, int first, const std::vector<int>& from);
+    // One of them is at the console now. If it is the current one, the console learns its new number.
+    void arrived(int kind, int entry);
+    // Whether the numbers of the current entry differ only because it hasn't got to its new place there.
+    bool meansTheSame(const ValueDifference& found) const;
     // They have been sent, or aren't to be.
     void forgetPending();
 
@@ -73,8 +78,9 @@ private:
     CorvanIMemAPI& api;
     SyncSelection pending;
     std::set<std::pair<int, int>> withdrawn;
-    std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
-    int protectedEntry = 0;                      // or released; the last one
+    std::map<std::pair<int, int>, int> formerly;  // the number that a pending entry has at the console
+    std::map<std::pair<int, int>, int> lastMoved; // the same, also after a transfer that has failed
+    int protectedEntry = 0;                       // or released; the last one
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
     // By what they were to do, kind and entry: the numbers of the commands that the console hasn't answered.

@@ -367,6 +367,9 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool u
                                   : S_OK;
     if (overtaken) return S_OK;
     if (data.empty() && used && result == S_OK) result = records.clear(row, number);
-    result == S_OK ? agreement.proven(entry, before, data) : agreement.hear(entry, EntryNews::Refused);
-    return result;
+    const ApiLocker lock(api.mutex());
+    if (result != S_OK) return agreement.hear(entry, EntryNews::Refused), result;
+    agreement.proven(entry, before, data);
+    api.libraryLink().arrived(row.kind, number);
+    return S_OK;
 }
