@@ -205,6 +205,9 @@ TEST(Unasked, AConsoleThatIsNotHeardKeepsItsScenes) {
     desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
     desk.quiet();
     EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {2, 200}}));
+    desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 1, Change::All); });
+    desk.quiet();
+    EXPECT_EQ(desk.console.value(theFader), 100) << "the show goes on";
 }
 
 // On a slow cable it takes an hour until the last scene has been compared again.
@@ -282,6 +285,31 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
             for (const auto& [number, level] : side) all.insert(level);
         EXPECT_EQ(all, (std::set{100, 111, 200}));
         EXPECT_EQ(desk.line(), "Scene 1");
+    }
+}
+
+// On either side the next STORE has to hit the scene that sounds.
+TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
+    for (const bool refused : {false, true}) {
+        Evening desk(
+            {.handsRest = 5ms, .pulse = 10s, .packetTaken = refused ? 50ms : 30s, .selectiveReception = 1h});
+        desk.share({{2, 200}});
+        desk.storeThere(1, 100);
+        desk.quiet();
+        const auto current = [&] {
+            desk.quiet();
+            return std::pair(desk.value(kBackupLibrary, kLibLast, 0),
+                             desk.console.value({kBackupLibrary, kLibLast, 0}));
+        };
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
+        const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
+        EXPECT_EQ(current(), std::pair(2, 1));
+        desk.console.setRefusal(refused ? Mem::ProtectedEntry : 0);
+        EXPECT_EQ(desk.synchronise(true, 0, both.get()) != S_OK, refused);
+        desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
+        desk.api->agreement().messageLost();
+        EXPECT_EQ(current(), std::pair(2, refused ? 1 : 2));
+        EXPECT_EQ(desk.is(Online::InStep), !refused);
     }
 }
 
