@@ -3,6 +3,7 @@
 #include "console/link/sync/librarylink.h"
 
 #include <QIODevice>
+#include <QRegularExpression>
 #include <QTimer>
 
 #include <numeric>
@@ -399,6 +400,7 @@ void Crossing::reorder() {
         scenes.reorderHere(from, warnedOf, [&] {
             entryObject(kSceneLibrary, first)->setProperty("lib_order", QVariant::fromValue(from));
         });
+        hasReordered = true;
         note(QStringLiteral("editor reorders %1 scenes from %2 on").arg(count).arg(first));
     }
 
@@ -486,7 +488,16 @@ QStringList Crossing::differences() {
     const MemLocker lock(*desk.api);
     if (!inStep() && !entriesAreNamed()) return {};
     QStringList all = compareMemories(*desk.api, desk.store, false).differences;
-    if (!inStep()) all.removeIf([](const QString& each) { return each.contains(" entry "); });
+    // A current scene that was moved here and never got to its new place there has another number on each
+    // side.
+    const QString current =
+        QStringLiteral("SCENE___ entry %1\\b").arg(desk.value(kBackupLibrary, kLibLast, 0));
+    const bool leftBehind = hasReordered && !all.filter(QRegularExpression(current)).isEmpty();
+    if (!inStep())
+        all.removeIf([&](const QString& each) {
+            const bool isItsNumber = each.contains("kLibNow[0]") || each.contains("kLibLast[0]");
+            return each.contains(" entry ") || (leftBehind && isItsNumber);
+        });
     for (QString& each : all) each.prepend(inStep() ? "In step, but " : "The mix agrees, but ");
     return all;
 }

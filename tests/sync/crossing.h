@@ -110,5 +110,6 @@ private:
     QElapsedTimer clock;
     bool listening = false;    // for what nobody has asked for
     bool silentChange = false; // at the console, since both last held the same
-    int spoiledBefore = 0;     // messages, by then
+    bool hasReordered = false;
+    int spoiledBefore = 0; // messages, by then
 };

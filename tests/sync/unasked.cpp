@@ -290,7 +290,9 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
 
 // On either side the next STORE has to hit the scene that sounds.
 TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
-    for (const bool refused : {false, true}) {
+    enum { sent, refusal, crossed };
+    for (const int how : {sent, refusal, crossed}) {
+        const bool refused = how == refusal;
         Evening desk(
             {.handsRest = 5ms, .pulse = 10s, .packetTaken = refused ? 50ms : 30s, .selectiveReception = 1h});
         desk.share({{2, 200}});
@@ -304,12 +306,13 @@ TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
         const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
         EXPECT_EQ(current(), std::pair(2, 1));
+        if (how == crossed) desk.console.command("LibClr__", "SCENE___", {2, 0, 0}), desk.quiet();
         desk.console.setRefusal(refused ? Mem::ProtectedEntry : 0);
         EXPECT_EQ(desk.synchronise(true, 0, both.get()) != S_OK, refused);
         desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
         desk.api->agreement().messageLost();
         EXPECT_EQ(current(), std::pair(2, refused ? 1 : 2));
-        EXPECT_EQ(desk.is(Online::InStep), !refused);
+        EXPECT_EQ(desk.is(Online::InStep), how == sent);
     }
 }
 

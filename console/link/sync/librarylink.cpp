@@ -465,12 +465,14 @@ void LibraryLink::reordered(int kind, int first, const std::vector<int>& from) {
     }
 }
 
-// Not before: a store at the console would hit the entry that still stood there.
+// Neither earlier nor later: a store of the current entry at the console would hit another one.
 void LibraryLink::arrived(int kind, int entry) {
-    for (const short number : {kLibNow, kLibLast})
-        if (formerly.contains({kind, entry}) &&
-            api.image()[kBackupLibrary].GetRawValue(kind, number) == entry)
-            api.MAPI_transmitValue(kBackupLibrary, number, short(kind), unsigned(entry));
+    for (const short number : {kLibNow, kLibLast}) {
+        const int current = api.image()[kBackupLibrary].GetRawValue(kind, number);
+        const auto moved = formerly.find({kind, current});
+        if (moved != formerly.end() && (entry == current || entry == moved->second))
+            api.MAPI_transmitValue(kBackupLibrary, number, short(kind), unsigned(current));
+    }
 }
 
 bool LibraryLink::meansTheSame(const ValueDifference& found) const {

@@ -43,7 +43,8 @@ public:
     bool isWithdrawn(int kind, int entry) const { return withdrawn.contains({kind, entry}); }
     // The user has given them another order.
     void reordered(int kind, int first, const std::vector<int>& from);
-    // One of them is at the console now. If it is the current one, the console learns its new number.
+    // One of them is at the console now. If it is the current one, or has taken its old place, the console
+    // learns the new number.
     void arrived(int kind, int entry);
     // Whether the numbers of the current entry differ only because it hasn't got to its new place there.
     bool meansTheSame(const ValueDifference& found) const;
