@@ -22,7 +22,8 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .packetTaken = 1000ms,
                           .wholeBlock = 1000ms,
                           .selectiveReception = 1h}; // the users send such entries themselves
-constexpr int kPatience = 60'000;                    // ms; a busy machine takes its time
+// On the slow cable a silent change of a scene waits 22 s for each scene before it.
+constexpr int kPatience = 300'000;
 constexpr int kWholeMix = 512;
 constexpr int kShow = 6; // scenes: those that the users turn to
 
