@@ -52,6 +52,7 @@ TEST(Ruling, LetsLiveValuesFollowTheConsole) {
         {"a scene after a break", {.values = 3000}, Interrupted, Part},
         {"work here during a break", {.changedHere = true}, Interrupted, Part},
         {"it can't be made equal", {.times = 10}, Together, Name},
+        {"its next turn has come", {.times = 11}, Together, Take},
         {"which is no reason to part", {.times = 10}, Interrupted, Name},
     };
     for (const auto& c : cases) EXPECT_EQ(ruleOn(c.found, c.standing), c.then) << c.story;

@@ -103,6 +103,19 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
     }
 }
 
+// Each value that is taken raises the edited flag here, which the console keeps down.
+TEST(Unasked, AFlagThatIsRaisedAgainAndAgainIsNoDifferenceThatStays) {
+    Evening desk({.handsRest = 40ms, .pulse = 10s});
+    desk.share({{1, 100}});
+    desk.fromConsole.become({0, 15ms, 0});
+    desk.act([&](CLibraryBase&) {
+        desk.console.setHearingFault(SimConsole::Fault::Drop, 20);
+        for (int input = 10; input < 30; ++input) desk.set(kInputFader, kFader, input, 500);
+    });
+    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep) || !desk.line().empty(); }));
+    EXPECT_EQ(desk.line(), "");
+}
+
 TEST(Unasked, ARecallIsACommandAndTheConsolesSceneSounds) {
     Evening desk;
     desk.differ({}, {{5, 700}}, {{5, 300}, {6, 500}});

@@ -321,6 +321,11 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     if (lost != differences.end()) tellTakenBack(*lost);
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     take(item, differences);
+    // Whatever else is taken raises the flags of edits anew.
+    if (const auto [module, parameter, instance] = differences.front().address;
+        found.single && module == kBackupLibrary &&
+        api.image()[module].GetValue(instance, parameter) == differences.front().theirs)
+        ledger.forgive(item);
     if (!holdsNoWork(standing) && std::ranges::count(differences, kSounding, &ValueDifference::address)) {
         // A recall got lost on its way here or there.
         api.libraryLink().forgetUndo();

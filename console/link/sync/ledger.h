@@ -49,6 +49,8 @@ public:
     void name(const SharedItem& item, unsigned asked, Time now);
     // How often in a row it has differed in this very way since somebody touched it.
     int differed(const SharedItem& item, std::size_t fingerprint);
+    // It was made equal: if it differs again, that is for another reason.
+    void forgive(const SharedItem& item) { items.at(item).attempts = 0; }
     // No usable answer came. It goes behind the others that are open.
     void failed(const SharedItem& item, Time now);
     void answered(const SharedItem& item) { failing.erase(item); }

@@ -64,7 +64,8 @@ Ruling ruleOn(const LiveDifference& found, Standing standing) {
     if (found.single && found.changedHere && found.times == 1) return Ruling::AskAgain;
     if (standing == Standing::Interrupted && (found.changedHere || found.values > handful))
         return Ruling::Part;
-    return found.times > mostTaken ? Ruling::Name : Ruling::Take;
+    // Once it was named, it gets one more try in each of its turns.
+    return found.times > mostTaken && found.times % 2 == 0 ? Ruling::Name : Ruling::Take;
 }
 
 // What a user has stored goes only where a user has replaced it.
