@@ -129,6 +129,17 @@ TEST(Unasked, ARecallIsACommandAndTheConsolesSceneSounds) {
     EXPECT_EQ(desk.here(), (Scenes{{5, 700}}));
 }
 
+// A recall also writes values that tell nobody of it.
+TEST(Unasked, AfterARecallGreenCoversAllThatItWrites) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.act([&](CLibraryBase&) {
+        desk.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+        desk.console.setValue({kRP_Input_Fader, kRP_Level, 17}, 16);
+    });
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // Online by consent nothing is compared, but what the console has recalled is fetched.
 TEST(Unasked, AMixThatIsFetchedTakesNoLaterMoveBack) {
     std::atomic<int> questions = 0, meanwhile = 0;

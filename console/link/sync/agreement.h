@@ -66,8 +66,6 @@ public:
     bool isTransferring() const { return transfer; }
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
-    // Whether that is still to be proven.
-    bool isOpen(const RecordNumber& entry) const { return ledger.isOpen(entry); }
     // Whether what the console's user does to it may happen here as well.
     bool follows(const RecordNumber& entry) const;
 

@@ -204,15 +204,13 @@ bool LibraryLink::isUnsure(int kind, int entry) const {
     return api.fullyOnline() && !isPending(kind, entry) && !api.agreement().isCommon({kind, entry});
 }
 
-// Under this number the console may have recalled another entry than the editor. Offline it has recalled
-// nothing.
+// A recall may have come out otherwise at the console, also in values that tell nobody of a change; of an
+// entry that isn't common, in all. Offline it has recalled nothing.
 void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
+    if (!api.fullyOnline()) return;
     Agreement& agreement = api.agreement();
-    const bool common = agreement.isCommon({library, entry});
-    const bool proven = common && !agreement.isOpen({library, entry}) && !agreement.isTransferring();
-    if (!api.fullyOnline() || proven) return;
     const RecordNumber values{library, numberOf(library, live).value_or(-1)};
-    common ? agreement.doubt(values) : agreement.fetch(values);
+    agreement.isCommon({library, entry}) ? agreement.doubt(values) : agreement.fetch(values);
     doubtCurrentEntry(library);
 }
 
