@@ -182,9 +182,13 @@ void Agreement::touch(const SharedItem& item, Hand by) {
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("the mix was changed offline"));
     }
-    // Online by consent, live values matter only while their record is being fetched.
+    // Online by consent, live values matter only while their record is being fetched, and so do the flags of
+    // edits that this raises.
     const auto* const address = std::get_if<ParamAddress>(&item);
-    const auto isFetched = [&] { return ledger.isOpen(address ? partWith(*address).value_or(item) : item); };
+    const auto isFetched = [&] {
+        if (address && address->module == kBackupLibrary && by == Hand::Taken) return true;
+        return ledger.isOpen(address ? partWith(*address).value_or(item) : item);
+    };
     if (standing == Standing::Apart || (standing == Standing::Consented && !isEntry(item) && !isFetched()))
         return;
     ledger.touch(item, by, Clock::now());
