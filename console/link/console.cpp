@@ -133,7 +133,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
     const bool answer =
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
-    if (answer && agreeing->comparer().takesAnswer(address, change->value(0))) return;
+    if (agreeing->comparer().takesAnswer(address, change->value(0), answer)) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && changesOthers(address.module, address.parameter)) agreeing->told(address);
     ClientScope client(*memory);

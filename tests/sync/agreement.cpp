@@ -6,6 +6,8 @@
 #include <QApplication>
 #include <QMessageBox>
 
+#include <semaphore>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -221,6 +223,27 @@ TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
     EXPECT_FALSE(eventually([&] { return desk.value(kInputFader, kFader, 3) != 600; }, 100));
     desk.settle();
     EXPECT_TRUE(desk.inStep());
+}
+
+// A transfer doesn't wait for the answer to the last question, which comes all the same.
+TEST(InAgreement, TakesNoAnswerThatWasGivenUpForAMoveOfTheConsole) {
+    constexpr wire::Address fader{kInputFader, kFader, 3};
+    Agreeing desk;
+    std::binary_semaphore asked(0), mayAnswer(0);
+    desk.store.asked = [&, first = true](const wire::Address& address) mutable {
+        if (address != fader || !std::exchange(first, false)) return;
+        asked.release();
+        mayAnswer.acquire();
+    };
+    desk.set(kInputFader, kFader, 3, 500);
+    EXPECT_TRUE(eventually([&] { return asked.try_acquire(); }));
+    const Comparer::Pause transfer(desk.api->agreement().comparer());
+    desk.set(kInputFader, kFader, 3, 600);
+    mayAnswer.release();
+    desk.quick();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 600);
+    desk.console.edit(fader, 700);
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
 }
 
 // The console's user moves the same fader while the editor asks for it: that isn't the answer.

@@ -138,13 +138,19 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
     }
     const Result result = api.requestParameter(address, timeout, stop);
     const ApiLocker lock(api.mutex());
-    asked.reset();
+    givenUp = std::exchange(asked, {});
     return result == S_OK ? std::optional(answer.second) : std::nullopt;
 }
 
-bool Comparer::takesAnswer(const ParamAddress& address, int value) {
-    answer = {address, value};
-    return asked == address;
+// An answer looks like a move of the console's user. A late one would take back what was done here since.
+bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
+    if (awaited) {
+        answer = {address, value};
+        givenUp.reset(); // an earlier one would have come by now
+    }
+    for (auto* const question : {&asked, &givenUp})
+        if (*question == address) return question->reset(), true;
+    return false;
 }
 
 bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token stop) {

@@ -35,8 +35,9 @@ public:
     void wakeInTime();
     bool knowsConsole() const { return identified; }
     bool isUnheard() const { return unanswered > 1; }
-    // Whether an answer is for ask(), and must not get into the memory.
-    bool takesAnswer(const ParamAddress& address, int value);
+    // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
+    // memory. It is awaited if any request has taken it.
+    bool takesAnswer(const ParamAddress& address, int value, bool awaited);
     bool wasAnswered(const ParamAddress& address, int value) const {
         return answer == std::pair(address, value);
     }
@@ -88,7 +89,7 @@ private:
     bool identified = false; // the console has told which one it is
     int unanswered = 0;      // questions in a row
     Clock::time_point notBefore, planned;
-    std::optional<ParamAddress> asked;
+    std::optional<ParamAddress> asked, givenUp; // until its answer is there
     std::pair<ParamAddress, int> answer;
 
     std::mutex mutex; // a leaf below the API lock
