@@ -20,6 +20,10 @@ namespace {
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
 constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
 
+// The flags of edits and the numbers of the current entries. They follow from what else is changed, and from
+// its order: that they differ says nothing about who has changed what.
+constexpr bool isByProduct(const ParamAddress& address) { return address.module == kBackupLibrary; }
+
 constexpr char kBrokeOff[] = "the transfer didn't finish";
 
 Ledger::Hand handBehind(EntryNews news) {
@@ -186,7 +190,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     // edits that this raises.
     const auto* const address = std::get_if<ParamAddress>(&item);
     const auto isFetched = [&] {
-        if (address && address->module == kBackupLibrary && by == Hand::Taken) return true;
+        if (address && isByProduct(*address) && by == Hand::Taken) return true;
         return ledger.isOpen(address ? partWith(*address).value_or(item) : item);
     };
     if (standing == Standing::Apart || (standing == Standing::Consented && !isEntry(item) && !isFetched()))
@@ -243,9 +247,9 @@ bool Agreement::follows(const RecordNumber& entry) const {
 // ---- The console's answers
 
 void Agreement::learn(const ParamAddress& address, int theirs) {
-    const auto [module, parameter, instance] = address;
-    if (standing == Standing::Apart || api.image()[module].GetValue(instance, parameter) == theirs) return;
+    if (standing == Standing::Apart || valueHere(address) == theirs) return;
     {
+        const auto [module, parameter, instance] = address;
         const Acting taken(*this, Hand::Taken);
         api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), theirs,
                                    Change::FromConsole);
@@ -258,7 +262,7 @@ void Agreement::learn(const ParamAddress& address, int theirs) {
 
 void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
     if (std::ranges::count(SyncLists::identity, address)) learn(address, theirs);
-    const int ours = api.image()[address.module].GetValue(address.instance, address.parameter);
+    const int ours = valueHere(address);
     std::vector<ValueDifference> differences;
     if (ours != theirs) differences.push_back({address, ours, theirs});
     judgeLive(address, differences, asked);
@@ -287,6 +291,10 @@ void Agreement::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) 
         ledger.bind(entry, Bond::Unknown);
     }
     ledger.proven(usage, asked, Clock::now());
+}
+
+int Agreement::valueHere(const ParamAddress& address) const {
+    return api.image()[address.module].GetValue(address.instance, address.parameter);
 }
 
 bool Agreement::wasChangedHere(const SharedItem& item, const ParamAddress& address) const {
@@ -318,17 +326,15 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     const auto isExplained = [&](const auto& each) { return ledger.isTouched(each.address); };
     const bool expected = holdsNoWork(standing) || ledger.isTouched(item) || ledger.isNamed(item);
     if (!expected && !std::ranges::all_of(differences, isExplained)) ledger.suspect();
-    // The flags of edits differ by the mere order of things.
     const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
-        return isOurs(each) && (each.address.module != kBackupLibrary || each.address == kSounding);
+        return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);
     });
     if (lost != differences.end()) tellTakenBack(*lost);
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     take(item, differences);
     // Whatever else is taken raises the flags of edits anew.
-    if (const auto [module, parameter, instance] = differences.front().address;
-        found.single && module == kBackupLibrary &&
-        api.image()[module].GetValue(instance, parameter) == differences.front().theirs)
+    const ValueDifference& first = differences.front();
+    if (found.single && isByProduct(first.address) && valueHere(first.address) == first.theirs)
         ledger.forgive(item);
     if (!holdsNoWork(standing) && std::ranges::count(differences, kSounding, &ValueDifference::address)) {
         // A recall got lost on its way here or there.
@@ -401,8 +407,7 @@ unsigned Agreement::touches() const {
 void Agreement::proven(const ParamAddress& address, unsigned asked) {
     const ApiLocker lock(api.mutex());
     gather();
-    const int ours = api.image()[address.module].GetValue(address.instance, address.parameter);
-    if (asking.wasAnswered(address, ours)) ledger.proven(address, asked, Clock::now());
+    if (asking.wasAnswered(address, valueHere(address))) ledger.proven(address, asked, Clock::now());
 }
 
 void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs) {

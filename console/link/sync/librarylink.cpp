@@ -465,6 +465,7 @@ void LibraryLink::reordered(int kind, int first, const std::vector<int>& from) {
 
 // Neither earlier nor later: a store of the current entry at the console would hit another one.
 void LibraryLink::arrived(int kind, int entry) {
+    lastMoved.erase({kind, entry});
     for (const short number : {kLibNow, kLibLast}) {
         const int current = api.image()[kBackupLibrary].GetRawValue(kind, number);
         const auto moved = formerly.find({kind, current});

@@ -79,7 +79,7 @@ private:
     SyncSelection pending;
     std::set<std::pair<int, int>> withdrawn;
     std::map<std::pair<int, int>, int> formerly;  // the number that a pending entry has at the console
-    std::map<std::pair<int, int>, int> lastMoved; // the same, also after a transfer that has failed
+    std::map<std::pair<int, int>, int> lastMoved; // the same until it arrives, if only much later
     int protectedEntry = 0;                       // or released; the last one
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
