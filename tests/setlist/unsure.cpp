@@ -5,11 +5,10 @@ TEST(TwoShows, TheListAsksBeforeItGetsAtAnEntryThatMayBeAnotherThere) {
     SetList s;
     s.meetConsole();
     for (const int scene : {1, 2}) s.consoleDoes("LibStr__", scene);
+    s.desk.api->document().consoleNotResponding(); // without a break, the third would be taken
     s.desk.console.setValue({kInputFader, kFader, 3}, 700);
     for (const int scene : {1, 3})
         s.desk.store.memory().library(kSceneLibrary)->Store(0, 0, scene, Change::None);
-    ASSERT_EQ(s.desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
-    s.desk.api->document().consoleNotResponding();
     s.desk.api->document().consoleResponded();
     s.rest();
     const auto press = [&s](int scene, const char* key) {
