@@ -1,5 +1,6 @@
 #include "memapi/paraminfo.h"
 #include "tests/controls/controlmemory.h"
+#include "tests/events.h"
 #include "widgets/controls/dial.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/onoffbutton.h"
@@ -100,14 +101,14 @@ protected:
 
 TEST_P(AllControls, ShowsTheMemoryAndWritesNothingBack) {
     change(1);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(shown(), 1);
     EXPECT_EQ(memory.writes, Writes());
 }
 
 TEST_P(AllControls, WritesAUsersChangeOnce) {
     GetParam().use(*widget);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(memory.writes, (Writes{{key, GetParam().used}}));
     EXPECT_EQ(inMemory(), GetParam().used);
 }
@@ -154,7 +155,7 @@ TEST_P(AllControls, IsRefreshedByOtherThreads) {
         proxy->process(nullptr, MemOperation::Refresh, 0);
     }).join();
     EXPECT_EQ(shown(), 0);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(shown(), 1);
     EXPECT_EQ(memory.writes, Writes());
 }
@@ -166,7 +167,7 @@ TEST_P(AllControls, CatchesUpWhenItsHiddenWindowIsShown) {
     window.show();
     window.hide();
     change(1);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(shown(), 0);
     window.show();
     EXPECT_EQ(shown(), 1);
@@ -177,7 +178,7 @@ TEST_P(AllControls, CatchesUpWhenItsHiddenWindowIsShown) {
 TEST_P(AllControls, MayBeDeletedBeforeItsRefresh) {
     std::thread([&] { change(1); }).join();
     widget.reset();
-    QCoreApplication::processEvents();
+    settle();
 }
 
 TEST_P(AllControls, DoesNothingWithoutAParameter) {

@@ -1,4 +1,5 @@
 #include "tests/controls/controlmemory.h"
+#include "tests/events.h"
 #include "widgets/controls/headamp.h"
 #include "widgets/controls/onoffbutton.h"
 #include "widgets/controls/selectbutton.h"
@@ -139,7 +140,7 @@ TEST(OnOffButton, CanWorkOnANotifier) {
     second.setSelectionObject(&selection);
     EXPECT_TRUE(first.isChecked());
     click(second);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(memory.writes, (Writes{{kKey, 1}}));
     EXPECT_FALSE(first.isChecked());
     EXPECT_TRUE(second.isChecked());
@@ -152,7 +153,7 @@ TEST(OnOffButton, ReturnsToWhatTheMemoryKept) {
     COnOffButton button;
     memory.bind(button);
     click(button);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_FALSE(button.isChecked());
 }
 
@@ -171,7 +172,7 @@ struct SelectButtonTest : ::testing::Test {
     }
     void store(short element, short parameter, short channel, int value) {
         memory.FakeMemApi::MAPI_setValue(element, parameter, channel, value, FakeMemApi::All, 0);
-        QCoreApplication::processEvents();
+        settle();
     }
     bool blinks() {
         QTimer* timer = memory.MAPI_blinkingTimer(nullptr, nullptr);
@@ -235,7 +236,7 @@ struct HeadAmpMemory : ControlMemory {
     }
     void store(short element, short parameter, short channel, int value) {
         FakeMemApi::MAPI_setValue(element, parameter, channel, value, All, 0);
-        QCoreApplication::processEvents();
+        settle();
     }
 };
 

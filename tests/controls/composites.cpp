@@ -1,4 +1,5 @@
 #include "tests/controls/controlmemory.h"
+#include "tests/events.h"
 #include "widgets/controls/animation.h"
 #include "widgets/controls/compositeaux.h"
 #include "widgets/controls/pulldownmenu.h"
@@ -31,7 +32,7 @@ struct SendsTest : ::testing::Test {
     CAuxChild& send(int i) { return *sends.findChildren<CAuxChild*>()[i]; }
     void store(short parameter, int value) {
         memory.FakeMemApi::MAPI_setValue(5, parameter, 0, value, FakeMemApi::All, 0);
-        QCoreApplication::processEvents();
+        settle();
     }
     void mouse(QEvent::Type type, QPoint at, Qt::KeyboardModifiers held = {}) {
         QMouseEvent event(type, at, sends.mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, held);
@@ -89,7 +90,7 @@ TEST_F(SendsTest, AClickOnTheLeftSwitchesTheSend) {
     mouse(QEvent::MouseButtonRelease, {5, 10});
     EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 3, 0), 1}}));
     EXPECT_EQ(memory.undoSteps, 1);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_TRUE(send(1).isOn());
     mouse(QEvent::MouseButtonPress, {5, 10});
     mouse(QEvent::MouseButtonRelease, {5, 100});
@@ -151,7 +152,7 @@ TEST(PullDownMenu, SortsNumbersWithoutChangingWhatTheyStandFor) {
     menu.indexChanged(1);
     EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 3, 2), 1 + 3}}));
     memory.FakeMemApi::MAPI_setValue(5, 3, 2, 0 + 3, FakeMemApi::All, 0);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(menu.selectedItem(), 2);
     for (int i = 0; i < 3; ++i) menu.decMenu();
     EXPECT_EQ(menu.selectedItem(), 0);

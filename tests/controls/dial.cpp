@@ -1,5 +1,6 @@
 #include "widgets/controls/dial.h"
 #include "tests/controls/controlmemory.h"
+#include "tests/events.h"
 
 #include <gtest/gtest.h>
 
@@ -175,7 +176,7 @@ TEST_F(DialTest, ReportsItsTextWhenThereIsNews) {
     dial.setValue(8);
     dial.blockSignals(false);
     EXPECT_EQ(texts.count(), 3);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(texts.count(), 4);
     EXPECT_EQ(texts.last()[0], "0:8");
 

@@ -1,4 +1,5 @@
 #include "tests/controls/controlmemory.h"
+#include "tests/events.h"
 #include "widgets/controls/nameeditor.h"
 #include "widgets/controls/pixmapswitcher.h"
 #include "widgets/controls/statedisplay.h"
@@ -34,7 +35,7 @@ std::string lit(QWidget& display) {
 struct DisplayMemory : ControlMemory {
     void store(short element, short parameter, int value) {
         FakeMemApi::MAPI_setValue(element, parameter, 2, value, All, 0);
-        QCoreApplication::processEvents();
+        settle();
     }
     Result MAPI_resolveNamedAddress(TAddressResolution* out, const QString*) override {
         *out = {{21, 0, 0}, {22, 0, 0}, {23, 0, 0}, {24, 0, 0}};

@@ -1,5 +1,6 @@
 #include "widgets/controls/popup.h"
 #include "tests/controls/controlmemory.h"
+#include "tests/events.h"
 #include "utilities/confirmuseraction.h"
 
 #include <gtest/gtest.h>
@@ -103,7 +104,7 @@ TEST_F(PopupTest, KeepsTheValuesOfRemainingChoices) {
 
     QSignalSpy selected(&popup, qOverload<int>(&CPopup::selectionChanged));
     memory.FakeMemApi::MAPI_setValue(5, 3, 2, 3 + 1, FakeMemApi::All, 0); // no longer offered
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(popup.currentSelection(), -1);
     EXPECT_EQ(popup.currentRawSelection(), 3);
     EXPECT_EQ(selected.last()[0], -1);

@@ -1,8 +1,7 @@
+#include "tests/events.h"
 #include "tests/memapi/fakememapi.h"
 
 #include <gmock/gmock.h>
-
-#include <QCoreApplication>
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -37,7 +36,7 @@ TEST_F(Distribution, EachKindOfMarkIsServedOnce) {
     api.store(60, 1, 0, 11, FakeMemApi::ToConsole);
     api.store(60, 2, 0, 12, FakeMemApi::ToObservers);
     for (int i = 0; i < 3; ++i) api.MAPI_memTask(nullptr)->processSingleElement(60);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(unsent.told, 1);
     EXPECT_EQ(untold.told, 1);
     EXPECT_THAT(sent(1), ElementsAre(Pair(key(1), 11)));

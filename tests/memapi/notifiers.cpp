@@ -6,7 +6,6 @@
 
 #include <gmock/gmock.h>
 
-#include <QCoreApplication>
 #include <QLineEdit>
 
 using testing::ElementsAre;
@@ -69,7 +68,7 @@ TEST_F(Notifiers, OnlyWhatTheUserDoesIsWrittenBack) {
     bound(notifier);
     api.defaultValue = 300;
     store(7, 50);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(notifier.getValue(), 50);
     notifier.reset2defaults(0);
     EXPECT_EQ(stored(7), 300);
@@ -123,11 +122,11 @@ TEST_F(Notifiers, ARangeOfChannelsReportsAnyOfThem) {
     bound(range);
     QObject::connect(&range, SIGNAL(valueChanged(int)), &receiver, SLOT(value(int)));
     api.MAPI_setValue(60, 7, 6, 99, 0x7FF, 0);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_THAT(receiver.values, ElementsAre(0));
     range.disconnectMemAPI();
     api.MAPI_setValue(60, 7, 6, 98, 0x7FF, 0);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(receiver.values.size(), 1u);
 }
 
@@ -160,7 +159,7 @@ TEST_F(Notifiers, ANameFollowsTheMemoryAndAnEditThatIsGivenUp) {
     store(8, 0x43444546);
     QLineEdit edit;
     TNameObserver& name = nameIn(edit);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(edit.text(), "ABCDEF");
     edit.setText("nonsense");
     name.reloadValues();
@@ -183,7 +182,7 @@ TEST_F(Notifiers, ANameThatWasOnlyLookedAtIsNotWritten) {
         store(8, 0);
         QLineEdit edit;
         nameIn(edit, 2, fill);
-        QCoreApplication::processEvents();
+        settle();
         edit.setText(edit.text().trimmed());
         emit edit.returnPressed();
         EXPECT_EQ(stored(7), 0x4B696B20);
@@ -203,3 +202,4 @@ TEST(ParamInfo, TheWritersParameterMayDifferFromTheProxys) {
 }
 
 #include "notifiers.moc"
+#include "tests/events.h"

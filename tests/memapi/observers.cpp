@@ -46,11 +46,11 @@ TEST(Observers, ManyChangesFromAWorkerGiveOneRefreshWithTheLastValue) {
         for (int v = 1; v <= 10; ++v) api.MAPI_setValue(60, 7, 3, v, FakeMemApi::All, 1);
     });
     EXPECT_TRUE(values.empty());
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_THAT(values, ElementsAre(10));
 
     api.MAPI_setValue(60, 7, 3, 11, FakeMemApi::All, 1);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_THAT(values, ElementsAre(10, 11));
 }
 
@@ -63,7 +63,7 @@ TEST(Observers, DataOfARelayComesWholeAndInOrder) {
         for (Q_UINT8 frame = 0; frame < 5; ++frame)
             api.MAPI_findObserver(kTimeCodeRelayKey, nullptr)->activate({&frame, 1});
     });
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_THAT(listener.told, ElementsAre(0, 1, 2, 3, 4));
 }
 
@@ -78,10 +78,10 @@ TEST(Observers, ADeletedObserverIsNotReached) {
         api.alertObservers(Key);
         api.MAPI_findObserver(Key, nullptr)->activate({&data, 1});
     });
-    QCoreApplication::processEvents(); // must not call the killed one
+    settle(); // must not call the killed one
     EXPECT_THAT(killer.told, ElementsAre(Refresh, 7));
     api.alertObservers(Key);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(killer.told.size(), 3u);
 }
 
@@ -92,7 +92,7 @@ TEST(Observers, AnObserverMayOutliveTheMemory) {
         api.MAPI_registerObserver(&listener, Key, nullptr);
         api.alertObservers(Key);
     }
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_TRUE(listener.told.empty());
 }
 
@@ -116,10 +116,10 @@ TEST(Observers, WhatChangedWhileSuspendedIsToldAfterwards) {
     api.MAPI_suspendNotifications(true);
     for (int v = 1; v < 4; ++v) api.MAPI_setValue(60, 7, 3, v, FakeMemApi::All, 1);
     api.MAPI_suspendNotifications(false);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_TRUE(listener.told.empty());
     api.MAPI_suspendNotifications(false);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_THAT(listener.told, ElementsAre(Refresh));
 }
 
@@ -132,7 +132,7 @@ TEST(Observers, NobodyIsToldOrRegisteredWhileClosingDown) {
     EXPECT_EQ(api.MAPI_closingDown(false), S_OK);
     EXPECT_EQ(api.MAPI_registerObserver(&listener, Key + 1, nullptr), S_OK);
     EXPECT_EQ(api.MAPI_findObserver(Key + 1, nullptr), nullptr);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_TRUE(listener.told.empty());
 }
 
@@ -173,7 +173,7 @@ TEST(Observers, WindowsComeAndGoWhileValuesChange) {
             QObject::connect(control, &CSimpleNotifier::valueChanged, [&](int) { ++refreshes; });
         }
         api.MAPI_bindChannel(&window, 3);
-        if (i % 3) QCoreApplication::processEvents();
+        if (i % 3) settle();
         if (i < 199) continue;
         // The last window stays until a change has reached it.
         const int shown = refreshes;

@@ -2,6 +2,7 @@
 
 #include "addons/common/rackpatch.h"
 #include "memapi/undostep.h"
+#include "tests/events.h"
 #include "widgets/controls/popup.h"
 
 #include <QLabel>
@@ -65,14 +66,14 @@ TEST(RackPatches, goWhereTheyAreChosenTo) {
     EXPECT_TRUE(out.name->isHidden());
     rack.set(inserts, 9, 108);
     rack.set(inserts, 4, 57);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(out.popup->text(), "INS CH10");
     EXPECT_EQ(questionsDuring([&] { out.popup->setSelectionConfirm(5); }, {yes}),
               QStringList{"Change patch?\n[GEQ2] : INS CH10 -> INS CH5\n\n"
                           "SLOT1-1 is already patched to INS IN CH5"});
     EXPECT_EQ(rack.get(inserts, 4), 108);
     EXPECT_EQ(rack.get(inserts, 9), 0);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_FALSE(out.name->isHidden());
     EXPECT_EQ(out.name->text().trimmed(), "ch 5");
     rack.memory().MAPI_performUndoRedo(true);
@@ -100,11 +101,11 @@ TEST(RackPatches, takeTheirSourceFromTheRackTheyShow) {
 TEST(PatchIndex, readsOnceHoweverMuchWasPatched) {
     Rack rack;
     const auto index = PatchIndex::of(rack.memory());
-    QCoreApplication::processEvents();
+    settle();
     int reads = 0;
     QObject::connect(index.get(), &PatchIndex::changed, [&] { ++reads; });
     for (int channel = 0; channel < 48; ++channel) rack.set(inserts, channel, 57);
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(reads, 1);
     EXPECT_EQ(index->fedBy(57, patches::channelEntries).size(), 48u);
     EXPECT_EQ(index->fedBy(57, patches::channelEntries).front(), 56);

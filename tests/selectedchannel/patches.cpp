@@ -1,3 +1,4 @@
+#include "tests/events.h"
 #include "tests/questions.h"
 #include "tests/selectedchannel/desk.h"
 #include "widgets/controls/popup.h"
@@ -77,7 +78,7 @@ TEST(Patches, stayWhenTheChannelChangesUnderTheQuestion) {
     for (const auto& [popup, item] : {std::pair("csInPatchPopup", 9), {"DirectPopup", 9}}) {
         desk.select(0);
         ASSERT_TRUE(eventually([&] { return channelOf(window) == 0; }));
-        QCoreApplication::processEvents();
+        settle();
         EXPECT_EQ(
             questionsDuring([&] { in<CPopup>(window, popup).setSelectionConfirm(item); }, {console}).size(),
             1)

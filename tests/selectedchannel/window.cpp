@@ -1,4 +1,5 @@
 #include "memapi/imemapixtnd.h"
+#include "tests/events.h"
 #include "tests/selectedchannel/desk.h"
 #include "widgets/controls/dial.h"
 #include "widgets/controls/fader.h"
@@ -161,14 +162,14 @@ TEST(SelectedChannel, showsManyChangesAtOnce) {
     const auto window = desk.open(Desk::MainView);
     window->show();
     ASSERT_TRUE(eventually([&] { return window->isVisible(); }));
-    QCoreApplication::processEvents();
+    settle();
     Paints paints(in(window, "eqG_4"));
     for (int gain = 1; gain <= 50; ++gain)
         for (const ParameterNamed band : std::initializer_list<ParameterNamed>{
                  "kInputEQ/kEQ1G", "kInputEQ/kEQ2G", "kInputEQ/kEQ3G", "kInputEQ/kEQ4G"})
             desk.set(band, 0, gain);
     ASSERT_TRUE(eventually([&] { return in<CDial>(window, "eqG_4").value() == 50; }));
-    QCoreApplication::processEvents();
+    settle();
     EXPECT_EQ(paints.count, 1);
 }
 
