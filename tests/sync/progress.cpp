@@ -25,5 +25,9 @@ TEST(Progress, OfAnUploadFollowsItsBytes) {
     desk.console.setDelay(std::chrono::milliseconds(1));
     ASSERT_EQ(desk.api->MAPI_totalRecall(nullptr, true, 0, &listener, nullptr), S_OK);
     const double all = listener.steps.back().second;
-    for (const auto& [told, bytes] : listener.steps) EXPECT_NEAR(told, bytes / all, 0.1);
+    // What is told was true at some time since the last step; the upload doesn't wait for the listener.
+    for (double before = 0; const auto& [told, bytes] : listener.steps) {
+        EXPECT_GT(told, std::exchange(before, bytes) / all - 0.1);
+        EXPECT_LT(told, bytes / all + 0.1);
+    }
 }
