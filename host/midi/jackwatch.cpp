@@ -4,6 +4,8 @@
 
 #include <jack/jack.h>
 
+#include <cerrno>
+#include <cstring>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -13,6 +15,9 @@ JackWatch::JackWatch(std::function<void()> onEnd)
     // Without these, each look for a server writes several lines to the terminal.
     jack_set_error_function([](const char*) {});
     jack_set_info_function([](const char*) {});
+    // The first call reads the translations, under a lock. JACK's threads make it when the server ends, and
+    // are then cancelled: the lock would stay, and every later call would wait for ever.
+    std::strerror(ENOENT);
 }
 
 bool JackWatch::running() {
