@@ -4,6 +4,7 @@
 
 #include "console/link/sync/librarylink.h"
 
+#include <numeric>
 #include <random>
 #include <set>
 
@@ -22,6 +23,7 @@ struct Scene {
     int focus = 0;
     bool fade = false, guarded = false;
 
+    bool operator==(const Scene&) const = default;
     void takeRowOf(const Scene& other) {
         const int own = mark;
         *this = other;
@@ -328,6 +330,7 @@ private:
         // It may stand elsewhere here, which only a scene that is there once can show.
         const auto isIt = [&](const auto& other) { return scene && other && other->mark == scene->mark; };
         if (!scene || (waiting && std::ranges::count_if(plain.scenes, isIt) != 1)) return;
+        if (waiting && !std::ranges::count(plain.scenes, scene)) return; // it would sound as it is there
         if (waiting && !story.last().startsWith("drag") && story.last() != "UNDO") return;
         tell("the console recalls", number);
         plain.recall(waiting ? int(std::ranges::find_if(plain.scenes, isIt) - plain.scenes.begin()) : number);
@@ -379,7 +382,12 @@ TEST(SetLists, KeepTheirScenesWhateverBothUsersDo) {
     constexpr int few = 4;
     const int first = qEnvironmentVariableIntValue("TALVO_FIRST_EVENING"),
               wanted = qEnvironmentVariableIntValue("TALVO_EVENINGS");
-    for (int evening = first; evening < first + (wanted ? wanted : few) && !HasFailure(); ++evening) {
+    std::vector<int> evenings(std::size_t(wanted ? wanted : few));
+    std::iota(evenings.begin(), evenings.end(), first);
+    // These reorder once more what has reached the console in part, or not at all.
+    if (!wanted) evenings.insert(evenings.end(), {66, 219});
+    for (const int evening : evenings) {
+        if (HasFailure()) break;
         SCOPED_TRACE("evening " + std::to_string(evening));
         const bool online = evening % few != 0;
         Evening(unsigned(evening), online).play();

@@ -83,3 +83,21 @@ TEST(LibraryUndo, OfASceneRecallEndsTheHistoryOfTheMix) {
         EXPECT_EQ(s.desk.api->MAPI_performUndoRedo(true), E_FAIL);
     }
 }
+
+// No entry takes the new number to the console, and under the old one stands another scene now.
+TEST(Reorder, AndItsUndoMoveTheNumberOfACurrentSceneThatWasCleared) {
+    SetList s;
+    s.meetConsole();
+    for (const int scene : {1, 3, 2}) s.consoleDoes("LibStr__", scene);
+    s.consoleDoes("LibClr__", 2);
+    const auto expectCurrent = [&](int number) {
+        s.rest();
+        s.sendWaitingEntries();
+        EXPECT_EQ(s.shownInMaster(), number);
+        EXPECT_EQ(s.desk.difference(), "");
+    };
+    s.drag(1, 1, SetList::Below, 3);
+    expectCurrent(1);
+    s.press("onoffUndo");
+    expectCurrent(2);
+}

@@ -253,7 +253,6 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
             ClearEntry(place);
         ++place;
     }
-    api.libraryLink().reordered(kind, first, {from.begin(), from.end()});
 
     const auto follow = [&](short module, short parameter, int instance) {
         const auto moved = from.indexOf(memory()[module].GetRawValue(instance, parameter));
@@ -265,6 +264,7 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
     for (const short number : {kLibNow, kLibLast}) follow(kBackupLibrary, number, kind);
     for (int rack = 0; kind == kEffectLibrary && rack < memory()[kBackupEffectLibrary].instances(); ++rack)
         follow(kBackupEffectLibrary, kEffectLibLast, rack);
+    api.libraryLink().reordered(kind, first, {from.begin(), from.end()});
     return answer(Mem::Done);
 }
 

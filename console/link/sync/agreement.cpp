@@ -65,6 +65,7 @@ void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     turn(Turn::NewSession);
     ledger.startAnew(Clock::now(), true);
+    api.libraryLink().forgetMoves();
     takenBack.clear();
     linkChanged(true); // it knows nothing of the console yet
 }
@@ -443,6 +444,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     agreement.transfer = this;
     if (!partial) {
         agreement.ledger.startAnew(Clock::now(), withLibraries);
+        if (withLibraries) agreement.api.libraryLink().forgetMoves();
         agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
         agreement.takenBack.clear();
     }

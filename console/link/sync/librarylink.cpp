@@ -455,31 +455,36 @@ void LibraryLink::unmarkPending(int kind, int entry) {
 }
 
 void LibraryLink::reordered(int kind, int first, const std::vector<int>& from) {
+    // An empty place is one at the console by now, unless it was waiting before.
+    const auto travels = [&](int entry) {
+        return isPending(kind, entry) || api.image().library(kind)->IsEntryUsed(entry);
+    };
     const auto before = formerly;
     for (int i = 0; i < int(from.size()); ++i) {
         const auto known = before.find({kind, from[std::size_t(i)]});
         formerly[{kind, first + i}] = known == before.end() ? from[std::size_t(i)] : known->second;
-        lastMoved[{kind, first + i}] = formerly[{kind, first + i}];
+        if (travels(first + i)) underWay.insert({kind, first + i});
     }
+    const int current = api.image()[kBackupLibrary].GetRawValue(kind, kLibLast);
+    if (api.fullyOnline() && !travels(current)) arrived(kind, current); // it was cleared
 }
 
 // Neither earlier nor later: a store of the current entry at the console would hit another one.
 void LibraryLink::arrived(int kind, int entry) {
-    lastMoved.erase({kind, entry});
     for (const short number : {kLibNow, kLibLast}) {
         const int current = api.image()[kBackupLibrary].GetRawValue(kind, number);
         const auto moved = formerly.find({kind, current});
         if (moved != formerly.end() && (entry == current || entry == moved->second))
             api.MAPI_transmitValue(kBackupLibrary, number, short(kind), unsigned(current));
     }
+    formerly.erase({kind, entry});
+    underWay.erase({kind, entry});
 }
 
 bool LibraryLink::meansTheSame(const ValueDifference& found) const {
     const auto [module, parameter, kind] = found.address;
     if (module != kBackupLibrary || (parameter != kLibNow && parameter != kLibLast)) return false;
-    const auto moved = lastMoved.find({kind, found.ours});
-    return moved != lastMoved.end() && moved->second == found.theirs &&
-           !api.agreement().isCommon({kind, found.ours});
+    return underWay.contains({kind, found.ours}) && !api.agreement().isCommon({kind, found.ours});
 }
 
 // Where the entry stands here that the console still has under another number.

@@ -41,13 +41,15 @@ public:
     SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
     // It waited until the console's user turned to its number. A transfer may have been ordered by then.
     bool isWithdrawn(int kind, int entry) const { return withdrawn.contains({kind, entry}); }
-    // The user has given them another order.
+    // The user has given them another order, and the number of the current one has followed.
     void reordered(int kind, int first, const std::vector<int>& from);
     // One of them is at the console now. If it is the current one, or has taken its old place, the console
     // learns the new number.
     void arrived(int kind, int entry);
     // Whether the numbers of the current entry differ only because it hasn't got to its new place there.
     bool meansTheSame(const ValueDifference& found) const;
+    // All entries are replaced, on one side or the other.
+    void forgetMoves() { underWay.clear(); }
     // They have been sent, or aren't to be.
     void forgetPending();
 
@@ -78,9 +80,9 @@ private:
     CorvanIMemAPI& api;
     SyncSelection pending;
     std::set<std::pair<int, int>> withdrawn;
-    std::map<std::pair<int, int>, int> formerly;  // the number that a pending entry has at the console
-    std::map<std::pair<int, int>, int> lastMoved; // the same until it arrives, if only much later
-    int protectedEntry = 0;                       // or released; the last one
+    std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
+    std::set<std::pair<int, int>> underWay; // moved here and not there yet, also after a transfer that failed
+    int protectedEntry = 0;                 // or released; the last one
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
     // By what they were to do, kind and entry: the numbers of the commands that the console hasn't answered.

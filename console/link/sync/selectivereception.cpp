@@ -21,7 +21,7 @@ void CorvanIMemAPIQObject::startSelectiveBulkReception() {
     SharedSyncSelection selection;
     {
         const ApiLocker lock(api.mutex());
-        if (!api.libraryLink().hasPending()) return;
+        if (!api.libraryLink().hasPending()) return api.libraryLink().forgetPending();
         selection = api.libraryLink().pendingEntries();
     }
     QPointer<QWidget> window;
