@@ -228,13 +228,14 @@ TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
 // A transfer doesn't wait for the answer to the last question, which comes all the same.
 TEST(InAgreement, TakesNoAnswerThatWasGivenUpForAMoveOfTheConsole) {
     constexpr wire::Address fader{kInputFader, kFader, 3};
-    Agreeing desk;
     std::binary_semaphore asked(0), mayAnswer(0);
-    desk.store.asked = [&, first = true](const wire::Address& address) mutable {
+    Agreeing desk;
+    const auto holdFirstAnswer = [&, first = true](const wire::Address& address) mutable {
         if (address != fader || !std::exchange(first, false)) return;
         asked.release();
         mayAnswer.acquire();
     };
+    desk.console.meanwhile([&] { desk.store.asked = holdFirstAnswer; });
     desk.set(kInputFader, kFader, 3, 500);
     EXPECT_TRUE(eventually([&] { return asked.try_acquire(); }));
     const Comparer::Pause transfer(desk.api->agreement().comparer());
