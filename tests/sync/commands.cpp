@@ -263,6 +263,7 @@ TEST(Undo, OfARecallOutlastsThatAnEntryIsSent) {
     constexpr int entry = 5, mix = 512;
     desk.console.edit({kInputFader, kFader, 3}, 300);
     desk.console.command("LibStr__", "SCENE___", {entry, mix});
+    desk.quiet(); // or the next move may be taken for the answer about the first
     desk.console.edit({kInputFader, kFader, 3}, 500);
     desk.console.command("LibRcl__", "SCENE___", {entry, mix});
     desk.quiet();

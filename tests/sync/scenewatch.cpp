@@ -87,7 +87,7 @@ void SceneWatch::replaceHere(int number, bool warned, const std::function<bool()
         const int last = lastStoredThere;
         if (!sides[Here].unheard.empty() || sides[There].unheard.contains(last)) {
             sides[There].claimed.insert(last);
-            sides[There].released.insert(there[std::size_t(last)]);
+            giveUp(there[std::size_t(last)]); // the editor follows, if it was its own store
         }
     }
     for (int each = 1; each < kNumbers; ++each) {
