@@ -88,10 +88,15 @@ TEST_F(Entries, AreNotNamedAfterTheOneRecalledLast) {
     for (QObject* curve : {&kick, &snare}) curve->setProperty("lib_store", 0);
     kick.setProperty("lib_title", "Kick EQ");
     snare.setProperty("lib_title", "Snare EQ");
-    kick.setProperty("lib_recall_lib", 0);
+    const auto recallKick = [&] {
+        desk.quiet();
+        kick.setProperty("lib_recall_lib", 0);
+        desk.quiet();
+    };
+    recallKick();
     snare.setProperty("lib_store", 0);
     EXPECT_EQ(snare.property("lib_title").toString().trimmed(), "Snare EQ");
-    kick.setProperty("lib_recall_lib", 0);
+    recallKick();
     for (const bool inFile : {true, false}) {
         entry(kInputEQLibrary, 62, inFile).setProperty("lib_store", 0);
         EXPECT_EQ(entry(kInputEQLibrary, 62, inFile).property("lib_title").toString().trimmed(), "");
