@@ -278,6 +278,28 @@ TEST(InAgreement, ComparesWhatFollowedFromAPairMadeHere) {
     EXPECT_EQ(desk.value(kMatrixAttenuator, kAttGang, 7), 2);
 }
 
+// The partner follows at the console, and here once it is known that the two are a pair.
+TEST(InAgreement, ComparesWhatFollowedFromAPairThatHadNotCome) {
+    Agreeing desk;
+    const auto partnersFollow = [&](int value) { desk.console.edit({kMuteSafeMix, kMuteSafeOn, 7}, value); };
+    for (const int channel : {6, 7}) desk.console.setValue({kMixPair, kPair, channel}, 1);
+    bool moved = false;
+    desk.port.overhear([&](const QByteArray& message) {
+        const bool asksForTheMix = message[2] == '\x20' && message[5] == 'M';
+        if (asksForTheMix && !std::exchange(moved, true)) partnersFollow(1);
+    });
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    EXPECT_EQ(desk.difference(), "");
+
+    // After a download only the console can take back its recall, which has released the pair.
+    desk.console.command("LibRcl__", "SCENE___", {0, kLiveRecords});
+    desk.quiet();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.command("LibRclUd", "SCENE___", {0, 0});
+    partnersFollow(0);
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // Also where there is only one: a question names a single channel.
 TEST(InAgreement, AsksForNoValueOfEveryChannel) {
     Agreeing desk;

@@ -170,8 +170,9 @@ void Agreement::changed(std::span<const ParamAddress> addresses) {
         // What only the console knows is no work of anybody here.
         const bool ofConsole = ownerOf(address.module, address.parameter) == Owner::Console;
         touch(address, ofConsole ? Hand::Taken : acting);
-        // What followed over there may depend on what crossed it.
-        if (acting > Hand::Taken && changesOthers(address.module, address.parameter))
+        // What followed over there may depend on what crossed it, or on pairs that aren't known here yet.
+        const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
+        if (acting > Hand::Taken && (followsPairs || changesOthers(address.module, address.parameter)))
             touch(*part, Hand::Nobody);
         any = true;
     }
