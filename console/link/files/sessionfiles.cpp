@@ -92,6 +92,8 @@ Result SessionFiles::test(QDataStream& stream, int form, QStringList& refused) {
 void SessionFiles::apply(const ConsoleData& data) {
     const ApiLocker lock(api.mutex());
     api.MAPI_flushUndoBuffers();
+    for (int library = 0; library < kLibraryCount; ++library) api.libraryOvertaken(library);
+    api.leaveConsole();
     api.agreement().part(QStringLiteral("the session was opened from a file"));
     data.apply(api.image());
     api.image().library(kSceneLibrary)->UpdateEditFlag(Change::FromConsole);
