@@ -123,10 +123,7 @@ void SessionFiles::loadSurroundings(QDataStream& stream, int preferences) {
 Result SessionFiles::loadPreferences(QDataStream& stream, int which) {
     IPrefsQuery* const preferences = api.MAPI_prefs();
     if (!preferences) return S_OK;
-    const bool model48 = api.MAPI_isModel48(nullptr);
     const Result result = preferences->PQ_load(stream, which);
-    // A console that is there knows better which model it is.
-    if (api.fullyOnline()) api.MAPI_setConsoleModel(model48);
     if (TMIDIProxyInOut* const port = api.MAPI_ioProxy(0); port && result == S_OK) {
         const QUuid chosen[] = {preferences->PQ_getUuid(false), preferences->PQ_getUuid(true)};
         port->setPorts(chosen, 0);
