@@ -339,6 +339,7 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
         ledger.forgive(item);
     if (!holdsNoWork(standing) && std::ranges::count(differences, kSounding, &ValueDifference::address)) {
         // A recall got lost on its way here or there.
+        api.mixOvertaken();
         api.libraryLink().forgetUndo();
         fetch(kMix);
     }
