@@ -384,6 +384,23 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_EQ(desk.value(kBackupPhantomMaster, kPhantomMaster, 0), 1);
 }
 
+// It has moved nothing, so live control goes on.
+TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
+    for (const auto& reason :
+         {wire::Address{kUK_Password_Admin, kPassword1, 0}, {kConsoleInfo, kLoadingStatus, 0}}) {
+        Desk desk;
+        desk.goOnline();
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.console.setValue(reason, 0x41414141);
+        EXPECT_NE(desk.synchronise(true), S_OK);
+        EXPECT_TRUE(desk.api->fullyOnline());
+        desk.set(kInputFader, kFader, 3, 700);
+        desk.quiet();
+        EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
+        EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
+    }
+}
+
 // On a slow cable the console's mix takes its time.
 TEST(InAgreement, MovesNoLiveFaderBeforeItsMixHasCome) {
     Desk desk;

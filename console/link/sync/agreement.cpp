@@ -443,6 +443,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     const ApiLocker lock(agreement.api.mutex());
     agreement.gather();
     agreement.transfer = this;
+    before = agreement.standing;
     if (!partial) {
         agreement.ledger.startAnew(Clock::now(), withLibraries);
         if (withLibraries) agreement.api.libraryLink().forgetMoves();
@@ -458,7 +459,10 @@ Agreement::Transfer::~Transfer() {
     agreement.gather();
     agreement.transfer = nullptr;
     if (!partial && !agreement.isApart()) {
-        if (!success) agreement.part(kBrokeOff);
+        if (wasRefused && sharesMix(before))
+            agreement.standing = before; // nothing was moved, so this still holds
+        else if (!success)
+            agreement.part(kBrokeOff);
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
     }

@@ -91,13 +91,15 @@ public:
         Transfer(Agreement& agreement, bool partial, bool withLibraries, bool upload);
         ~Transfer();
         void succeeded() { success = true; }
+        void refused() { wasRefused = true; } // before it had begun
 
     private:
         friend Agreement;
         Agreement& agreement;
         const Comparer::Pause pause;
         const bool partial, withLibraries, upload;
-        bool success = false;
+        Standing before;
+        bool success = false, wasRefused = false;
     };
 
 private:
