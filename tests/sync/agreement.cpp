@@ -374,6 +374,15 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_EQ(desk.difference(), "");
     EXPECT_FALSE(desk.api->document().DSL_documentDirty());
 
+    // But the file of one that was saved at once holds nothing of it.
+    desk.api->MAPI_setOnline(0);
+    desk.api->rebuild();
+    desk.api->document().DSL_setDocumentName("show.KTD");
+    desk.switchOn();
+    desk.goOnline();
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_TRUE(desk.api->document().DSL_documentDirty());
+
     desk.api->MAPI_setOnline(0);
     desk.api->rebuild();
     desk.set(kBackupPhantomMaster, kPhantomMaster, 0, 1);

@@ -145,9 +145,9 @@ QString Agreement::notice() const {
 Agreement::Acting::Acting(Agreement& agreement, Hand by)
     : agreement(agreement)
     , before(agreement.acting)
-    , noEdit(by == Hand::Taken &&
-             (holdsNoWork(agreement.standing) || (agreement.transfer && agreement.transfer->upload)) &&
-             !agreement.api.document().DSL_documentDirty()) {
+    , noEdit(by == Hand::Taken && !agreement.api.document().DSL_documentDirty() &&
+             ((holdsNoWork(agreement.standing) && !agreement.api.document().DSL_documentSaved()) ||
+              (agreement.transfer && agreement.transfer->upload))) {
     agreement.gather();
     agreement.acting = by;
 }

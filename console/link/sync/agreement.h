@@ -46,7 +46,8 @@ public:
     private:
         Agreement& agreement;
         const Hand before;
-        // What comes into a session without work is none, nor what the console is asked while it is sent one.
+        // What comes into a session without work is none, unless that was saved before; nor is what the
+        // console is asked during an upload.
         const bool noEdit;
     };
     void changed(std::span<const ParamAddress> addresses);
