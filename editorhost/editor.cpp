@@ -11,6 +11,7 @@
 #include "memapi/imemapi.h"
 #include "memapi/imemapixtnd.h"
 #include "platform/appserver.h"
+#include "platform/online.h"
 #include "platform/preferences.h"
 #include "platform/settings.h"
 #include "utilities/input.h"
@@ -85,6 +86,7 @@ Result CompIMPInitialise::QueryInterface(const IID& id, void** out) {
 Result CompIMPInitialise::Initialise(IUnknown* newHost, IHostMidi* newMidi, void*, void*, quint32* flags) {
     if (!newHost || !flags) return E_INVALIDARG;
     *flags &= HostEventContext::kMidiEvents;
+    const bool connected = memAPI && (memAPI->MAPI_online() & Online::Connected) == Online::Connected;
     if (host) Uninitialise();
     host = ComPtr<IUnknown>::share(newHost);
     midi = ComPtr<IHostMidi>::share(newMidi);
@@ -92,10 +94,12 @@ Result CompIMPInitialise::Initialise(IUnknown* newHost, IHostMidi* newMidi, void
     const bool first = !memAPI;
     if (first)
         if (const Result result = createMemory(); failed(result)) return result;
-    startSession(first);
+    startSession();
     if (first) {
         if (auto* document = documentOf(memAPI.get())) document->DSL_setDocumentDirty(false);
         addOns.attach(memAPI.get(), server.get());
+    } else {
+        takeModel(connected);
     }
     advise();
     return S_OK;
@@ -110,7 +114,7 @@ Result CompIMPInitialise::createMemory() {
     return S_OK;
 }
 
-void CompIMPInitialise::startSession(bool first) {
+void CompIMPInitialise::startSession() {
     // Before the memory is bound, which reads the console's device number.
     QSettings settings = userSettings();
     preferences->PQ_readSettings(settings);
@@ -122,12 +126,21 @@ void CompIMPInitialise::startSession(bool first) {
     facets->events.start(*memAPI, ports);
     CDial::setVerticalMode(preferences->PQ_get(preference::DialsTurn).toInt() == 0);
     // The first meter asks by itself; those that are already shown don't.
+    if (IMemAPIxtnd* const more = memAPI->MAPI_xtnd(nullptr))
+        more->MAPI_enableMeters(preferences->PQ_get(preference::Meters).toInt() != 0);
+}
+
+// A connected console has said which model it is. Another one here would count as another console.
+void CompIMPInitialise::takeModel(bool connected) {
     IMemAPIxtnd* const more = memAPI->MAPI_xtnd(nullptr);
     if (!more) return;
-    more->MAPI_enableMeters(preferences->PQ_get(preference::Meters).toInt() != 0);
-    // A new memory takes its model from the preferences by itself.
-    const bool model48 = preferences->PQ_get(preference::With48Inputs).toInt() != 0;
-    if (!first && model48 != more->MAPI_isModel48(nullptr)) more->MAPI_setConsoleModel(model48);
+    const bool present = more->MAPI_isModel48(nullptr);
+    const bool chosen = preferences->PQ_get(preference::With48Inputs).toInt() != 0;
+    if (chosen == present) return;
+    if (connected)
+        preferences->PQ_set(preference::With48Inputs, int(present));
+    else
+        more->MAPI_setConsoleModel(chosen);
 }
 
 void CompIMPInitialise::keepPreferences() {

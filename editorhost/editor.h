@@ -60,7 +60,8 @@ private:
 
     ~CompIMPInitialise();
     Result createMemory();
-    void startSession(bool first);
+    void startSession();
+    void takeModel(bool connected);
     void keepPreferences();
     void advise();
     void beginEnd();

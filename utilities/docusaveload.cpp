@@ -173,7 +173,7 @@ Result TDocuSaveLoad::DSL_saveAs(QWidget* parent, int arg) {
     saved = false;
     const Result result = DSL_save(parent, arg);
     // After an export, or when the user gave up, the document still has the file that it had.
-    if (result == S_OK || aborted(result)) saved |= before;
+    if (result == S_OK || aborted(result)) saved = saved || before;
     return result;
 }
 
@@ -228,7 +228,7 @@ Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<R
         return now.value(entry) != before.value(entry) && now.value(entry) != entriesOfFile.value(entry);
     };
     if (DSL_documentDirty()) {
-        saved |= wasSaved;
+        saved = saved || wasSaved;
         if (saved && (result != S_OK || std::ranges::any_of(entriesOfFile.keys(), isLost)))
             forgetFile(freeNameBeside(documentName));
     } else if (wasDirty && !saved) {

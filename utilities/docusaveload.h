@@ -7,6 +7,7 @@
 #include <QString>
 #include <QStringList>
 
+#include <atomic>
 #include <functional>
 #include <utility>
 
@@ -95,7 +96,7 @@ private:
     Result ended(Result result, const QString& name, int format);
 
     bool dirty = false;
-    bool saved = false;                      // has a file of format 0
+    std::atomic<bool> saved = false;         // has a file of format 0
     std::pair<QString, QByteArray> lastFile; // that was read or written here: its name and digest
     Entries entriesOfFile;                   // of that one
     QString proposal;                        // of a name for a file that it doesn't have yet

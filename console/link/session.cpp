@@ -22,7 +22,6 @@ Result CorvanIMemAPI::MAPI_loadViaStream(QDataStream& stream) {
     if (!stream.device()) return E_FAIL;
     const auto result = std::make_shared<std::atomic<Result>>(E_FAIL);
     callOnGui([this, result, bytes = stream.device()->readAll()] {
-        leaveConsole();
         PersistentStream own(bytes);
         if (documentObject->DSL_loadFromStream(own, SessionFiles::HostProject) == S_OK) *result = S_OK;
     });

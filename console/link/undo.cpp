@@ -91,7 +91,9 @@ bool resetsOthers(const ParamAddress& at) {
 
 Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
-    const auto step = undo.takeNewest(undoing ? UndoHistory::Undo : UndoHistory::Redo);
+    const auto list = undoing ? UndoHistory::Undo : UndoHistory::Redo;
+    auto step = undo.takeNewest(list);
+    while (step && step->replaced.empty()) step = undo.takeNewest(list); // of a press that changed nothing
     if (!step) return E_FAIL;
     undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, {.replaced = exchange(step->replaced)});
     return S_OK;

@@ -40,6 +40,16 @@ class Road(stage.WindowTest):
         self.program.click(self.main, *DIAL, button=4)
         until(self.changes, what='the turn of the dial')
 
+    def test_the_set_up_never_makes_another_console_of_it(self):
+        self.program.click(self.main, *DIAL, button=4)
+        until(self.changes, what='the turn of the dial')
+        self.program.press('ctrl+comma', window=self.main)
+        dialog = self.program.window('Set-up')
+        self.desk.ask('forget')
+        self.program.press('alt+m', 'Up', 'Return', window=dialog)
+        until(lambda: any('30 3e 11 01 03 35' in m for m in self.desk.heard()), what='the question for its model')
+        self.program.in_step(self.main)
+
     def test_what_is_prepared_without_the_console_stays_away_from_it(self):
         self.desk.stop()
         time.sleep(1)

@@ -191,8 +191,10 @@ TEST(Undo, TakesBackWhatTheMouseBegan) {
     fader.set(100);
     fader.click();
     fader.set(700);
+    fader.click(); // changes nothing, and so is no step
     fader.click(Qt::ControlModifier | Qt::ShiftModifier);
-    EXPECT_EQ(fader.presses, 1); // the other one went no further
+    fader.click();
+    EXPECT_EQ(fader.presses, 3); // the one with the keys went no further
     EXPECT_EQ(link.value(kInputFader, kFader, 4), 823);
     fader.click({}, Qt::RightButton);
 

@@ -189,6 +189,24 @@ TEST_F(SessionFile, BeginsWithWhatItIs) {
             << version << name;
 }
 
+// The lists' UNDO would bring an entry of the old one back into the new one.
+TEST_F(SessionFile, FromAProjectHasNothingToTakeBack) {
+    Link link;
+    link.goOnline();
+    const auto open = [&](const QByteArray& bytes) {
+        PersistentStream stream(bytes);
+        return link.api->MAPI_loadViaStream(stream);
+    };
+    const QByteArray project = save(link, SessionFiles::HostProject);
+    scene(link, 7)->setProperty("lib_store", 0);
+    EXPECT_EQ(open(project.first(200)), E_FAIL);
+    EXPECT_TRUE(link.api->fullyOnline()) << "although nothing was opened";
+    EXPECT_TRUE(scene(link, 7)->property("lib_has_undo").toBool());
+    EXPECT_EQ(open(project), S_OK);
+    EXPECT_FALSE(link.api->fullyOnline());
+    EXPECT_FALSE(scene(link, 7)->property("lib_has_undo").toBool());
+}
+
 TEST(SessionDocument, StaysWhenAnotherFileIsNone) {
     const QTemporaryDir folder;
     ScriptedDialogs user;

@@ -396,6 +396,15 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_EQ(desk.difference(), "");
     EXPECT_FALSE(desk.api->document().DSL_documentDirty());
 
+    // But the file of one that was saved at once holds nothing of it.
+    desk.api->MAPI_setOnline(0);
+    desk.api->rebuild();
+    desk.api->document().DSL_setDocumentName("show.KTD");
+    desk.switchOn();
+    desk.goOnline();
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_TRUE(desk.api->document().DSL_documentDirty());
+
     desk.api->MAPI_setOnline(0);
     desk.api->rebuild();
     desk.set(kBackupPhantomMaster, kPhantomMaster, 0, 1);
@@ -404,6 +413,23 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 0);
     EXPECT_EQ(desk.value(kBackupPhantomMaster, kPhantomMaster, 0), 1);
+}
+
+// It has moved nothing, so live control goes on.
+TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
+    for (const auto& reason :
+         {wire::Address{kUK_Password_Admin, kPassword1, 0}, {kConsoleInfo, kLoadingStatus, 0}}) {
+        Desk desk;
+        desk.goOnline();
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.console.setValue(reason, 0x41414141);
+        EXPECT_NE(desk.synchronise(true), S_OK);
+        EXPECT_TRUE(desk.api->fullyOnline());
+        desk.set(kInputFader, kFader, 3, 700);
+        desk.quiet();
+        EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
+        EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
+    }
 }
 
 // On a slow cable the console's mix takes its time.

@@ -1,3 +1,4 @@
+#include "memapi/undostep.h"
 #include "tests/sync/storm.h"
 
 // The console's scenes have become other ones without a word, and its user goes on before the editor has
@@ -41,6 +42,23 @@ TEST(Unnoticed, AnotherShowGetsNoFurtherThanItsUserReaches) {
         EXPECT_EQ(desk.api->agreement().difference(), "Scene 5") << name;
         EXPECT_TRUE(&name == &acts->first || scenes.GetEntryField(his, fader) == 222) << name;
     }
+}
+
+// The steps before it belong to another mix, into which a single fader would jump.
+TEST(Unnoticed, ARecallEndsTheHistoryLikeOneThatIsHeard) {
+    Desk desk;
+    desk.goOnline();
+    for (const int scene : {5, 6}) desk.console.command("LibStr__", "SCENE___", {scene, 512});
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    const ParameterChange move{{kInputFader, 3, kFader}, 700};
+    changeTogether(*desk.api, {&move, 1});
+    desk.quiet();
+    desk.console.meanwhile(
+        [&] { desk.store.memory().library(kSceneLibrary)->Recall(0, 0, 5, Change::None); });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 0);
+    EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
 }
 
 // Taking it makes the scene an edited one here. Whether it is at the console, that knows best itself.

@@ -92,6 +92,8 @@ Result SessionFiles::test(QDataStream& stream, int form, QStringList& refused) {
 void SessionFiles::apply(const ConsoleData& data) {
     const ApiLocker lock(api.mutex());
     api.MAPI_flushUndoBuffers();
+    for (int library = 0; library < kLibraryCount; ++library) api.libraryOvertaken(library);
+    api.leaveConsole();
     api.agreement().part(QStringLiteral("the session was opened from a file"));
     data.apply(api.image());
     api.image().library(kSceneLibrary)->UpdateEditFlag(Change::FromConsole);
@@ -121,10 +123,7 @@ void SessionFiles::loadSurroundings(QDataStream& stream, int preferences) {
 Result SessionFiles::loadPreferences(QDataStream& stream, int which) {
     IPrefsQuery* const preferences = api.MAPI_prefs();
     if (!preferences) return S_OK;
-    const bool model48 = api.MAPI_isModel48(nullptr);
     const Result result = preferences->PQ_load(stream, which);
-    // A console that is there knows better which model it is.
-    if (api.fullyOnline()) api.MAPI_setConsoleModel(model48);
     if (TMIDIProxyInOut* const port = api.MAPI_ioProxy(0); port && result == S_OK) {
         const QUuid chosen[] = {preferences->PQ_getUuid(false), preferences->PQ_getUuid(true)};
         port->setPorts(chosen, 0);

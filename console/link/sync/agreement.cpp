@@ -145,9 +145,9 @@ QString Agreement::notice() const {
 Agreement::Acting::Acting(Agreement& agreement, Hand by)
     : agreement(agreement)
     , before(agreement.acting)
-    , noEdit(by == Hand::Taken &&
-             (holdsNoWork(agreement.standing) || (agreement.transfer && agreement.transfer->upload)) &&
-             !agreement.api.document().DSL_documentDirty()) {
+    , noEdit(by == Hand::Taken && !agreement.api.document().DSL_documentDirty() &&
+             ((holdsNoWork(agreement.standing) && !agreement.api.document().DSL_documentSaved()) ||
+              (agreement.transfer && agreement.transfer->upload))) {
     agreement.gather();
     agreement.acting = by;
 }
@@ -340,6 +340,7 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
         ledger.forgive(item);
     if (!holdsNoWork(standing) && std::ranges::count(differences, kSounding, &ValueDifference::address)) {
         // A recall got lost on its way here or there.
+        api.mixOvertaken();
         api.libraryLink().forgetUndo();
         fetch(kMix);
     }
@@ -443,6 +444,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     const ApiLocker lock(agreement.api.mutex());
     agreement.gather();
     agreement.transfer = this;
+    before = agreement.standing;
     if (!partial) {
         agreement.ledger.startAnew(Clock::now(), withLibraries);
         if (withLibraries) agreement.api.libraryLink().forgetMoves();
@@ -458,7 +460,10 @@ Agreement::Transfer::~Transfer() {
     agreement.gather();
     agreement.transfer = nullptr;
     if (!partial && !agreement.isApart()) {
-        if (!success) agreement.part(kBrokeOff);
+        if (wasRefused && sharesMix(before))
+            agreement.standing = before; // nothing was moved, so this still holds
+        else if (!success)
+            agreement.part(kBrokeOff);
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
     }

@@ -46,7 +46,8 @@ public:
     private:
         Agreement& agreement;
         const Hand before;
-        // What comes into a session without work is none, nor what the console is asked while it is sent one.
+        // What comes into a session without work is none, unless that was saved before; nor is what the
+        // console is asked during an upload.
         const bool noEdit;
     };
     void changed(std::span<const ParamAddress> addresses);
@@ -91,13 +92,15 @@ public:
         Transfer(Agreement& agreement, bool partial, bool withLibraries, bool upload);
         ~Transfer();
         void succeeded() { success = true; }
+        void refused() { wasRefused = true; } // before it had begun
 
     private:
         friend Agreement;
         Agreement& agreement;
         const Comparer::Pause pause;
         const bool partial, withLibraries, upload;
-        bool success = false;
+        Standing before;
+        bool success = false, wasRefused = false;
     };
 
 private:

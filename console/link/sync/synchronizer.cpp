@@ -102,6 +102,7 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
     }
     if (!order.upload) api.MAPI_flushUndoBuffers();
     if (outcome.error == S_OK) transfer.succeeded();
+    if (running->wasRefused()) transfer.refused();
     return outcome;
 }
 

@@ -54,6 +54,10 @@ void TTotalRecallTask::cancel(Result why) {
     stopSource.request_stop();
 }
 
+bool TTotalRecallTask::wasRefused() const {
+    return result == kStartingUp || result == kLoadingData || result == kOtherPassword;
+}
+
 bool TTotalRecallTask::wait(std::chrono::milliseconds atMost) {
     ApiLock::assertNoneHeld("Waiting for a synchronisation");
     std::unique_lock lock(endMutex);

@@ -34,6 +34,7 @@ public:
     bool wait(std::chrono::milliseconds atMost = std::chrono::hours(24));
     bool hasEnded() const { return ended; }
     bool wasCancelled() const { return stopped(); }
+    bool wasRefused() const; // for what the console is, before anything was moved
 
     // Both are final once it has ended. What ended it; 0 for success.
     Result error() const { return result; }
