@@ -173,7 +173,7 @@ void CSlider::finish() {
 // Wheel and keys
 
 void CSlider::wheelEvent(QWheelEvent* event) {
-    if (!rect().contains(event->position().toPoint())) return event->ignore();
+    if (!turnsControl(*event, *this)) return event->ignore();
     const int steps = m_wheel.take(*event, std::max(lineStep(), pageStep()));
     if (steps) {
         const int shown = applyFlipedTransformation(value(), minValue(), maxValue());
