@@ -38,7 +38,7 @@ CDial::CDial(QWidget* parent, const char* name)
     , RangeControl(kUnsetMinimum, kUnsetMaximum, 1, 10, kUnsetMinimum)
     , MemoryControl(this) {
     setObjectName(name);
-    setFocusPolicy(Qt::WheelFocus);
+    setFocusPolicy(Qt::StrongFocus); // the wheel leaves the keys to the window
 }
 
 void CDial::setCurrentImage(int category) {

@@ -46,7 +46,7 @@ CTextSlider::CTextSlider(QWidget* parent, const char* name, Qt::WindowFlags flag
     : QWidget(parent, flags)
     , MemoryControl(this) {
     setObjectName(name);
-    setFocusPolicy(Qt::WheelFocus);
+    setFocusPolicy(Qt::StrongFocus); // the wheel leaves the keys to the window
     m_entry.setWordTaker([this](const QString& word) {
         const auto value = valueFromWord(word);
         if (!value) return false;
@@ -62,7 +62,7 @@ CTextSlider::CTextSlider(int minValue, int maxValue, int pageStep, int value, QW
     , RangeControl(minValue, maxValue, 1, pageStep, value)
     , MemoryControl(this) {
     setObjectName(name);
-    setFocusPolicy(Qt::WheelFocus);
+    setFocusPolicy(Qt::StrongFocus); // the wheel leaves the keys to the window
 }
 
 void CTextSlider::setClickStepping(bool on) {
