@@ -97,8 +97,11 @@ void CFader::showValue(int value, bool force) {
 }
 
 void CFader::valueChange() {
-    if (writeRange(*this)) return;
-    CSlider::valueChange();
+    if (!writeRange(*this)) showChange();
+}
+
+void CFader::showChange() {
+    CSlider::showChange();
     if (signalsBlocked()) {
         QTimer::singleShot(kTextDelay, this, &CFader::emit_textualValueChange);
     } else {
