@@ -92,8 +92,9 @@ Result EditorIPrefsQuery::PQ_save(QDataStream& stream, int mode) {
 Result EditorIPrefsQuery::PQ_load(QDataStream& stream, int mode) {
     const QMap<int, QVariant> values = variantstream::readMap(stream);
     if (stream.status() != QDataStream::Ok) return E_FAIL;
+    // Kept, too: whoever reads the settings again must find what is in force.
     for (const int id : streamed(mode))
-        if (values.contains(id)) store(id, values[id]);
+        if (values.contains(id)) PQ_set(id, values[id]);
     return S_OK;
 }
 
