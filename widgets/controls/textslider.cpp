@@ -58,11 +58,9 @@ CTextSlider::CTextSlider(QWidget* parent, const char* name, Qt::WindowFlags flag
 
 CTextSlider::CTextSlider(int minValue, int maxValue, int pageStep, int value, QWidget* parent,
                          const char* name)
-    : QWidget(parent)
-    , RangeControl(minValue, maxValue, 1, pageStep, value)
-    , MemoryControl(this) {
-    setObjectName(name);
-    setFocusPolicy(Qt::StrongFocus); // the wheel leaves the keys to the window
+    : CTextSlider(parent, name) {
+    setPageStep(pageStep);
+    setState(minValue, maxValue, value);
 }
 
 void CTextSlider::setClickStepping(bool on) {
