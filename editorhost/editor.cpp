@@ -151,7 +151,7 @@ void CompIMPInitialise::keepPreferences() {
     QDir().mkpath(QFileInfo(file).path());
     file.open(QFile::Append, own);
     file.setPermissions(own);
-    preferences->PQ_writeSettings(settings);
+    preferences->writeChanges(settings);
 }
 
 void CompIMPInitialise::advise() {

@@ -72,6 +72,10 @@ void EditorIPrefsQuery::store(int id, const QVariant& value) {
 
 Result EditorIPrefsQuery::PQ_set(int id, const QVariant& value) {
     store(id, value);
+    {
+        const std::lock_guard lock(guard);
+        changed.insert(id);
+    }
     keep.request();
     return S_OK;
 }
@@ -92,8 +96,9 @@ Result EditorIPrefsQuery::PQ_save(QDataStream& stream, int mode) {
 Result EditorIPrefsQuery::PQ_load(QDataStream& stream, int mode) {
     const QMap<int, QVariant> values = variantstream::readMap(stream);
     if (stream.status() != QDataStream::Ok) return E_FAIL;
+    // Kept, too: whoever reads the settings again must find what is in force.
     for (const int id : streamed(mode))
-        if (values.contains(id)) store(id, values[id]);
+        if (values.contains(id)) PQ_set(id, values[id]);
     return S_OK;
 }
 
@@ -109,6 +114,15 @@ Result EditorIPrefsQuery::PQ_writeSettings(QSettings& settings) {
         settings.setValue(preferenceKey(number.id), PQ_get(number.id).toInt());
     for (const int id : texts) settings.setValue(preferenceKey(id), PQ_get(id).toString());
     return S_OK;
+}
+
+void EditorIPrefsQuery::writeChanges(QSettings& settings) {
+    std::set<int> ids;
+    {
+        const std::lock_guard lock(guard);
+        ids.swap(changed);
+    }
+    for (const int id : ids) settings.setValue(preferenceKey(id), PQ_get(id));
 }
 
 Result EditorIPrefsQuery::PQ_selectSet(bool second) {

@@ -9,6 +9,7 @@
 #include <array>
 #include <functional>
 #include <mutex>
+#include <set>
 
 // The editor's numbered preferences: two sets over common defaults. Any thread may ask and set.
 class EditorIPrefsQuery : public IPrefsQuery {
@@ -29,6 +30,10 @@ public:
     Result PQ_writeSettings(QSettings& settings) override;
     Result PQ_selectSet(bool second) override;
 
+    // Writes what has been set since the last time, and leaves the rest to others: a second editor may have
+    // changed it.
+    void writeChanges(QSettings& settings);
+
 private:
     void store(int id, const QVariant& value);
 
@@ -36,6 +41,7 @@ private:
     std::mutex guard;
     std::array<QMap<int, QVariant>, 2> sets;
     int current = 0;
+    std::set<int> changed;
     QObject context;
     CoalescedCall keep;
 };

@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QMessageBox>
+#include <QSessionManager>
 
 #include <chrono>
 #include <cstdio>
@@ -59,6 +60,7 @@ Program::Program(std::unique_ptr<MidiBackend> midi)
     connect(&window, &MainWindow::closeRequested, this, [this] {
         if (editor && (*editor)->mayEnd() == S_OK) quit(0);
     });
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &Program::endWithDesktop, Qt::DirectConnection);
     connect(&window, &MainWindow::pageResized, this, [this] {
         if (editor) editor->fit(window.place());
     });
@@ -146,6 +148,17 @@ void Program::quit(int code) {
     endInTime(code);
     if (editor) editor->cancelSynchronisation();
     QApplication::exit(code);
+}
+
+// The desktop waits for the answer only as long as it asks; what stands open later goes with the screen.
+void Program::endWithDesktop(QSessionManager& desktop) {
+    if (!editor || !desktop.allowsInteraction()) return;
+    const bool agreed = (*editor)->mayEnd() == S_OK;
+    desktop.release();
+    if (!agreed)
+        desktop.cancel();
+    else if (editor->changed())
+        quit(0); // or the question would come again
 }
 
 // ---- sessions

@@ -12,6 +12,7 @@
 #include <memory>
 
 class EditorSession;
+class QSessionManager;
 
 // The running program: one window, and the editor in it.
 //
@@ -36,6 +37,7 @@ private:
     bool startEditor(const Options& options, QString* error);
     void showEditor();
     void quit(int code);
+    void endWithDesktop(QSessionManager& desktop);
     void openWindow(const QUuid& addOn, int entry);
     void finish(const Options& options);
 

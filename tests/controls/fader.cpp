@@ -78,6 +78,11 @@ TEST_F(FaderTest, KeepsItsValueWhenOnlyTouched) {
     const QRect thumb = fader.sliderRect();
     QTest::mouseClick(&fader, Qt::LeftButton, {}, thumb.center() + QPoint(0, thumb.height()));
     EXPECT_EQ(fader.value(), 709);
+
+    memory.writes.clear();
+    memory.store(5, 3, 2, 650, 0); // the console has moved it, and the fader is still to hear of that
+    drag(0);
+    EXPECT_TRUE(memory.writes.empty());
 }
 
 TEST_F(FaderTest, AnnouncesThePassingDisplayInPairs) {

@@ -1,3 +1,4 @@
+#include "platform/workspace.h"
 #include "tests/controls/controlmemory.h"
 #include "widgets/controls/dial.h"
 #include "widgets/controls/fader.h"
@@ -7,7 +8,10 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QScrollBar>
 #include <QTest>
+#include <QWheelEvent>
 
 namespace {
 
@@ -58,6 +62,43 @@ TYPED_TEST(Disabled, DoesNotJumpWhenTakenAgain) {
     this->move({20, 10});
     QTest::mouseRelease(&this->control, Qt::LeftButton, {}, {20, 10});
     EXPECT_EQ(this->control.value(), before);
+}
+
+template <class Control> struct Scrolled : ::testing::Test {};
+using Turned = ::testing::Types<CDial, CFader, CTextSlider>;
+TYPED_TEST_SUITE(Scrolled, Turned);
+
+// Whoever scrolls a high window doesn't see what comes beneath the mouse.
+TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
+    ControlMemory memory;
+    memory.maximum = 1000;
+    QWorkspace area;
+    area.setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    area.resize(200, 200);
+    area.show();
+    auto* const window = new QWidget;
+    auto* const control = new TypeParam(window);
+    control->resize(40, 100);
+    memory.bind(*control);
+    control->setValue(500);
+    area.addSubWindow(window);
+    window->parentWidget()->resize(100, 600);
+    window->parentWidget()->show();
+
+    const auto turn = [](QWidget& widget, QPointF mouse) {
+        QWheelEvent notch({5, 5}, mouse, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&notch); // as others aren't passed on to what lies beneath
+        qApp->notify(&widget, &notch);
+    };
+    const QScrollBar& bar = *area.verticalScrollBar();
+    turn(*window, {50, 150});
+    const int scrolled = bar.value();
+    EXPECT_GT(scrolled, 0);
+    turn(*control, {51, 150});
+    EXPECT_EQ(control->value(), 500);
+    EXPECT_GT(bar.value(), scrolled);
+    turn(*control, {60, 150});
+    EXPECT_NE(control->value(), 500);
 }
 
 TEST(InterruptedPopup, ClosesWhenItsChoicesMeanSomethingElse) {

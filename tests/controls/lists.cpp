@@ -73,12 +73,15 @@ struct ListTest : ::testing::Test {
         QDragEnterEvent enter(at, action, &data, Qt::LeftButton, {});
         QDragMoveEvent move(at, action, &data, Qt::LeftButton, {});
         QDropEvent drop(at, action, &data, Qt::LeftButton, {});
-        for (QEvent* event : std::initializer_list<QEvent*>{&enter, &move, &drop})
+        for (QEvent* event : std::initializer_list<QEvent*>{&enter, &move, &drop}) {
+            if (event == &drop) beforeDrop();
             QCoreApplication::sendEvent(list->viewport(), event);
+        }
         QCoreApplication::processEvents();
         return drop.isAccepted();
     }
 
+    std::function<void()> beforeDrop = [] {};
     ListMemory memory;
     ScriptedDialogs user;
     QWidget window;
@@ -283,6 +286,18 @@ TEST_F(ListTest, ReplacesRows) {
     EXPECT_EQ(user.said, (QStringList{"Confirmation|Store to multiple locations\n\n2 of 2 hold entries now.",
                                       "Confirmation|Too many rows are selected. \nStore anyway?",
                                       "Confirmation|Too many rows are selected. \nStore anyway?"}));
+}
+
+// It goes to the current scene when the console recalls one.
+TEST_F(ListTest, TakesNoDropOnARowThatHasScrolledAway) {
+    list->setFixedHeight(100);
+    beforeDrop = [this] { list->verticalScrollBar()->setValue(list->verticalScrollBar()->maximum()); };
+    for (const double height : {0.5, 0.9}) {
+        list->verticalScrollBar()->setValue(0);
+        select({0});
+        EXPECT_FALSE(drag(2, height));
+        EXPECT_EQ(order(), "0123456789");
+    }
 }
 
 TEST_F(ListTest, RefusesDropsThatWouldLoseEntries) {

@@ -3,6 +3,7 @@
 #include "editorhost/preferences.h"
 #include "platform/online.h"
 #include "platform/persistentstream.h"
+#include "platform/preferences.h"
 #include "platform/settings.h"
 #include "tests/editorhost/testeditor.h"
 
@@ -196,4 +197,19 @@ TEST(Preferences, TravelWithProjectsAndSettings) {
     loaded.PQ_readSettings(settings);
     EXPECT_EQ(loaded.PQ_get(0), 3);
     EXPECT_EQ(loaded.PQ_getUuid(true), port);
+}
+
+TEST(Preferences, OfTwoEditorsKeepOutOfEachOthersWay) {
+    const QTemporaryDir folder;
+    QSettings settings(folder.filePath("settings.ini"), QSettings::IniFormat);
+    EditorIPrefsQuery first, second;
+    for (EditorIPrefsQuery* each : {&first, &second}) each->PQ_readSettings(settings);
+    first.PQ_set(preference::DeviceNumber, 3);
+    first.writeChanges(settings);
+    second.PQ_set(preference::With48Inputs, 0);
+    second.writeChanges(settings);
+    EditorIPrefsQuery next;
+    next.PQ_readSettings(settings);
+    EXPECT_EQ(next.PQ_get(preference::DeviceNumber), 3);
+    EXPECT_EQ(next.PQ_get(preference::With48Inputs), 0);
 }

@@ -1,7 +1,9 @@
 #include "addons/common/followedvalues.h"
 #include "addons/common/windowids.h"
+#include "memapi/imemapixtnd.h"
 #include "memapi/vocabulary.h"
 #include "platform/online.h"
+#include "platform/preferences.h"
 #include "tests/editorhost/fakestream.h"
 #include "tests/workspace/wholeeditor.h"
 
@@ -22,6 +24,10 @@ struct HostedEditor : WholeEditor {
         QObject* entry = nullptr;
         memory().MAPI_libraryInfo(kSceneLibrary, number, &entry, nullptr, false, 0);
         return *entry;
+    }
+    void initialise() {
+        quint32 flags = 0;
+        editor->Initialise(host.unknown(), &host, nullptr, nullptr, &flags);
     }
     QStringList windows() {
         QStringList titles;
@@ -62,4 +68,22 @@ TEST(HostProject, BringsBackMixScenesAndWindows) {
     EXPECT_FALSE(tomorrow.memory().MAPI_online() & Online::Wanted) << "another show leaves the console alone";
     tomorrow.show(screen);
     EXPECT_TRUE(eventually([&] { return tomorrow.windows() == windows; }));
+}
+
+// The user only chooses other ports, say, and the settings are read anew.
+TEST(HostProject, KeepsItsModelWhenTheSetUpChanges) {
+    FakeStream saved;
+    {
+        HostedEditor small;
+        userSettings().setValue(preferenceKey(preference::With48Inputs), 0);
+        small.initialise();
+        ASSERT_FALSE(small.memory().MAPI_xtnd(nullptr)->MAPI_isModel48(nullptr));
+        ASSERT_EQ(small.project->Save(&saved, true), S_OK);
+    }
+    HostedEditor editor;
+    userSettings().setValue(preferenceKey(preference::With48Inputs), 1); // of earlier work
+    ASSERT_EQ(editor.project->Load(&saved), S_OK);
+    settle();
+    editor.initialise();
+    EXPECT_FALSE(editor.memory().MAPI_xtnd(nullptr)->MAPI_isModel48(nullptr));
 }

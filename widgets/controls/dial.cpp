@@ -38,7 +38,7 @@ CDial::CDial(QWidget* parent, const char* name)
     , RangeControl(kUnsetMinimum, kUnsetMaximum, 1, 10, kUnsetMinimum)
     , MemoryControl(this) {
     setObjectName(name);
-    setFocusPolicy(Qt::WheelFocus);
+    setFocusPolicy(Qt::StrongFocus); // the wheel leaves the keys to the window
 }
 
 void CDial::setCurrentImage(int category) {
@@ -176,7 +176,7 @@ void CDial::keyPressEvent(QKeyEvent* event) {
 }
 
 void CDial::wheelEvent(QWheelEvent* event) {
-    if (!rect().contains(event->position().toPoint())) return event->ignore();
+    if (!turnsControl(*event, *this)) return event->ignore();
     if (const int steps = m_wheel.take(*event, wheelStep())) setValue(value() + steps);
     focusEditorWindow(*this);
     event->accept();

@@ -20,7 +20,7 @@ constexpr int kMaxSteps = 255;                      // of the memory's fader law
 CFader::CFader(QWidget* parent, const char* name)
     : CSlider(0, 1023, 10, 0, Qt::Vertical, parent, name)
     , MemoryControl(this) {
-    setFocusPolicy(Qt::WheelFocus);
+    setFocusPolicy(Qt::StrongFocus); // the wheel leaves the keys to the window
 }
 
 void CFader::setThumbImage(const QPixmap& picture) {
@@ -97,8 +97,11 @@ void CFader::showValue(int value, bool force) {
 }
 
 void CFader::valueChange() {
-    if (writeRange(*this)) return;
-    CSlider::valueChange();
+    if (!writeRange(*this)) showChange();
+}
+
+void CFader::showChange() {
+    CSlider::showChange();
     if (signalsBlocked()) {
         QTimer::singleShot(kTextDelay, this, &CFader::emit_textualValueChange);
     } else {

@@ -57,6 +57,7 @@ protected:
     bool takes(int) const override { return true; }
     void showValue(int value, bool force) override;
     void letGo() override { dropThumb(); }
+    void showChange() override;
     void valueChange() override;
 
     bool event(QEvent* event) override;

@@ -94,7 +94,7 @@ void CSlider::resizeEvent(QResizeEvent*) { rangeChange(); }
 
 // Value
 
-void CSlider::valueChange() {
+void CSlider::showChange() {
     if (m_thumbValue != value()) {
         m_thumbValue = value();
         m_start = positionFromValue(value());
@@ -128,7 +128,7 @@ void CSlider::mousePressEvent(QMouseEvent* event) {
     finish();
     if (event->button() == Qt::RightButton) return;
     if (!std::exchange(m_displayBegun, true)) Q_EMIT alternativeDisplayBegin();
-    valueChange();
+    showChange(); // the console may have moved the fader just now: what is shown isn't written
 
     const QPoint point = event->position().toPoint();
     const bool movesByPages = !dynamic_cast<TMemProxy*>(this);
@@ -173,7 +173,7 @@ void CSlider::finish() {
 // Wheel and keys
 
 void CSlider::wheelEvent(QWheelEvent* event) {
-    if (!rect().contains(event->position().toPoint())) return event->ignore();
+    if (!turnsControl(*event, *this)) return event->ignore();
     const int steps = m_wheel.take(*event, std::max(lineStep(), pageStep()));
     if (steps) {
         const int shown = applyFlipedTransformation(value(), minValue(), maxValue());

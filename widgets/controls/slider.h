@@ -78,7 +78,9 @@ Q_SIGNALS:
     void alternativeDisplayEnd();
 
 protected:
-    void valueChange() override;
+    // Moves the thumb to the value, and tells of it.
+    virtual void showChange();
+    void valueChange() override { showChange(); }
     void rangeChange() override;
 
     bool isVertical() const { return m_orientation == Qt::Vertical; }

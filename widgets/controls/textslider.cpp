@@ -46,7 +46,7 @@ CTextSlider::CTextSlider(QWidget* parent, const char* name, Qt::WindowFlags flag
     : QWidget(parent, flags)
     , MemoryControl(this) {
     setObjectName(name);
-    setFocusPolicy(Qt::WheelFocus);
+    setFocusPolicy(Qt::StrongFocus); // the wheel leaves the keys to the window
     m_entry.setWordTaker([this](const QString& word) {
         const auto value = valueFromWord(word);
         if (!value) return false;
@@ -58,11 +58,9 @@ CTextSlider::CTextSlider(QWidget* parent, const char* name, Qt::WindowFlags flag
 
 CTextSlider::CTextSlider(int minValue, int maxValue, int pageStep, int value, QWidget* parent,
                          const char* name)
-    : QWidget(parent)
-    , RangeControl(minValue, maxValue, 1, pageStep, value)
-    , MemoryControl(this) {
-    setObjectName(name);
-    setFocusPolicy(Qt::WheelFocus);
+    : CTextSlider(parent, name) {
+    setPageStep(pageStep);
+    setState(minValue, maxValue, value);
 }
 
 void CTextSlider::setClickStepping(bool on) {
@@ -189,6 +187,7 @@ void CTextSlider::mouseDoubleClickEvent(QMouseEvent* event) {
 // Wheel and keys
 
 void CTextSlider::wheelEvent(QWheelEvent* event) {
+    if (!turnsControl(*event, *this)) return event->ignore();
     if (const int steps = m_wheel.take(*event, wheelStep())) setValue(value() + steps);
     focusEditorWindow(*this);
     event->accept();

@@ -1,6 +1,7 @@
 #include "widgets/controls/wheel.h"
 
 #include "platform/plugin.h"
+#include "platform/workspace.h"
 
 #include <QWheelEvent>
 #include <QWidget>
@@ -14,6 +15,13 @@ int WheelSteps::take(const QWheelEvent& event, int perNotch) {
     const int steps = m_rest / notch;
     m_rest -= steps * notch;
     return steps;
+}
+
+bool turnsControl(const QWheelEvent& event, const QWidget& control) {
+    if (!control.rect().contains(event.position().toPoint())) return false;
+    for (QWidget* outer = control.parentWidget(); outer; outer = outer->parentWidget())
+        if (auto* const area = qobject_cast<QWorkspace*>(outer)) return !area->isScrolledBy(event);
+    return true;
 }
 
 void focusEditorWindow(QWidget& control) {

@@ -15,8 +15,6 @@ namespace {
 
 // What every widget of a class has in common on a console panel.
 std::vector<Setting> commonSettings(const QString& type) {
-    // The wheel leaves the keys to the window.
-    if (type == "CDial" || type == "CHADial" || type == "CFader") return {{"focusPolicy", Qt::StrongFocus}};
     if (type == "CLabelDisplay") return {{"textColor", theme::value}, {"backgroundColor", theme::well}};
     if (type == "CPopup") return {{"buttonTextColor", theme::value}, {"backgroundColor", theme::well}};
     return {};

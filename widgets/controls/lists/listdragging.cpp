@@ -196,7 +196,9 @@ void CListWidge::stopDragging() {
 // The drop
 
 void CListWidge::dropEvent(QDropEvent* event) {
-    const DropPlace place = m_dropPlace;
+    // The list may have scrolled since the mouse moved last.
+    const bool isStillThere = indexAt(event->position().toPoint()).row() == m_dropPlace.row;
+    const DropPlace place = isStillThere ? m_dropPlace : DropPlace();
     const std::shared_ptr<ListDrag> drag = std::move(m_drag);
     stopDragging();
     event->setAccepted(drag && place.row >= 0);
