@@ -4,6 +4,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QLineEdit>
+
 namespace {
 
 constexpr QUuid kPlugin = uuid(1, 2, 3, 4, 5);
@@ -39,6 +42,36 @@ TEST(Windows, OpenAndCloseByAKeyOfTheConsole) {
     link.preferences.values[10] = 0;
     press("SELCHANN", 1);
     EXPECT_FALSE(link.services.editor);
+}
+
+// Whoever sits here may be typing, or stepping a control with the keys.
+TEST(Windows, OfAKeyOfTheConsoleTakeNoKeysFromHere) {
+    WindowLink link;
+    link.goOnline();
+    link.api->MAPI_registerWindowControl("SELCHANN", kPlugin, 4, 1);
+    const auto press = [&] {
+        link.console.say(wire::command(0, "WindCtrl", "SELCHANN").word(1).end());
+        link.quiet();
+        settle();
+    };
+    auto* const name = new QLineEdit("One");
+    link.services.workspace.addSubWindow(name)->show();
+    link.services.workspace.activateWindow();
+    name->setFocus();
+    ASSERT_TRUE(eventually([&] { return name->hasFocus(); }));
+
+    name->setModified(true);
+    press();
+    EXPECT_TRUE(link.services.opened.empty());
+    EXPECT_TRUE(name->hasFocus());
+    name->setModified(false);
+    press();
+    EXPECT_TRUE(link.services.editor);
+    EXPECT_FALSE(QApplication::focusWidget());
+    press();
+    EXPECT_FALSE(link.services.editor);
+    EXPECT_EQ(link.services.workspace.activeWindow(), name);
+    EXPECT_TRUE(eventually([] { return !QApplication::focusWidget(); }));
 }
 
 // The console says which model it is: the windows are built anew for it, and it is remembered.
