@@ -120,6 +120,16 @@ void CompIMPInitialise::startSession(bool first) {
     }
     openPreferredPorts();
     facets->events.start(*memAPI, ports);
+    applyPreferences(first);
+}
+
+void CompIMPInitialise::takePreferences() {
+    QSettings settings = userSettings();
+    preferences->PQ_readSettings(settings);
+    applyPreferences(false);
+}
+
+void CompIMPInitialise::applyPreferences(bool first) {
     CDial::setVerticalMode(preferences->PQ_get(preference::DialsTurn).toInt() == 0);
     // The first meter asks by itself; those that are already shown don't.
     IMemAPIxtnd* const more = memAPI->MAPI_xtnd(nullptr);
