@@ -7,17 +7,11 @@
 #include "utilities/input.h"
 
 #include <QApplication>
-#include <QLineEdit>
 #include <QMdiSubWindow>
 
 namespace {
 // Windows with an entry from here on are shown only after they were opened.
 constexpr int kOpenedQuietly = 16384;
-
-bool isTyping() {
-    const auto* const text = qobject_cast<const QLineEdit*>(QApplication::focusWidget());
-    return text && text->isModified();
-}
 
 // No control takes the keys until the user chooses one.
 void restKeys(const QWorkspace* workspace) {
@@ -49,7 +43,7 @@ void CorvanIMemAPI::receiveWindowControl(SysExReader& operands) {
 void CorvanIMemAPI::openControlledWindow(const ControlledWindow& control) {
     const int entry = control.entry + 1;
     QWorkspace* const workspace = MAPI_workspace(nullptr);
-    if (!MAPI_cs() || !workspace || entry <= 0 || isTyping()) return;
+    if (!MAPI_cs() || !workspace || entry <= 0 || NS_Utilities::isTyping()) return;
     CAppServer::PrepareForBusyAction();
     const bool quiet = entry >= kOpenedQuietly;
     QWidget* const active = workspace->activeWindow();

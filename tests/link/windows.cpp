@@ -11,6 +11,16 @@ namespace {
 
 constexpr QUuid kPlugin = uuid(1, 2, 3, 4, 5);
 
+// As if somebody had the cursor in it.
+QLineEdit* fieldWithKeys(QWorkspace& workspace) {
+    auto* const field = new QLineEdit("One");
+    workspace.addSubWindow(field)->show();
+    workspace.activateWindow();
+    field->setFocus();
+    EXPECT_TRUE(eventually([&] { return field->hasFocus(); }));
+    return field;
+}
+
 struct WindowLink : Link {
     WindowLink() {
         services.workspace.show();
@@ -54,12 +64,7 @@ TEST(Windows, OfAKeyOfTheConsoleTakeNoKeysFromHere) {
         link.quiet();
         settle();
     };
-    auto* const name = new QLineEdit("One");
-    link.services.workspace.addSubWindow(name)->show();
-    link.services.workspace.activateWindow();
-    name->setFocus();
-    ASSERT_TRUE(eventually([&] { return name->hasFocus(); }));
-
+    auto* const name = fieldWithKeys(link.services.workspace);
     name->setModified(true);
     press();
     EXPECT_TRUE(link.services.opened.empty());
@@ -74,12 +79,19 @@ TEST(Windows, OfAKeyOfTheConsoleTakeNoKeysFromHere) {
     EXPECT_TRUE(eventually([] { return !QApplication::focusWidget(); }));
 }
 
-// The console says which model it is: the windows are built anew for it, and it is remembered.
+// The console says which model it is: the windows are built anew for it, and it is remembered. Whoever is
+// typing finishes that first.
 TEST(Windows, FollowTheConsolesModel) {
     WindowLink link;
     link.goOnline();
     link.services.closed = link.services.restored = 0;
+    auto* const name = fieldWithKeys(link.services.workspace);
+    name->setModified(true);
     link.console.edit({kBackupModelName, kModelName2, 0}, 0x2D333220);
+    ASSERT_TRUE(eventually([&] { return !link.api->MAPI_isModel48(nullptr); }));
+    settle();
+    EXPECT_EQ(link.services.closed, 0);
+    name->setModified(false);
     EXPECT_TRUE(eventually([&] { return link.services.restored > 0; }));
     EXPECT_EQ(link.services.closed, 1);
     EXPECT_FALSE(link.api->MAPI_isModel48(nullptr));
