@@ -86,7 +86,7 @@ Result CompIMPInitialise::QueryInterface(const IID& id, void** out) {
 Result CompIMPInitialise::Initialise(IUnknown* newHost, IHostMidi* newMidi, void*, void*, quint32* flags) {
     if (!newHost || !flags) return E_INVALIDARG;
     *flags &= HostEventContext::kMidiEvents;
-    const bool connected = memAPI && (memAPI->MAPI_online() & Online::Connected) == Online::Connected;
+    const bool connected = isConnected();
     if (host) Uninitialise();
     host = ComPtr<IUnknown>::share(newHost);
     midi = ComPtr<IHostMidi>::share(newMidi);
@@ -124,10 +124,25 @@ void CompIMPInitialise::startSession() {
     }
     openPreferredPorts();
     facets->events.start(*memAPI, ports);
+    applyPreferences();
+}
+
+void CompIMPInitialise::takePreferences() {
+    QSettings settings = userSettings();
+    preferences->PQ_readSettings(settings);
+    applyPreferences();
+    takeModel(isConnected());
+}
+
+void CompIMPInitialise::applyPreferences() {
     CDial::setVerticalMode(preferences->PQ_get(preference::DialsTurn).toInt() == 0);
     // The first meter asks by itself; those that are already shown don't.
     if (IMemAPIxtnd* const more = memAPI->MAPI_xtnd(nullptr))
         more->MAPI_enableMeters(preferences->PQ_get(preference::Meters).toInt() != 0);
+}
+
+bool CompIMPInitialise::isConnected() const {
+    return memAPI && (memAPI->MAPI_online() & Online::Connected) == Online::Connected;
 }
 
 // A connected console has said which model it is. Another one here would count as another console.

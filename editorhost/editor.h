@@ -48,6 +48,8 @@ public:
     Result refreshPorts();
     void openPreferredPorts();
     quint32 droppedEvents() const;
+    // Those that the user has changed in his settings.
+    void takePreferences();
 
     // For what takes windows away: runs the call at once, or cancels the dialogs that are open and runs it
     // when the code behind them has returned. GUI thread; the call keeps the editor alive.
@@ -61,6 +63,8 @@ private:
     ~CompIMPInitialise();
     Result createMemory();
     void startSession();
+    void applyPreferences();
+    bool isConnected() const;
     void takeModel(bool connected);
     void keepPreferences();
     void advise();

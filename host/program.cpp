@@ -6,6 +6,7 @@
 #include "host/window/statusline.h"
 #include "platform/openfile.h"
 #include "platform/pages.h"
+#include "platform/preferences.h"
 #include "platform/settings.h"
 
 #include <QApplication>
@@ -16,6 +17,7 @@
 #include <chrono>
 #include <cstdio>
 #include <thread>
+#include <tuple>
 
 using namespace std::chrono_literals;
 
@@ -189,10 +191,19 @@ void Program::choosePorts() {
 }
 
 void Program::setUp() {
+    const auto console = [this] {
+        const QVariant device = userSettings().value(preferenceKey(preference::DeviceNumber));
+        return std::tuple(host.chosen(MidiBackend::Input), host.chosen(MidiBackend::Output), device.toInt());
+    };
+    const auto before = console();
     SetupDialog dialog(host, &window);
     if (dialog.exec() != QDialog::Accepted) return;
     choosePorts();
-    if (failed(editor->restart())) return tell("The editor doesn't take the new set-up");
+    // A new start breaks the link, with all that is on its way.
+    if (console() == before)
+        (*editor)->takePreferences();
+    else if (failed(editor->restart()))
+        return tell("The editor doesn't take the new set-up");
     if (!dialog.password().isEmpty()) (*editor)->setAdministratorPassword(dialog.password());
 }
 

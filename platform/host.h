@@ -168,6 +168,9 @@ public:
     virtual Result openSession(const QString& /*path*/, QString* /*problem*/) { return E_NOTIMPL; }
     // Asks whether to save what has changed; S_OK when the editor may end.
     virtual Result mayEnd() { return S_OK; }
+    // Other preferences stand in the user's settings. What the link to the console rests on, such as its
+    // device number, is taken by Initialise only.
+    virtual void takePreferences() {}
     // What the console asks for before it takes a whole memory. Kept in the user's settings.
     virtual Result setAdministratorPassword(const QString&) { return E_NOTIMPL; }
     // The editor's File menu, for what the host adds to it. It lasts as long as the page is active.

@@ -151,7 +151,13 @@ Result TDocuSaveLoad::DSL_save(QWidget* parent, int) {
             "want to overwrite it?";
         if (!mayReplace(parent, name, question)) return E_ABORT;
     }
-    return ended(write(parent, name, format), name, format);
+    const bool wasDirty = DSL_documentDirty();
+    DSL_setDocumentDirty(false); // the console's user may change it while the disk is at work
+    const Result result = write(parent, name, format);
+    const bool changed = DSL_documentDirty() || (format != 0 && wasDirty);
+    ended(result, name, format);
+    if (changed) DSL_setDocumentDirty(true);
+    return result;
 }
 
 // Whether the document is now what the file of that name holds.

@@ -4,6 +4,7 @@
 #include "platform/appserver.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QWidget>
 
 #include <chrono>
@@ -29,6 +30,11 @@ bool cancelPopupWidgets() {
     if (!mainThreadRunning()) return !QApplication::activePopupWidget();
     if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
     return !QApplication::activePopupWidget();
+}
+
+bool isTyping() {
+    const auto* const field = qobject_cast<const QLineEdit*>(QApplication::focusWidget());
+    return field && field->isModified();
 }
 
 } // namespace NS_Utilities

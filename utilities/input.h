@@ -28,4 +28,7 @@ constexpr bool aborted(Result code) { return code == kCancelledByUser || code ==
 // Closes the open popup, one level. True when none is left, so that the caller may open a dialog.
 bool cancelPopupWidgets();
 
+// Text stands in a field that the user has yet to finish.
+bool isTyping();
+
 } // namespace NS_Utilities

@@ -5,6 +5,7 @@
 #include "console/link/sync/synchronizer.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
+#include "utilities/input.h"
 #include "utilities/userdialogs.h"
 
 #include <QApplication>
@@ -96,7 +97,9 @@ void CorvanIMemAPIQObject::doModelNameChange(int) {
 // The windows are built for one model, so they are opened anew.
 void CorvanIMemAPIQObject::doUpdateModel() {
     if (!api.MAPI_workspace(nullptr)) return;
-    if (QApplication::activeModalWidget()) {
+    const bool handsAtWork = QApplication::activeModalWidget() || QApplication::activePopupWidget() ||
+                             QApplication::mouseButtons() || NS_Utilities::isTyping();
+    if (handsAtWork) {
         modelUpdate.start(api.times.modelRetry);
         return;
     }

@@ -7,10 +7,17 @@
 #include "utilities/input.h"
 
 #include <QApplication>
+#include <QMdiSubWindow>
 
 namespace {
 // Windows with an entry from here on are shown only after they were opened.
 constexpr int kOpenedQuietly = 16384;
+
+// No control takes the keys until the user chooses one.
+void restKeys(const QWorkspace* workspace) {
+    QWidget* const focused = workspace ? workspace->window()->focusWidget() : nullptr;
+    if (focused) focused->clearFocus();
+}
 } // namespace
 
 Result CorvanIMemAPI::MAPI_registerWindowControl(const char* key, const QUuid& classId, int entry,
@@ -30,11 +37,13 @@ void CorvanIMemAPI::receiveWindowControl(SysExReader& operands) {
     postToGui(documentObject, [this, window = found->second] { openControlledWindow(window); });
 }
 
-// A key of the console opens its window, and closes it when it is the active one.
+// A key of the console opens its window, and closes it when it is the active one. Whoever sits here may have
+// his hands on the keyboard: he finishes what he is typing, and the keys that follow must not move a live
+// fader.
 void CorvanIMemAPI::openControlledWindow(const ControlledWindow& control) {
     const int entry = control.entry + 1;
     QWorkspace* const workspace = MAPI_workspace(nullptr);
-    if (!MAPI_cs() || !workspace || entry <= 0) return;
+    if (!MAPI_cs() || !workspace || entry <= 0 || NS_Utilities::isTyping()) return;
     CAppServer::PrepareForBusyAction();
     const bool quiet = entry >= kOpenedQuietly;
     QWidget* const active = workspace->activeWindow();
@@ -43,9 +52,13 @@ void CorvanIMemAPI::openControlledWindow(const ControlledWindow& control) {
     MAPI_cs()->CS_openEditor(control.classId, entry, &window, nullptr, !quiet);
     if (!window) return;
     if (wasShown && window == active) {
-        if (NS_Utilities::cancelPopupWidgets() && !QApplication::activeModalWidget())
-            workspace->closeActiveSubWindow();
-    } else if (quiet) {
-        window->show();
+        if (!NS_Utilities::cancelPopupWidgets() || QApplication::activeModalWidget()) return;
+        // The next one gets the keys only once this one has gone.
+        QObject::connect(
+            workspace->activeSubWindow(), &QObject::destroyed, documentObject,
+            [this] { restKeys(MAPI_workspace(nullptr)); }, Qt::QueuedConnection);
+        return workspace->closeActiveSubWindow();
     }
+    if (quiet) window->show();
+    restKeys(workspace);
 }

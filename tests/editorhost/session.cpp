@@ -1,3 +1,4 @@
+#include "platform/preferences.h"
 #include "platform/registry.h"
 #include "platform/settings.h"
 #include "tests/editorhost/fakestream.h"
@@ -84,6 +85,18 @@ TEST(Session, StartsOverWithTheSameMemory) {
     EXPECT_EQ(memory->midiCommunicationChannel(), 5);
     const unsigned char message[] = {0xF0, 1, 0xF7};
     EXPECT_TRUE(memory->MAPI_ioProxy(0)->send(sizeof message, message));
+    QSettings(userSettings()).clear();
+}
+
+// A break would cost what is on its way to the console.
+TEST(Session, TakesPreferencesWithoutLeavingTheConsole) {
+    TestEditor editor(entries);
+    editor.host.requests.clear();
+    QSettings(userSettings()).setValue(preferenceKey(preference::ConfirmRecall), 1);
+    editor.face<IEditorState>(IID_IEditorState)->takePreferences();
+    EXPECT_EQ(editor.memory().MAPI_prefs()->PQ_get(preference::ConfirmRecall), 1);
+    EXPECT_TRUE(editor.host.requests.empty());
+    EXPECT_TRUE(editor.host.sink);
     QSettings(userSettings()).clear();
 }
 

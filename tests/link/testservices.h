@@ -21,10 +21,11 @@ public:
         opened.push_back({id, entry});
         if (!editor) {
             editor = new QWidget;
+            editor->setFocusPolicy(Qt::StrongFocus);
             workspace.addSubWindow(editor)->setAttribute(Qt::WA_DeleteOnClose);
         }
         editor->show();
-        workspace.setActiveSubWindow(workspace.subWindowList().value(0));
+        workspace.setActiveSubWindow(qobject_cast<QMdiSubWindow*>(editor->parentWidget()));
         if (window) *window = editor;
         return S_OK;
     }

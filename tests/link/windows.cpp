@@ -4,9 +4,22 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QLineEdit>
+
 namespace {
 
 constexpr QUuid kPlugin = uuid(1, 2, 3, 4, 5);
+
+// As if somebody had the cursor in it.
+QLineEdit* fieldWithKeys(QWorkspace& workspace) {
+    auto* const field = new QLineEdit("One");
+    workspace.addSubWindow(field)->show();
+    workspace.activateWindow();
+    field->setFocus();
+    EXPECT_TRUE(eventually([&] { return field->hasFocus(); }));
+    return field;
+}
 
 struct WindowLink : Link {
     WindowLink() {
@@ -41,12 +54,44 @@ TEST(Windows, OpenAndCloseByAKeyOfTheConsole) {
     EXPECT_FALSE(link.services.editor);
 }
 
-// The console says which model it is: the windows are built anew for it, and it is remembered.
+// Whoever sits here may be typing, or stepping a control with the keys.
+TEST(Windows, OfAKeyOfTheConsoleTakeNoKeysFromHere) {
+    WindowLink link;
+    link.goOnline();
+    link.api->MAPI_registerWindowControl("SELCHANN", kPlugin, 4, 1);
+    const auto press = [&] {
+        link.console.say(wire::command(0, "WindCtrl", "SELCHANN").word(1).end());
+        link.quiet();
+        settle();
+    };
+    auto* const name = fieldWithKeys(link.services.workspace);
+    name->setModified(true);
+    press();
+    EXPECT_TRUE(link.services.opened.empty());
+    EXPECT_TRUE(name->hasFocus());
+    name->setModified(false);
+    press();
+    EXPECT_TRUE(link.services.editor);
+    EXPECT_FALSE(QApplication::focusWidget());
+    press();
+    EXPECT_FALSE(link.services.editor);
+    EXPECT_EQ(link.services.workspace.activeWindow(), name);
+    EXPECT_TRUE(eventually([] { return !QApplication::focusWidget(); }));
+}
+
+// The console says which model it is: the windows are built anew for it, and it is remembered. Whoever is
+// typing finishes that first.
 TEST(Windows, FollowTheConsolesModel) {
     WindowLink link;
     link.goOnline();
     link.services.closed = link.services.restored = 0;
+    auto* const name = fieldWithKeys(link.services.workspace);
+    name->setModified(true);
     link.console.edit({kBackupModelName, kModelName2, 0}, 0x2D333220);
+    ASSERT_TRUE(eventually([&] { return !link.api->MAPI_isModel48(nullptr); }));
+    settle();
+    EXPECT_EQ(link.services.closed, 0);
+    name->setModified(false);
     EXPECT_TRUE(eventually([&] { return link.services.restored > 0; }));
     EXPECT_EQ(link.services.closed, 1);
     EXPECT_FALSE(link.api->MAPI_isModel48(nullptr));

@@ -101,3 +101,23 @@ TEST(Reorder, AndItsUndoMoveTheNumberOfACurrentSceneThatWasCleared) {
     s.press("onoffUndo");
     expectCurrent(2);
 }
+
+// Under its number stands another one by then.
+TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
+    SetList s;
+    s.meetConsole();
+    const auto titleOf = [&](int scene) {
+        return s.entry(kSceneLibrary, scene).property("lib_title").toString().trimmed();
+    };
+    for (const auto& [scene, title] : {std::pair(1, "Intro"), {2, "Ballad"}, {3, "Finale"}}) {
+        s.consoleDoes("LibStr__", scene);
+        s.entry(kSceneLibrary, scene).setProperty("lib_title", title);
+    }
+    s.rest();
+    s.choose(2);
+    QTest::keyClick(&s.list(), Qt::Key_F2);
+    s.consoleDoes("LibCut__", 1);
+    SetList::type("Slow one");
+    EXPECT_EQ(titleOf(1), "Ballad");
+    EXPECT_EQ(titleOf(2), "Finale");
+}

@@ -24,6 +24,7 @@ public:
     void DSL_newDocument() override {}
     Result DSL_saveToStream(QDataStream& stream, int format) override {
         stream << text << format;
+        if (changesMeanwhile) DSL_setDocumentDirty(true);
         return writerResult;
     }
     Result DSL_loadFromStream(QDataStream& stream, int) override {
@@ -42,6 +43,7 @@ public:
     Entries entries() const override { return {{{0, 1}, qHash(text.split(',').first())}}; }
 
     QByteArray text = "a show";
+    bool changesMeanwhile = false;
     Result writerResult = S_OK;
     Result testResult = S_OK;
 };
@@ -84,6 +86,14 @@ TEST_F(Documents, AFirstSaveNamesTheDocumentAndASecondNeedsNoDialog) {
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
     EXPECT_EQ(user.fileDialogs, 1);
     EXPECT_TRUE(content("a.b/show.KTD").contains("changed"));
+}
+
+TEST_F(Documents, WhatChangesWhileTheyAreSavedIsStillToBeSaved) {
+    user.file = path("show.KTD");
+    document.changesMeanwhile = true;
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_TRUE(document.DSL_documentDirty());
+    EXPECT_TRUE(document.DSL_documentSaved());
 }
 
 TEST_F(Documents, AnExportLeavesNameAndState) {

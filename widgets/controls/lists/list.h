@@ -296,6 +296,7 @@ private:
     QPointer<CPopup> m_popup;
     RowRef m_edited;
     int m_editedColumn = 0;
+    QString m_textBefore; // of the edited cell
     int m_extra = 0;
     int m_valueBefore = 0;
     bool m_editing = false;

@@ -58,6 +58,7 @@ void CListWidge::doEditBox(CListWidgeItem* row, int realColumn, const QString& t
     m_editor->selectAll();
     m_edited = ref(row);
     m_editedColumn = realColumn;
+    m_textBefore = row->columnText(realColumn, false);
     setEditing(true);
     m_editor->focusIn();
 }
@@ -70,7 +71,9 @@ void CListWidge::editDoneUpd() {
     if (window()->focusWidget() == m_editor) setFocus();
     m_editor->hide();
     if (const auto row = m_edited.lock()) {
-        if (text != row->columnText(m_editedColumn, false)) {
+        // Somebody else may have changed it meanwhile, or moved another entry there.
+        const bool asSeen = row->columnText(m_editedColumn, false) == m_textBefore;
+        if (asSeen && text != m_textBefore) {
             goClearAllUndo(true);
             row->setColumnText(m_editedColumn, text);
         }
