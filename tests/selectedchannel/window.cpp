@@ -143,6 +143,33 @@ TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
     EXPECT_EQ(QApplication::focusWidget(), window.get());
 }
 
+// The console may also give a dial another meaning while a number is typed for it.
+TEST(SelectedChannel, takesNoNumberForWhatItWasNotTypedFor) {
+    const struct {
+        const char* display;
+        ParameterNamed change;
+        int to;
+        ParameterNamed other;
+    } cases[] = {{"mixDialDisplay_1", "kMixPair/kPair", 1, "kInputToMixPan/kMix0102Pan"},
+                 {"eqG_4Display", "kInputEQ/kEQ4Type", 2, "kInputEQ/kEQ4LPFOn"},
+                 {"gateRangeDisplay", "kInputDynamics1/kDynaType", 2, "kInputDynamics1/kDynaRatio"}};
+    Desk desk;
+    const auto window = desk.open(Desk::MainView);
+    window->show();
+    ASSERT_TRUE(eventually([&] { return window->isActiveWindow(); }));
+    for (const auto& [display, change, to, other] : cases) {
+        QTest::mouseDClick(&in(window, display), Qt::LeftButton);
+        auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        ASSERT_TRUE(field) << display;
+        QTest::keyClicks(field, "10");
+        desk.set(change, 0, to);
+        settle();
+        const int before = desk.get(other, 0);
+        QTest::keyClick(field, Qt::Key_Return);
+        EXPECT_EQ(desk.get(other, 0), before) << display;
+    }
+}
+
 TEST(SelectedChannel, pairsPanTheirSendsTogether) {
     Desk desk;
     const auto window = desk.open(Desk::MainView);
