@@ -128,6 +128,23 @@ TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     EXPECT_EQ(desk.get("kInputFader/kFader", 0), moved);
 
+    // The wheel goes on turning for a while before the hand has understood.
+    QWidget& gain = in(window, "eqG_2");
+    quint64 now = 1000;
+    const auto turn = [&](quint64 pause) {
+        const QPointF at = gain.rect().center();
+        QWheelEvent notch(at, gain.mapToGlobal(at), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        notch.setTimestamp(now += pause);
+        QCoreApplication::sendEvent(&gain, &notch);
+    };
+    turn(0);
+    selectOther(1);
+    for (int i = 0; i < 9; ++i) turn(100);
+    EXPECT_EQ(desk.get("kInputEQ/kEQ2G", 1), 0);
+    turn(1000);
+    EXPECT_GT(desk.get("kInputEQ/kEQ2G", 1), 0);
+    selectOther(0);
+
     const auto named = names();
     QTest::mouseClick(&in(window, "ch_popup"), Qt::LeftButton, {}, in(window, "ch_name").pos());
     ASSERT_EQ(QApplication::focusWidget(), &in(window, "ch_name"));
