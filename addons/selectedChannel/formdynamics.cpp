@@ -150,6 +150,7 @@ std::vector<Row> compressorRows() {
                      {"textColor", theme::disabledValue},
                      {"backgroundColor", theme::well},
                      {"autoFillBackground", true},
+                     {"font", theme::font()},
                      {"text", "SELF POST EQ"}}),
         },
     });

@@ -272,6 +272,28 @@ TEST_F(EffectWindow, TakesReverbTimesInSeconds) {
     }
 }
 
+// The first dial of both types stands for the same parameter.
+TEST_F(EffectWindow, EndsWhatWasBegunForAnotherType) {
+    open();
+    load(hall);
+    const auto mouse = [](QWidget& on, QEvent::Type type, QPointF at) {
+        QMouseEvent event(type, at, on.mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&on, &event);
+    };
+    QWidget& dial = in("dial_group_1");
+    QWidget& display = in("parm_disp_1");
+    mouse(dial, QEvent::MouseButtonPress, {9, 9});
+    mouse(display, QEvent::MouseButtonDblClick, {9, 9});
+    auto* const field = display.findChild<QLineEdit*>();
+    field->setText("1");
+    load(echo);
+    const int loaded = get("kEffect/kEffectParam1");
+    mouse(dial, QEvent::MouseMove, {9, 40});
+    EXPECT_EQ(get("kEffect/kEffectParam1"), loaded);
+    field->returnPressed();
+    EXPECT_EQ(get("kEffect/kEffectParam1"), loaded);
+}
+
 TEST_F(EffectWindow, KnowsItsUnit) {
     open();
     set("kBackupKeySelect/kKeySelectEff", 0, 2);

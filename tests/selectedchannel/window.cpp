@@ -128,6 +128,23 @@ TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     EXPECT_EQ(desk.get("kInputFader/kFader", 0), moved);
 
+    // The wheel goes on turning for a while before the hand has understood.
+    QWidget& gain = in(window, "eqG_2");
+    quint64 now = 1000;
+    const auto turn = [&](quint64 pause) {
+        const QPointF at = gain.rect().center();
+        QWheelEvent notch(at, gain.mapToGlobal(at), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        notch.setTimestamp(now += pause);
+        QCoreApplication::sendEvent(&gain, &notch);
+    };
+    turn(0);
+    selectOther(1);
+    for (int i = 0; i < 9; ++i) turn(100);
+    EXPECT_EQ(desk.get("kInputEQ/kEQ2G", 1), 0);
+    turn(1000);
+    EXPECT_GT(desk.get("kInputEQ/kEQ2G", 1), 0);
+    selectOther(0);
+
     const auto named = names();
     QTest::mouseClick(&in(window, "ch_popup"), Qt::LeftButton, {}, in(window, "ch_name").pos());
     ASSERT_EQ(QApplication::focusWidget(), &in(window, "ch_name"));
@@ -141,6 +158,33 @@ TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
     desk.select(56);
     ASSERT_TRUE(eventually([&] { return !shows(window, "HPFDial"); }));
     EXPECT_EQ(QApplication::focusWidget(), window.get());
+}
+
+// The console may also give a dial another meaning while a number is typed for it.
+TEST(SelectedChannel, takesNoNumberForWhatItWasNotTypedFor) {
+    const struct {
+        const char* display;
+        ParameterNamed change;
+        int to;
+        ParameterNamed other;
+    } cases[] = {{"mixDialDisplay_1", "kMixPair/kPair", 1, "kInputToMixPan/kMix0102Pan"},
+                 {"eqG_4Display", "kInputEQ/kEQ4Type", 2, "kInputEQ/kEQ4LPFOn"},
+                 {"gateRangeDisplay", "kInputDynamics1/kDynaType", 2, "kInputDynamics1/kDynaRatio"}};
+    Desk desk;
+    const auto window = desk.open(Desk::MainView);
+    window->show();
+    ASSERT_TRUE(eventually([&] { return window->isActiveWindow(); }));
+    for (const auto& [display, change, to, other] : cases) {
+        QTest::mouseDClick(&in(window, display), Qt::LeftButton);
+        auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        ASSERT_TRUE(field) << display;
+        QTest::keyClicks(field, "10");
+        desk.set(change, 0, to);
+        settle();
+        const int before = desk.get(other, 0);
+        QTest::keyClick(field, Qt::Key_Return);
+        EXPECT_EQ(desk.get(other, 0), before) << display;
+    }
 }
 
 TEST(SelectedChannel, pairsPanTheirSendsTogether) {

@@ -224,6 +224,11 @@ void CDial::dragTo(const QMouseEvent& event) {
     m_reached = value();
 }
 
+void CDial::letGo() {
+    m_mouse = Mouse::Idle;
+    Q_EMIT interrupted();
+}
+
 void CDial::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || m_mouse == Mouse::Idle) return;
     m_mouse = Mouse::Idle;

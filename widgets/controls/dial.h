@@ -87,6 +87,7 @@ Q_SIGNALS:
     void dialPressed();
     void dialMoved(int value);
     void dialReleased();
+    void interrupted(); // what the user has begun with this one is over
     void altAddressMode(bool atMinimum);
     void memoryAPIValueChange(int value);
     void textualValueChange(const QString& text);
@@ -95,7 +96,7 @@ Q_SIGNALS:
 protected:
     bool takes(int) const override { return true; }
     void showValue(int value, bool force) override;
-    void letGo() override { m_mouse = Mouse::Idle; }
+    void letGo() override;
     void valueChange() override;
     void rangeChange() override { update(); }
 

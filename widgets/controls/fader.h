@@ -52,11 +52,15 @@ public Q_SLOTS:
 
 Q_SIGNALS:
     void textualValueChange(const QString& text);
+    void interrupted(); // what the user has begun with this one is over
 
 protected:
     bool takes(int) const override { return true; }
     void showValue(int value, bool force) override;
-    void letGo() override { dropThumb(); }
+    void letGo() override {
+        dropThumb();
+        Q_EMIT interrupted();
+    }
     void showChange() override;
     void valueChange() override;
 

@@ -67,6 +67,7 @@ public Q_SLOTS:
     void timerStop();
 
     void acceptNum(double number);
+    void endEntry() { m_entry.close(); }
 
 Q_SIGNALS:
     void valueChanged(double number);

@@ -6,6 +6,7 @@
 
 #include <QEvent>
 #include <QHash>
+#include <QInputEvent>
 #include <QTimer>
 #include <QWidget>
 
@@ -35,22 +36,35 @@ unsigned keyOf(const IMemAPI::TSingleBaseAddress& at) {
 MemoryControl::MemoryControl(QObject* self, Clicks clicks)
     : m_widget(qobject_cast<QWidget*>(self))
     , m_onlyShows(clicks == Clicks::OnlyShows) {
-    if (m_widget) letGoWhenHidden(*m_widget);
+    if (m_widget) watchInput(*m_widget);
     if (clicks == Clicks::ResetAndUndo) return;
     defaultKind = 0;
     undoEnable = false;
 }
 
 // Qt leaves the mouse with the widget that it was pressed on, also when nobody sees that any more.
-void MemoryControl::letGoWhenHidden(QWidget& widget) {
+void MemoryControl::watchInput(QWidget& widget) {
     static struct : QObject {
         bool eventFilter(QObject* watched, QEvent* event) override {
-            if (event->type() != QEvent::Hide) return false;
-            if (auto* control = dynamic_cast<MemoryControl*>(watched)) control->letGo();
-            return false;
+            const bool turns = event->type() == QEvent::Wheel || event->type() == QEvent::KeyPress;
+            if (!turns && event->type() != QEvent::Hide) return false;
+            auto* const control = dynamic_cast<MemoryControl*>(watched);
+            if (!control) return false;
+            if (!turns) control->letGo();
+            if (!turns || !control->isMeantForAnother(static_cast<QInputEvent*>(event)->timestamp()))
+                return false;
+            event->accept(); // or the wheel would scroll what lies behind
+            return true;
         }
     } watcher;
     widget.installEventFilter(&watcher);
+}
+
+// A hand that turns the wheel or holds a key doesn't stop at once when the control gets another parameter.
+bool MemoryControl::isMeantForAnother(quint64 inputTime) {
+    constexpr quint64 rest = 400;
+    if (inputTime - std::exchange(m_lastInput, inputTime) >= rest) m_inputEnds = false;
+    return m_inputEnds;
 }
 
 void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
@@ -109,6 +123,7 @@ void MemoryControl::connectMemAPI() {
     if (!isBound()) return;
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
     letGo();
+    m_inputEnds = m_lastInput != 0;
     unregister();
     m_observed = observed();
     for (const Address& at : m_observed) memAPI->MAPI_registerObserver(this, keyOf(at));

@@ -77,13 +77,16 @@ protected:
 private:
     std::optional<int> valueFor(int operation, const Q_UINT8* data) const;
     void unregister();
-    static void letGoWhenHidden(QWidget& widget);
+    static void watchInput(QWidget& widget);
+    bool isMeantForAnother(quint64 inputTime);
 
     QWidget* const m_widget;
     const bool m_onlyShows;
     std::vector<Address> m_observed; // as long as the control is connected
     SparedRefresh m_spared;
     std::atomic<bool> m_forced = false; // asked for by another thread
+    quint64 m_lastInput = 0;            // ms, of the wheel and the keys
+    bool m_inputEnds = false;
 };
 
 #define MEMORY_CONTROL                                                                                       \

@@ -16,6 +16,10 @@ public:
 
     // An empty format stands for one decimal place.
     void open(const QString& text, const QString& format);
+    // Gives up what is being typed.
+    void close() {
+        if (m_field) m_field->abortInput();
+    }
 
 private:
     QWidget& m_control;

@@ -97,7 +97,10 @@ Q_SIGNALS:
 
 protected:
     void showValue(int value, bool force) override;
-    void letGo() override { m_pressed = false; }
+    void letGo() override {
+        m_pressed = false;
+        m_entry.close();
+    }
     void valueChange() override;
 
     bool event(QEvent* event) override;

@@ -86,6 +86,7 @@ void Ui::connect(const QString& from, const char* signal, const QString& to, con
 void Ui::showValue(const QString& control, const QString& display) {
     connect(control, SIGNAL(textualValueChange(QString)), display, SLOT(setText(QString)));
     connect(display, SIGNAL(valueChanged(double)), control, SLOT(acceptNum(double)));
+    connect(control, SIGNAL(interrupted()), display, SLOT(endEntry()));
     if (QWidget* widget = m_widgets.value(display)) widget->setProperty("editable", true);
     auto* const label = qobject_cast<CLabelDisplay*>(m_widgets.value(display));
     auto* const dial = qobject_cast<CDial*>(m_widgets.value(control));

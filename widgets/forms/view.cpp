@@ -8,6 +8,7 @@
 #include "widgets/forms/panel.h"
 
 #include <QAbstractButton>
+#include <QSet>
 
 #include <algorithm>
 
@@ -85,11 +86,12 @@ void Arrangement::show(const Ui& ui, QWidget& root, IMemAPI& memory, const View&
     shownChannel = channel;
 }
 
-// Another channel binds all controls anew; otherwise only those are brought up to date whose meaning changed.
+// Another channel binds all controls anew; otherwise only those are whose meaning has changed. Binding ends
+// what the user has begun with them.
 void Arrangement::bind(const Ui& ui, QWidget& root, IMemAPI& memory, const View& view, int channel) {
     const bool moved = channel != shownChannel;
-    std::vector<TMemProxy*> outdated;
-    const auto outdate = [&](const QString& object) { outdated.push_back(ui.get<TMemProxy>(object)); };
+    QSet<TMemProxy*> outdated;
+    const auto outdate = [&](const QString& object) { outdated << ui.get<TMemProxy>(object); };
     forChanged(view.properties, before.properties, [&](const QString& name, const QVariant& value) {
         give(*ui.get(name.section('.', 0, 0)), name.section('.', 1).toLatin1().constData(), value);
     });
@@ -104,13 +106,13 @@ void Arrangement::bind(const Ui& ui, QWidget& root, IMemAPI& memory, const View&
         auto* proxy = ui.get<TMemProxy>(object);
         proxy->setNamedAddress(address);
         if (address.isEmpty()) proxy->setMemAPIaddress(-1, -1, -1);
-        if (!moved) memory.MAPI_bindProxy(proxy, channel);
-        outdated.push_back(proxy);
+        outdated << proxy;
     });
-    if (moved)
-        bindControls(root, memory, channel);
-    else
-        for (TMemProxy* proxy : outdated) proxy->process(nullptr, MemOperation::Refresh, 1);
+    if (moved) return bindControls(root, memory, channel);
+    for (TMemProxy* proxy : outdated) {
+        memory.MAPI_bindProxy(proxy, channel);
+        proxy->process(nullptr, MemOperation::Refresh, 1);
+    }
 }
 
 } // namespace forms

@@ -17,6 +17,7 @@ constexpr short perBand = kEQ2Bypass - kEQ1Bypass, parameterCount = kEQ4G + 1;
 constexpr int firstFilterType = 2;
 constexpr int highPassHandle = 4;
 constexpr int smallestWithHandles = 100;
+constexpr int unsteady = 3; // pixels
 constexpr std::size_t mostPoints = 571;
 constexpr QSize blendedGround{192, 178};
 constexpr QColor plainHandle{0, 65, 16};
@@ -177,16 +178,20 @@ std::optional<int> CEqCurve::handleAt(QPoint point) const {
 
 void CEqCurve::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || event->modifiers() & Qt::ControlModifier || !hasCurve()) return;
-    m_dragging = true;
-    m_caught = handleAt(event->position().toPoint());
+    m_mouse = Mouse::Pressed;
+    m_pressed = event->position().toPoint();
+    m_caught = handleAt(m_pressed);
     // The console's knobs follow to the bank that the band belongs to.
     if (m_caught && isBound() && (element == kMixEQ || element == kStereoEQ))
         setValueAt(*memAPI, {kBackupKeySelect, 0, kKeySelectEQUpper}, *m_caught >= 4);
 }
 
 void CEqCurve::mouseMoveEvent(QMouseEvent* event) {
-    if (!m_dragging || !m_caught || !hasCurve() || !isBound()) return;
+    if (m_mouse == Mouse::Idle || !m_caught || !hasCurve() || !isBound()) return;
     const QPoint point = event->position().toPoint();
+    // The band jumps to the mouse, which a click by an unsteady hand doesn't mean.
+    if (m_mouse == Mouse::Pressed && (point - m_pressed).manhattanLength() < unsteady) return;
+    m_mouse = Mouse::Dragging;
     const int frequency = axes().XPosToFreqMem(point.x()) / 2;
     const int gain = axes().YPosToGainMem(point.y()) / 10;
     const int band = *m_caught;

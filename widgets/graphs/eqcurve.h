@@ -48,9 +48,10 @@ protected:
     void paintEvent(QPaintEvent*) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent*) override { m_dragging = false; }
+    void mouseReleaseEvent(QMouseEvent*) override { m_mouse = Mouse::Idle; }
 
 private:
+    enum class Mouse { Idle, Pressed, Dragging };
     struct Handle {
         int index;
         bool filter; // has no gain
@@ -76,6 +77,7 @@ private:
     PictureStrip m_handlePictures;
     int m_handleRows = 1;
     bool m_mustCatch = false;
-    bool m_dragging = false;
+    Mouse m_mouse = Mouse::Idle;
+    QPoint m_pressed;
     std::optional<int> m_caught;
 };
