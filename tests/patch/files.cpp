@@ -1,3 +1,4 @@
+#include "tests/fulldisk.h"
 #include "tests/patch/patching.h"
 
 #include "addons/patchlist/csvfiles.h"
@@ -105,6 +106,19 @@ TEST_F(PatchFiles, tellThatTheyAreTooLong) {
         names += "_" + QByteArray::number(i).rightJustified(2, '0') + ",Microphone\r\n";
     write("INNAME.CSV", names);
     EXPECT_TRUE(load().contains("INNAME.CSV: it is longer"));
+}
+
+TEST_F(PatchFiles, stayAsTheyWereWhenTheDiskIsFull) {
+    save();
+    const QByteArray old = content("INPATCH.CSV"); // the only one that is too long
+    desk.set(in, 0, 7);
+    QString told;
+    {
+        const FullDisk full;
+        told = save();
+    }
+    EXPECT_EQ(told, "INPATCH.CSV: There is no room left on the disk");
+    EXPECT_EQ(content("INPATCH.CSV"), old);
 }
 
 TEST_F(PatchFiles, areOverwrittenAsTheUserSays) {
