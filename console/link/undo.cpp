@@ -80,9 +80,11 @@ std::optional<int> unlinked(const ParamValue& wanted, int present) {
 
 bool isHeadAmp(const ParamAddress& at) { return at.module == kInputHA || at.module == kVESKA; }
 
+// Types reset others. An insert is patched both ways, and may be taken from another rack by either.
 bool resetsOthers(const ParamAddress& at) {
     const bool dynamics = at.module == kInputDynamics1 || modules::dynamics.kindOf(at.module);
-    return changesOthers(at.module, at.parameter) || (dynamics && at.parameter == kDynaType);
+    const bool insert = at.module == kPatchOutRackSrc || modules::insertPatch.kindOf(at.module);
+    return changesOthers(at.module, at.parameter) || (dynamics && at.parameter == kDynaType) || insert;
 }
 
 } // namespace
@@ -131,7 +133,7 @@ void CorvanIMemAPI::bringBack(const ParamValues& values) {
                 const auto known = find(wanted, old.at);
                 const bool partner = old.at.module == at.module && old.at.parameter == at.parameter;
                 if (known == wanted.end()) {
-                    // What a type resets on the way is none of the step's business.
+                    // What is reset on the way is none of the step's business.
                     if (resetsOthers(at) && isSetting(old.at) && !holds(links, old.at)) wanted.push_back(old);
                 } else if (partner && rawValue(*memory, old.at) == value) {
                     known->value = value; // it can't go elsewhere without taking this one along
