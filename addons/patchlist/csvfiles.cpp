@@ -230,6 +230,11 @@ QString importFrom(IMemAPI& api, const QString& folder) {
             tell(tr("it is longer than the console's files. The rest was left out."));
     }
     if (!any) return tr("There are no patch files in %1.").arg(QDir::toNativeSeparators(folder));
+    // An equalizer is patched into the insert that it is given as its source. So what the inserts are to take
+    // comes last.
+    std::ranges::stable_partition(changes, [](const ParameterChange& change) {
+        return change.at.element == ::patches::rackInputs.first.element;
+    });
     if (!changes.empty()) changeTogether(api, changes);
     return failures.join("\n");
 }

@@ -2,6 +2,7 @@
 #include "tests/patch/patching.h"
 
 #include "addons/patchlist/csvfiles.h"
+#include "memapi/vocabulary.h"
 
 #include <QDir>
 #include <QFile>
@@ -55,6 +56,18 @@ TEST_F(PatchFiles, bringBackWhatWasSaved) {
     desk.memory().MAPI_performUndoRedo(true);
     EXPECT_EQ(desk.get(in, 0), 1);
     EXPECT_EQ(desk.get(slot5, 2), 0);
+}
+
+// Both name the insert as their source, but only one is patched into it.
+TEST_F(PatchFiles, bringBackTheEqualizerThatHasAnInsert) {
+    constexpr ParameterNamed insert = "kPatchInInsertInput/kPatchIn";
+    constexpr int has = patches::RackOuts, had = has + 2;
+    for (const int rack : {0, 1}) desk.set("kRackMount/kRackMountType", rack, 1);
+    for (const int output : {had, has}) desk.set(insert, 4, output);
+    save();
+    for (const int rack : {0, 1}) desk.set("kPatchOutRackSrc/kRackIn1", rack, 0);
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(desk.get(insert, 4), has);
 }
 
 TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
