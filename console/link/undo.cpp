@@ -80,11 +80,11 @@ std::optional<int> unlinked(const ParamValue& wanted, int present) {
 
 bool isHeadAmp(const ParamAddress& at) { return at.module == kInputHA || at.module == kVESKA; }
 
-// Types reset others. An insert is patched both ways, and may be taken from another rack by either.
+// Types reset others, and the source of an equalizer takes an insert from where it was patched to.
 bool resetsOthers(const ParamAddress& at) {
     const bool dynamics = at.module == kInputDynamics1 || modules::dynamics.kindOf(at.module);
-    const bool insert = at.module == kPatchOutRackSrc || modules::insertPatch.kindOf(at.module);
-    return changesOthers(at.module, at.parameter) || (dynamics && at.parameter == kDynaType) || insert;
+    return changesOthers(at.module, at.parameter) || (dynamics && at.parameter == kDynaType) ||
+           at.module == kPatchOutRackSrc;
 }
 
 } // namespace
@@ -124,6 +124,9 @@ void CorvanIMemAPI::bringBack(const ParamValues& values) {
         if (apart && present != each.value) set(each.at, *apart);
     }
 
+    // What the inserts take comes last, after the equalizers' sources.
+    std::ranges::stable_partition(
+        wanted, [](const ParamValue& each) { return !modules::insertPatch.kindOf(each.at.module); });
     // One value may follow from another that comes after it.
     constexpr int rounds = 3;
     for (int round = 0; round < rounds; ++round)
