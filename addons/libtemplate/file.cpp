@@ -80,6 +80,8 @@ void CLibTemplateFile::DSL_setDocumentName(const QString& path) {
 void CLibTemplateFile::openDocument() {
     const Result result = DSL_load(m_list, 0);
     m_loading.clear();
+    // Undo would bring the entries of the file before under the name of this one, and save them there.
+    if (result == S_OK && m_list) m_list->goClearAllUndo(true);
     if (result == S_OK || NS_Utilities::aborted(result)) return;
     UserDialogs::current().fail(m_list, "Error",
                                 result == laterVersion ? "Version error." : "Different Kinds of Data!");

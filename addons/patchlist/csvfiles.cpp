@@ -3,12 +3,13 @@
 #include "memapi/parameternamed.h"
 #include "memapi/paramtext.h"
 #include "memapi/patchindex.h"
+#include "platform/openfile.h"
+#include "platform/savefile.h"
 
 #include <algorithm>
 #include <QCoreApplication>
 #include <QDir>
 #include <QRegularExpression>
-#include <QSaveFile>
 
 namespace csvfiles {
 namespace {
@@ -220,8 +221,8 @@ QString importFrom(IMemAPI& api, const QString& folder) {
         const auto tell = [&](const QString& failure) {
             if (!failure.isEmpty()) failures << QString("%1: %2").arg(file.name, failure);
         };
-        if (!source.open(QIODevice::ReadOnly)) {
-            tell(tr("it can't be read: %1").arg(source.errorString()));
+        if (const QString reason = whyNotOpened(source); !reason.isEmpty()) {
+            tell(tr("it can't be read: %1").arg(reason));
             continue;
         }
         tell(read(api, file, source.read(file.largest), changes));
@@ -229,6 +230,11 @@ QString importFrom(IMemAPI& api, const QString& folder) {
             tell(tr("it is longer than the console's files. The rest was left out."));
     }
     if (!any) return tr("There are no patch files in %1.").arg(QDir::toNativeSeparators(folder));
+    // An equalizer is patched into the insert that it is given as its source. So what the inserts are to take
+    // comes last.
+    std::ranges::stable_partition(changes, [](const ParameterChange& change) {
+        return change.at.element == ::patches::rackInputs.first.element;
+    });
     if (!changes.empty()) changeTogether(api, changes);
     return failures.join("\n");
 }
@@ -246,8 +252,9 @@ QString exportTo(IMemAPI& api, const QString& folder, const std::function<Overwr
         }
         QSaveFile target(path);
         const QByteArray content = written(api, file);
-        if (!target.open(QIODevice::WriteOnly) || target.write(content) != content.size() || !target.commit())
-            failures << QString("%1: %2").arg(file.name, target.errorString());
+        if (!target.open(QIODevice::WriteOnly) || target.write(content) != content.size() ||
+            !commitWhole(target))
+            failures << QString("%1: %2").arg(file.name, whyNotSaved(target));
     }
     return failures.join("\n");
 }

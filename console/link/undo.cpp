@@ -80,9 +80,11 @@ std::optional<int> unlinked(const ParamValue& wanted, int present) {
 
 bool isHeadAmp(const ParamAddress& at) { return at.module == kInputHA || at.module == kVESKA; }
 
+// Types reset others, and the source of an equalizer takes an insert from where it was patched to.
 bool resetsOthers(const ParamAddress& at) {
     const bool dynamics = at.module == kInputDynamics1 || modules::dynamics.kindOf(at.module);
-    return changesOthers(at.module, at.parameter) || (dynamics && at.parameter == kDynaType);
+    return changesOthers(at.module, at.parameter) || (dynamics && at.parameter == kDynaType) ||
+           at.module == kPatchOutRackSrc;
 }
 
 } // namespace
@@ -124,6 +126,9 @@ void CorvanIMemAPI::bringBack(const ParamValues& values) {
         if (apart && present != each.value) set(each.at, *apart);
     }
 
+    // What the inserts take comes last, after the equalizers' sources.
+    std::ranges::stable_partition(
+        wanted, [](const ParamValue& each) { return !modules::insertPatch.kindOf(each.at.module); });
     // One value may follow from another that comes after it.
     constexpr int rounds = 3;
     for (int round = 0; round < rounds; ++round)
@@ -133,7 +138,7 @@ void CorvanIMemAPI::bringBack(const ParamValues& values) {
                 const auto known = find(wanted, old.at);
                 const bool partner = old.at.module == at.module && old.at.parameter == at.parameter;
                 if (known == wanted.end()) {
-                    // What a type resets on the way is none of the step's business.
+                    // What is reset on the way is none of the step's business.
                     if (resetsOthers(at) && isSetting(old.at) && !holds(links, old.at)) wanted.push_back(old);
                 } else if (partner && rawValue(*memory, old.at) == value) {
                     known->value = value; // it can't go elsewhere without taking this one along

@@ -156,6 +156,17 @@ TEST_F(UndoSteps, BringBackAllThatAnyActHasChanged) {
     EXPECT_EQ(differencesFrom(before), "");
 }
 
+// An equalizer keeps its source when another one has taken its place in the insert.
+TEST_F(UndoSteps, LeaveInsertsToTheEqualizerThatHasThem) {
+    constexpr int input = 27, first = patches::RackOuts, second = first + 2;
+    for (const int rack : {first, second}) change(kPatchInInsertInput, kPatchIn, input, rack);
+    const Mix before = mix();
+    change(kPatchOutRackSrc, kRackIn1, 0, 0);
+    undo();
+    EXPECT_EQ(differencesFrom(before), "");
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // The recall takes the channel out of its group.
 TEST_F(UndoSteps, OfAChannelPresetNeverMoveItsPartners) {
     for (const int input : {1, 4}) {

@@ -220,6 +220,7 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     user.file += ".TVC";
     press("onoffFileOpen");
     EXPECT_EQ(record(file(), 12), scene);
+    EXPECT_FALSE(get("onoffUndo").isEnabled()); // or this file would be saved with the entries of another
     EXPECT_EQ(user.said, QStringList());
 
     // The file's entries outlive the window.

@@ -1,6 +1,8 @@
+#include "tests/fulldisk.h"
 #include "tests/patch/patching.h"
 
 #include "addons/patchlist/csvfiles.h"
+#include "memapi/vocabulary.h"
 
 #include <QDir>
 #include <QFile>
@@ -56,6 +58,18 @@ TEST_F(PatchFiles, bringBackWhatWasSaved) {
     EXPECT_EQ(desk.get(slot5, 2), 0);
 }
 
+// Both name the insert as their source, but only one is patched into it.
+TEST_F(PatchFiles, bringBackTheEqualizerThatHasAnInsert) {
+    constexpr ParameterNamed insert = "kPatchInInsertInput/kPatchIn";
+    constexpr int has = patches::RackOuts, had = has + 2;
+    for (const int rack : {0, 1}) desk.set("kRackMount/kRackMountType", rack, 1);
+    for (const int output : {had, has}) desk.set(insert, 4, output);
+    save();
+    for (const int rack : {0, 1}) desk.set("kPatchOutRackSrc/kRackIn1", rack, 0);
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(desk.get(insert, 4), has);
+}
+
 TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
     save();
     const QByteArray good = content("INPATCH.CSV");
@@ -105,6 +119,19 @@ TEST_F(PatchFiles, tellThatTheyAreTooLong) {
         names += "_" + QByteArray::number(i).rightJustified(2, '0') + ",Microphone\r\n";
     write("INNAME.CSV", names);
     EXPECT_TRUE(load().contains("INNAME.CSV: it is longer"));
+}
+
+TEST_F(PatchFiles, stayAsTheyWereWhenTheDiskIsFull) {
+    save();
+    const QByteArray old = content("INPATCH.CSV"); // the only one that is too long
+    desk.set(in, 0, 7);
+    QString told;
+    {
+        const FullDisk full;
+        told = save();
+    }
+    EXPECT_EQ(told, "INPATCH.CSV: There is no room left on the disk");
+    EXPECT_EQ(content("INPATCH.CSV"), old);
 }
 
 TEST_F(PatchFiles, areOverwrittenAsTheUserSays) {
