@@ -5,6 +5,7 @@
 #include "console/link/sync/synchronizer.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
+#include "utilities/input.h"
 #include "utilities/userdialogs.h"
 
 #include <QApplication>
@@ -147,6 +148,7 @@ CorvanIMemAPIQObject::Entries CorvanIMemAPIQObject::entries() const {
 
 // What library windows have open goes with the session.
 Result CorvanIMemAPIQObject::DSL_discardCurrentDocument(QWidget* parent, int arg) {
+    NS_Utilities::finishTyping(); // in a library window, for one
     if (!api.confirmCloseLibraryFiles(parent)) return E_ABORT;
     return TDocuSaveLoad::DSL_discardCurrentDocument(parent, arg);
 }
