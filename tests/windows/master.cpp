@@ -98,7 +98,7 @@ TEST_F(MasterWindow, StoresAndRecallsWhatItShows) {
     EXPECT_EQ(scene(), QString::asprintf("%03d", first + 2));
 }
 
-TEST_F(MasterWindow, RecallsOnlyByAClick) {
+TEST_F(MasterWindow, RecallsOnceForEachClick) {
     window->activateWindow();
     press("scene_next_btn");
     in<QAbstractButton>("scene_store_btn").click();
@@ -106,6 +106,9 @@ TEST_F(MasterWindow, RecallsOnlyByAClick) {
     ASSERT_TRUE(eventually([&] { return in("scene_recall_btn").isVisible(); }));
     QTest::mouseClick(&in("scene_recall_btn"), Qt::LeftButton);
     desk.set("kInputFader/kFader", 3, 500);
+    QTest::mouseDClick(&in("scene_recall_btn"), Qt::LeftButton); // the second half of one
+    QTest::mouseRelease(&in("scene_recall_btn"), Qt::LeftButton);
+    EXPECT_EQ(get("kInputFader/kFader", 3), 500);
     ASSERT_TRUE(QApplication::focusWidget());
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
     settle();
