@@ -121,6 +121,7 @@ QWidget* TDocuSaveLoad::parentOr(QWidget* parent) { return parent ? parent : dyn
 
 Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
     if (!cancelPopupWidgets()) return E_ABORT;
+    finishTyping();
     parent = parentOr(parent);
     if (!DSL_documentDirty()) return S_OK;
     const QString question = "Save changes to " + DSL_documentName() + "?";
@@ -138,6 +139,7 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
 }
 
 Result TDocuSaveLoad::DSL_save(QWidget* parent, int) {
+    finishTyping();
     parent = parentOr(parent);
     QString name = DSL_documentName();
     QString own = name;

@@ -2,6 +2,7 @@
 
 #include "platform/apilock.h"
 #include "platform/appserver.h"
+#include "utilities/numedit.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -24,6 +25,12 @@ int modifierState(Qt::KeyboardModifiers held) {
 void milisecondDelay(int ms) {
     ApiLock::assertNoneHeld("Sleeping");
     std::this_thread::sleep_for(std::chrono::milliseconds(ms));
+}
+
+void finishTyping() {
+    const auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    if (!field || !field->isModified() || CNumEdit::isEditBox(*field)) return;
+    if (QWidget* const around = field->parentWidget()) around->setFocus();
 }
 
 bool cancelPopupWidgets() {

@@ -25,6 +25,10 @@ void milisecondDelay(int ms);
 // The user or the editor called the operation off; that is no failure to report.
 constexpr bool aborted(Result code) { return code == kCancelledByUser || code == E_ABORT; }
 
+// The field that somebody has typed in takes what stands there, as with a click elsewhere. That would give up
+// a number, so this one stays open.
+void finishTyping();
+
 // Closes the open popup, one level. True when none is left, so that the caller may open a dialog.
 bool cancelPopupWidgets();
 

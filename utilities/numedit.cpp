@@ -81,6 +81,8 @@ QLineEdit* CNumEdit::editBox() {
     return edit;
 }
 
+bool CNumEdit::isEditBox(const QLineEdit& field) { return field.objectName() == EditName; }
+
 void CNumEdit::doEdit(const QString& text, const char* format) {
     QLineEdit* edit = editBox();
     if (!edit) return;

@@ -32,6 +32,7 @@ public:
     void doEdit(const QString& text, const char* format);
     // Made on first use; null without a control.
     QLineEdit* editBox();
+    static bool isEditBox(const QLineEdit& field);
 
 public slots:
     void acceptInput();

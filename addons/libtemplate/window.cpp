@@ -1,5 +1,6 @@
 #include "addons/libtemplate/window.h"
 
+#include "addons/common/singleclick.h"
 #include "addons/libtemplate/cells.h"
 #include "addons/libtemplate/entryplate.h"
 #include "addons/libtemplate/file.h"
@@ -108,6 +109,7 @@ COnOffButton* CLibTemplate::key(const char* name, const char* picture, void (CLi
     made->setToggleButton(look.rows() == 4);
     made->setFixedSize(look.cellSize());
     if (command) connect(made, &QAbstractButton::clicked, this, command);
+    new SingleClick(*made);
     return made;
 }
 

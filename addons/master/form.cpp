@@ -9,7 +9,8 @@ using namespace forms;
 
 namespace {
 
-const Settings clicked{{"focusPolicy", Qt::ClickFocus}};
+// Or the space bar would do it again, over what has been changed since.
+const Settings clicked{{"focusPolicy", Qt::NoFocus}};
 const Settings repeats{{"autoRepeat", true}, {"focusPolicy", Qt::ClickFocus}};
 
 Row opener(const char* object, int left, int top, const char* picture) {
@@ -35,7 +36,7 @@ std::vector<Row> rows() {
         ChannelPlate::rows("ch_icon_popup", "ch_label", "chselFrame", {20, 29}, "talvo_mstr_icon"),
         {
             key("online_offline_btn", "syncFrame", {6, 17, 115, 16}, "talvo_mstr_btn_on_offline", {},
-                {{"focusPolicy", Qt::ClickFocus}}),
+                clicked),
             pushKey("resync_btn", "syncFrame", {6, 38, 115, 16}, "talvo_mstr_btn_resync", clicked),
             choiceOfWords("scene_state", "sceneFrame", {6, 5, 116, 12}, "talvo_mstr_txt_scene_state"),
             text("scene_label", {23, 20, 78, 23}, 19),

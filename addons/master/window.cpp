@@ -1,5 +1,6 @@
 #include "addons/master/window.h"
 
+#include "addons/common/singleclick.h"
 #include "addons/common/windowids.h"
 #include "addons/master/online.h"
 #include "memapi/channels.h"
@@ -57,6 +58,8 @@ MasterEditor::MasterEditor(AddOn& addOn)
     onClick("resync_btn", [this] { doReSync(); });
     onClick("scene_recall_btn", [this] { doRecallScene(); });
     onClick("scene_store_btn", [this] { doStoreScene(); });
+    for (const char* key : {"online_offline_btn", "scene_recall_btn", "scene_store_btn"})
+        new SingleClick(*ui.get(key));
     sceneTitle->setGeometry(ui.get("scene_name")->geometry());
     sceneTitle->setMaxLength(16);
     sceneTitle->setHideMode(true);

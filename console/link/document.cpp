@@ -150,6 +150,7 @@ CorvanIMemAPIQObject::Entries CorvanIMemAPIQObject::entries() const {
 
 // What library windows have open goes with the session.
 Result CorvanIMemAPIQObject::DSL_discardCurrentDocument(QWidget* parent, int arg) {
+    NS_Utilities::finishTyping(); // in a library window, for one
     if (!api.confirmCloseLibraryFiles(parent)) return E_ABORT;
     return TDocuSaveLoad::DSL_discardCurrentDocument(parent, arg);
 }

@@ -1,3 +1,4 @@
+#include "tests/events.h"
 #include "tests/fulldisk.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "utilities/docusaveload.h"
@@ -7,6 +8,7 @@
 #include <QDataStream>
 #include <QDir>
 #include <QFile>
+#include <QLineEdit>
 #include <QTemporaryDir>
 #include <QVariant>
 
@@ -94,6 +96,30 @@ TEST_F(Documents, WhatChangesWhileTheyAreSavedIsStillToBeSaved) {
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
     EXPECT_TRUE(document.DSL_documentDirty());
     EXPECT_TRUE(document.DSL_documentSaved());
+}
+
+TEST_F(Documents, WhatIsStillBeingTypedBelongsToThem) {
+    QWidget window;
+    QLineEdit title(&window);
+    QObject::connect(&title, &QLineEdit::editingFinished, &window, [&] {
+        document.text = title.text().toUtf8();
+        document.DSL_setDocumentDirty(true);
+    });
+    window.show();
+    window.activateWindow();
+    const auto type = [&](const QString& text) {
+        title.setFocus();
+        title.insert(text);
+        return eventually([&] { return title.hasFocus(); });
+    };
+    user.file = path("show.KTD");
+    ASSERT_TRUE(type("Overture"));
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_TRUE(content("show.KTD").contains("Overture"));
+    ASSERT_TRUE(type("Finale"));
+    EXPECT_EQ(document.DSL_discardCurrentDocument(nullptr, 0), E_ABORT);
+    EXPECT_THAT(user.said, testing::ElementsAre(testing::Truly(
+                               [](const QString& text) { return text.contains("Save changes to"); })));
 }
 
 TEST_F(Documents, AnExportLeavesNameAndState) {

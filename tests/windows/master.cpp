@@ -12,6 +12,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QTest>
 
 namespace {
 
@@ -95,6 +96,23 @@ TEST_F(MasterWindow, StoresAndRecallsWhatItShows) {
     EXPECT_TRUE(eventually([&] { return !browsing(); }));
     EXPECT_EQ(get("kBackupLibrary/kLibLast"), first + 2);
     EXPECT_EQ(scene(), QString::asprintf("%03d", first + 2));
+}
+
+TEST_F(MasterWindow, RecallsOnceForEachClick) {
+    window->activateWindow();
+    press("scene_next_btn");
+    in<QAbstractButton>("scene_store_btn").click();
+    ASSERT_TRUE(eventually([&] { return in("sceneTitle").hasFocus(); }));
+    ASSERT_TRUE(eventually([&] { return in("scene_recall_btn").isVisible(); }));
+    QTest::mouseClick(&in("scene_recall_btn"), Qt::LeftButton);
+    desk.set("kInputFader/kFader", 3, 500);
+    QTest::mouseDClick(&in("scene_recall_btn"), Qt::LeftButton); // the second half of one
+    QTest::mouseRelease(&in("scene_recall_btn"), Qt::LeftButton);
+    EXPECT_EQ(get("kInputFader/kFader", 3), 500);
+    ASSERT_TRUE(QApplication::focusWidget());
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
+    settle();
+    EXPECT_EQ(get("kInputFader/kFader", 3), 500);
 }
 
 TEST_F(MasterWindow, KeepsATypedTitleWhenTheConsoleSelectsAnotherChannel) {
