@@ -163,6 +163,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kEntryRecalled:
         if (ours) sendWithTarget(command::recall, event);
+        if (ours) api.agreement().recalled({library, numberOf(library, {word3, word4}).value_or(-1)});
         if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
@@ -181,6 +182,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kStoreDone:
         // The undo of a store or a recall, not the keeping of what it needs.
+        if (ours && word3 && takesBackRecall) api.agreement().recalled(kMix);
         if (ours && word3)
             sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
         break;
