@@ -384,6 +384,10 @@ TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
         desk.api->agreement().messageLost();
         EXPECT_EQ(current(), std::pair(2, refused ? 1 : 2));
         EXPECT_EQ(desk.is(Online::InStep), how == sent);
+        if (!refused) continue;
+        desk.console.setRefusal(0);
+        EXPECT_EQ(desk.synchronise(true, 0, both.get()), S_OK);
+        EXPECT_EQ(current(), std::pair(2, 2)) << "sent at last";
     }
 }
 
