@@ -310,6 +310,17 @@ TEST(InAgreement, ComparesWhatFollowedFromAPairMadeHere) {
     EXPECT_EQ(desk.value(kMatrixAttenuator, kAttGang, 7), 2);
 }
 
+// The monitors have one delay. Records carry it for the first of them, but the console may name any.
+TEST(InAgreement, FollowsADelayThatIsSetForAnotherMonitor) {
+    Agreeing desk;
+    desk.console.setValue({kSetupMonitorDelay, kDelayOn, 0}, 1);
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.console.edit({kSetupMonitorDelay, kDelayOn, 1}, 0);
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+    EXPECT_EQ(desk.value(kSetupMonitorDelay, kDelayOn, 0), 0);
+}
+
 // Also where there is only one: a question names a single channel.
 TEST(InAgreement, AsksForNoValueOfEveryChannel) {
     Agreeing desk;
