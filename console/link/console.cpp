@@ -135,7 +135,8 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
     if (agreeing->comparer().takesAnswer(address, change->value(0), answer)) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
-    if (!answer && changesOthers(address.module, address.parameter)) agreeing->told(address);
+    if (!answer && (changesOthers(address.module, address.parameter) || isOneForAll(address.module)))
+        agreeing->told(address);
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
     for (int i = 0; i < count && !isPreview && !unwanted; ++i)

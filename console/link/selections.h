@@ -50,6 +50,9 @@ constexpr Owner ownerOf(int element, int parameter) {
     return each ? Owner::Each : console ? Owner::Console : Owner::Both;
 }
 
+// All of them have one value. Only the first is in a record, so the others may be out of date here.
+constexpr bool isOneForAll(int element) { return element == kSetupMonitorDelay || element == kSetupCueDelay; }
+
 // What resets or copies others, and may have done so although it has its old value again.
 constexpr bool changesOthers(int element, int parameter) {
     return modules::pair.kindOf(element) || modules::busType.kindOf(element) || element == kRackMount ||

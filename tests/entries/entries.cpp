@@ -88,15 +88,10 @@ TEST_F(Entries, AreNotNamedAfterTheOneRecalledLast) {
     for (QObject* curve : {&kick, &snare}) curve->setProperty("lib_store", 0);
     kick.setProperty("lib_title", "Kick EQ");
     snare.setProperty("lib_title", "Snare EQ");
-    const auto recallKick = [&] {
-        desk.quiet();
-        kick.setProperty("lib_recall_lib", 0);
-        desk.quiet();
-    };
-    recallKick();
+    kick.setProperty("lib_recall_lib", 0);
     snare.setProperty("lib_store", 0);
     EXPECT_EQ(snare.property("lib_title").toString().trimmed(), "Snare EQ");
-    recallKick();
+    kick.setProperty("lib_recall_lib", 0);
     for (const bool inFile : {true, false}) {
         entry(kInputEQLibrary, 62, inFile).setProperty("lib_store", 0);
         EXPECT_EQ(entry(kInputEQLibrary, 62, inFile).property("lib_title").toString().trimmed(), "");

@@ -247,6 +247,38 @@ TEST(InAgreement, TakesNoAnswerThatWasGivenUpForAMoveOfTheConsole) {
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
 }
 
+// A busy console answers late, and several questions have been given up by then, one of them twice.
+TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
+    constexpr int faders = 6;
+    const auto address = [](int channel) { return wire::Address{kInputFader, kFader, channel}; };
+    Desk desk({.handsRest = 5ms, .question = 100ms, .pulse = 5ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    const auto moveAll = [&](int level) {
+        for (int i = 0; i < faders; ++i) desk.set(kInputFader, kFader, i, level);
+    };
+    // What the console was asked, by channel
+    const auto questions = [&] {
+        std::vector<int> all;
+        for (const QByteArray& message : desk.console.messages())
+            for (int i = 0; i < faders; ++i)
+                if (message[2] == '\x30' &&
+                    message.mid(6, 6) == wire::parameterChange(0, address(i), 0).mid(6, 6))
+                    all.push_back(i);
+        return all;
+    };
+    desk.console.setSilent(true);
+    desk.console.forget();
+    moveAll(500);
+    ASSERT_TRUE(eventually([&] { return questions().size() > faders + 1; }));
+    const std::vector<int> asked = questions();
+    moveAll(600);
+    for (const int channel : asked) desk.fromConsole.carry(wire::parameterChange(0, address(channel), 500));
+    desk.fromConsole.carry(wire::parameterChange(0, address(faders), 700)); // its user moves another one
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, faders) == 700; }));
+    for (int i = 0; i < faders; ++i) EXPECT_EQ(desk.value(kInputFader, kFader, i), 600) << i;
+}
+
 // The console's user moves the same fader while the editor asks for it: that isn't the answer.
 TEST(InAgreement, TakesNoMoveOfTheConsoleForItsAnswer) {
     Desk desk({.handsRest = 150ms, .pulse = 10s});
@@ -298,6 +330,17 @@ TEST(InAgreement, ComparesWhatFollowedFromAPairThatHadNotCome) {
     desk.console.command("LibRclUd", "SCENE___", {0, 0});
     partnersFollow(0);
     EXPECT_EQ(desk.difference(), "");
+}
+
+// The monitors have one delay. Records carry it for the first of them, but the console may name any.
+TEST(InAgreement, FollowsADelayThatIsSetForAnotherMonitor) {
+    Agreeing desk;
+    desk.console.setValue({kSetupMonitorDelay, kDelayOn, 0}, 1);
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.console.edit({kSetupMonitorDelay, kDelayOn, 1}, 0);
+    desk.settle();
+    EXPECT_TRUE(desk.inStep());
+    EXPECT_EQ(desk.value(kSetupMonitorDelay, kDelayOn, 0), 0);
 }
 
 // Also where there is only one: a question names a single channel.

@@ -140,19 +140,66 @@ TEST(Unasked, AfterARecallGreenCoversAllThatItWrites) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// Online by consent nothing is compared, but what the console has recalled is fetched.
-TEST(Unasked, AMixThatIsFetchedTakesNoLaterMoveBack) {
-    std::atomic<int> questions = 0, meanwhile = 0;
-    Evening desk;
-    Evening::fill(desk.store.memory(), {{5, 300}});
-    desk.port.overhear([&](const QByteArray& message) {
-        const bool asksForMix = message[2] == '\x20';
-        if (asksForMix && ++questions == 1) desk.set(kInputFader, kFader, 3, 700);
-        if (asksForMix && questions == 2) meanwhile = desk.level();
-    });
-    desk.console.command("LibRcl__", "SCENE___", {5, kLiveRecords});
-    desk.quiet();
-    EXPECT_EQ(meanwhile, 700);
+// Online by consent nothing is compared, but what the console has recalled is fetched. The answer is older
+// than what is changed here while it is on its way.
+TEST(Unasked, WhatIsFetchedTakesNoLaterChangeBack) {
+    const struct {
+        int library;
+        const char* name;
+        wire::Address recalled, changed;
+    } cases[] = {
+        {kSceneLibrary, "SCENE___", theFader, theFader},
+        {kSceneLibrary, "SCENE___", theFader, {kBackupLibraryTitle, kTitle1, kSceneLibrary}},
+        {kInputEQLibrary, "INEQ____", {kInputEQ, kEQ1G, 0}, {kInputEQ, kEQ1G, 0}},
+        {kInputEQLibrary, "INEQ____", {kInputEQ, kEQ1G, 0}, {kBackupLibraryTitle, kTitle1, kInputEQLibrary}},
+    };
+    for (const auto& [library, name, recalled, changed] : cases) {
+        SCOPED_TRACE(std::to_string(library) + " " + std::to_string(changed.element));
+        constexpr int entry = 50, letters = 0x4D696E65;
+        const auto& [element, parameter, channel] = changed;
+        const int wanted = element == kBackupLibraryTitle ? letters : 70;
+        std::atomic<int> questions = 0, meanwhile = 0;
+        Evening desk;
+        CMixerMemory& there = desk.store.memory();
+        there.SetValueOf(recalled.element, recalled.channel, recalled.parameter, 30, Change::None);
+        there.library(library)->Store(0, 0, entry, Change::None);
+        desk.port.overhear([&](const QByteArray& message) {
+            if (message[2] != '\x20' || ++questions > 2) return; // it isn't about a record
+            if (questions == 1) desk.set(element, parameter, channel, wanted);
+            if (questions == 2) meanwhile = desk.value(element, parameter, channel);
+        });
+        desk.console.command("LibRcl__", name, {entry, library == kSceneLibrary ? kLiveRecords : 0});
+        desk.quiet();
+        EXPECT_EQ(meanwhile, wanted);
+    }
+}
+
+// It also writes values that tell nobody of it: where the faders of a relative group began.
+TEST(Unasked, ARecallIsNotTakenBackByWhatTheConsoleWasAskedBefore) {
+    for (const bool undo : {false, true}) {
+        std::atomic<int> questions = 0, meanwhile = 0;
+        Evening desk;
+        desk.share({{2, 200}});
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.Recall(0, 0, 2, Change::All);
+            desk.set(kInputFader, kFader, 3, 100);
+            scenes.Store(0, 0, 1, Change::All);
+            scenes.Recall(0, 0, 2, Change::All);
+        });
+        desk.quiet();
+        desk.port.overhear([&](const QByteArray& message) {
+            const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+            if (!asksForMix) return;
+            if (++questions == 1)
+                desk.act([undo](CLibraryBase& scenes) {
+                    undo ? scenes.RecallUndo(Change::All) : scenes.Recall(0, 0, 1, Change::All);
+                });
+            if (questions == 2) meanwhile = desk.value(kRP_Input_Fader, kRP_Level, 3);
+        });
+        desk.api->agreement().messageLost();
+        desk.quiet();
+        EXPECT_EQ(meanwhile, 100) << undo;
+    }
 }
 
 TEST(Unasked, ScenesThatAreNotCommonStayOnBothSides) {
@@ -337,6 +384,10 @@ TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
         desk.api->agreement().messageLost();
         EXPECT_EQ(current(), std::pair(2, refused ? 1 : 2));
         EXPECT_EQ(desk.is(Online::InStep), how == sent);
+        if (!refused) continue;
+        desk.console.setRefusal(0);
+        EXPECT_EQ(desk.synchronise(true, 0, both.get()), S_OK);
+        EXPECT_EQ(current(), std::pair(2, 2)) << "sent at last";
     }
 }
 

@@ -195,8 +195,9 @@ void Agreement::touch(const SharedItem& item, Hand by) {
         if (address && isByProduct(*address) && by == Hand::Taken) return true;
         return ledger.isOpen(address ? partWith(*address).value_or(item) : item);
     };
-    if (standing == Standing::Apart || (standing == Standing::Consented && !isEntry(item) && !isFetched()))
-        return;
+    if (standing == Standing::Apart) return;
+    if (address) ledger.overtake(*address);
+    if (standing == Standing::Consented && !isEntry(item) && !isFetched()) return;
     ledger.touch(item, by, Clock::now());
     if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
@@ -306,9 +307,13 @@ bool Agreement::wasChangedHere(const SharedItem& item, const ParamAddress& addre
 
 void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
     if (isApart() && !ledger.isOpen(item)) return; // it was asked for before they parted
+    bool again = ledger.isOvertaken(item, asked);
     std::erase_if(differences, [&](const auto& each) {
-        return ledger.touchedSince(each.address, asked) || api.libraryLink().meansTheSame(each);
+        const bool overtaken = ledger.isOvertaken(each.address, asked);
+        again |= overtaken && !ledger.isOpen(each.address); // it isn't asked for by itself
+        return overtaken || api.libraryLink().meansTheSame(each);
     });
+    if (again) return ledger.touch(item, Hand::Taken, Clock::now());
     if (differences.empty()) return ledger.proven(item, asked, Clock::now());
 
     const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };

@@ -57,6 +57,8 @@ public:
     void doubt(const RecordNumber& live);
     // It has changed them in a way that can't be repeated here.
     void fetch(const RecordNumber& live);
+    // They were recalled here, which also writes values that tell nobody of it.
+    void recalled(const RecordNumber& live) { ledger.overtake(live); }
     void hear(const RecordNumber& entry, EntryNews news);
     // It has done something that this editor doesn't know.
     void notUnderstood();

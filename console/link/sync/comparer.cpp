@@ -134,23 +134,27 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
                                  std::stop_token stop) {
     {
         const ApiLocker lock(api.mutex());
-        asked = address;
+        questions.push_back({address, ledger.touches()});
+        waits = true;
     }
     const Result result = api.requestParameter(address, timeout, stop);
     const ApiLocker lock(api.mutex());
-    givenUp = std::exchange(asked, {});
-    return result == S_OK ? std::optional(answer.second) : std::nullopt;
+    waits = false;
+    return result == S_OK ? std::optional(answer.value) : std::nullopt;
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
+// Answers come in order: this one belongs to the oldest such question, and those before it get none any more.
 bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
-    if (awaited) {
-        answer = {address, value};
-        givenUp.reset(); // an earlier one would have come by now
+    const auto question = std::ranges::find(questions, address, &Question::address);
+    const bool wasAsked = question != questions.end();
+    if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), value};
+    if (wasAsked || awaited) questions.erase(questions.begin(), wasAsked ? question + 1 : question);
+    if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
+        const Agreement::Acting taken(agreement, Ledger::Hand::Taken);
+        agreement.changed({&address, 1});
     }
-    for (auto* const question : {&asked, &givenUp})
-        if (*question == address) return question->reset(), true;
-    return false;
+    return wasAsked && (waits || !awaited);
 }
 
 bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token stop) {
@@ -220,12 +224,12 @@ void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) 
 }
 
 Comparer::Outcome Comparer::compareValue(const ParamAddress& address, std::stop_token stop) {
-    const unsigned before = touchesSoFar();
+    touchesSoFar();
     const auto theirs = ask(address, api.times.question, stop);
     const ApiLocker lock(api.mutex());
     if (!theirs || stop.stop_requested()) return Outcome::Unanswered;
     touchesSoFar();
-    agreement.judgeValue(address, *theirs, before);
+    agreement.judgeValue(address, *theirs, answer.touches);
     return Outcome::Answered;
 }
 

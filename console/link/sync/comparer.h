@@ -3,6 +3,7 @@
 #include "console/link/sync/ledger.h"
 
 #include <condition_variable>
+#include <deque>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -39,7 +40,7 @@ public:
     // memory. It is awaited if any request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, bool awaited);
     bool wasAnswered(const ParamAddress& address, int value) const {
-        return answer == std::pair(address, value);
+        return answer.address == address && answer.value == value;
     }
 
     // ---- Not under the API lock
@@ -89,8 +90,14 @@ private:
     bool identified = false; // the console has told which one it is
     int unanswered = 0;      // questions in a row
     Clock::time_point notBefore, planned;
-    std::optional<ParamAddress> asked, givenUp; // until its answer is there
-    std::pair<ParamAddress, int> answer;
+    struct Question {
+        ParamAddress address;
+        unsigned touches; // before it
+        int value = 0;    // the answer
+    };
+    std::deque<Question> questions; // in their order, also those given up, until an answer is there
+    bool waits = false;             // for the answer to the last one
+    Question answer{};
 
     std::mutex mutex; // a leaf below the API lock
     std::condition_variable_any changedOrEnded;

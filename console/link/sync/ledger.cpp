@@ -194,6 +194,11 @@ bool Ledger::touchedSince(const SharedItem& item, unsigned asked) const {
     return found != items.end() && found->second.touched > asked;
 }
 
+bool Ledger::isOvertaken(const SharedItem& item, unsigned asked) const {
+    const auto found = overtaken.find(item);
+    return found != overtaken.end() && found->second > asked;
+}
+
 Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? Hand::Nobody : found->second.by;

@@ -24,6 +24,8 @@ public:
 
     // A value of the mix, a record of live values or an entry.
     void touch(const SharedItem& item, Hand by, Time now);
+    // It has changed, be it compared or not. An answer that this has crossed is out of date.
+    void overtake(const SharedItem& item) { overtaken[item] = ++count; }
     // The console holds something else in this record than anybody here has seen: it waits for no hands.
     void replace(const RecordNumber& record, Time now);
     // Anything may have been missed.
@@ -62,6 +64,7 @@ public:
     bool isOpen(const SharedItem& item) const;
     bool knows(const SharedItem& item) const { return items.contains(item); }
     bool touchedSince(const SharedItem& item, unsigned asked) const;
+    bool isOvertaken(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;
     // Whether anything is known to have happened to it since it was proven.
     bool isTouched(const SharedItem& item) const;
@@ -121,6 +124,7 @@ private:
     std::set<SharedItem> namedInMix, namedEntries, failing;
     bool suspicious = false;
     unsigned count = 0;
+    std::map<SharedItem, unsigned> overtaken; // the count then
     Time lastTouch{};
     Duration perByte{0};
     // What is compared again pauses for nine times as long as it took, entries for longer.

@@ -163,6 +163,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kEntryRecalled:
         if (ours) sendWithTarget(command::recall, event);
+        if (ours) api.agreement().recalled({library, numberOf(library, {word3, word4}).value_or(-1)});
         if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
@@ -181,6 +182,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kStoreDone:
         // The undo of a store or a recall, not the keeping of what it needs.
+        if (ours && word3 && takesBackRecall) api.agreement().recalled(kMix);
         if (ours && word3)
             sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
         break;
@@ -459,38 +461,40 @@ void LibraryLink::reordered(int kind, int first, const std::vector<int>& from) {
     const auto travels = [&](int entry) {
         return isPending(kind, entry) || api.image().library(kind)->IsEntryUsed(entry);
     };
-    const auto before = formerly;
+    const auto before = moved;
     for (int i = 0; i < int(from.size()); ++i) {
         const auto known = before.find({kind, from[std::size_t(i)]});
-        formerly[{kind, first + i}] = known == before.end() ? from[std::size_t(i)] : known->second;
-        if (travels(first + i)) underWay.insert({kind, first + i});
+        moved[{kind, first + i}] = known == before.end() ? from[std::size_t(i)] : known->second;
     }
     const int current = api.image()[kBackupLibrary].GetRawValue(kind, kLibLast);
     if (api.fullyOnline() && !travels(current)) arrived(kind, current); // it was cleared
+    std::erase_if(moved, [&](const auto& move) {
+        const auto [library, place] = move.first;
+        return library == kind && !travels(place);
+    });
 }
 
 // Neither earlier nor later: a store of the current entry at the console would hit another one.
 void LibraryLink::arrived(int kind, int entry) {
     for (const short number : {kLibNow, kLibLast}) {
         const int current = api.image()[kBackupLibrary].GetRawValue(kind, number);
-        const auto moved = formerly.find({kind, current});
-        if (moved != formerly.end() && (entry == current || entry == moved->second))
+        const auto move = moved.find({kind, current});
+        if (move != moved.end() && (entry == current || entry == move->second))
             api.MAPI_transmitValue(kBackupLibrary, number, short(kind), unsigned(current));
     }
-    formerly.erase({kind, entry});
-    underWay.erase({kind, entry});
+    moved.erase({kind, entry});
 }
 
 bool LibraryLink::meansTheSame(const ValueDifference& found) const {
     const auto [module, parameter, kind] = found.address;
     if (module != kBackupLibrary || (parameter != kLibNow && parameter != kLibLast)) return false;
-    return underWay.contains({kind, found.ours}) && !api.agreement().isCommon({kind, found.ours});
+    return moved.contains({kind, found.ours}) && !api.agreement().isCommon({kind, found.ours});
 }
 
 // Where the entry stands here that the console still has under another number.
 int LibraryLink::placeOf(int kind, int entry) const {
     if (!isPending(kind, entry) || api.agreement().isCommon({kind, entry})) return entry;
-    for (const auto& [place, number] : formerly)
+    for (const auto& [place, number] : moved)
         if (place.first == kind && number == entry) return place.second;
     return entry;
 }
@@ -517,6 +521,5 @@ bool LibraryLink::sendPending(int kind, int entry) {
 void LibraryLink::forgetPending() {
     pending.clear();
     withdrawn.clear();
-    formerly.clear();
     api.agreement().reconsider();
 }

@@ -49,7 +49,7 @@ public:
     // Whether the numbers of the current entry differ only because it hasn't got to its new place there.
     bool meansTheSame(const ValueDifference& found) const;
     // All entries are replaced, on one side or the other.
-    void forgetMoves() { underWay.clear(); }
+    void forgetMoves() { moved.clear(); }
     // They have been sent, or aren't to be.
     void forgetPending();
 
@@ -80,9 +80,9 @@ private:
     CorvanIMemAPI& api;
     SyncSelection pending;
     std::set<std::pair<int, int>> withdrawn;
-    std::map<std::pair<int, int>, int> formerly; // the number that a pending entry has at the console
-    std::set<std::pair<int, int>> underWay; // moved here and not there yet, also after a transfer that failed
-    int protectedEntry = 0;                 // or released; the last one
+    // The numbers at the console of entries that were moved here. They wait for their transfer, or it failed.
+    std::map<std::pair<int, int>, int> moved;
+    int protectedEntry = 0; // or released; the last one
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
     // By what they were to do, kind and entry: the numbers of the commands that the console hasn't answered.
