@@ -13,6 +13,14 @@
 
 namespace NS_Utilities {
 
+namespace {
+// Text stands in it that the user has yet to finish.
+const QLineEdit* fieldInUse() {
+    const auto* const field = qobject_cast<const QLineEdit*>(QApplication::focusWidget());
+    return field && field->isModified() ? field : nullptr;
+}
+} // namespace
+
 bool mainThreadRunning() { return onGuiThread(); }
 
 int modifierState() { return modifierState(QGuiApplication::queryKeyboardModifiers()); }
@@ -28,8 +36,8 @@ void milisecondDelay(int ms) {
 }
 
 void finishTyping() {
-    const auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
-    if (!field || !field->isModified() || CNumEdit::isEditBox(*field)) return;
+    const QLineEdit* const field = fieldInUse();
+    if (!field || CNumEdit::isEditBox(*field)) return;
     if (QWidget* const around = field->parentWidget()) around->setFocus();
 }
 
@@ -39,9 +47,6 @@ bool cancelPopupWidgets() {
     return !QApplication::activePopupWidget();
 }
 
-bool isTyping() {
-    const auto* const field = qobject_cast<const QLineEdit*>(QApplication::focusWidget());
-    return field && field->isModified();
-}
+bool isTyping() { return fieldInUse(); }
 
 } // namespace NS_Utilities
