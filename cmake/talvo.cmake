@@ -61,7 +61,7 @@ function(talvo_test folder)
   set_property(GLOBAL APPEND PROPERTY TALVO_TESTS ${name})
   add_test(NAME ${folder} COMMAND ${name})
   set_tests_properties(${folder} PROPERTIES TIMEOUT 300 ENVIRONMENT
-    "QT_QPA_PLATFORM=offscreen;TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/cmake/tsan.supp")
+    "QT_QPA_PLATFORM=offscreen;TSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/cmake/tsan.supp'")
   if(arg_THREADS)
     set_tests_properties(${folder} PROPERTIES LABELS threads)
     set_property(GLOBAL APPEND PROPERTY TALVO_THREADED_TESTS ${name})

@@ -5,10 +5,11 @@
 #include "platform/appserver.h"
 #include "platform/persistentstream.h"
 #include "platform/settings.h"
+#include "platform/workspace.h"
 
 #include <algorithm>
 
-#include <QWidget>
+#include <QMdiSubWindow>
 
 namespace {
 
@@ -90,6 +91,7 @@ void SavedWindows::begin() {
         return;
     }
     CAppServer::PrepareForBusyAction();
+    lastInFront = windows.workspace()->currentSubWindow();
     if (firstTime.exchange(false) && !projectLoaded) {
         const std::lock_guard lock(guard);
         waiting = windowsOfLastStart();
@@ -137,7 +139,14 @@ std::optional<SavedWindow> SavedWindows::takeWaiting() {
 void SavedWindows::openWindow(const SavedWindow& saved) {
     TAddOnDescriptor* addOn = plugins.find(saved.key.classId);
     if (!addOn) return;
+    QWorkspace& area = *windows.workspace();
+    const QPointer<QMdiSubWindow> inFront = area.currentSubWindow();
     const int entry = entryOfWindow(*addOn->plugin, saved.key.windowId);
     QWidget* window = windows.open(*addOn, entry, {.alternative = true, .place = &saved.place});
     if (auto* data = dynamic_cast<IPersistPrivateData*>(window)) data->setPrivateData(saved.privateData);
+    // What somebody has asked for meanwhile stays in front.
+    if (inFront && inFront != lastInFront)
+        area.setActiveSubWindow(inFront);
+    else
+        lastInFront = area.currentSubWindow();
 }

@@ -6,9 +6,11 @@
 #include <mutex>
 
 #include <QObject>
+#include <QPointer>
 
 class EditorWindows;
 class PluginList;
+class QMdiSubWindow;
 
 // The list of open windows on its way into projects and from one page to the next, and the reopening of them,
 // one a turn of the event loop. Any thread may save, load and ask for the reopening.
@@ -41,6 +43,7 @@ private:
     EditorWindows& windows;
     PluginList& plugins;
     bool shown = false;
+    QPointer<QMdiSubWindow> lastInFront; // by the reopening
 
     std::mutex guard;
     WindowList waiting;

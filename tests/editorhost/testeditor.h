@@ -78,6 +78,10 @@ public:
         return editor->Initialise(host.unknown(), &host, nullptr, nullptr, &flags);
     }
     void show() {
+        beginToShow();
+        settle();
+    }
+    void beginToShow() {
         frame.show();
         page = ComPtr<IPropertyPage>(new CompIPropertyPage);
         IUnknown* object = editor.get();
@@ -85,7 +89,6 @@ public:
         const QRect place = frame.rect();
         page->Activate(frame.winId(), &place, false);
         page->Show(SW_SHOW);
-        settle();
     }
     void hide() {
         if (page) page->Deactivate();

@@ -1,3 +1,4 @@
+#include "platform/appserver.h"
 #include "platform/persistentstream.h"
 #include "platform/settings.h"
 #include "platform/variantstream.h"
@@ -301,6 +302,19 @@ TEST(WindowsOfLastSession, AreOpenAgain) {
             editor.open(Single, &place);
         }
     }
+}
+
+TEST_F(Windows, OneThatIsAskedForWhileTheOthersComeBackStandsInFront) {
+    editor.show();
+    editor.open(Single);
+    editor.open(Many);
+    editor.hide();
+    QWidget* wanted = nullptr;
+    editor.beginToShow();
+    postToGui(&editor.frame, [&] { wanted = editor.open(Kept); });
+    settle();
+    EXPECT_EQ(editor.shown().size(), 4);
+    EXPECT_EQ(editor.workspace()->activeWindow(), wanted);
 }
 
 TEST_F(Windows, AMaximisedWindowComesBackMaximised) {

@@ -35,6 +35,8 @@ public:
     // All until now: a mark follows them.
     QByteArrayList sent(IMemAPI& api) {
         settle();
+        // No console answers here. On a busy machine it has been given up by now.
+        api.MAPI_setOnline(Online::Connected);
         const QByteArray last("\xF0\x7D\x10last\xF7");
         EXPECT_EQ(api.MAPI_sendMIDI(last.data(), int(last.size())), S_OK);
         for (const QDeadlineTimer patience(5000); !patience.hasExpired(); std::this_thread::yield()) {

@@ -91,10 +91,11 @@ private:
     QByteArray received;
 };
 
-// False at "quit".
-bool readCommands(SimConsole& console, Editor& editor, QByteArray& pending) {
+// False at "quit". Without an input it goes on until it is ended from outside.
+bool readCommands(int& input, SimConsole& console, Editor& editor, QByteArray& pending) {
     char buffer[4096];
-    const ssize_t n = ::read(STDIN_FILENO, buffer, sizeof buffer);
+    const ssize_t n = ::read(input, buffer, sizeof buffer);
+    if (n <= 0) input = -1;
     pending.append(buffer, std::max<ssize_t>(n, 0));
     for (qsizetype end; (end = pending.indexOf('\n')) >= 0; pending.remove(0, end + 1)) {
         const QByteArray line = pending.first(end).trimmed();
@@ -134,11 +135,7 @@ int main(int argc, char** argv) {
     QByteArray pending;
     pollfd files[] = {{STDIN_FILENO, POLLIN, 0}, {listener, POLLIN, 0}, {-1, POLLIN, 0}};
     while (::poll(files, 3, -1) >= 0) {
-        if (files[0].revents) {
-            if (!readCommands(console, editor, pending)) break;
-            // Without an input it goes on until it is ended from outside.
-            if (files[0].revents & POLLHUP && !(files[0].revents & POLLIN)) files[0].fd = -1;
-        }
+        if (files[0].revents && !readCommands(files[0].fd, console, editor, pending)) break;
         if (files[1].revents)
             editor.connect(::accept4(listener, nullptr, nullptr, SOCK_CLOEXEC));
         else if (files[2].revents && !editor.read(console))
