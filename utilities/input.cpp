@@ -37,4 +37,6 @@ bool isTyping() {
     return field && field->isModified();
 }
 
+bool handsAtWork() { return QApplication::activePopupWidget() || QApplication::mouseButtons() || isTyping(); }
+
 } // namespace NS_Utilities
