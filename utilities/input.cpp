@@ -49,4 +49,6 @@ bool cancelPopupWidgets() {
 
 bool isTyping() { return fieldInUse(); }
 
+bool handsAtWork() { return QApplication::activePopupWidget() || QApplication::mouseButtons() || isTyping(); }
+
 } // namespace NS_Utilities

@@ -35,4 +35,7 @@ bool cancelPopupWidgets();
 // Text stands in a field that the user has yet to finish.
 bool isTyping();
 
+// Somebody types, drags or chooses. What comes by itself can wait for that.
+bool handsAtWork();
+
 } // namespace NS_Utilities

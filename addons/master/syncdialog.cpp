@@ -220,7 +220,9 @@ Result AskUser2Sync::synchronize(bool toConsole) {
     if (!extended) return E_FAIL;
     QProgressDialog dialog({}, {}, 0, 100, parentWidget());
     auto* const stop = new QPushButton("Stop");
-    stop->setAutoDefault(false); // a second Return must not leave half of one memory in the other
+    // A key that was meant for something else must not leave half of one memory in the other.
+    stop->setAutoDefault(false);
+    stop->setFocusPolicy(Qt::NoFocus);
     dialog.setCancelButton(stop);
     dialog.setWindowTitle(QString("TALVO V2 - %1Synchronization (%2)")
                               .arg(selection ? "Partial " : "", toConsole ? "pc->console" : "console->pc"));

@@ -97,9 +97,7 @@ void CorvanIMemAPIQObject::doModelNameChange(int) {
 // The windows are built for one model, so they are opened anew.
 void CorvanIMemAPIQObject::doUpdateModel() {
     if (!api.MAPI_workspace(nullptr)) return;
-    const bool handsAtWork = QApplication::activeModalWidget() || QApplication::activePopupWidget() ||
-                             QApplication::mouseButtons() || NS_Utilities::isTyping();
-    if (handsAtWork) {
+    if (QApplication::activeModalWidget() || NS_Utilities::handsAtWork()) {
         modelUpdate.start(api.times.modelRetry);
         return;
     }

@@ -102,7 +102,10 @@ public:
         const QRect cell = marks.visualRect(marks.model()->index(scene, column));
         const QPoint at(cell.left() + part * 33 + 12, cell.center().y());
         QTest::mouseClick(marks.viewport(), Qt::LeftButton, {}, at);
-        if (twice) QTest::mouseDClick(marks.viewport(), Qt::LeftButton, {}, at);
+        if (twice) {
+            QTest::mouseDClick(marks.viewport(), Qt::LeftButton, {}, at);
+            QTest::mouseRelease(window.get(), Qt::LeftButton); // or it counts as held
+        }
         settle();
     }
     enum Where { Above, Onto, Below };

@@ -121,3 +121,22 @@ TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
     EXPECT_EQ(titleOf(1), "Ballad");
     EXPECT_EQ(titleOf(2), "Finale");
 }
+
+// Showing how they are sent would take the keyboard.
+TEST(MovedScenes, AreSentOnceATitleIsTyped) {
+    SetList s;
+    s.meetConsole();
+    for (const int scene : {1, 2, 3}) s.consoleDoes("LibStr__", scene);
+    s.drag(1, 1, SetList::Below, 2);
+    s.choose(3);
+    QTest::keyClick(&s.list(), Qt::Key_F2);
+    settle();
+    QWidget* const field = QApplication::focusWidget();
+    QTest::keyClicks(field, "Bal");
+    s.sendWaitingEntries();
+    EXPECT_EQ(QApplication::focusWidget(), field);
+    SetList::type("lad");
+    EXPECT_EQ(s.entry(kSceneLibrary, 3).property("lib_title").toString().trimmed().toStdString(), "Ballad");
+    s.sendWaitingEntries();
+    EXPECT_EQ(s.desk.difference(), "");
+}

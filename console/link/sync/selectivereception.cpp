@@ -6,6 +6,7 @@
 #include "platform/pages.h"
 #include "platform/plugin.h"
 #include "platform/services.h"
+#include "utilities/input.h"
 
 #include <QPointer>
 #include <QWidget>
@@ -17,7 +18,8 @@ void CorvanIMemAPIQObject::scheduleSelectiveReception() {
 }
 
 void CorvanIMemAPIQObject::startSelectiveBulkReception() {
-    if (api.synchronizer().running()) return scheduleSelectiveReception();
+    // Its dialog takes the keyboard and the mouse. Questions don't hold it up: one may be whether to end.
+    if (api.synchronizer().running() || NS_Utilities::handsAtWork()) return scheduleSelectiveReception();
     SharedSyncSelection selection;
     {
         const ApiLocker lock(api.mutex());
