@@ -203,7 +203,11 @@ void Agreement::touch(const SharedItem& item, Hand by) {
 }
 
 void Agreement::told(const ParamAddress& address) {
-    if (const auto part = partWith(address)) touch(*part, Hand::There);
+    const auto part = partWith(address);
+    if (!part) return;
+    touch(*part, Hand::There);
+    show();
+    asking.wakeInTime();
 }
 
 void Agreement::doubt(const RecordNumber& live) {
