@@ -140,6 +140,19 @@ TEST(Unasked, AfterARecallGreenCoversAllThatItWrites) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// Each side takes back what it had before: at the console that may have been something else.
+TEST(Unasked, AfterTheUndoOfARecallGreenCoversTheWholeMix) {
+    constexpr wire::Address another{kMixFader, kFader, 3};
+    Evening desk;
+    desk.share({{1, 100}});
+    desk.console.setValue(another, 200);
+    desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 1, Change::All); });
+    desk.quiet();
+    desk.act([](CLibraryBase& scenes) { EXPECT_EQ(scenes.RecallUndo(Change::All), Mem::Done); });
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.console.value(another), 200);
+}
+
 // Online by consent nothing is compared, but what the console has recalled is fetched. The answer is older
 // than what is changed here while it is on its way.
 TEST(Unasked, WhatIsFetchedTakesNoLaterChangeBack) {

@@ -182,9 +182,13 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kStoreDone:
         // The undo of a store or a recall, not the keeping of what it needs.
-        if (ours && word3 && takesBackRecall) api.agreement().recalled(kMix);
-        if (ours && word3)
-            sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
+        if (!ours || !word3) break;
+        sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
+        if (takesBackRecall) api.agreement().recalled(kMix);
+        if (takesBackRecall && api.fullyOnline()) { // it may have had another mix before the recall
+            api.agreement().doubt(kMix);
+            doubtCurrentEntry(library);
+        }
         break;
     case kLibraryChanged:
         api.document().markChanged();
