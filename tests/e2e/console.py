@@ -45,9 +45,10 @@ class Road(stage.WindowTest):
         until(self.changes, what='the turn of the dial')
         self.program.press('ctrl+comma', window=self.main)
         dialog = self.program.window('Set-up')
-        self.desk.ask('forget')
         self.program.press('alt+m', 'Up', 'Return', window=dialog)
-        until(lambda: any('30 3e 11 01 03 35' in m for m in self.desk.heard()), what='the question for its model')
+        until(lambda: self.program.gone(dialog), what='the end of the set-up')
+        self.program.click(self.main, *DIAL, button=4)
+        until(lambda: len(self.changes()) == 2, what='the next turn of the dial')
         self.program.in_step(self.main)
 
     def test_what_is_prepared_without_the_console_stays_away_from_it(self):
