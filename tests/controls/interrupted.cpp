@@ -99,6 +99,12 @@ TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
     EXPECT_GT(bar.value(), scrolled);
     turn(*control, {60, 150});
     EXPECT_NE(control->value(), 500);
+
+    turn(*window, {50, 150});
+    control->setValue(500);
+    QTest::mousePress(control, Qt::RightButton); // which moves nothing
+    turn(*control, {50, 150});
+    EXPECT_NE(control->value(), 500) << "it was chosen";
 }
 
 // A key of the console opens its window wherever that stood.

@@ -25,6 +25,12 @@ bool isMeantForAnother(const QWheelEvent& event, const QWidget& control) {
     return turned.control != &control;
 }
 
+QWorkspace* workspaceAround(const QWidget& control) {
+    for (QWidget* outer = control.parentWidget(); outer; outer = outer->parentWidget())
+        if (auto* const area = qobject_cast<QWorkspace*>(outer)) return area;
+    return nullptr;
+}
+
 } // namespace
 
 int WheelSteps::take(const QWheelEvent& event, int perNotch) {
@@ -40,10 +46,12 @@ int WheelSteps::take(const QWheelEvent& event, int perNotch) {
 
 bool turnsControl(const QWheelEvent& event, const QWidget& control) {
     if (!control.rect().contains(event.position().toPoint())) return false;
-    for (QWidget* outer = control.parentWidget(); outer; outer = outer->parentWidget())
-        if (auto* const area = qobject_cast<QWorkspace*>(outer); area && area->isScrolledBy(event))
-            return false;
-    return !isMeantForAnother(event, control);
+    QWorkspace* const area = workspaceAround(control);
+    return !(area && area->isScrolledBy(event)) && !isMeantForAnother(event, control);
+}
+
+void aimWheel(const QWidget& control) {
+    if (QWorkspace* const area = workspaceAround(control)) area->endScrolling();
 }
 
 void focusEditorWindow(QWidget& control) {

@@ -17,5 +17,8 @@ private:
 // mouse or for what was there a moment ago.
 bool turnsControl(const QWheelEvent& event, const QWidget& control);
 
+// Whoever has pressed a control has seen what the wheel turns.
+void aimWheel(const QWidget& control);
+
 // The keyboard belongs to the editor window again after the wheel was turned over one of its controls.
 void focusEditorWindow(QWidget& control);
