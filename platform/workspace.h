@@ -18,6 +18,7 @@ public:
 
     // The wheel goes on scrolling the area as long as the mouse rests, whatever comes beneath it.
     bool isScrolledBy(const QWheelEvent& wheel);
+    void endScrolling() { scrolledFrom.reset(); }
 
 protected:
     void wheelEvent(QWheelEvent* event) override;

@@ -99,6 +99,34 @@ TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
     EXPECT_GT(bar.value(), scrolled);
     turn(*control, {60, 150});
     EXPECT_NE(control->value(), 500);
+
+    turn(*window, {50, 150});
+    control->setValue(500);
+    QTest::mousePress(control, Qt::RightButton); // which moves nothing
+    turn(*control, {50, 150});
+    EXPECT_NE(control->value(), 500) << "it was chosen";
+}
+
+// A key of the console opens its window wherever that stood.
+TEST(InterruptedWheel, TurnsNothingThatComesBeneathTheMouse) {
+    ControlMemory memory;
+    memory.maximum = 1000;
+    CDial before, opened;
+    for (CDial* dial : {&before, &opened}) {
+        dial->resize(40, 40);
+        memory.bind(*dial, dial == &before ? 5 : 6);
+    }
+    const auto turns = [&memory](CDial& dial, QPointF mouse, quint64 time) {
+        memory.writes.clear();
+        QWheelEvent notch({5, 5}, mouse, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        notch.setTimestamp(time);
+        QCoreApplication::sendEvent(&dial, &notch);
+        return !memory.writes.empty();
+    };
+    EXPECT_TRUE(turns(before, {50, 50}, 1000));
+    for (const quint64 time : {1100, 1400, 1700}) EXPECT_FALSE(turns(opened, {51, 50}, time));
+    EXPECT_TRUE(turns(opened, {51, 50}, 2700)) << "after a pause";
+    EXPECT_TRUE(turns(before, {90, 50}, 2800)) << "where the mouse has gone";
 }
 
 TEST(InterruptedPopup, ClosesWhenItsChoicesMeanSomethingElse) {

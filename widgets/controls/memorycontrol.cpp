@@ -3,6 +3,7 @@
 #include "memapi/imemapixtnd.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
+#include "widgets/controls/wheel.h"
 
 #include <QEvent>
 #include <QHash>
@@ -46,6 +47,7 @@ MemoryControl::MemoryControl(QObject* self, Clicks clicks)
 void MemoryControl::watchInput(QWidget& widget) {
     static struct : QObject {
         bool eventFilter(QObject* watched, QEvent* event) override {
+            if (event->type() == QEvent::MouseButtonPress) aimWheel(*static_cast<QWidget*>(watched));
             const bool turns = event->type() == QEvent::Wheel || event->type() == QEvent::KeyPress;
             if (!turns && event->type() != QEvent::Hide) return false;
             auto* const control = dynamic_cast<MemoryControl*>(watched);
