@@ -109,6 +109,20 @@ class SetUp(stage.Test):
         self.assertEqual(self.editor('--quit-after', 300).wait(), (0, ''))
         self.assertEqual(self.settings()['preferences/enum514'], '0', 'a console with 32 channels')
 
+    def test_the_set_up_shows_what_is_in_force_here(self):
+        editor = self.editor()
+        main = editor.window('Untitled')
+        # A second editor has met a console with 32 channels, under another device number.
+        folder = self.home / 'talvo-editor'
+        folder.mkdir(exist_ok=True)
+        (folder / 'talvo2.conf').write_text('[preferences]\nenum0=2\nenum514=0\n')
+        editor.press('ctrl+comma', window=main)
+        dialog = editor.window('Set-up')
+        editor.press('Return', window=dialog)
+        until(lambda: editor.gone(dialog), what='the end of the dialog')
+        settings = self.settings()
+        self.assertEqual((settings['preferences/enum0'], settings['preferences/enum514']), ('0', '1'))
+
     def test_preferences_take_effect_at_once(self):
         console = self.console()
         editor = self.connected('--open', SELECTED_CHANNEL)
