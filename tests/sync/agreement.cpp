@@ -2,6 +2,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/sharedmix.h"
 #include "tests/sync/desk.h"
+#include "tests/utilities/scripteddialogs.h"
 
 #include <QApplication>
 #include <QMessageBox>
@@ -29,6 +30,16 @@ struct Agreeing : Desk {
         quiet();
         if (!inStep()) return;
         EXPECT_EQ(difference(), "");
+    }
+};
+
+// Things happen before he gives up choosing a name for a file.
+struct Hesitating : ScriptedDialogs {
+    std::function<void()> meanwhile;
+
+    QString fileToSave(QWidget*, const QString&, const QString&, const QString&, QString*) override {
+        meanwhile();
+        return {};
     }
 };
 
@@ -439,14 +450,21 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_EQ(desk.difference(), "");
     EXPECT_FALSE(desk.api->document().DSL_documentDirty());
 
-    // But the file of one that was saved at once holds nothing of it.
-    desk.api->MAPI_setOnline(0);
-    desk.api->rebuild();
-    desk.api->document().DSL_setDocumentName("show.KTD");
-    desk.switchOn();
-    desk.goOnline();
-    EXPECT_EQ(desk.difference(), "");
-    EXPECT_TRUE(desk.api->document().DSL_documentDirty());
+    // But the file of one that was saved at once holds nothing of it, even if all came while the user was
+    // choosing another name, which he gave up.
+    Hesitating user;
+    user.meanwhile = [&] {
+        desk.switchOn();
+        desk.goOnline();
+    };
+    for (const bool chooses : {false, true}) {
+        desk.api->MAPI_setOnline(0);
+        desk.api->rebuild();
+        desk.api->document().DSL_setDocumentName("show.KTD");
+        chooses ? void(desk.api->document().DSL_saveAs(nullptr, 0)) : user.meanwhile();
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_TRUE(desk.api->document().DSL_documentDirty()) << chooses;
+    }
 
     desk.api->MAPI_setOnline(0);
     desk.api->rebuild();
