@@ -476,13 +476,18 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_EQ(desk.value(kBackupPhantomMaster, kPhantomMaster, 0), 1);
 }
 
-// It has moved nothing, so live control goes on.
+// It has moved nothing, so live control goes on, and what was done before can be taken back.
 TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
     for (const auto& reason :
          {wire::Address{kUK_Password_Admin, kPassword1, 0}, {kConsoleInfo, kLoadingStatus, 0}}) {
         Desk desk;
         desk.goOnline();
         ASSERT_EQ(desk.synchronise(false), S_OK);
+        for (int stored = 0; stored < 2; ++stored) {
+            const MemLocker lock(*desk.api);
+            desk.library(0).Store(0, 0, 5, Change::All);
+        }
+        desk.quiet();
         desk.console.setValue(reason, 0x41414141);
         EXPECT_NE(desk.synchronise(true), S_OK);
         EXPECT_TRUE(desk.api->fullyOnline());
@@ -490,6 +495,8 @@ TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
         desk.quiet();
         EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
         EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
+        const MemLocker lock(*desk.api);
+        EXPECT_TRUE(desk.library(0).CanUndo() & CLibraryBase::OfStore);
     }
 }
 
