@@ -45,10 +45,13 @@ class Road(stage.WindowTest):
         until(self.changes, what='the turn of the dial')
         self.program.press('ctrl+comma', window=self.main)
         dialog = self.program.window('Set-up')
-        self.desk.ask('forget')
         self.program.press('alt+m', 'Up', 'Return', window=dialog)
-        until(lambda: any('30 3e 11 01 03 35' in m for m in self.desk.heard()), what='the question for its model')
+        until(lambda: self.program.gone(dialog), what='the end of the dialog')
+        until(lambda: self.settings()['preferences/enum514'] == '1', what="the console's own model in the settings")
         self.program.in_step(self.main)
+        self.desk.ask('forget')
+        self.program.click(self.main, *DIAL, button=4)
+        until(self.changes, what='another turn')
 
     def test_what_is_prepared_without_the_console_stays_away_from_it(self):
         self.desk.stop()

@@ -1,5 +1,4 @@
 """The program around the editor: command line, set-up, sessions, and its end at any moment."""
-import configparser
 import fcntl
 import os
 import subprocess
@@ -48,11 +47,6 @@ class CommandLine(stage.Test):
 
 
 class SetUp(stage.Test):
-    def settings(self):
-        parser = configparser.ConfigParser(interpolation=None, strict=False)
-        parser.read(self.home / 'talvo-editor' / 'talvo2.conf')
-        return {f'{section}/{key}': value for section in parser for key, value in parser[section].items()}
-
     def test_everything_is_as_it_was(self):
         # JACK takes programs of the same name for one, also when each has a server of its own.
         only_one = self.stack.enter_context(open(f'/dev/shm/talvo-tests-{os.getuid()}', 'a'))
