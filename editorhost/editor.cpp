@@ -127,6 +127,8 @@ void CompIMPInitialise::startSession() {
     applyPreferences();
 }
 
+int CompIMPInitialise::preference(int id) const { return preferences->PQ_get(id).toInt(); }
+
 void CompIMPInitialise::takePreferences() {
     QSettings settings = userSettings();
     preferences->PQ_readSettings(settings);

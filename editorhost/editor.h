@@ -48,6 +48,7 @@ public:
     Result refreshPorts();
     void openPreferredPorts();
     quint32 droppedEvents() const;
+    int preference(int id) const;
     // Those that the user has changed in his settings.
     void takePreferences();
 

@@ -17,7 +17,6 @@
 #include <chrono>
 #include <cstdio>
 #include <thread>
-#include <tuple>
 
 using namespace std::chrono_literals;
 
@@ -191,16 +190,17 @@ void Program::choosePorts() {
 }
 
 void Program::setUp() {
-    const auto console = [this] {
-        const QVariant device = userSettings().value(preferenceKey(preference::DeviceNumber));
-        return std::tuple(host.chosen(MidiBackend::Input), host.chosen(MidiBackend::Output), device.toInt());
+    const auto ports = [this] {
+        return std::pair(host.chosen(MidiBackend::Input), host.chosen(MidiBackend::Output));
     };
-    const auto before = console();
-    SetupDialog dialog(host, &window);
+    const auto portsBefore = ports();
+    const int deviceBefore = (*editor)->preference(preference::DeviceNumber);
+    SetupDialog dialog(host, *editor, &window);
     if (dialog.exec() != QDialog::Accepted) return;
     choosePorts();
     // A new start breaks the link, with all that is on its way.
-    if (console() == before)
+    const int device = userSettings().value(preferenceKey(preference::DeviceNumber)).toInt();
+    if (ports() == portsBefore && device == deviceBefore)
         (*editor)->takePreferences();
     else if (failed(editor->restart()))
         return tell("The editor doesn't take the new set-up");

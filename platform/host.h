@@ -168,6 +168,8 @@ public:
     virtual Result openSession(const QString& /*path*/, QString* /*problem*/) { return E_NOTIMPL; }
     // Asks whether to save what has changed; S_OK when the editor may end.
     virtual Result mayEnd() { return S_OK; }
+    // What is in force here. In the user's settings may stand what another editor has put there since.
+    virtual int preference(int /*id*/) { return 0; }
     // Other preferences stand in the user's settings. What the link to the console rests on, such as its
     // device number, is taken by Initialise only.
     virtual void takePreferences() {}

@@ -138,23 +138,41 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
     return E_ABORT;
 }
 
-Result TDocuSaveLoad::DSL_save(QWidget* parent, int) {
+Result TDocuSaveLoad::DSL_save(QWidget* parent, int arg) {
     finishTyping();
     parent = parentOr(parent);
-    QString name = DSL_documentName();
+    const QString name = DSL_documentName();
     QString own = name;
-    int format = DSL_appendExt(own, {});
+    const int format = DSL_appendExt(own, {});
     // Beside "show.bak" there may be a "show.KTD" that nobody has opened.
-    if (!DSL_documentSaved() || own != name) {
-        if (const Result chosen = chooseFile(parent, name, format); chosen != S_OK) return chosen;
-    } else if (name == lastFile.first && QFileInfo::exists(name) && digestOf(name) != lastFile.second) {
+    if (!DSL_documentSaved() || own != name) return DSL_saveAs(parent, arg);
+    if (name == lastFile.first && QFileInfo::exists(name) && digestOf(name) != lastFile.second) {
         const QString question =
             "%1 has been changed by somebody else since it was opened or saved here. Do you "
             "want to overwrite it?";
         if (!mayReplace(parent, name, question)) return E_ABORT;
     }
+    return keep(parent, name, format);
+}
+
+Result TDocuSaveLoad::DSL_saveAs(QWidget* parent, int) {
+    finishTyping();
+    parent = parentOr(parent);
+    QString name = DSL_documentName();
+    int format = 0;
+    if (const Result chosen = chooseFile(parent, name, format); chosen != S_OK) return chosen;
+    const bool before = saved;
+    const Result result = keep(parent, name, format);
+    // When the user gave up, the document still has the file that it had.
+    if (aborted(result)) saved = before;
+    return result;
+}
+
+// Another thread may change the document while the disk is at work: that isn't in the file.
+Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     const bool wasDirty = DSL_documentDirty();
-    DSL_setDocumentDirty(false); // the console's user may change it while the disk is at work
+    if (format == 0) saved = true;
+    DSL_setDocumentDirty(false);
     const Result result = write(parent, name, format);
     const bool changed = DSL_documentDirty() || (format != 0 && wasDirty);
     ended(result, name, format);
@@ -173,15 +191,6 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
         entriesOfFile = entries();
         proposal.clear();
     }
-    return result;
-}
-
-Result TDocuSaveLoad::DSL_saveAs(QWidget* parent, int arg) {
-    const bool before = saved;
-    saved = false;
-    const Result result = DSL_save(parent, arg);
-    // After an export, or when the user gave up, the document still has the file that it had.
-    if (result == S_OK || aborted(result)) saved = saved || before;
     return result;
 }
 

@@ -48,6 +48,7 @@ public:
     QString sessionName() override;
     Result openSession(const QString& path, QString* problem) override;
     Result mayEnd() override;
+    int preference(int id) override { return editor.preference(id); }
     void takePreferences() override { editor.takePreferences(); }
     Result setAdministratorPassword(const QString& password) override;
     QMenu* fileMenu() override;

@@ -1,6 +1,7 @@
 #include "host/window/setupdialog.h"
 
 #include "host/editor/hostobject.h"
+#include "host/editor/session.h"
 #include "host/window/look.h"
 #include "platform/preferences.h"
 #include "platform/settings.h"
@@ -27,21 +28,20 @@ namespace {
 constexpr int Devices = 8;
 constexpr int PasswordLength = 8;
 
-// The editor's numbered preferences, with what they are before anybody has set them.
+// The editor's numbered preferences.
 constexpr struct {
     int id;
-    bool initially;
     const char* text;
 } Preferences[] = {
-    {SendSelection, true, "The console follows the channel selected here"},
-    {TakeSelection, true, "The editor follows the channel selected on the console"},
-    {ConsoleOpensWindows, true, "Keys on the console open editor windows"},
-    {Meters, true, "Show level meters"},
-    {ConfirmStore, true, "Storing a library entry"},
-    {ConfirmRecall, false, "Recalling a library entry"},
-    {ConfirmPatchLoss, true, "A patch change that replaces another patch"},
-    {ConfirmEveryPatch, false, "Every patch change"},
-    {DialsTurn, false, "Dials turn around their centre instead of following straight movements"},
+    {SendSelection, "The console follows the channel selected here"},
+    {TakeSelection, "The editor follows the channel selected on the console"},
+    {ConsoleOpensWindows, "Keys on the console open editor windows"},
+    {Meters, "Show level meters"},
+    {ConfirmStore, "Storing a library entry"},
+    {ConfirmRecall, "Recalling a library entry"},
+    {ConfirmPatchLoss, "A patch change that replaces another patch"},
+    {ConfirmEveryPatch, "Every patch change"},
+    {DialsTurn, "Dials turn around their centre instead of following straight movements"},
 };
 
 const char* portKey(bool output) { return output ? "host/midiOutput" : "host/midiInput"; }
@@ -52,9 +52,10 @@ QString SetupDialog::savedPort(const QSettings& settings, bool output) {
     return settings.value(portKey(output)).toString();
 }
 
-SetupDialog::SetupDialog(const HostObject& host, QWidget* parent)
+SetupDialog::SetupDialog(const HostObject& host, const EditorSession& editor, QWidget* parent)
     : QDialog(parent)
-    , host(host) {
+    , host(host)
+    , editor(editor) {
     setWindowTitle("Set-up");
     setStyleSheet(frameStyle());
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
@@ -82,7 +83,6 @@ SetupDialog::SetupDialog(const HostObject& host, QWidget* parent)
 }
 
 QWidget* SetupDialog::portsBox() {
-    const QSettings settings = userSettings();
     auto* box = new QGroupBox("Console", this);
     auto* form = new QFormLayout(box);
     for (const bool output : {false, true}) {
@@ -100,19 +100,19 @@ QWidget* SetupDialog::portsBox() {
     device = new QComboBox(box);
     device->setObjectName("device");
     for (int number = 1; number <= Devices; ++number) device->addItem(QString::number(number));
-    device->setCurrentIndex(std::clamp(settings.value(preferenceKey(DeviceNumber)).toInt(), 0, Devices - 1));
+    device->setCurrentIndex(std::clamp(editor->preference(DeviceNumber), 0, Devices - 1));
     form->addRow("&Device number", device);
     model = new QComboBox(box);
     model->setObjectName("model");
     model->addItems({"32 input channels", "48 input channels"});
-    model->setCurrentIndex(settings.value(preferenceKey(With48Inputs), 1).toInt() != 0);
+    model->setCurrentIndex(editor->preference(With48Inputs) != 0);
     model->setToolTip("For work without the console. One that is connected says by itself which it is.");
     form->addRow("&Model", model);
     administrator = new QLineEdit(box);
     administrator->setObjectName("password");
     administrator->setEchoMode(QLineEdit::Password);
     administrator->setMaxLength(PasswordLength);
-    const bool known = settings.value(preferenceKey(Password1)).toInt() != 0;
+    const bool known = editor->preference(Password1) != 0;
     administrator->setPlaceholderText(known ? "Kept; type to change it" : "None");
     administrator->setToolTip("A console with this password takes no other editor's memory.");
     form->addRow("Administrator's &password", administrator);
@@ -124,14 +124,13 @@ QWidget* SetupDialog::portsBox() {
 }
 
 QWidget* SetupDialog::preferencesBox(const char* title, std::initializer_list<int> ids) {
-    const QSettings settings = userSettings();
     auto* box = new QGroupBox(title, this);
     auto* layout = new QVBoxLayout(box);
     for (const int id : ids) {
         const auto& preference = *std::ranges::find(Preferences, id, [](const auto& p) { return p.id; });
         auto* check = new QCheckBox(preference.text, box);
         check->setObjectName(QString("preference%1").arg(id));
-        check->setChecked(settings.value(preferenceKey(id), preference.initially).toInt());
+        check->setChecked(editor->preference(id));
         layout->addWidget(check);
         preferences.append({id, check});
     }

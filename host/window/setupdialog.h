@@ -2,6 +2,7 @@
 
 #include <QDialog>
 
+class EditorSession;
 class HostObject;
 class QCheckBox;
 class QComboBox;
@@ -13,7 +14,7 @@ class QSettings;
 // user's settings; who opened it puts them into force, and hands the password to the editor.
 class SetupDialog : public QDialog {
 public:
-    SetupDialog(const HostObject& host, QWidget* parent);
+    SetupDialog(const HostObject& host, const EditorSession& editor, QWidget* parent);
 
     void accept() override;
     // The console's administrator's, when the user has typed one.
@@ -28,6 +29,7 @@ private:
     void refreshPorts();
 
     const HostObject& host;
+    const EditorSession& editor;
     QComboBox* port[2];
     QComboBox* device;
     QComboBox* model;

@@ -46,10 +46,12 @@ class Road(stage.WindowTest):
         self.program.press('ctrl+comma', window=self.main)
         dialog = self.program.window('Set-up')
         self.program.press('alt+m', 'Up', 'Return', window=dialog)
-        until(lambda: self.program.gone(dialog), what='the end of the set-up')
-        self.program.click(self.main, *DIAL, button=4)
-        until(lambda: len(self.changes()) == 2, what='the next turn of the dial')
+        until(lambda: self.program.gone(dialog), what='the end of the dialog')
+        until(lambda: self.settings()['preferences/enum514'] == '1', what="the console's own model in the settings")
         self.program.in_step(self.main)
+        self.desk.ask('forget')
+        self.program.click(self.main, *DIAL, button=4)
+        until(self.changes, what='another turn')
 
     def test_what_is_prepared_without_the_console_stays_away_from_it(self):
         self.desk.stop()

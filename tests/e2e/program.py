@@ -1,5 +1,4 @@
 """The program around the editor: command line, set-up, sessions, and its end at any moment."""
-import configparser
 import fcntl
 import os
 import subprocess
@@ -48,11 +47,6 @@ class CommandLine(stage.Test):
 
 
 class SetUp(stage.Test):
-    def settings(self):
-        parser = configparser.ConfigParser(interpolation=None, strict=False)
-        parser.read(self.home / 'talvo-editor' / 'talvo2.conf')
-        return {f'{section}/{key}': value for section in parser for key, value in parser[section].items()}
-
     def test_everything_is_as_it_was(self):
         # JACK takes programs of the same name for one, also when each has a server of its own.
         only_one = self.stack.enter_context(open(f'/dev/shm/talvo-tests-{os.getuid()}', 'a'))
@@ -108,6 +102,20 @@ class SetUp(stage.Test):
         self.assertEqual(editor.end(), (0, ''))
         self.assertEqual(self.editor('--quit-after', 300).wait(), (0, ''))
         self.assertEqual(self.settings()['preferences/enum514'], '0', 'a console with 32 channels')
+
+    def test_the_set_up_shows_what_is_in_force_here(self):
+        editor = self.editor()
+        main = editor.window('Untitled')
+        # A second editor has met a console with 32 channels, under another device number.
+        folder = self.home / 'talvo-editor'
+        folder.mkdir(exist_ok=True)
+        (folder / 'talvo2.conf').write_text('[preferences]\nenum0=2\nenum514=0\n')
+        editor.press('ctrl+comma', window=main)
+        dialog = editor.window('Set-up')
+        editor.press('Return', window=dialog)
+        until(lambda: editor.gone(dialog), what='the end of the dialog')
+        settings = self.settings()
+        self.assertEqual((settings['preferences/enum0'], settings['preferences/enum514']), ('0', '1'))
 
     def test_preferences_take_effect_at_once(self):
         console = self.console()

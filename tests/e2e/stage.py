@@ -1,4 +1,5 @@
 """What the end-to-end tests work with: a screen, a simulated console, and the editor as its users start it."""
+import configparser
 import contextlib
 import os
 import pathlib
@@ -217,6 +218,11 @@ class Test(unittest.TestCase):
         editor = Editor(self.screen, self.home, self.executable, *args)
         self.stack.callback(editor.stop)
         return editor
+
+    def settings(self):
+        parser = configparser.ConfigParser(interpolation=None, strict=False)
+        parser.read(self.home / 'talvo-editor' / 'talvo2.conf')
+        return {f'{section}/{key}': value for section in parser for key, value in parser[section].items()}
 
     def with_trial(self, *others):
         """Lets this test's editors find the plug-in for tests, and of the others only some that open no window by

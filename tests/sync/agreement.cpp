@@ -2,6 +2,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/sharedmix.h"
 #include "tests/sync/desk.h"
+#include "tests/utilities/scripteddialogs.h"
 
 #include <QApplication>
 #include <QMessageBox>
@@ -29,6 +30,16 @@ struct Agreeing : Desk {
         quiet();
         if (!inStep()) return;
         EXPECT_EQ(difference(), "");
+    }
+};
+
+// Things happen before he gives up choosing a name for a file.
+struct Hesitating : ScriptedDialogs {
+    std::function<void()> meanwhile;
+
+    QString fileToSave(QWidget*, const QString&, const QString&, const QString&, QString*) override {
+        meanwhile();
+        return {};
     }
 };
 
@@ -439,14 +450,21 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_EQ(desk.difference(), "");
     EXPECT_FALSE(desk.api->document().DSL_documentDirty());
 
-    // But the file of one that was saved at once holds nothing of it.
-    desk.api->MAPI_setOnline(0);
-    desk.api->rebuild();
-    desk.api->document().DSL_setDocumentName("show.KTD");
-    desk.switchOn();
-    desk.goOnline();
-    EXPECT_EQ(desk.difference(), "");
-    EXPECT_TRUE(desk.api->document().DSL_documentDirty());
+    // But the file of one that was saved at once holds nothing of it, even if all came while the user was
+    // choosing another name, which he gave up.
+    Hesitating user;
+    user.meanwhile = [&] {
+        desk.switchOn();
+        desk.goOnline();
+    };
+    for (const bool chooses : {false, true}) {
+        desk.api->MAPI_setOnline(0);
+        desk.api->rebuild();
+        desk.api->document().DSL_setDocumentName("show.KTD");
+        chooses ? void(desk.api->document().DSL_saveAs(nullptr, 0)) : user.meanwhile();
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_TRUE(desk.api->document().DSL_documentDirty()) << chooses;
+    }
 
     desk.api->MAPI_setOnline(0);
     desk.api->rebuild();
@@ -458,13 +476,18 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     EXPECT_EQ(desk.value(kBackupPhantomMaster, kPhantomMaster, 0), 1);
 }
 
-// It has moved nothing, so live control goes on.
+// It has moved nothing, so live control goes on, and what was done before can be taken back.
 TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
     for (const auto& reason :
          {wire::Address{kUK_Password_Admin, kPassword1, 0}, {kConsoleInfo, kLoadingStatus, 0}}) {
         Desk desk;
         desk.goOnline();
         ASSERT_EQ(desk.synchronise(false), S_OK);
+        for (int stored = 0; stored < 2; ++stored) {
+            const MemLocker lock(*desk.api);
+            desk.library(0).Store(0, 0, 5, Change::All);
+        }
+        desk.quiet();
         desk.console.setValue(reason, 0x41414141);
         EXPECT_NE(desk.synchronise(true), S_OK);
         EXPECT_TRUE(desk.api->fullyOnline());
@@ -472,6 +495,8 @@ TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
         desk.quiet();
         EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
         EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
+        const MemLocker lock(*desk.api);
+        EXPECT_TRUE(desk.library(0).CanUndo() & CLibraryBase::OfStore);
     }
 }
 

@@ -92,6 +92,10 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
     const Outcome outcome{running->error(), running->softError()};
     const bool stopped = running->wasCancelled();
     if (outcome.error != S_OK && !stopped && order.handler) order.handler->setStatus(nullptr, outcome.error);
+    if (running->wasRefused()) {
+        transfer.refused();
+        return outcome;
+    }
     if (!order.upload)
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
     const bool onlyFollows = order.upload && order.selection; // entries from files: nothing changes here
@@ -102,7 +106,6 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
     }
     if (!order.upload) api.MAPI_flushUndoBuffers();
     if (outcome.error == S_OK) transfer.succeeded();
-    if (running->wasRefused()) transfer.refused();
     return outcome;
 }
 
