@@ -10,7 +10,7 @@ namespace {
 
 // A hand that turns the wheel doesn't stop at once when another control comes beneath the mouse: keys of the
 // console open and close windows.
-bool isMeantForAnother(const QWheelEvent& event, const QWidget& control) {
+bool beganElsewhere(const QWheelEvent& event, const QWidget& control) {
     constexpr quint64 rest = 400; // ms
     constexpr double tremor = 4;  // of the hand, in pixels
     static struct {
@@ -47,7 +47,7 @@ int WheelSteps::take(const QWheelEvent& event, int perNotch) {
 bool turnsControl(const QWheelEvent& event, const QWidget& control) {
     if (!control.rect().contains(event.position().toPoint())) return false;
     QWorkspace* const area = workspaceAround(control);
-    return !(area && area->isScrolledBy(event)) && !isMeantForAnother(event, control);
+    return !(area && area->isScrolledBy(event)) && !beganElsewhere(event, control);
 }
 
 void aimWheel(const QWidget& control) {
