@@ -137,6 +137,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && (changesOthers(address.module, address.parameter) || isOneForAll(address.module)))
         agreeing->told(address);
+    if (!answer) agreeing->edited(address);
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
     for (int i = 0; i < count && !isPreview && !unwanted; ++i)

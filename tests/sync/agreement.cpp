@@ -354,6 +354,18 @@ TEST(InAgreement, FollowsADelayThatIsSetForAnotherMonitor) {
     EXPECT_EQ(desk.value(kSetupMonitorDelay, kDelayOn, 0), 0);
 }
 
+// Its new value is the one that stands here already, but it has been edited there.
+TEST(InAgreement, ComparesTheFlagsOfEditsThatChangeNothingHere) {
+    constexpr wire::Address edits[] = {{kInputFader, kFader, 3}, {kBackupLibraryTitle, kTitle1, 4}};
+    for (const wire::Address& edited : edits) {
+        Agreeing desk;
+        const int here = desk.value(edited.element, edited.parameter, edited.channel);
+        desk.console.setValue(edited, here + 1);
+        desk.console.edit(edited, here);
+        EXPECT_EQ(desk.difference(), "");
+    }
+}
+
 // Also where there is only one: a question names a single channel.
 TEST(InAgreement, AsksForNoValueOfEveryChannel) {
     Agreeing desk;

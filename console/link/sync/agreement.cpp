@@ -210,6 +210,16 @@ void Agreement::told(const ParamAddress& address) {
     asking.wakeInTime();
 }
 
+void Agreement::edited(const ParamAddress& address) {
+    if (isApart()) return;
+    ledger.touch(kEdited, Hand::Nobody, Clock::now());
+    const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, address.instance);
+    if (address.module == kBackupLibraryTitle && partWith(ofTitle))
+        ledger.touch(ofTitle, Hand::Nobody, Clock::now());
+    show();
+    asking.wakeInTime();
+}
+
 void Agreement::doubt(const RecordNumber& live) {
     if (!isShared(live)) return;
     touch(live, Hand::There);

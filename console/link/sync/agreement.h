@@ -53,6 +53,8 @@ public:
     void changed(std::span<const ParamAddress> addresses);
     // The console may have changed this value and others with it, whether it was another one here or not.
     void told(const ParamAddress& address);
+    // Its user has set this value, which raises the flags of edits there, also where it stood here already.
+    void edited(const ParamAddress& address);
     // It may have made something else of these live values than the editor did.
     void doubt(const RecordNumber& live);
     // It has changed them in a way that can't be repeated here.
