@@ -2,6 +2,7 @@
 #include "memapi/paraminfo.h"
 #include "memapi/simplenotifier.h"
 #include "platform/persistentstream.h"
+#include "tests/events.h"
 #include "tests/memapi/fakememapi.h"
 
 #include <gmock/gmock.h>
