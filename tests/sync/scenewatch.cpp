@@ -149,8 +149,17 @@ void SceneWatch::replaceAll(Side side, const Act& act) {
 void SceneWatch::hide() {
     hidden = true;
     const Marks there = marks(There);
-    for (int number = 1; number < kNumbers; ++number)
-        if (const int mark = there[std::size_t(number)]) sides[There].unheard[number] = mark;
+    for (int number = 1; number < kNumbers; ++number) {
+        const int mark = there[std::size_t(number)];
+        if (mark) sides[There].unheard[number] = mark;
+        if (sides[Here].unheard.contains(number)) sides[There].released.insert(mark); // it may still be hit
+    }
+}
+
+bool SceneWatch::differs(int number) {
+    const int here = marks(Here)[std::size_t(number)], there = marks(There)[std::size_t(number)];
+    return !hidden && here && there && here != there &&
+           std::ranges::none_of(sides, [&](const auto& each) { return each.unheard.contains(number); });
 }
 
 void SceneWatch::giveUp(int mark) {

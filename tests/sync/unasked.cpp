@@ -245,14 +245,67 @@ TEST(Unasked, ScenesThatAreNotCommonStayOnBothSides) {
             EXPECT_EQ(desk.isUnsure(number), number == 3 || number == 7 || number == 8) << number;
         Scenes expected = desk.here();
         for (const auto& [number, level] : c.changed) expected[number] = level;
+        const QByteArray theThird = desk.console.block('M', 3);
         c.act(desk);
         desk.console.settle();
         const Scenes atTheConsole = desk.there();
+        if (QString(c.what).endsWith("here")) {
+            desk.quiet();
+            EXPECT_EQ(desk.line(), "Scene 3, Scene 7, Scene 8");
+            EXPECT_TRUE(desk.console.block('M', 3) == theThird);
+        }
         desk.quiet();
         EXPECT_EQ(desk.here(), expected);
         EXPECT_EQ(desk.there(), atTheConsole);
         EXPECT_TRUE(desk.is(Online::MixAgrees));
     }
+}
+
+// The user has been asked before the store, and so knows whose scene it is now.
+TEST(Unasked, ATitleFollowsTheStoreBeforeIt) {
+    for (const bool apart : {false, true})
+        for (const bool answered : {false, true}) {
+            SCOPED_TRACE(apart ? "online all the same" : "the libraries differ");
+            Evening desk;
+            desk.differ({}, {{3, 333}}, {{3, 300}});
+            if (apart) desk.goOnlineApart();
+            desk.set(kInputFader, kFader, 3, 500);
+            desk.act([&](CLibraryBase& scenes) {
+                scenes.Store(0, 0, 3, Change::All);
+                if (!answered) scenes.SetEntryTitle(3, "Encore", Change::All);
+            });
+            desk.quiet();
+            if (answered) desk.act([](auto& scenes) { scenes.SetEntryTitle(3, "Encore", Change::All); });
+            desk.quiet();
+            EXPECT_EQ(desk.there(), (Scenes{{3, 500}}));
+            EXPECT_TRUE(desk.console.block('M', 3).startsWith("Encore")) << answered;
+        }
+}
+
+// They were stored on both sides, and not compared yet. A protected one is no exception.
+TEST(Unasked, WhatWasJustStoredIsNotReplacedByAnotherShow) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}, {6, 600}});
+    const auto replaceShow = [&, done = false](const QByteArray& message) mutable {
+        if (message[2] != '\x20' || std::exchange(done, true)) return;
+        desk.console.meanwhile([&] {
+            CMixerMemory& theirs = desk.store.memory();
+            theirs.library(0)->SetAttribute(2, false, Change::None);
+            theirs.SetValueOf(kBackupLibraryTitle, 0, kTitle1, 0x53484F57, Change::None);
+            Evening::fill(theirs, {{1, 11}, {2, 22}, {6, 66}, {7, 77}});
+        });
+    };
+    desk.port.overhear(replaceShow);
+    desk.act([](CLibraryBase& scenes) {
+        for (const int number : {1, 2}) scenes.Store(0, 0, number, Change::All);
+        scenes.SetAttribute(2, true, Change::All);
+    });
+    desk.quiet();
+    const Scenes stored = desk.here();
+    EXPECT_EQ(stored.at(1), 600);
+    EXPECT_EQ(stored.at(2), 600);
+    EXPECT_EQ(stored.at(6), 600);
+    EXPECT_EQ(desk.line(), "Scene 1, Scene 2, Scene 6");
 }
 
 TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {

@@ -9,6 +9,7 @@
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/storedvalue.h"
+#include "memapi/channelkinds.h"
 
 #include <QHash>
 
@@ -40,6 +41,11 @@ std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
     for (const ValueDifference& each : differences)
         print = qHashMulti(print, each.offset, each.place, each.theirs);
     return print;
+}
+
+bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
+    return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
+           std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
 }
 
 } // namespace
@@ -239,6 +245,8 @@ void Agreement::hear(const RecordNumber& entry, EntryNews news) {
     if (!isShared(entry)) return;
     const Bond before = ledger.bondOf(entry);
     if (const Hand by = handBehind(news); by != Hand::Nobody) touch(entry, by);
+    // It was stored from a mix that nobody here has seen.
+    if (news == EntryNews::Repeated && ledger.isReplaced(kMix)) news = EntryNews::Replaced;
     ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
     reconsider();
 }
@@ -253,6 +261,10 @@ void Agreement::notUnderstood() {
 
 bool Agreement::isCommon(const RecordNumber& entry) const {
     return !isShared(entry) || ::isCommon(ledger.bondOf(entry));
+}
+
+bool Agreement::isEditedThere(const RecordNumber& entry) const {
+    return !isShared(entry) || ::isEditedThere(ledger.bondOf(entry));
 }
 
 bool Agreement::follows(const RecordNumber& entry) const {
@@ -398,15 +410,28 @@ void Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
     api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
 }
 
+EntryDifference Agreement::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
+    const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
+    EntryDifference found{.bond = ledger.bondOf(entry),
+                          .emptyHere = ours.empty(),
+                          .touched = ledger.isTouched(entry),
+                          .sameTitle = haveSameTitle(ours, theirs)};
+    // The console may have stored a level that was fading.
+    if (found.sameTitle)
+        found.values = int(std::ranges::count_if(differencesOf(entry, ours, theirs), [](const auto& each) {
+            return !modules::fader.kindOf(each.address.module);
+        }));
+    return found;
+}
+
 void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
     const auto [kind, number] = entry;
     if (ledger.touchedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
     if (!records.holds(kind, number, theirs)) {
-        const EntryDifference found{ledger.bondOf(entry), !api.image().library(kind)->IsEntryUsed(number)};
-        if (found.bond == Bond::Common && !ledger.isTouched(entry)) {
-            // It may be of another show, and so may all that are still to be compared.
-            if (!ledger.isOpen(entry)) ledger.openAll(Clock::now());
+        const EntryDifference found = differenceOf(entry, theirs);
+        if (isStrange(found)) {
+            if (found.touched || !ledger.isOpen(entry)) ledger.openAll(Clock::now());
             ledger.doubtOpenEntries();
         }
         if (ruleOn(found, standing) == Ruling::Take) {

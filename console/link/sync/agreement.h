@@ -71,6 +71,8 @@ public:
     bool isTransferring() const { return transfer; }
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
+    // Whether an edit of its row here goes to the console. Any other makes the two differ.
+    bool isEditedThere(const RecordNumber& entry) const;
     // Whether what the console's user does to it may happen here as well.
     bool follows(const RecordNumber& entry) const;
 
@@ -116,6 +118,7 @@ private:
     void touch(const SharedItem& item, Hand by);
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
+    EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     int valueHere(const ParamAddress& address) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);

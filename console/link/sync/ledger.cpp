@@ -66,7 +66,8 @@ void Ledger::interrupted() {
 
 void Ledger::doubtOpenEntries() {
     for (auto& [item, state] : items)
-        if (state.open && state.bond == Bond::Common) state.bond = Bond::Unknown;
+        if (state.open && state.bond != Bond::Commanded && state.bond != Bond::Posted)
+            state.bond = Bond::Unknown;
 }
 
 void Ledger::openAll(Time now) {
@@ -132,7 +133,7 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
 void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
     if (close(item, asked, now)) {
         State& state = items[item];
-        state.bond = Bond::Unknown;
+        if (state.bond != Bond::Commanded) state.bond = Bond::Unknown;
         state.lasts |= isEntry(item);
         // A value has its next turn with its record.
         const SharedItem whole = state.within.value_or(item);

@@ -28,6 +28,7 @@ public:
     void overtake(const SharedItem& item) { overtaken[item] = ++count; }
     // The console holds something else in this record than anybody here has seen: it waits for no hands.
     void replace(const RecordNumber& record, Time now);
+    bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     // Anything may have been missed.
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.

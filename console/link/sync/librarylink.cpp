@@ -286,7 +286,7 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
 
 void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    if (!block || !api.fullyOnline()) return;
+    if (!block || !api.fullyOnline() || !api.agreement().isEditedThere({library, value.entry})) return;
     api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
     if (value.module != kBackupLibraryAttribute) return;
     protectedEntry = value.entry; // its answer doesn't name it
