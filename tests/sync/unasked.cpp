@@ -425,6 +425,26 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
     }
 }
 
+// By a slow cable it takes minutes to compare them. What isn't at its place there is known at once.
+TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
+    constexpr Result stopped = 1223;
+    Result stop = S_OK;
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
+    desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{4, 1, 2, 3}));
+    const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+    desk.port.overhear([&](const QByteArray& message) {
+        const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
+        if (!isPacketOfTheSecond || std::exchange(stop, stopped)) return;
+        desk.fromConsole.become({.secondsPerByte = 3e-3});
+    });
+    EXPECT_EQ(desk.api->MAPI_totalRecall(moved.get(), true, 0, nullptr, &stop), stopped);
+    desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
+    EXPECT_TRUE(eventually([&] { return desk.line() == "Scene 2, Scene 3, Scene 4"; })) << desk.line();
+    desk.fromConsole.become({});
+    EXPECT_EQ(desk.there(), (Scenes{{1, 400}, {2, 200}, {3, 300}, {4, 400}}));
+}
+
 // On either side the next STORE has to hit the scene that sounds.
 TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
     enum { sent, refusal, crossed };

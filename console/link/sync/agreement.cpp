@@ -112,6 +112,11 @@ void Agreement::reconsider() {
     asking.wake();
 }
 
+void Agreement::leaveUnsent() {
+    ledger.nameUnsent();
+    reconsider();
+}
+
 // ---- What the user sees
 
 void Agreement::show() {

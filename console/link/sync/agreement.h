@@ -65,7 +65,7 @@ public:
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
-    void reconsider();
+    void leaveUnsent();
 
     bool isApart() const { return ::isApart(standing); }
     bool isTransferring() const { return transfer; }
@@ -114,6 +114,7 @@ private:
 
     // Under the API lock
     void turn(Turn turn, const QString& why = {});
+    void reconsider();
     void gather();
     void touch(const SharedItem& item, Hand by);
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);

@@ -143,6 +143,11 @@ void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
     lookAgainIfSuspicious(now);
 }
 
+void Ledger::nameUnsent() {
+    for (const auto& [item, state] : items)
+        if (isEntry(item) && state.open && state.by == Hand::File) namedEntries.insert(item);
+}
+
 void Ledger::lookAgainIfSuspicious(Time now) {
     if (mixIsProven() && std::exchange(suspicious, false)) openAll(now);
 }

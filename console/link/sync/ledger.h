@@ -50,6 +50,8 @@ public:
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
     // It differs and stays so. It is open no more, and waits for its next turn.
     void name(const SharedItem& item, unsigned asked, Time now);
+    // Entries from files that aren't to be sent any more. The console holds others, until it is proven otherwise.
+    void nameUnsent();
     // How often in a row it has differed in this very way since somebody touched it.
     int differed(const SharedItem& item, std::size_t fingerprint);
     // It was made equal: if it differs again, that is for another reason.

@@ -525,5 +525,5 @@ bool LibraryLink::sendPending(int kind, int entry) {
 void LibraryLink::forgetPending() {
     pending.clear();
     withdrawn.clear();
-    api.agreement().reconsider();
+    api.agreement().leaveUnsent();
 }
