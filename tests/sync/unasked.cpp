@@ -308,6 +308,34 @@ TEST(Unasked, WhatWasJustStoredIsNotReplacedByAnotherShow) {
     EXPECT_EQ(desk.line(), "Scene 1, Scene 2, Scene 6");
 }
 
+// Both users stored the same scene, while faders moved there that the editor hasn't heard of yet.
+TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
+    const struct {
+        int faders;
+        bool fade, taken;
+    } cases[] = {{20, false, true}, {21, false, false}, {56, true, true}};
+    for (const auto& c : cases) {
+        Evening desk;
+        desk.share({{1, 100}});
+        desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, c.fade);
+        for (int channel = 0; channel < 56; ++channel)
+            desk.set(kInputFadeTime, kFadeLevelOn, channel, c.fade);
+        desk.quiet();
+        desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+            if (message[2] != '\x20' || std::exchange(done, true)) return;
+            desk.console.meanwhile([&] {
+                for (int channel = 0; channel < c.faders; ++channel)
+                    desk.store.memory().library(0)->SetEntryField(
+                        1, paramAddress(kInputFader, kFader, channel), 500 + channel);
+            });
+        });
+        desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+        desk.quiet();
+        EXPECT_EQ(desk.here().at(1), c.taken ? 503 : 100) << c.faders;
+        EXPECT_EQ(desk.line(), c.taken ? "" : "Scene 1") << c.faders;
+    }
+}
+
 TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});

@@ -43,6 +43,15 @@ std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
     return print;
 }
 
+// After a recall, faders travel for a while. Whoever stores meanwhile stores them where they are.
+bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored, const ParamAddress& level) {
+    const auto kind = modules::fader.kindOf(level.module);
+    const auto isOn = [&](Module fade, int channel) {
+        return scenes.GetRecordField(paramAddress(fade, kFadeLevelOn, channel), stored).value_or(0) != 0;
+    };
+    return kind && isOn(kSceneFadeTimeEnable, 0) && isOn(modules::fadeTime[*kind], level.instance);
+}
+
 bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
     return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
            std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
@@ -416,15 +425,15 @@ void Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
 }
 
 EntryDifference Agreement::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
+    const CLibraryBase& library = *api.image().library(entry.first);
     const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
     EntryDifference found{.bond = ledger.bondOf(entry),
                           .emptyHere = ours.empty(),
                           .touched = ledger.isTouched(entry),
                           .sameTitle = haveSameTitle(ours, theirs)};
-    // The console may have stored a level that was fading.
     if (found.sameTitle)
-        found.values = int(std::ranges::count_if(differencesOf(entry, ours, theirs), [](const auto& each) {
-            return !modules::fader.kindOf(each.address.module);
+        found.values = int(std::ranges::count_if(differencesOf(entry, ours, theirs), [&](const auto& each) {
+            return !mayHaveFaded(library, theirs, each.address);
         }));
     return found;
 }
