@@ -258,7 +258,7 @@ void Crossing::synchroniseMeanwhile(bool upload) {
     QTimer hands;
     int left = 30;
     QObject::connect(&hands, &QTimer::timeout, [&] {
-        if (left-- > 0) workAtOnce(1);
+        if (left-- > 0) below(60) ? workAtOnce(1) : exchangeShowSilently();
     });
     hands.start(5 + below(2) * below(60));
     synchronise(upload);
@@ -284,6 +284,12 @@ void Crossing::loadShowIntoConsole() {
         });
     });
     note("the console holds another show");
+}
+
+void Crossing::exchangeShowSilently() {
+    loadShowIntoConsole();
+    scenes.hide();
+    silentChange = true;
 }
 
 // Long enough for the editor to notice.
@@ -361,9 +367,7 @@ void Crossing::leaveLibrariesOut() {
 void Crossing::loadShowSilently() {
     workAtOnce(below(20));
     if (below(2)) letAllArrive();
-    loadShowIntoConsole();
-    scenes.hide();
-    silentChange = true;
+    exchangeShowSilently();
     goOnWorking();
 }
 
@@ -420,7 +424,7 @@ void Crossing::reorder() {
 
     const int number = first + below(count);
     int stored = 0;
-    const auto cross = [&, what = below(4)] {
+    const auto cross = [&, what = below(5)] {
         if (what == 0)
             users.take({true, QStringLiteral("console clears scene %1").arg(number), [=](Desk& d) {
                             d.console.command("LibClr__", "SCENE___", {number, 0, 0});
@@ -432,9 +436,11 @@ void Crossing::reorder() {
                                               {number, kBackupLibraryTitle, kTitle1, 0}, 0x4E657720);
                             return 0;
                         }});
+        else if (what == 2)
+            exchangeShowSilently();
         else
             storeScene(true, number);
-        stored = what > 1 ? scenes.lastMark() : 0;
+        stored = what > 2 ? scenes.lastMark() : 0;
     };
     // Meanwhile is when the console has heard some of their packets.
     const int packets = below(2) ? 0 : 1 + below(4 * count);

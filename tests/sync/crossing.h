@@ -71,6 +71,7 @@ private:
     void synchroniseMeanwhile(bool upload);
     void prepareShow(bool atConsole);
     void loadShowIntoConsole();
+    void exchangeShowSilently();
     void withoutConsole(const std::function<void()>& meanwhile);
     void note(const QString& text);
 

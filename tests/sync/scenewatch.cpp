@@ -137,10 +137,10 @@ void SceneWatch::actThere(int aim, bool shifts, const Act& act) {
 }
 
 void SceneWatch::replaceAll(Side side, const Act& act) {
-    sides[side].replaced = true;
+    const bool already = std::exchange(sides[side].replaced, true);
     look();
     act();
-    sides[side].replaced = false;
+    sides[side].replaced = already;
     const Marks now = marks(side);
     for (int number = 1; number < kNumbers; ++number)
         if (const int mark = now[std::size_t(number)]) sides[side].held[mark] = number;
@@ -149,10 +149,12 @@ void SceneWatch::replaceAll(Side side, const Act& act) {
 void SceneWatch::hide() {
     hidden = true;
     const Marks there = marks(There);
+    const bool scenesAreSent = eitherWillDo || sides[There].replaced;
     for (int number = 1; number < kNumbers; ++number) {
         const int mark = there[std::size_t(number)];
         if (mark) sides[There].unheard[number] = mark;
-        if (sides[Here].unheard.contains(number)) sides[There].released.insert(mark); // it may still be hit
+        // What is on its way there can't know of it.
+        if (scenesAreSent || sides[Here].unheard.contains(number)) sides[There].released.insert(mark);
     }
 }
 
