@@ -11,8 +11,8 @@ inline QSettings userSettings() { return QSettings(QSettings::UserScope, kSettin
 // Whether the disk takes the file of these settings once more.
 bool hasRoomToSave(const QSettings& settings);
 
-// Changes settings and saves them. False when that fails; nothing is changed then. QSettings alone would put an
-// empty file in the place of the good one when the disk is nearly full.
+// Changes settings and saves them. False when that fails; nothing is changed then. QSettings alone would put
+// an empty file in the place of the good one when the disk is nearly full.
 template <class Change> bool changeSettings(QSettings settings, const Change& change) {
     if (!hasRoomToSave(settings)) return false;
     change(settings);
