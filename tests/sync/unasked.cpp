@@ -336,6 +336,24 @@ TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
     }
 }
 
+// The console's user recalls a scene that only he has, and stores it under another number.
+TEST(Unasked, AStoreFromAMixThatIsStillToComeIsFetched) {
+    Evening desk;
+    desk.differ({{1, 100}}, {{3, 333}}, {{3, 300}});
+    desk.console.meanwhile([&] {
+        for (int channel = 0; channel < 56; ++channel)
+            desk.store.memory().library(0)->SetEntryField(3, paramAddress(kInputEQ, kEQ1G, channel), 50);
+    });
+    {
+        const MemLocker lock(*desk.api);
+        desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
+        desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+    }
+    desk.quiet();
+    EXPECT_EQ(desk.here(), (Scenes{{1, 300}, {3, 333}}));
+    EXPECT_EQ(desk.line(), "Scene 3");
+}
+
 TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});

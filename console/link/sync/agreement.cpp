@@ -444,10 +444,7 @@ void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
     const MemoryRecords records(api.image());
     if (!records.holds(kind, number, theirs)) {
         const EntryDifference found = differenceOf(entry, theirs);
-        if (isStrange(found)) {
-            if (found.touched || !ledger.isOpen(entry)) ledger.openAll(Clock::now());
-            ledger.doubtOpenEntries();
-        }
+        if (isStrange(found)) ledger.doubtEntries(Clock::now());
         if (ruleOn(found, standing) == Ruling::Take) {
             const Acting taken(*this, Hand::Taken);
             api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true);

@@ -64,10 +64,10 @@ void Ledger::interrupted() {
     failing.clear();
 }
 
-void Ledger::doubtOpenEntries() {
+void Ledger::doubtEntries(Time now) {
+    openAll(now);
     for (auto& [item, state] : items)
-        if (state.open && state.bond != Bond::Commanded && state.bond != Bond::Posted)
-            state.bond = Bond::Unknown;
+        if (state.bond != Bond::Commanded && state.bond != Bond::Posted) state.bond = Bond::Unknown;
 }
 
 void Ledger::openAll(Time now) {

@@ -35,8 +35,8 @@ public:
     void suspect() { suspicious = true; }
     // After a break nothing is known of the console's entries, nor of what it doesn't answer.
     void interrupted();
-    // They are common again only when that is proven.
-    void doubtOpenEntries();
+    // The console may hold another show. What isn't just being made the same is common again only when proven.
+    void doubtEntries(Time now);
     // What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
     // Everything, with nobody's touches left.
