@@ -133,6 +133,7 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
 void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
     if (close(item, asked, now)) {
         State& state = items[item];
+        // What was stored there from here is still meant by an edit of its row.
         if (state.bond != Bond::Commanded) state.bond = Bond::Unknown;
         state.lasts |= isEntry(item);
         // A value has its next turn with its record.
