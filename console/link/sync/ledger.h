@@ -35,7 +35,7 @@ public:
     void suspect() { suspicious = true; }
     // After a break nothing is known of the console's entries, nor of what it doesn't answer.
     void interrupted();
-    // The console may hold another show. What isn't just being made the same is common again only when proven.
+    // The console may hold another show. What isn't just being sent is common again only when proven.
     void doubtEntries(Time now);
     // What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
@@ -50,7 +50,7 @@ public:
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
     // It differs and stays so. It is open no more, and waits for its next turn.
     void name(const SharedItem& item, unsigned asked, Time now);
-    // Entries from files that aren't to be sent any more. The console holds others, until it is proven otherwise.
+    // Entries from files that aren't to be sent any more: the console holds others, until they are compared.
     void nameUnsent();
     // How often in a row it has differed in this very way since somebody touched it.
     int differed(const SharedItem& item, std::size_t fingerprint);
