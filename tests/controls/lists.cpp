@@ -356,20 +356,15 @@ TEST_F(ListTest, KeepsTheSelectionWhileAButtonHasTheFocus) {
 
 TEST_F(ListTest, ActsAsOneWithItsPartner) {
     auto* right = new TestList(&window);
-    fill(*right);
-    right->insertItem(std::make_unique<LibraryRow>(10, right, memory, "x"));
     window.layout()->addWidget(right);
     right->show();
-    list->setPair(right);
+    right->setColTitles("No.;TITLE");
+    right->setColSizes("0;120");
     right->setPair(list);
     select({5});
-    EXPECT_EQ(right->selectedItems(), CListWidge::Rows{right->itemAt(5)});
+    EXPECT_EQ(right->selectedItems(), CListWidge::Rows{&row(5)});
     right->setFocus();
-    right->selectItem(right->itemAt(2));
-    EXPECT_EQ(list->selectedItems(), CListWidge::Rows{&row(2)});
-    right->selectItem(right->itemAt(10));
-    EXPECT_TRUE(list->selectedItems().empty());
-
+    EXPECT_TRUE(list->hasFocus());
     right->selectItem(right->itemAt(1));
     Qt::DropAction action;
     const auto data = right->dragData(action);

@@ -159,6 +159,11 @@ public:
                .pulse = Desk::patient.pulse,
                .selectiveReception = std::chrono::hours(1)}};
 
+protected:
+    ComPtr<IGenericEditorPluginInterface> listAddOn = load(TALVO_PLUGINS "/libtalvo2_libtemplate_addon.so"),
+                                          masterAddOn = load(TALVO_PLUGINS "/libtalvo2_master_addon.so");
+    std::unique_ptr<QWidget> master, window;
+
 private:
     static void activate(QWidget& one) {
         one.activateWindow();
@@ -186,8 +191,4 @@ private:
         settle();
         return opened;
     }
-
-    ComPtr<IGenericEditorPluginInterface> listAddOn = load(TALVO_PLUGINS "/libtalvo2_libtemplate_addon.so"),
-                                          masterAddOn = load(TALVO_PLUGINS "/libtalvo2_master_addon.so");
-    std::unique_ptr<QWidget> master, window;
 };
