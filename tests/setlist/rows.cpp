@@ -204,34 +204,31 @@ private:
         if (!hasKeys()) return click();
         const int last = int(held().size()) - 1, page = main(active).viewport()->height() / main(active).getRowHeight(),
                   first = rows().lit.empty() ? rows().cursor : *rows().lit.begin();
-        const auto within = [&](int row) { return std::clamp(row, 0, last); };
-        switch (below(10)) {
+        const int arrow = below(2) ? Qt::Key_Down : Qt::Key_Up,
+                  next = rows().cursor + (arrow == Qt::Key_Down ? 1 : -1);
+        const bool moves = next >= 0 && next <= last;
+        switch (below(8)) {
         case 0:
-        case 1:
-            press(Qt::Key_Down);
-            return rows().only(within(rows().cursor + 1));
-        case 2:
-            press(Qt::Key_Up);
-            return rows().only(within(rows().cursor - 1));
-        case 3:
-        case 4:
-            press(Qt::Key_Down, Qt::ShiftModifier);
-            return rows().to(within(rows().cursor + 1));
-        case 5:
-            press(Qt::Key_Up, Qt::ShiftModifier);
-            return rows().to(within(rows().cursor - 1));
-        case 6:
-            press(Qt::Key_Down, Qt::ControlModifier);
-            return rows().only(within(rows().cursor + 1));
-        case 7:
             press(Qt::Key_Home);
             return rows().only(0);
-        case 8:
+        case 1:
             press(Qt::Key_PageDown);
-            if (!rows().lit.empty()) rows().only(within(first + page));
+            if (!rows().lit.empty()) rows().only(std::min(first + page, last));
+            return;
+        case 2:
+            return press(Qt::Key_Space);
+        case 3:
+        case 4:
+            press(Qt::Key(arrow), Qt::ShiftModifier);
+            if (moves) rows().to(next);
+            return;
+        case 5:
+            press(Qt::Key(arrow), Qt::ControlModifier);
+            if (moves) rows().only(next);
             return;
         default:
-            press(Qt::Key_Space);
+            press(Qt::Key(arrow));
+            if (moves) rows().only(next);
         }
     }
 

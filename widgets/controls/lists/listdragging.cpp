@@ -219,13 +219,10 @@ void CListWidge::dropEvent(QDropEvent* event) {
 
 void CListWidge::drop(const ListDrag& drag, DropPlace place) {
     setFocus();
-    const QPointer<CListWidge> alive(this);
-    if (place.how == CListWidgeItem::Replace) {
+    if (place.how == CListWidgeItem::Replace)
         replace(recordsFrom(drag, place.row));
-    } else {
+    else
         insert(drag, place.row + (place.how == CListWidgeItem::InsertBelow));
-    }
-    if (alive) Q_EMIT selectionChanged();
 }
 
 // Refuses with a message when one of the rows can't be written.
@@ -270,6 +267,7 @@ QString CListWidge::write(int position, const QByteArray& record) {
 void CListWidge::selectWritten(const QItemSelection& rows) {
     m_selection->setCurrentIndex(rows.first().topLeft(), QItemSelectionModel::NoUpdate);
     m_selection->select(rows, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    Q_EMIT selectionChanged(); // also when they were selected before
 }
 
 void CListWidge::replace(const Records& records) {
@@ -277,13 +275,15 @@ void CListWidge::replace(const Records& records) {
     if (!mayReplace(records) || !alive) return;
     goClearAllUndo(true);
     QItemSelection written;
+    QString error;
     for (const auto& [at, record] : records) {
         if (!itemAt(at) || itemAt(at)->getDummyItem()) break;
-        const QString error = write(at, record);
-        if (!error.isEmpty()) return UserDialogs::current().fail(this, tr("Error"), error);
+        error = write(at, record);
+        if (!error.isEmpty()) break;
         written.select(m_model->index(at, 0), m_model->index(at, 0));
     }
-    selectWritten(written);
+    if (!written.isEmpty()) selectWritten(written);
+    if (!error.isEmpty()) UserDialogs::current().fail(this, tr("Error"), error);
 }
 
 // Every row that changes is read before the first is written, and written once.

@@ -60,8 +60,9 @@ void RowSelection::setCurrentIndex(const QModelIndex& at, SelectionFlags command
 }
 
 void RowSelection::extend() {
+    if (!m_begin.isValid()) m_begin = currentIndex();
     QItemSelection rows;
-    rows.select(m_begin.isValid() ? QModelIndex(m_begin) : currentIndex(), currentIndex());
+    rows.select(m_begin, currentIndex());
     QItemSelectionModel::select(rows, ClearAndSelect | Rows);
 }
 
