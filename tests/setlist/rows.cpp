@@ -389,3 +389,37 @@ TEST(SetLists, ActOnTheRowsThatAreLit) {
         Hand(unsigned(hand), kinds[hand % 3]).play();
     }
 }
+
+TEST(SetLists, TellAGuestWhatHeMayNotDo) {
+    SetList s;
+    s.meetConsole();
+    s.choose(1);
+    s.press("onoffStore");
+    SetList::type("Opening");
+    s.logIn(true);
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"STORE", [&] { s.press("onoffStore"); }},
+        {"CLEAR", [&] { s.press("onoffClear"); }},
+        {"PROTECT", [&] { s.press("onoffProtect"); }},
+        {"FOCUS", [&] { s.click(1, 4, 5); }},
+        {"FADING", [&] { s.click(1, 6); }},
+        {"a title",
+         [&] {
+             QTest::keyClick(&s.list(), Qt::Key_F2);
+             SetList::type("Mine");
+         }},
+        {"a comment",
+         [&] {
+             s.click(1, 3, 0, true);
+             SetList::type("Mine");
+         }},
+        {"a copy", [&] { s.drag(1, 1, SetList::Onto, 2); }},
+        {"the order", [&] { s.drag(1, 1, SetList::Below, 3); }},
+    };
+    for (const auto& [name, act] : cases) {
+        s.choose(1);
+        s.user.said.clear();
+        act();
+        EXPECT_EQ(s.user.said.join('\n').toStdString(), "Error|The present user may not do this.") << name;
+    }
+}
