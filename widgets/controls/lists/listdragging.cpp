@@ -76,7 +76,9 @@ void CListWidge::paste() {
     // A row without data keeps its place among the others, but it must not cost an entry.
     Records records = recordsFrom(*drag, position(selected.front()));
     std::erase_if(records, [](const auto& each) { return each.second == ListDrag::noData; });
+    const QPointer<CListWidge> alive(this);
     replace(records);
+    if (alive) Q_EMIT selectionChanged();
 }
 
 void CListWidge::moveSelection(int way) {
@@ -219,10 +221,12 @@ void CListWidge::dropEvent(QDropEvent* event) {
 
 void CListWidge::drop(const ListDrag& drag, DropPlace place) {
     setFocus();
+    const QPointer<CListWidge> alive(this);
     if (place.how == CListWidgeItem::Replace)
         replace(recordsFrom(drag, place.row));
     else
         insert(drag, place.row + (place.how == CListWidgeItem::InsertBelow));
+    if (alive) Q_EMIT selectionChanged();
 }
 
 // Refuses with a message when one of the rows can't be written.
@@ -267,7 +271,6 @@ QString CListWidge::write(int position, const QByteArray& record) {
 void CListWidge::selectWritten(const QItemSelection& rows) {
     m_selection->setCurrentIndex(rows.first().topLeft(), QItemSelectionModel::NoUpdate);
     m_selection->select(rows, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-    Q_EMIT selectionChanged(); // also when they were selected before
 }
 
 void CListWidge::replace(const Records& records) {
