@@ -30,8 +30,7 @@ Cell textCell(const char* property, int maxLength) {
         return text;
     };
     const auto clicked = [=](Row& row, const Cell::Click& at) {
-        if (at.twice && mayChange(row))
-            at.list.doEditBox(&row, at.column, text(row), at.place, maxLength);
+        if (at.twice && mayChange(row)) at.list.doEditBox(&row, at.column, text(row), at.place, maxLength);
         return false; // the list writes what has been typed
     };
     return {.text = text, .clicked = clicked, .textProperty = property};

@@ -337,7 +337,8 @@ void CLibTemplate::refresh() {
     if (console.side->current.entry != before && !console.list->parentWidget()->underMouse())
         showCurrentScene();
     console.list->triggerUpdate();
-    if (kind.number == kDynamicsLibrary) beside.list->triggerUpdate(); // their marks tell what fits the channel
+    // Marks of dynamics tell what fits the channel.
+    if (kind.number == kDynamicsLibrary) beside.list->triggerUpdate();
     showTargets();
     updateButtons();
 }

@@ -1,6 +1,7 @@
-// A user selects rows with mouse and keys, in the console's and the file's list and in either half of the scene
-// list, and acts on them at random. After each step the window is held against a plain picture of what is lit
-// and what each row holds. TALVO_HANDS=500 plays so many hands, TALVO_FIRST_HAND=17 begins with that one.
+// A user selects rows with mouse and keys, in the console's and the file's list and in either half of the
+// scene list, and acts on them at random. After each step the window is held against a plain picture of what
+// is lit and what each row holds. TALVO_HANDS=500 plays so many hands, TALVO_FIRST_HAND=17 begins with that
+// one.
 #include "tests/setlist/fixture.h"
 
 #include <gtest/gtest.h>
@@ -53,6 +54,7 @@ public:
         EXPECT_TRUE(eventually([&] { return window->isActiveWindow(); }));
         for (const Side each : {Console, File})
             for (CListWidgeItem* row : main(each).items()) entries[each].push_back(shownIn(*row));
+        while (entries[Console][presets] && entries[Console][presets]->readOnly) ++presets;
         if (isScenes()) entries[Console][0]->mark = live();
     }
 
@@ -73,6 +75,8 @@ public:
 
 private:
     int below(int end) { return int(chance() % unsigned(end)); }
+    // The last of the console's presets, and some that can be written.
+    int someRow(Side side) { return below(kRows) + (side == Console ? presets - 1 : 0); }
     bool isScenes() const { return kind == kSceneLibrary; }
     CListWidge& main(Side side) { return list(side == Console ? "cListInternal" : "cListFile"); }
     CListWidge& half(Side side, bool right) {
@@ -127,7 +131,8 @@ private:
             const auto lit = side == active ? ranges(sides[side].lit) : ranges({});
             for (const bool right : {false, true})
                 if (isScenes() || !right) {
-                    EXPECT_EQ(litRows(half(side, right)), lit) << (side == File ? "file" : "console") << right;
+                    EXPECT_EQ(litRows(half(side, right)), lit)
+                        << (side == File ? "file" : "console") << right;
                 }
             for (int row = 0; row < int(entries[side].size()); ++row) {
                 const auto shown = shownIn(*main(side).itemAt(row));
@@ -177,9 +182,10 @@ private:
     }
     void click() {
         enum { Title = 1, Comment = 3, Time = 5 };
-        const int row = below(kRows), way = below(5);
+        const int way = below(5);
         const bool right = isScenes() && below(2);
         active = below(3) ? active : Side(below(2));
+        const int row = someRow(active);
         constexpr Qt::KeyboardModifiers keys[] = {{}, {}, {}, Qt::ControlModifier, Qt::ShiftModifier};
         story << QString("%1click %2 in the %3 %4")
                      .arg(QStringList{"", "", "", "Ctrl+", "Shift+"}[way])
@@ -202,15 +208,21 @@ private:
     }
     void key() {
         if (!hasKeys()) return click();
-        const int last = int(held().size()) - 1, page = main(active).viewport()->height() / main(active).getRowHeight(),
+        const int last = int(held().size()) - 1,
+                  page = main(active).viewport()->height() / main(active).getRowHeight(),
                   first = rows().lit.empty() ? rows().cursor : *rows().lit.begin();
         const int arrow = below(2) ? Qt::Key_Down : Qt::Key_Up,
                   next = rows().cursor + (arrow == Qt::Key_Down ? 1 : -1);
         const bool moves = next >= 0 && next <= last;
-        switch (below(8)) {
+        switch (below(9)) {
         case 0:
             press(Qt::Key_Home);
             return rows().only(0);
+        case 8:
+            press(Qt::Key_A, Qt::ControlModifier);
+            for (int row = 0; row <= last; ++row) rows().lit.insert(row);
+            rows().anchor = rows().cursor;
+            return;
         case 1:
             press(Qt::Key_PageDown);
             if (!rows().lit.empty()) rows().only(std::min(first + page, last));
@@ -300,7 +312,7 @@ private:
         if (!isScenes()) return;
         constexpr struct { int part, bit; } keys[] = {{1, Racks}, {3, InPatch}, {5, Inputs}};
         const auto [part, bit] = keys[below(3)];
-        const int row = below(kRows);
+        const int row = someRow(active);
         story << QString("click FOCUS %1 of %2 in the %3 list")
                      .arg(bit)
                      .arg(row)
@@ -348,7 +360,7 @@ private:
     void drop() {
         if (!hasKeys() || rows().lit.empty() || rows().lit.size() > kRows) return;
         const Side to = Side(below(2));
-        const int target = below(kRows);
+        const int target = someRow(to);
         if (to == active && target == *rows().lit.begin()) return;
         press(Qt::Key_C, Qt::ControlModifier); // a drag carries the same
         const Entries dragged = copied = litEntries();
@@ -356,8 +368,9 @@ private:
         story << QString("drop it on %1 in the %2 list").arg(target).arg(to == File ? "file's" : "console's");
         CListWidge& on = half(to, isScenes() && below(2));
         main(to).scrollTo(main(to).model()->index(target, 0));
-        const QPoint at(on.viewport()->width() / 2,
-                        on.visualRect(on.model()->index(target, on.columnAt(on.viewport()->width() / 2))).center().y());
+        const QPoint at(
+            on.viewport()->width() / 2,
+            on.visualRect(on.model()->index(target, on.columnAt(on.viewport()->width() / 2))).center().y());
         QDragEnterEvent enter(at, Qt::MoveAction, data, Qt::LeftButton, {});
         QDragMoveEvent move(at, Qt::MoveAction, data, Qt::LeftButton, {});
         QDropEvent drop(at, Qt::MoveAction, data, Qt::LeftButton, {});
@@ -373,7 +386,7 @@ private:
     Side active = Console;
     Rows sides[2];
     Entries entries[2], copied;
-    int marks = 0, titles = 0;
+    int marks = 0, titles = 0, presets = 0;
     QStringList story;
 };
 
@@ -385,8 +398,8 @@ TEST(SetLists, ActOnTheRowsThatAreLit) {
               wanted = qEnvironmentVariableIntValue("TALVO_HANDS");
     for (int hand = first; hand < first + (wanted ? wanted : few) && !HasFailure(); ++hand) {
         SCOPED_TRACE("hand " + std::to_string(hand));
-        constexpr int kinds[] = {kSceneLibrary, kSceneLibrary, kInputEQLibrary};
-        Hand(unsigned(hand), kinds[hand % 3]).play();
+        constexpr int kinds[] = {kSceneLibrary, kInputEQLibrary, kSceneLibrary, kInputChannelLibrary};
+        Hand(unsigned(hand), kinds[hand % 4]).play();
     }
 }
 

@@ -313,7 +313,8 @@ bool CListWidge::isActiveList() const { return theActiveList == m_lead; }
 void CListWidge::focusInEvent(QFocusEvent* event) {
     QTreeView::focusInEvent(event);
     if (isActiveList()) return;
-    if (const QPointer<CListWidge> before = std::exchange(theActiveList, this)) before->m_selection->putAside();
+    if (const QPointer<CListWidge> before = std::exchange(theActiveList, this))
+        before->m_selection->putAside();
     m_selection->takeBack();
     Q_EMIT selectionChanged();
 }

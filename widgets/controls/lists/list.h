@@ -44,8 +44,8 @@ struct ListLook {
 // One list at a time holds the selection: the one that last had the focus (isActiveList()). It keeps the
 // selection while the focus is on a button, so that the buttons can be reached by keyboard.
 //
-// Another list may show the same rows beside it, in further columns (see CPairedListWidge). That one takes only
-// the mouse; whatever is done there is done by this list.
+// Another list may show the same rows beside it, in further columns (see CPairedListWidge). That one takes
+// only the mouse; whatever is done there is done by this list.
 class CListWidge : public QTreeView {
     Q_OBJECT
     Q_PROPERTY(QColor colTitle READ getColTitle WRITE setColTitle)

@@ -73,7 +73,7 @@ void CListWidge::forEach(const RowRefs& rows, const QString& progress, const Row
             if (!dialog || dialog->wasCanceled()) break;
         }
         const QString error = command(*row);
-        if (error.isEmpty() || told.contains(error)) continue;
+        if (!alive || error.isEmpty() || told.contains(error)) continue;
         told << error;
         UserDialogs::current().fail(this, tr("Error"), error);
     }

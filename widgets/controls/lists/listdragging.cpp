@@ -110,8 +110,7 @@ bool CListWidge::mayLeaveItsList(const ListDrag& drag) {
 }
 
 void CListWidge::dragEnterEvent(QDragEnterEvent* event) {
-    const auto drag =
-        ListDrag::decoded(event->mimeData()->data(ListDrag::format(m_lead->m_contentType)));
+    const auto drag = ListDrag::decoded(event->mimeData()->data(ListDrag::format(m_lead->m_contentType)));
     m_drag = drag ? std::make_unique<ListDrag>(*drag) : nullptr;
     event->setAccepted(m_drag != nullptr);
 }
@@ -262,7 +261,8 @@ QString CListWidge::write(int position, const QByteArray& record) {
         if (row->isValid()) error = row->clear();
     } else {
         error = row->setBuffer(record);
-        if (error.isEmpty() && row->isProtected()) row->toggleProtect(); // the copy of a protected entry is free
+        if (error.isEmpty() && row->isProtected())
+            row->toggleProtect(); // the copy of a protected entry is free
     }
     repaintItem(row);
     return error;

@@ -65,8 +65,8 @@ public:
     virtual void undo() = 0;
     virtual void clearUndo() = 0;
 
-    // In a list that shows the row: the column is that list's own, the point a place on the screen. True has the
-    // row repainted.
+    // In a list that shows the row: the column is that list's own, the point a place on the screen. True has
+    // the row repainted.
     virtual bool clicked(CListWidge&, int /*column*/, const QPoint&) { return false; }
     virtual bool doubleClicked(CListWidge&, int /*column*/, const QPoint&) { return false; }
 

@@ -71,6 +71,4 @@ void RowSelection::putAside() {
     QItemSelectionModel::select(QItemSelection(), Clear);
 }
 
-void RowSelection::takeBack() {
-    QItemSelectionModel::select(std::exchange(m_aside, {}), Select | Rows);
-}
+void RowSelection::takeBack() { QItemSelectionModel::select(std::exchange(m_aside, {}), Select | Rows); }

@@ -32,7 +32,8 @@ private:
 
 // Which of them are selected, for every list that shows them.
 //
-// There is nothing to be seen of a current row but that it is selected. So it always is, as long as any row is.
+// There is nothing to be seen of a current row but that it is selected. So it always is, as long as any row
+// is.
 class RowSelection : public QItemSelectionModel {
 public:
     explicit RowSelection(ListModel* rows)

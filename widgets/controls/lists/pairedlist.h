@@ -2,8 +2,8 @@
 
 #include "widgets/controls/lists/list.h"
 
-// One of two lists that show the same entries side by side. They are one table: they have its rows, the selection
-// and the keyboard's focus in common.
+// One of two lists that show the same entries side by side. They are one table: they have its rows, the
+// selection and the keyboard's focus in common.
 class CPairedListWidge : public CListWidge {
     Q_OBJECT
 
