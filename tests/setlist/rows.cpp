@@ -14,9 +14,9 @@
 namespace {
 
 enum Side { Console, File };
-enum Part { Inputs = 16, InPatch = 2, Racks = 8 }; // of a scene, that are recalled
-constexpr int kRows = 12;                          // where the user clicks
-constexpr int kActs = 80;                          // of a hand
+enum Focus { Inputs = 16, InPatch = 2, Racks = 8 }; // of a scene, that are recalled
+constexpr int kRows = 12;                           // where the user clicks
+constexpr int kActs = 80;                           // of a hand
 
 struct Entry {
     int mark = -1; // the value that a recall brings back; not known of the console's own presets
@@ -82,22 +82,10 @@ private:
     CListWidge& half(Side side, bool right) {
         return right ? list(side == Console ? "cListInternal2" : "cListFile2") : main(side);
     }
-    std::vector<std::pair<int, int>> litRows(CListWidge& list) {
-        std::vector<std::pair<int, int>> ranges;
-        for (const CListWidgeItem* row : list.selectedItems()) {
-            const int at = list.position(row);
-            if (ranges.empty() || ranges.back().second != at - 1) ranges.emplace_back(at, at);
-            ranges.back().second = at;
-        }
-        return ranges;
-    }
-    static std::vector<std::pair<int, int>> ranges(const std::set<int>& rows) {
-        std::vector<std::pair<int, int>> ranges;
-        for (const int at : rows) {
-            if (ranges.empty() || ranges.back().second != at - 1) ranges.emplace_back(at, at);
-            ranges.back().second = at;
-        }
-        return ranges;
+    static std::set<int> litRows(CListWidge& list) {
+        std::set<int> lit;
+        for (const CListWidgeItem* row : list.selectedItems()) lit.insert(list.position(row));
+        return lit;
     }
     Rows& rows() { return sides[active]; }
     Entries& held() { return entries[active]; }
@@ -128,7 +116,7 @@ private:
     void check() {
         settle();
         for (const Side side : {Console, File}) {
-            const auto lit = side == active ? ranges(sides[side].lit) : ranges({});
+            const auto lit = side == active ? sides[side].lit : std::set<int>();
             for (const bool right : {false, true})
                 if (isScenes() || !right) {
                     EXPECT_EQ(litRows(half(side, right)), lit)
