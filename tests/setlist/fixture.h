@@ -69,6 +69,7 @@ public:
         window.reset();
         window = open(*listAddOn.get(), kind + 1, shown);
     }
+    QWidget& listWindow() { return *window; }
     CListWidge& list(const char* name = "cListInternal") { return partOf<CListWidge>(*window, name); }
     int rowOf(int number) { return number - list().itemAt(0)->getLibIndex(); }
     void choose(int number, int count = 1) {
@@ -159,11 +160,6 @@ public:
                .pulse = Desk::patient.pulse,
                .selectiveReception = std::chrono::hours(1)}};
 
-protected:
-    ComPtr<IGenericEditorPluginInterface> listAddOn = load(TALVO_PLUGINS "/libtalvo2_libtemplate_addon.so"),
-                                          masterAddOn = load(TALVO_PLUGINS "/libtalvo2_master_addon.so");
-    std::unique_ptr<QWidget> master, window;
-
 private:
     static void activate(QWidget& one) {
         one.activateWindow();
@@ -191,4 +187,8 @@ private:
         settle();
         return opened;
     }
+
+    ComPtr<IGenericEditorPluginInterface> listAddOn = load(TALVO_PLUGINS "/libtalvo2_libtemplate_addon.so"),
+                                          masterAddOn = load(TALVO_PLUGINS "/libtalvo2_master_addon.so");
+    std::unique_ptr<QWidget> master, window;
 };

@@ -49,9 +49,9 @@ public:
         : chance(seed)
         , kind(kind) {
         openList(kind);
-        window->resize(1000, 700);
-        window->activateWindow();
-        EXPECT_TRUE(eventually([&] { return window->isActiveWindow(); }));
+        listWindow().resize(1000, 700);
+        listWindow().activateWindow();
+        EXPECT_TRUE(eventually([&] { return listWindow().isActiveWindow(); }));
         for (const Side each : {Console, File})
             for (CListWidgeItem* row : main(each).items()) entries[each].push_back(shownIn(*row));
         while (entries[Console][presets] && entries[Console][presets]->readOnly) ++presets;
@@ -151,7 +151,8 @@ private:
             rows().lit.empty()
                 ? "NOTHING"
                 : QString::asprintf("%03d", main(active).itemAt(*rows().lit.begin())->getLibIndex());
-        EXPECT_TRUE(partOf(*window, "chosenEntry").accessibleName().contains(number)) << number.toStdString();
+        EXPECT_TRUE(partOf(listWindow(), "chosenEntry").accessibleName().contains(number))
+            << number.toStdString();
     }
 
     // ---- Selecting
@@ -159,10 +160,10 @@ private:
     QPoint placeOf(CListWidge& in, int row, int column, int x) {
         main(active).scrollTo(main(active).model()->index(row, 0));
         const QRect cell = in.visualRect(in.model()->index(row, column));
-        return in.viewport()->mapTo(window.get(), QPoint(cell.left() + x, cell.center().y()));
+        return in.viewport()->mapTo(&listWindow(), QPoint(cell.left() + x, cell.center().y()));
     }
     void pressAt(QPoint place, Qt::KeyboardModifiers held = {}) {
-        QWindow* const screen = window->windowHandle();
+        QWindow* const screen = listWindow().windowHandle();
         QTest::mousePress(screen, Qt::LeftButton, held, place);
         settle();
         QTest::mouseRelease(screen, Qt::LeftButton, held, place);
@@ -191,7 +192,7 @@ private:
     bool hasKeys() const { return qobject_cast<CListWidge*>(QApplication::focusWidget()); }
     void press(Qt::Key key, Qt::KeyboardModifiers held = {}) {
         story << QKeySequence(key | held).toString();
-        QTest::keyClick(window->windowHandle(), key, held);
+        QTest::keyClick(listWindow().windowHandle(), key, held);
         settle();
     }
     void key() {
@@ -235,9 +236,9 @@ private:
     // ---- Acting
 
     void use(const char* key) {
-        QWidget& button = partOf(*window, key);
+        QWidget& button = partOf(listWindow(), key);
         story << key;
-        pressAt(button.mapTo(window.get(), button.rect().center()));
+        pressAt(button.mapTo(&listWindow(), button.rect().center()));
     }
     template <class Change> void change(Change change) {
         for (const int row : rows().lit) change(held()[row]);
@@ -292,7 +293,8 @@ private:
         if (!field || !opens) return;
         entry->title = QString("Title %1").arg(++titles);
         story << entry->title;
-        for (const QChar letter : entry->title) QTest::keyClick(window->windowHandle(), letter.toLatin1());
+        for (const QChar letter : entry->title)
+            QTest::keyClick(listWindow().windowHandle(), letter.toLatin1());
         press(Qt::Key_Return);
         EXPECT_EQ(fades(), faded) << "ENABLE on the page FADE TIME";
     }
