@@ -27,6 +27,13 @@ namespace {
 // "talvo2_selectedChannel_addon:1:2"
 QStringList allWindows() { return QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts); }
 
+// The one that is asked for comes last.
+IGenericEditorPluginInterface& addAllTo(Desk& desk, const QString& name) {
+    for (const QString& each : allWindows())
+        if (!each.startsWith(name + ":")) desk.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
+    return desk.add(TALVO_PLUGINS "/lib" + name + ".so");
+}
+
 // A number with a unit can be typed, wherever it stands.
 bool refusesNumbers(const QWidget& widget) {
     const auto* slider = qobject_cast<const CTextSlider*>(&widget);
@@ -158,10 +165,7 @@ TEST_P(EveryWindow, IsSound) {
     const QStringList parts = QString::fromStdString(GetParam()).split(':');
     const QStringList picturesBefore = art::names();
     Desk desk;
-    for (const QString& each : allWindows())
-        if (!each.startsWith(parts[0] + ":"))
-            desk.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
-    IGenericEditorPluginInterface& addOn = desk.add(TALVO_PLUGINS "/lib" + parts[0] + ".so");
+    IGenericEditorPluginInterface& addOn = addAllTo(desk, parts[0]);
     if (!qEnvironmentVariable("TALVO_PICTURES").isEmpty()) useDesk(desk.memory());
     for (const QString& entry : parts.mid(1)) {
         SCOPED_TRACE(entry.toStdString());
@@ -197,10 +201,7 @@ TEST_P(EveryWindow, IsSound) {
 TEST_P(EveryWindow, ChangesNothingByShowingIt) {
     const QStringList parts = QString::fromStdString(GetParam()).split(':');
     Desk shown, untouched;
-    for (const QString& each : allWindows())
-        if (!each.startsWith(parts[0] + ":"))
-            shown.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
-    IGenericEditorPluginInterface& addOn = shown.add(TALVO_PLUGINS "/lib" + parts[0] + ".so");
+    IGenericEditorPluginInterface& addOn = addAllTo(shown, parts[0]);
 
     std::mt19937 random(1);
     const auto changeBoth = [&] {
@@ -238,10 +239,7 @@ TEST_P(EveryWindow, ChangesNothingByShowingIt) {
 TEST_P(EveryWindow, HearsOfAllThatItShows) {
     const QStringList parts = QString::fromStdString(GetParam()).split(':');
     Desk desk;
-    for (const QString& each : allWindows())
-        if (!each.startsWith(parts[0] + ":"))
-            desk.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
-    IGenericEditorPluginInterface& addOn = desk.add(TALVO_PLUGINS "/lib" + parts[0] + ".so");
+    IGenericEditorPluginInterface& addOn = addAllTo(desk, parts[0]);
     IMemAPI& memory = desk.memory();
     IMemAPIxtnd& more = *memory.MAPI_xtnd(nullptr);
     std::mt19937 random(qEnvironmentVariable("TALVO_SEED", "1").toUInt());
@@ -259,15 +257,14 @@ TEST_P(EveryWindow, HearsOfAllThatItShows) {
         desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 0);
         desk.set("kSetupRecallSafeIn/kRecallSafeMode", 0, 1);
         desk.set("kSetupRecallSafeIn/kRecallSafeOn", 0, below(2));
-        for (short bus = 0; bus < 8; ++bus) {
+        for (short bus = 0; bus < 8; bus += 2)
             for (const Module pairs : {kInputPair, kMixPair, kMatrixPair})
-                if (bus % 2 == 0)
-                    below(2) ? memory.MAPI_pairChannels(pairs, bus, bus + 1, below(2))
-                             : memory.MAPI_unpairChannels(pairs, bus, bus + 1);
+                below(2) ? memory.MAPI_pairChannels(pairs, bus, bus + 1, below(2))
+                         : memory.MAPI_unpairChannels(pairs, bus, bus + 1);
+        for (short bus = 0; bus < 8; ++bus)
             for (const Module sends : {kInputToMix, kInputToMatrix})
                 memory.MAPI_setValue(sends, short(kMix1Level + 3 * bus), 0, below(1024),
                                      memory.MAPI_allChangeKinds(nullptr), 0);
-        }
         more.MAPI_recallEffectLibrary(1 + below(48), below(4));
         memory.MAPI_memTask(nullptr)->processAll();
         settle();
