@@ -108,10 +108,10 @@ TEST_F(Entries, BringToLifeOnlyWhatIsEditedInTheirRow) {
     current.setProperty("lib_store", 0);
     EXPECT_EQ(current.property("lib_fadetime_level_on"), true);
     EXPECT_EQ(current.property("lib_title"), "Renamed         ");
+    EXPECT_EQ(desk.difference(), "");
     current.setProperty("lib_undo", true);
     EXPECT_EQ(current.property("lib_fadetime_level_on"), false);
     EXPECT_EQ(fading(), 1);
-    EXPECT_EQ(desk.difference(), "");
 }
 
 // What the row of a scene shows is what its recall does, wherever that was set.
