@@ -115,7 +115,7 @@ private:
     // What brings back the state before an operation.
     struct Content {
         QByteArray record;  // empty: so was the entry
-        bool isEdit = true; // and no store, which leaves the live values to what they are
+        bool isEdit = true; // taking back a store leaves the live values alone
     };
     struct Title {
         QByteArray text;
