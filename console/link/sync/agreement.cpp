@@ -88,10 +88,11 @@ void Agreement::linkChanged(bool up) {
 
 void Agreement::couple() {
     const ApiLocker lock(api.mutex());
-    if (standing == Standing::Apart) return;
     for (const SharedPart& part : sharedMix()) {
         const auto* const address = std::get_if<ParamAddress>(&part.item);
-        if (!address || ownerOf(address->module, address->parameter) != Owner::Moment) continue;
+        if (standing == Standing::Apart || !address ||
+            ownerOf(address->module, address->parameter) != Owner::Moment)
+            continue;
         // The selection is there at once, the many cues come after the mix.
         if (address->module == kBackupKeySelect)
             ledger.touch(*address, Hand::Taken, Clock::now());
