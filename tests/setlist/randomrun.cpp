@@ -4,6 +4,8 @@
 
 #include "console/link/sync/librarylink.h"
 
+#include <QtEndian>
+
 #include <numeric>
 #include <random>
 #include <set>
@@ -106,12 +108,16 @@ public:
 
     void play() {
         using Act = void (Evening::*)(int);
-        constexpr Act acts[] = {
-            &Evening::store,   &Evening::store,         &Evening::store,          &Evening::recall,
-            &Evening::recall,  &Evening::editRow,       &Evening::editRow,        &Evening::editRow,
-            &Evening::protect, &Evening::clear,         &Evening::copy,           &Evening::reorder,
-            &Evening::reorder, &Evening::reorder,       &Evening::undo,           &Evening::undo,
-            &Evening::undo,    &Evening::consoleStores, &Evening::consoleRecalls, &Evening::guestReorders};
+        constexpr Act acts[] = {&Evening::store,          &Evening::store,         &Evening::store,
+                                &Evening::recall,         &Evening::recall,        &Evening::editRow,
+                                &Evening::editRow,        &Evening::editRow,       &Evening::protect,
+                                &Evening::clear,          &Evening::clear,         &Evening::copy,
+                                &Evening::reorder,        &Evening::reorder,       &Evening::reorder,
+                                &Evening::undo,           &Evening::undo,          &Evening::undo,
+                                &Evening::undo,           &Evening::undo,          &Evening::consoleStores,
+                                &Evening::consoleStores,  &Evening::consoleTitles, &Evening::consoleTitles,
+                                &Evening::consoleRecalls, &Evening::consoleClears, &Evening::consoleCuts,
+                                &Evening::guestReorders,  &Evening::silence};
         while (story.size() < kSteps && !testing::Test::HasFailure()) {
             const qsizetype told = story.size();
             (this->*acts[below(std::size(acts))])(1 + below(kPlaces));
@@ -159,8 +165,7 @@ private:
     }
     void send() {
         // A console that is sent a scene can no longer take its last recall back.
-        if (const MemLocker lock(*desk.api); lastWasRecall && desk.api->libraryLink().hasPending())
-            takeBack = nullptr;
+        if (const MemLocker lock(*desk.api); desk.api->libraryLink().hasPending()) changedByOther(wholeMix);
         story << "sent";
         sendWaitingEntries();
         waiting = false;
@@ -168,14 +173,23 @@ private:
 
     // ---- The editor's user
 
+    // UNDO is lit until somebody else has changed what it would replace. A recall replaces the whole mix.
+    void beginStep(int first, int last, std::function<void()> swap) {
+        replaces = {first, last};
+        takeBack = std::move(swap);
+    }
+    void changedByOther(int first, int last) {
+        if (first <= replaces.second && last >= replaces.first) takeBack = nullptr;
+    }
+    void changedByOther(int number) { changedByOther(number, number); }
+
     // UNDO brings back the entry as it is now; once more, as it has become.
     void beginStepOn(int number) {
-        lastWasRecall = false;
-        takeBack = [this, number, kept = plain.scenes[number]]() mutable {
+        beginStep(number, number, [this, number, kept = plain.scenes[number]]() mutable {
             std::swap(kept, plain.scenes[number]);
             plain.rowChanged(number);
             waiting = online;
-        };
+        });
     }
 
     void store(int number) {
@@ -209,11 +223,10 @@ private:
         if (!plain.scenes[number]) return;
         const bool inMaster = below(2);
         tell(inMaster ? "recall in the master window" : "recall", number);
-        takeBack = [this, live = plain.live, current = plain.current]() mutable {
+        beginStep(wholeMix, wholeMix, [this, live = plain.live, current = plain.current]() mutable {
             std::swap(live, plain.live);
             std::swap(current, plain.current);
-        };
-        lastWasRecall = true;
+        });
         plain.recall(number);
         if (inMaster) return pressInMaster("scene_recall_btn", number);
         choose(number);
@@ -299,8 +312,8 @@ private:
         for (int place = first; place < end; ++place)
             if (isGuarded(place)) return;
         exchange(first, middle, end);
-        lastWasRecall = false;
-        takeBack = [=, this, back = middle]() mutable { exchange(first, back = first + end - back, end); };
+        beginStep(first, end - 1,
+                  [=, this, back = middle]() mutable { exchange(first, back = first + end - back, end); });
         if (!below(4)) consoleStores(first + below(end - first)); // before they are sent
     }
 
@@ -334,7 +347,7 @@ private:
         if (waiting && !story.last().startsWith("drag") && story.last() != "UNDO") return;
         tell("the console recalls", number);
         plain.recall(waiting ? int(std::ranges::find_if(plain.scenes, isIt) - plain.scenes.begin()) : number);
-        takeBack = nullptr;
+        changedByOther(wholeMix);
         consoleDoes("LibRcl__", number);
     }
 
@@ -344,10 +357,49 @@ private:
         if (replaced && replaced->guarded) return;
         tell("the console stores", number);
         desk.console.edit({kInputFader, kFader, 0}, plain.live.mark = ++marks);
-        takeBack = nullptr;
+        changedByOther(number);
+        if (number != plain.current) changedByOther(wholeMix); // the last recall was of another scene
         consoleDoes("LibStr__", number);
         if (waiting) return findAllScenes(replaced);
         plain.scenes[plain.current = number] = plain.live;
+    }
+
+    void consoleTitles(int number) {
+        if (!online || waiting || !mayChange(number)) return;
+        tell("the console titles", number);
+        const QByteArray title = (plain.scenes[number]->title = newText()).toLatin1().leftJustified(16);
+        changedByOther(number);
+        for (int word = 0; word < 4; ++word)
+            desk.console.command("LibAtrbt", "SCENE___", {number, kBackupLibraryTitle, kTitle1 + word, 0},
+                                 qFromBigEndian<qint32>(title.constData() + 4 * word));
+    }
+
+    void consoleClears(int number) {
+        if (!online || waiting || !mayChange(number)) return;
+        tell("the console clears", number);
+        plain.scenes[number].reset();
+        changedByOther(number);
+        consoleDoes("LibClr__", number);
+    }
+
+    // All behind it move up.
+    void consoleCuts(int number) {
+        if (!online || waiting || !mayChange(number)) return;
+        tell("the console cuts", number);
+        plain.scenes[number].reset();
+        std::rotate(plain.scenes.begin() + number, plain.scenes.begin() + number + 1, plain.scenes.end());
+        changedByOther(number, kPlaces);
+        consoleDoes("LibCut__", number);
+    }
+
+    // He may recall meanwhile, and that recall must not be taken back.
+    void silence(int) {
+        if (!online || waiting) return;
+        story << "nothing is heard of the console";
+        desk.api->document().consoleNotResponding();
+        rest();
+        EXPECT_EQ(isLit("onoffUndo"), takeBack && replaces.first != wholeMix);
+        desk.api->document().consoleResponded();
     }
 
     // Which scene stands where may be left to the user, but none is gone. He takes the console's.
@@ -363,6 +415,7 @@ private:
             EXPECT_TRUE(here().marks().contains(mark) || there().marks().contains(mark))
                 << "the scene with mark " << mark << " is gone";
         EXPECT_EQ(desk.synchronise(false), S_OK);
+        takeBack = nullptr;
         plain = there();
     }
 
@@ -370,8 +423,8 @@ private:
     const bool online;
     PlainList plain;
     std::function<void()> takeBack; // what UNDO has to do to it; nothing while that is dark
-    bool lastWasRecall = false;
-    bool waiting = false; // entries may not have been sent yet
+    std::pair<int, int> replaces;   // the entries, or the mix
+    bool waiting = false;           // entries may not have been sent yet
     int marks = 0;
     QStringList story;
 };

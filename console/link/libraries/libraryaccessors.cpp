@@ -1,6 +1,7 @@
 #include "console/link/libraries/libraryaccessors.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "memapi/vocabulary.h"
 #include "platform/workspace.h"
@@ -233,7 +234,8 @@ bool CLibAccessMapi::RecallUndo() {
 }
 
 bool CLibAccessMapi::CanUndoRecall() const {
-    return kind != kSceneLibrary || (library().CanUndo() & CLibraryBase::OfRecall);
+    return kind != kSceneLibrary ||
+           ((library().CanUndo() & CLibraryBase::OfRecall) && api.agreement().knowsLastRecall());
 }
 
 // No entry changes, so the live values stay as they are.

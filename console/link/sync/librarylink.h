@@ -55,6 +55,7 @@ public:
 
     // The console hasn't heard of the last store or recall here, and would take back another one.
     void forgetUndo();
+    void forgetStores(); // of stores alone: a recall is also sent while it doesn't answer
 
 private:
     void markPending(int kind, int entry);
