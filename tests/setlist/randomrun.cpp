@@ -201,7 +201,7 @@ private:
         const auto& current = plain.scenes[plain.current];
         if (plain.scenes[number])
             plain.live.takeRowOf(*plain.scenes[number]);
-        else if (current || plain.current == 0)
+        else if (current ? current->title == plain.live.title : plain.current == 0)
             plain.live.title.clear();
         plain.scenes[plain.current = number] = plain.live;
         if (inMaster) {
@@ -377,9 +377,11 @@ private:
     void consoleClears(int number) {
         if (!online || waiting || !mayChange(number)) return;
         tell("the console clears", number);
-        plain.scenes[number].reset();
         changedByOther(number);
         consoleDoes("LibClr__", number);
+        if (below(2)) return plain.scenes[number].reset();
+        story << "and takes it back";
+        consoleDoes("LibEdtUd", 0);
     }
 
     // All behind it move up.

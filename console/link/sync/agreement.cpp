@@ -57,6 +57,7 @@ void Agreement::turn(Turn turn, const QString& why) {
     // They part, for whatever reason.
     if (!why.isEmpty()) reason = why;
     ledger.closeAll();
+    missed = false;
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
     show();
 }
@@ -99,6 +100,7 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
     missed = !isApart();
+    if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
 }
 

@@ -234,6 +234,7 @@ void LibraryLink::doubtCurrentEntry(int library) {
 }
 
 void LibraryLink::forgetUndo() {
+    api.recordsOvertaken(kSceneLibrary, kRecalled);
     api.image().library(kSceneLibrary)->DiscardRecallUndo();
     forgetStores();
 }
