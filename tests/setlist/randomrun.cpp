@@ -151,7 +151,7 @@ private:
         }
         EXPECT_EQ(shownInMaster(), plain.current);
         EXPECT_EQ(closeReports(), "");
-        EXPECT_EQ(isLit("onoffUndo"), bool(takeBack));
+        EXPECT_EQ(isLit("onoffUndo"), !steps.empty());
     }
     // Of what the console hasn't done.
     static std::string closeReports() {
@@ -175,11 +175,10 @@ private:
 
     // UNDO is lit until somebody else has changed what it would replace. A recall replaces the whole mix.
     void beginStep(int first, int last, std::function<void()> swap) {
-        replaces = {first, last};
-        takeBack = std::move(swap);
+        steps = {{first, last, std::move(swap)}};
     }
     void changedByOther(int first, int last) {
-        if (first <= replaces.second && last >= replaces.first) takeBack = nullptr;
+        std::erase_if(steps, [=](const Step& step) { return step.first <= last && step.last >= first; });
     }
     void changedByOther(int number) { changedByOther(number, number); }
 
@@ -275,10 +274,17 @@ private:
 
     void clear(int number) {
         if (!mayChange(number)) return;
-        tell("clear", number);
-        beginStepOn(number);
-        plain.scenes[number].reset();
-        choose(number);
+        const int count = number < kPlaces && !isGuarded(number + 1) ? 1 + below(2) : 1;
+        tell(QString("clear %1 from").arg(count), number);
+        std::vector<Step> ofEach;
+        for (int each = number; each < number + count; ++each) {
+            if (!mayChange(each)) continue;
+            beginStepOn(each);
+            ofEach.push_back(steps.front());
+            plain.scenes[each].reset();
+        }
+        steps = std::move(ofEach);
+        choose(number, count);
         press("onoffClear");
     }
 
@@ -325,13 +331,13 @@ private:
         logIn(true);
         drag(number, 1, Below, plain.current);
         logIn(false);
-        takeBack = nullptr;
+        steps.clear();
     }
 
     void undo(int) {
-        if (!takeBack) return;
+        if (steps.empty()) return;
         story << "UNDO";
-        takeBack();
+        for (Step& step : steps) step.swap();
         press("onoffUndo");
     }
 
@@ -400,7 +406,7 @@ private:
         story << "nothing is heard of the console";
         desk.api->document().consoleNotResponding();
         rest();
-        EXPECT_EQ(isLit("onoffUndo"), takeBack && replaces.first != wholeMix);
+        EXPECT_EQ(isLit("onoffUndo"), !steps.empty() && steps.front().first != wholeMix);
         desk.api->document().consoleResponded();
     }
 
@@ -417,16 +423,20 @@ private:
             EXPECT_TRUE(here().marks().contains(mark) || there().marks().contains(mark))
                 << "the scene with mark " << mark << " is gone";
         EXPECT_EQ(desk.synchronise(false), S_OK);
-        takeBack = nullptr;
+        steps.clear();
         plain = there();
     }
 
     std::mt19937 chance;
     const bool online;
     PlainList plain;
-    std::function<void()> takeBack; // what UNDO has to do to it; nothing while that is dark
-    std::pair<int, int> replaces;   // the entries, or the mix
-    bool waiting = false;           // entries may not have been sent yet
+    // What UNDO has to do to these entries, or to the mix. Nothing while it is dark.
+    struct Step {
+        int first, last;
+        std::function<void()> swap;
+    };
+    std::vector<Step> steps;
+    bool waiting = false; // entries may not have been sent yet
     int marks = 0;
     QStringList story;
 };
