@@ -108,16 +108,18 @@ public:
 
     void play() {
         using Act = void (Evening::*)(int);
-        constexpr Act acts[] = {&Evening::store,          &Evening::store,         &Evening::store,
-                                &Evening::recall,         &Evening::recall,        &Evening::editRow,
-                                &Evening::editRow,        &Evening::editRow,       &Evening::protect,
-                                &Evening::clear,          &Evening::clear,         &Evening::copy,
-                                &Evening::reorder,        &Evening::reorder,       &Evening::reorder,
-                                &Evening::undo,           &Evening::undo,          &Evening::undo,
-                                &Evening::undo,           &Evening::undo,          &Evening::consoleStores,
-                                &Evening::consoleStores,  &Evening::consoleTitles, &Evening::consoleTitles,
-                                &Evening::consoleRecalls, &Evening::consoleClears, &Evening::consoleCuts,
-                                &Evening::guestReorders,  &Evening::silence};
+        constexpr std::pair<Act, int> often[] = {
+            {&Evening::store, 3},          {&Evening::recall, 2},
+            {&Evening::editRow, 3},        {&Evening::protect, 1},
+            {&Evening::clear, 2},          {&Evening::copy, 1},
+            {&Evening::reorder, 3},        {&Evening::undo, 5},
+            {&Evening::guestReorders, 1},  {&Evening::consoleStores, 2},
+            {&Evening::consoleRecalls, 1}, {&Evening::consoleTitles, 2},
+            {&Evening::consoleClears, 1},  {&Evening::consoleTakesBack, 2},
+            {&Evening::consoleCuts, 1},    {&Evening::silence, 1},
+        };
+        std::vector<Act> acts;
+        for (const auto& [act, times] : often) acts.insert(acts.end(), std::size_t(times), act);
         while (story.size() < kSteps && !testing::Test::HasFailure()) {
             const qsizetype told = story.size();
             (this->*acts[below(std::size(acts))])(1 + below(kPlaces));
@@ -268,6 +270,7 @@ private:
         tell("protect", number);
         beginStepOn(number);
         plain.scenes[number]->guarded = !isGuarded(number);
+        plain.rowChanged(number);
         choose(number);
         press("onoffProtect");
     }
@@ -390,6 +393,17 @@ private:
         consoleDoes("LibEdtUd", 0);
     }
 
+    void consoleTakesBack(int) {
+        if (!online || waiting || steps.empty() || !story.last().startsWith("clear")) return;
+        story << "the console takes that back";
+        const Scene live = plain.live;
+        steps.back().swap();
+        steps.pop_back();
+        plain.live = live;
+        waiting = false;
+        consoleDoes("LibEdtUd", 0);
+    }
+
     // All behind it move up.
     void consoleCuts(int number) {
         if (!online || waiting || !mayChange(number)) return;
@@ -449,8 +463,8 @@ TEST(SetLists, KeepTheirScenesWhateverBothUsersDo) {
               wanted = qEnvironmentVariableIntValue("TALVO_EVENINGS");
     std::vector<int> evenings(std::size_t(wanted ? wanted : few));
     std::iota(evenings.begin(), evenings.end(), first);
-    // These reorder once more what has reached the console in part, or not at all.
-    if (!wanted) evenings.insert(evenings.end(), {66, 219});
+    // This one reorders once more what has reached the console in part.
+    if (!wanted) evenings.push_back(106);
     for (const int evening : evenings) {
         if (HasFailure()) break;
         SCOPED_TRACE("evening " + std::to_string(evening));
