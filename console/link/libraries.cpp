@@ -124,8 +124,10 @@ Result CorvanIMemAPI::MAPI_refreshLibraryInfo(int kind) {
 }
 
 void CorvanIMemAPI::recordsOvertaken(int kind, EntryRange records) {
-    for (const auto& [key, entry] : libraryEntries)
-        if (const auto [its, number, ofFile] = key; its == kind && !ofFile) entry->endUndoOf(records);
+    // A step is kept by the first entry that it replaces.
+    const auto end = libraryEntries.upper_bound({kind, records.last, true});
+    for (auto each = libraryEntries.lower_bound({kind, 0, false}); each != end; ++each)
+        if (const bool ofFile = std::get<2>(each->first); !ofFile) each->second->endUndoOf(records);
 }
 
 void CorvanIMemAPI::mixOvertaken() {

@@ -40,8 +40,15 @@ struct PlainList {
     Scene live; // what a store at the console would take
 
     // Whoever stores the current scene again finds what its row shows.
-    void rowChanged(int number) {
-        if (number == current && scenes[number]) live.takeRowOf(*scenes[number]);
+    void rowChanged(int number, const std::optional<Scene>& before) {
+        if (number != current || !scenes[number]) return;
+        const auto follow = [&](auto item) {
+            if (!before || (*before).*item != (*scenes[number]).*item) live.*item = (*scenes[number]).*item;
+        };
+        follow(&Scene::title);
+        follow(&Scene::comment);
+        follow(&Scene::focus);
+        follow(&Scene::fade);
     }
     void recall(int number) {
         const Scene& scene = *scenes[current = number];
@@ -133,7 +140,7 @@ public:
 private:
     int below(int end) { return int(chance() % unsigned(end)); }
     void tell(const QString& what, int number) { story << what + ' ' + QString::number(number); }
-    QString newText() { return QString("Text %1").arg(++marks); }
+    QString newText() { return QString("%1. text").arg(++marks); }
     bool isGuarded(int number) const { return plain.scenes[number] && plain.scenes[number]->guarded; }
     bool mayChange(int number) const { return plain.scenes[number] && !isGuarded(number); }
 
@@ -188,7 +195,7 @@ private:
     void beginStepOn(int number) {
         beginStep(number, number, [this, number, kept = plain.scenes[number]]() mutable {
             std::swap(kept, plain.scenes[number]);
-            plain.rowChanged(number);
+            plain.rowChanged(number, kept);
             waiting = online;
         });
     }
@@ -238,6 +245,7 @@ private:
         if (!mayChange(number)) return;
         beginStepOn(number);
         Scene& scene = *plain.scenes[number];
+        const Scene before = scene;
         switch (below(4)) {
         case 0:
             tell("title", number);
@@ -262,7 +270,7 @@ private:
             click(number, Fade);
             scene.fade = !scene.fade;
         }
-        plain.rowChanged(number);
+        plain.rowChanged(number, before);
     }
 
     void protect(int number) {
@@ -270,7 +278,6 @@ private:
         tell("protect", number);
         beginStepOn(number);
         plain.scenes[number]->guarded = !isGuarded(number);
-        plain.rowChanged(number);
         choose(number);
         press("onoffProtect");
     }
@@ -296,8 +303,8 @@ private:
         if (!mayChange(number) || target == number || isGuarded(target)) return;
         tell(QString("drop %1 onto").arg(number), target);
         beginStepOn(target);
-        plain.scenes[target] = plain.scenes[number];
-        plain.rowChanged(target);
+        const auto before = std::exchange(plain.scenes[target], plain.scenes[number]);
+        plain.rowChanged(target, before);
         drag(number, 1, Onto, target);
         waiting = online;
     }
