@@ -3,6 +3,8 @@
 
 #include "memapi/undostep.h"
 
+#include <QtEndian>
+
 TEST(LibraryUndo, GoesDarkWhenItWouldTakeBackMoreThanItsStep) {
     constexpr int own = 60, other = 61, firstInput = 0;
     SetList s;
@@ -179,6 +181,21 @@ TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
     SetList::type("Slow one");
     EXPECT_EQ(titleOf(1), "Ballad");
     EXPECT_EQ(titleOf(2), "Finale");
+}
+
+// The title of the live values is still the one before; nothing of it may get into the new one.
+TEST(SceneTitle, IsBroughtToLifeAsAWhole) {
+    SetList s;
+    s.meetConsole();
+    s.consoleDoes("LibStr__", 1);
+    s.entry(kSceneLibrary, 1).setProperty("lib_title", "Ballad one");
+    s.rest();
+    for (const int word : {0, 1, 2})
+        s.desk.console.command("LibAtrbt", "SCENE___", {1, kBackupLibraryTitle, kTitle1 + word, 0},
+                               qFromBigEndian<qint32>("Intro long  " + 4 * word));
+    s.rest();
+    s.entry(kSceneLibrary, 1).setProperty("lib_title", "Intro short");
+    EXPECT_EQ(s.desk.library(kSceneLibrary).GetTitle(kNoEntry), "Intro short     ");
 }
 
 // Showing how they are sent would take the keyboard.
