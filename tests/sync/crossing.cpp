@@ -40,6 +40,13 @@ int packetsOfScene(const QList<QByteArray>& messages, qsizetype behind, int numb
     }));
 }
 
+// The scene of which this message changes a title, an item or the protection; 0 for all others.
+int editedBy(const QByteArray& message) {
+    const QByteArray head = wire::command(0, "LibAtrbt", "SCENE___").end().chopped(1);
+    const int high = int(head.size()), low = high + 1;
+    return message.size() > low && message.startsWith(head) ? message[high] << 7 | message[low] : 0;
+}
+
 } // namespace
 
 std::span<const Crossing::Line> Crossing::lines() {
@@ -82,6 +89,9 @@ Crossing::Crossing(unsigned seed, const Line& line)
     , line(line)
     , random(seed) {
     users.perform = sceneUsers.perform = [this](Step& step) { return perform(step); };
+    desk.port.overhear([this](const QByteArray& message) {
+        if (const int number = editedBy(message); number && number == editedRow) leakedRow = number;
+    });
     clock.start();
     desk.goOnline();
     desk.console.setAliveEvery(100ms);
@@ -145,7 +155,9 @@ bool Crossing::isUnsure(int kind, int entry) {
 int Crossing::performHere(Step& step) {
     handsMove();
     const MemLocker lock(*desk.api);
-    const bool warned = step.deed != Step::Other && step.entry && isUnsure(step.kind, step.entry);
+    const bool edits = step.deed == Step::Edits && step.kind == kSceneLibrary;
+    editedRow = edits && isUnsure(step.kind, step.entry) && scenes.differs(step.entry) ? step.entry : 0;
+    const bool warned = step.deed > Step::Edits && step.entry && isUnsure(step.kind, step.entry);
     if (warned && below(4)) {
         step.text += ", but says No";
         return 0;
@@ -246,13 +258,13 @@ void Crossing::synchroniseMeanwhile(bool upload) {
     QTimer hands;
     int left = 30;
     QObject::connect(&hands, &QTimer::timeout, [&] {
-        if (left-- > 0) workAtOnce(1);
+        if (left-- > 0) below(60) ? workAtOnce(1) : exchangeShowSilently();
     });
     hands.start(5 + below(2) * below(60));
     synchronise(upload);
 }
 
-// Of which it says nothing. Its mix may be nearly the same.
+// Of which it says nothing. Its scenes may have the titles of those here, or nearly their mix.
 void Crossing::loadShowIntoConsole() {
     const int channels = below(2) ? 1 : 56;
     scenes.replaceAll(SceneWatch::There, [&] {
@@ -264,12 +276,20 @@ void Crossing::loadShowIntoConsole() {
                     for (const wire::Address& each : {wire::Address{kInputFader, kFader, channel},
                                                       wire::Address{kInputEQ, kEQ1G, channel}})
                         desk.store.change(each, below(100));
-                desk.store.change(SceneWatch::markedAt, scenes.newMark());
+                const int mark = scenes.newMark();
+                desk.store.change(SceneWatch::markedAt, mark);
+                if (channels == 1) desk.store.change({kBackupLibraryTitle, kTitle1, kSceneLibrary}, mark);
                 if (below(4)) list.Store(0, 0, number, Change::None);
             }
         });
     });
     note("the console holds another show");
+}
+
+void Crossing::exchangeShowSilently() {
+    loadShowIntoConsole();
+    scenes.hide();
+    silentChange = true;
 }
 
 // Long enough for the editor to notice.
@@ -345,12 +365,9 @@ void Crossing::leaveLibrariesOut() {
 }
 
 void Crossing::loadShowSilently() {
-    letAllArrive();
-    // A scene that is still to come from the console would come from the other show.
-    if (!eventually([this] { return inStep() || leftToUser(); }, kPatience)) faults += "It comes to no end";
-    loadShowIntoConsole();
-    scenes.hide();
-    silentChange = true;
+    workAtOnce(below(20));
+    if (below(2)) letAllArrive();
+    exchangeShowSilently();
     goOnWorking();
 }
 
@@ -407,7 +424,7 @@ void Crossing::reorder() {
 
     const int number = first + below(count);
     int stored = 0;
-    const auto cross = [&, what = below(4)] {
+    const auto cross = [&, what = below(5)] {
         if (what == 0)
             users.take({true, QStringLiteral("console clears scene %1").arg(number), [=](Desk& d) {
                             d.console.command("LibClr__", "SCENE___", {number, 0, 0});
@@ -419,9 +436,11 @@ void Crossing::reorder() {
                                               {number, kBackupLibraryTitle, kTitle1, 0}, 0x4E657720);
                             return 0;
                         }});
+        else if (what == 2)
+            exchangeShowSilently();
         else
             storeScene(true, number);
-        stored = what > 1 ? scenes.lastMark() : 0;
+        stored = what > 2 ? scenes.lastMark() : 0;
     };
     // Meanwhile is when the console has heard some of their packets.
     const int packets = below(2) ? 0 : 1 + below(4 * count);
@@ -529,6 +548,8 @@ void Crossing::rest() {
     faults += leftAfterAWhile([] {});
     note("at rest: " + desk.api->agreement().difference());
     handsMove();
+    if (const int number = leakedRow.exchange(0))
+        faults += QStringLiteral("The edit of a row has changed the console's own scene %1").arg(number);
     faults += scenes.verdict();
     if (!faults.isEmpty()) return;
     if (inStep()) {

@@ -9,6 +9,7 @@
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/storedvalue.h"
+#include "memapi/channelkinds.h"
 
 #include <QHash>
 
@@ -40,6 +41,20 @@ std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
     for (const ValueDifference& each : differences)
         print = qHashMulti(print, each.offset, each.place, each.theirs);
     return print;
+}
+
+// After a recall, faders travel for a while. Whoever stores meanwhile stores them where they are.
+bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored, const ParamAddress& level) {
+    const auto kind = modules::fader.kindOf(level.module);
+    const auto isOn = [&](Module fade, int channel) {
+        return scenes.GetRecordField(paramAddress(fade, kFadeLevelOn, channel), stored).value_or(0) != 0;
+    };
+    return kind && isOn(kSceneFadeTimeEnable, 0) && isOn(modules::fadeTime[*kind], level.instance);
+}
+
+bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
+    return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
+           std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
 }
 
 } // namespace
@@ -123,6 +138,11 @@ void Agreement::messageLost() {
 void Agreement::reconsider() {
     show();
     asking.wake();
+}
+
+void Agreement::leaveUnsent() {
+    ledger.nameUnsent();
+    reconsider();
 }
 
 // ---- What the user sees
@@ -262,6 +282,8 @@ void Agreement::hear(const RecordNumber& entry, EntryNews news) {
     const Hand by = handBehind(news);
     if (by != Hand::Nobody) touch(entry, by);
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
+    // It was stored from a mix that nobody here has seen.
+    if (news == EntryNews::Repeated && ledger.isReplaced(kMix)) news = EntryNews::Replaced;
     ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
     reconsider();
 }
@@ -276,6 +298,10 @@ void Agreement::notUnderstood() {
 
 bool Agreement::isCommon(const RecordNumber& entry) const {
     return !isShared(entry) || ::isCommon(ledger.bondOf(entry));
+}
+
+bool Agreement::isEditedThere(const RecordNumber& entry) const {
+    return !isShared(entry) || ::isEditedThere(ledger.bondOf(entry));
 }
 
 bool Agreement::follows(const RecordNumber& entry) const {
@@ -431,6 +457,20 @@ void Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
     api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
 }
 
+EntryDifference Agreement::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
+    const CLibraryBase& library = *api.image().library(entry.first);
+    const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
+    EntryDifference found{.bond = ledger.bondOf(entry),
+                          .emptyHere = ours.empty(),
+                          .touched = ledger.isTouched(entry),
+                          .sameTitle = haveSameTitle(ours, theirs)};
+    if (found.sameTitle)
+        found.values = int(std::ranges::count_if(differencesOf(entry, ours, theirs), [&](const auto& each) {
+            return !mayHaveFaded(library, theirs, each.address);
+        }));
+    return found;
+}
+
 void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
     const auto [kind, number] = entry;
     if (ledger.touchedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
@@ -438,12 +478,8 @@ void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
     if (!records.holds(kind, number, theirs)) {
         // What the console has made of an act of this user is taken back along with it.
         if (ledger.handOn(entry) != Hand::Here) api.recordsOvertaken(kind, {number, number});
-        const EntryDifference found{ledger.bondOf(entry), !api.image().library(kind)->IsEntryUsed(number)};
-        if (found.bond == Bond::Common && !ledger.isTouched(entry)) {
-            // It may be of another show, and so may all that are still to be compared.
-            if (!ledger.isOpen(entry)) ledger.openAll(Clock::now());
-            ledger.doubtOpenEntries();
-        }
+        const EntryDifference found = differenceOf(entry, theirs);
+        if (isStrange(found)) ledger.doubtEntries(Clock::now());
         if (ruleOn(found, standing) == Ruling::Take) {
             const Acting taken(*this, Hand::Taken);
             api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true);

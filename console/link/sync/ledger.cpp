@@ -64,9 +64,10 @@ void Ledger::interrupted() {
     failing.clear();
 }
 
-void Ledger::doubtOpenEntries() {
+void Ledger::doubtEntries(Time now) {
+    openAll(now);
     for (auto& [item, state] : items)
-        if (state.open && state.bond == Bond::Common) state.bond = Bond::Unknown;
+        if (state.bond != Bond::Commanded && state.bond != Bond::Posted) state.bond = Bond::Unknown;
 }
 
 void Ledger::openAll(Time now) {
@@ -132,7 +133,8 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
 void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
     if (close(item, asked, now)) {
         State& state = items[item];
-        state.bond = Bond::Unknown;
+        // What was stored there from here is still meant by an edit of its row.
+        if (state.bond != Bond::Commanded) state.bond = Bond::Unknown;
         state.lasts |= isEntry(item);
         // A value has its next turn with its record.
         const SharedItem whole = state.within.value_or(item);
@@ -140,6 +142,11 @@ void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
         if (!state.lasts) items.erase(item);
     }
     lookAgainIfSuspicious(now);
+}
+
+void Ledger::nameUnsent() {
+    for (const auto& [item, state] : items)
+        if (isEntry(item) && state.open && state.by == Hand::File) namedEntries.insert(item);
 }
 
 void Ledger::lookAgainIfSuspicious(Time now) {

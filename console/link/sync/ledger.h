@@ -30,14 +30,15 @@ public:
     void overtake(const SharedItem& item) { overtaken[item] = ++count; }
     // The console holds something else in this record than anybody here has seen: it waits for no hands.
     void replace(const RecordNumber& record, Time now);
+    bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     // Anything may have been missed.
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.
     void suspect() { suspicious = true; }
     // After a break nothing is known of the console's entries, nor of what it doesn't answer.
     void interrupted();
-    // They are common again only when that is proven.
-    void doubtOpenEntries();
+    // The console may hold another show. What isn't just being sent is common again only when proven.
+    void doubtEntries(Time now);
     // What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
     // Everything, with nobody's touches left.
@@ -51,6 +52,8 @@ public:
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
     // It differs and stays so. It is open no more, and waits for its next turn.
     void name(const SharedItem& item, unsigned asked, Time now);
+    // Entries from files that aren't to be sent any more: the console holds others, until they are compared.
+    void nameUnsent();
     // How often in a row it has differed in this very way since somebody touched it.
     int differed(const SharedItem& item, std::size_t fingerprint);
     // It was made equal: if it differs again, that is for another reason.

@@ -294,7 +294,7 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
 
 void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    if (!block || !api.fullyOnline()) return;
+    if (!block || !api.fullyOnline() || !api.agreement().isEditedThere({library, value.entry})) return;
     api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
     if (value.module != kBackupLibraryAttribute) return;
     protectedEntry = value.entry; // its answer doesn't name it
@@ -536,5 +536,5 @@ bool LibraryLink::sendPending(int kind, int entry) {
 void LibraryLink::forgetPending() {
     pending.clear();
     withdrawn.clear();
-    api.agreement().reconsider();
+    api.agreement().leaveUnsent();
 }
