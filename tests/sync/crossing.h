@@ -35,7 +35,8 @@ public:
         AnotherConsole,
         OpenedSession,
         WorkBeforehand,
-        Reorder
+        Reorder,
+        Fades
     };
     static Round named(const QString& name);
 
@@ -85,6 +86,7 @@ private:
     void openSession();
     void workBeforehand();
     void reorder();
+    void recallWithFades();
 
     // The verdicts
     void handsMove();
