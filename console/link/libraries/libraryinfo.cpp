@@ -106,18 +106,20 @@ CCorvanLibInfoBase::Content CCorvanLibInfoBase::content() const {
 
 bool CCorvanLibInfoBase::restore(Content& kept) {
     if (!accessor->MayChange()) return false;
+    const auto shown = accessor->RowItems(entry);
     const Content before = std::exchange(kept, content());
     const bool restored =
         before.record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, before.record);
-    accessor->EntryChanged(entry);
+    accessor->EntryChanged(entry, shown);
     return restored;
 }
 
 bool CCorvanLibInfoBase::restore(Title& kept) {
     if (!accessor->MayChange()) return false;
+    const auto shown = accessor->RowItems(entry);
     const Title before = std::exchange(kept, {accessor->GetTitle(entry)});
     const bool restored = accessor->SetTitle(entry, before.text);
-    accessor->EntryChanged(entry);
+    accessor->EntryChanged(entry, shown);
     return restored;
 }
 

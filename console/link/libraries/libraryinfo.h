@@ -53,8 +53,9 @@ protected:
     }
     template <class Kept, class Setter, class... Values>
     bool changeFrom(Kept before, Setter setter, const Values&... values) {
+        const auto shown = accessor->RowItems(entry);
         if (!accessor->MayChange() || !(accessor.get()->*setter)(entry, values...)) return false;
-        accessor->EntryChanged(entry);
+        accessor->EntryChanged(entry, shown);
         steps.emplace_back(std::move(before));
         return true;
     }
