@@ -25,8 +25,8 @@ public:
     virtual std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) = 0;
     // What an editor has to be told of after the last change or command, besides that itself.
     virtual std::vector<wire::Address> followers() const { return {}; }
-    // After a recall, faders travel for as long as the scene says: what one step of its fade times takes. With
-    // 0 they jump.
+    // After a recall, faders travel for as long as the scene says: what one step of its fade times takes.
+    // With 0 they jump.
     virtual void setFadeUnit(std::chrono::microseconds) {}
     // Moves them on; answers those that have moved.
     virtual std::vector<wire::Address> travel() { return {}; }
