@@ -104,10 +104,14 @@ TEST_F(Entries, BringToLifeOnlyWhatIsEditedInTheirRow) {
     EXPECT_EQ(desk.value(kSceneFocusRecallMaster, kFocusRecallMode, 0), kHeadAmps);
     EXPECT_EQ(desk.difference(), "");
 
+    current.setProperty("lib_clear_undo", true);
     current.setProperty("lib_store", 0);
     EXPECT_EQ(current.property("lib_fadetime_level_on"), true);
     EXPECT_EQ(current.property("lib_title"), "Renamed         ");
     EXPECT_EQ(desk.difference(), "");
+    current.setProperty("lib_undo", true);
+    EXPECT_EQ(current.property("lib_fadetime_level_on"), false);
+    EXPECT_EQ(fading(), 1);
 }
 
 // What the row of a scene shows is what its recall does, wherever that was set.

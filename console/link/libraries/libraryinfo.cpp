@@ -37,7 +37,9 @@ void CCorvanLibInfoBase::set_lib_recallsafeonoff(const bool) {
 }
 
 void CCorvanLibInfoBase::set_lib_store(const int variant) {
-    if (!change(&ILibAccessor::StoreEntry, variant)) set_lib_clear_undo(true);
+    const ApiLocker lock(api.mutex());
+    const Content before{content().record, false};
+    if (!changeFrom(before, &ILibAccessor::StoreEntry, variant)) set_lib_clear_undo(true);
 }
 
 void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {
@@ -107,10 +109,10 @@ CCorvanLibInfoBase::Content CCorvanLibInfoBase::content() const {
 bool CCorvanLibInfoBase::restore(Content& kept) {
     if (!accessor->MayChange()) return false;
     const auto shown = accessor->RowItems(entry);
-    const Content before = std::exchange(kept, content());
+    const QByteArray record = std::exchange(kept.record, content().record);
     const bool restored =
-        before.record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, before.record);
-    accessor->EntryChanged(entry, shown);
+        record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, record);
+    if (kept.isEdit) accessor->EntryChanged(entry, shown);
     return restored;
 }
 

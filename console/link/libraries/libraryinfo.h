@@ -114,7 +114,8 @@ protected:
 private:
     // What brings back the state before an operation.
     struct Content {
-        QByteArray record; // empty: so was the entry
+        QByteArray record;  // empty: so was the entry
+        bool isEdit = true; // taking back a store leaves the live values alone
     };
     struct Title {
         QByteArray text;

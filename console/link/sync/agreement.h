@@ -28,6 +28,8 @@ public:
     bool isResting() { return asking.isResting(); }
 
     void linkChanged(bool up);
+    // What the console's user has selected and cued counts here now, whatever else the two share.
+    void couple();
     // The user has switched the editor online.
     void consent();
     // Something from the console didn't get here, or isn't understood.
@@ -119,6 +121,7 @@ private:
     int valueHere(const ParamAddress& address) const;
     // How long faders travel at most to a mix that differs from the one here in these values.
     Ledger::Duration fadeTime(std::span<const ValueDifference> differences = {}) const;
+    bool isOwnSelection(const ParamAddress& address) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const ValueDifference& lost);
