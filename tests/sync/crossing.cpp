@@ -17,6 +17,7 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .question = 200ms,
                           .pulse = 70ms,
                           .longestRest = 24s,
+                          .fadeUnit = 1ms,
                           .parameter = 1000ms,
                           .libraryCommand = 1000ms,
                           .packetTaken = 1000ms,
@@ -75,6 +76,7 @@ const Crossing::Script Crossing::scripts[] = {
     {Round::OpenedSession, "opened session", &Crossing::openSession},
     {Round::WorkBeforehand, "work beforehand", &Crossing::workBeforehand},
     {Round::Reorder, "reorder", &Crossing::reorder},
+    {Round::Fades, "fades", &Crossing::recallWithFades},
 };
 
 Crossing::Round Crossing::named(const QString& name) {
@@ -112,6 +114,7 @@ void Crossing::play(Round round) {
         (back ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(time));
         note(QStringLiteral("the cable %1 the console is cut for %2 ms").arg(back ? "from" : "to").arg(time));
     }
+    desk.console.setFades(SimConsole::Fades(below(3)), quick.fadeUnit);
     (this->*script.play)();
     rest();
     if (!faults.isEmpty()) faults += steps;

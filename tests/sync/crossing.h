@@ -36,7 +36,8 @@ public:
         AnotherConsole,
         OpenedSession,
         WorkBeforehand,
-        Reorder
+        Reorder,
+        Fades
     };
     static Round named(const QString& name);
 
@@ -87,6 +88,7 @@ private:
     void openSession();
     void workBeforehand();
     void reorder();
+    void recallWithFades();
 
     // The verdicts
     void handsMove();

@@ -21,9 +21,11 @@ namespace {
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
 constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
 
-// The flags of edits and the numbers of the current entries. They follow from what else is changed, and from
-// its order: that they differ says nothing about who has changed what.
-constexpr bool isByProduct(const ParamAddress& address) { return address.module == kBackupLibrary; }
+// The flags of edits, the numbers of the current entries and the distances between faders. They follow from
+// what else is changed, and from its order: that they differ says nothing about who has changed what.
+constexpr bool isByProduct(const ParamAddress& address) {
+    return address.module == kBackupLibrary || address.module == kRP_Input_Fader;
+}
 
 constexpr char kBrokeOff[] = "the transfer didn't finish";
 
@@ -275,6 +277,28 @@ void Agreement::fetch(const RecordNumber& live) {
     reconsider();
 }
 
+void Agreement::recalled(const RecordNumber& live) {
+    ledger.overtake(live);
+    if (live == kMix && api.MAPI_online() & Online::Wanted) ledger.recalled(fadeTime());
+}
+
+Ledger::Duration Agreement::fadeTime(std::span<const ValueDifference> differences) const {
+    const auto value = [&](Module module, int parameter, int instance = 0) {
+        const ParamAddress address = paramAddress(module, parameter, instance);
+        const auto theirs = std::ranges::find(differences, address, &ValueDifference::address);
+        return theirs == differences.end() ? valueHere(address) : theirs->theirs;
+    };
+    if (!value(kSceneFadeTimeEnable, kFadeLevelOn)) return {};
+    int longest = value(kSceneFadeTimeEnable, kFadeTimeMaster);
+    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
+        for (int i = 0; i < channelsOf(kind).count; ++i) {
+            const Module its = modules::fadeTime[kind];
+            if (value(its, kFadeLevelOn, i))
+                longest = std::max(longest, value(its, kFadeStartOffset, i) + value(its, kFadeTime, i));
+        }
+    return longest * api.times.fadeUnit;
+}
+
 void Agreement::hear(const RecordNumber& entry, EntryNews news) {
     const ApiLocker lock(api.mutex());
     if (!isShared(entry)) return;
@@ -337,7 +361,9 @@ void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned ask
 void Agreement::judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked) {
     if (isEntry(record)) return judgeEntry(record, theirs, asked);
     const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
-    judgeLive(record, differencesOf(record, ours, theirs), asked);
+    auto differences = differencesOf(record, ours, theirs);
+    if (record == kMix && ledger.awaitsFade()) ledger.learnFade(fadeTime(differences));
+    judgeLive(record, std::move(differences), asked);
     if (record == kMix) turn(Turn::MixCame);
 }
 
@@ -516,6 +542,7 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
         return ledger.touch(record, Hand::Taken, Clock::now());
     }
     const auto ours = records.read(kind, number);
+    if (record == kMix) ledger.learnFade(fadeTime());
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
         ledger.proven(record, asked, Clock::now());
 }

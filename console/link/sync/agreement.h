@@ -61,8 +61,8 @@ public:
     void doubt(const RecordNumber& record);
     // It has changed them in a way that can't be repeated here.
     void fetch(const RecordNumber& live);
-    // They were recalled here, which also writes values that tell nobody of it.
-    void recalled(const RecordNumber& live) { ledger.overtake(live); }
+    // They were recalled on both sides, which also writes values that tell nobody of it.
+    void recalled(const RecordNumber& live);
     void hear(const RecordNumber& entry, EntryNews news);
     // It has done something that this editor doesn't know.
     void notUnderstood();
@@ -125,6 +125,8 @@ private:
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     int valueHere(const ParamAddress& address) const;
+    // How long faders travel at most to a mix that differs from the one here in these values.
+    Ledger::Duration fadeTime(std::span<const ValueDifference> differences = {}) const;
     bool isOwnSelection(const ParamAddress& address) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);

@@ -57,11 +57,13 @@ void Ledger::replace(const RecordNumber& record, Time now) {
         item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
     touch(record, Hand::There, now);
     items[record].urgent = true;
+    if (record == kMix) fade = {++count};
 }
 
 void Ledger::interrupted() {
     for (auto& [item, state] : items) state.bond = Bond::Unknown;
     failing.clear();
+    if (!fade) fade = {++count};
 }
 
 void Ledger::doubtEntries(Time now) {
@@ -93,6 +95,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
 
 void Ledger::closeAll() {
     startAnew({}, true);
+    fade.reset();
     interrupted();
     for (auto& [item, state] : items) setOpen(item, state, false, {});
 }
@@ -105,8 +108,9 @@ Ledger::Items::iterator Ledger::forget(Items::iterator item) {
 
 // ---- What is proven
 
-// False when it was touched after the question.
+// False when it was touched after the question, or may still be on its way.
 bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
+    if (item == SharedItem(kMix) && (fade || now < fadesUntil)) return false;
     closeWithin(item, asked);
     const auto found = items.find(item);
     if (found == items.end()) return false;
@@ -157,6 +161,13 @@ int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
     State& state = items[item];
     if (std::exchange(state.fingerprint, fingerprint) != fingerprint) state.attempts = 0;
     return ++state.attempts;
+}
+
+void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
+    failing.erase(item);
+    if (!fade || fade->begun || asked < fade->recalled) return;
+    fade->begun = now;
+    settleFade();
 }
 
 void Ledger::failed(const SharedItem& item, Time now) {
@@ -216,6 +227,32 @@ bool Ledger::isTouched(const SharedItem& item) const {
     return found != items.end() && found->second.touchedAt != Time();
 }
 
+// ---- Faders that travel
+
+// One that a recall leaves alone travels on.
+void Ledger::recalled(Duration takes) {
+    if (fade && fade->takes) takes = std::max(takes, *fade->takes);
+    fade = {++count, takes};
+    settleFade();
+}
+
+void Ledger::learnFade(Duration takes) {
+    if (!awaitsFade()) return;
+    fade->takes = takes;
+    settleFade();
+}
+
+void Ledger::settleFade() {
+    if (!fade->takes || (!fade->begun && *fade->takes > Duration(0))) return;
+    if (fade->begun) fadesUntil = std::max(fadesUntil, after(*fade->begun, *fade->takes + times.handsRest));
+    fade.reset();
+}
+
+Ledger::Time Ledger::fadeEnd(const SharedItem& item, const State& state) const {
+    if (!isOfMix(item, state) || (awaitsFade() && state.urgent)) return {};
+    return fade && fade->takes ? Time::max() : fadesUntil;
+}
+
 // ---- What comes next
 
 // Opens and answers the records of which so many values were touched that it takes less to ask for the whole.
@@ -271,7 +308,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
             if (state.by != Hand::Here || joined.contains(*state.within)) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
-        const Time due = std::max(now, dueOf(item, state));
+        const Time due = std::max({now, dueOf(item, state), fadeEnd(item, state)});
         const auto its = rank(item, state);
         if (due > best.due || (due == best.due && its >= bestRank)) continue;
         best = {item, due, state.open};

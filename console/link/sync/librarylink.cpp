@@ -167,7 +167,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kEntryRecalled:
         if (ours) sendWithTarget(command::recall, event);
-        if (ours) api.agreement().recalled({library, numberOf(library, {word3, word4}).value_or(-1)});
+        api.agreement().recalled({library, numberOf(library, {word3, word4}).value_or(-1)});
         if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
@@ -185,10 +185,10 @@ void LibraryLink::handle(const MemEventRecord& event) {
         if (ours) sendCommand(command::copy, library, {entry, 0, 0});
         break;
     case kStoreDone:
-        // The undo of a store or a recall, not the keeping of what it needs.
-        if (!ours || !word3) break;
-        sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
+        if (!word3) break; // not the undo of a store or a recall, but the keeping of what it needs
         if (takesBackRecall) api.agreement().recalled(kMix);
+        if (!ours) break;
+        sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
         if (takesBackRecall && api.fullyOnline()) { // it may have had another mix before the recall
             api.agreement().doubt(kMix);
             doubtCurrentEntry(library);
