@@ -1,0 +1,161 @@
+// Ctrl+Z beside a colleague at the console. The rule stands in plainhistory.h: whatever control of any window
+// is used, and whatever the colleague does meanwhile, both memories then hold what that plain list says.
+//
+// TALVO_UNDO gives the seconds that it runs, TALVO_SEED other luck.
+#include "tests/undo/colleague.h"
+#include "tests/undo/hands.h"
+#include "tests/undo/show.h"
+
+#include "memapi/memproxy.h"
+
+namespace {
+
+// What would end the work: leaving the console, and fetching everything anew.
+constexpr const char* leftAlone[] = {"online_offline_btn", "resync_btn"};
+
+bool isWithinReach(const QWidget& control, const QWidget& window) {
+    if (!control.isVisible() || !control.isEnabled()) return false;
+    const QWidget* const top = window.childAt(control.mapTo(&window, control.rect().center()));
+    return top && (top == &control || control.isAncestorOf(top));
+}
+
+// Controls of one sort have one name, but for their numbers.
+std::vector<std::vector<QWidget*>> controlsOf(QWidget& window) {
+    std::map<QString, std::vector<QWidget*>> sorts;
+    for (QWidget* each : window.findChildren<QWidget*>()) {
+        const bool isControl = dynamic_cast<TMemProxy*>(each) || qobject_cast<QAbstractButton*>(each) ||
+                               qobject_cast<QLineEdit*>(each) || each->property("editable").toBool();
+        if (!isControl || !isWithinReach(*each, window) || std::ranges::count(leftAlone, each->objectName()))
+            continue;
+        QString sort = each->metaObject()->className() + each->objectName();
+        sorts[sort.removeIf([](QChar letter) { return letter.isDigit(); })].push_back(each);
+    }
+    std::vector<std::vector<QWidget*>> all;
+    for (auto& [sort, controls] : sorts) all.push_back(std::move(controls));
+    return all;
+}
+
+std::string describe(const QWidget& control) {
+    std::string text = (control.metaObject()->className() + (' ' + control.objectName())).toStdString();
+    if (const auto* proxy = dynamic_cast<const TMemProxy*>(&control); proxy && proxy->memAPIReady())
+        text += " at " + nameOf(paramAddress(proxy->element, proxy->parameter, proxy->channel));
+    return text;
+}
+
+std::vector<ParamAddress> changesBetween(const Settings& before, const Settings& after) {
+    std::vector<ParamAddress> all;
+    for (std::size_t i = 0; i < after.size(); ++i)
+        if (after[i] != before[i]) all.push_back(settingAddresses()[i]);
+    return all;
+}
+
+std::string differences(const Settings& from, const Settings& to, const char* word) {
+    std::string all;
+    int count = 0;
+    for (std::size_t i = 0; i < from.size(); ++i)
+        if (from[i] != to[i] && ++count <= 6)
+            all += "\n      " + nameOf(settingAddresses()[i]) + ": " + std::to_string(to[i]) + word +
+                   std::to_string(from[i]);
+    return count > 6 ? all + "\n      and " + std::to_string(count - 6) + " more" : all;
+}
+
+class Evening {
+public:
+    explicit Evening(unsigned seed)
+        : random(seed) {}
+
+    // Some acts, and the keys that take them back and forth. Answers what went wrong, and what came before.
+    std::string round() {
+        story.clear();
+        wrong.clear();
+        history.end();
+        show.desk.api->MAPI_flushUndoBuffers();
+        QWidget* window = nullptr;
+        const int times = 1 + below(random, 3);
+        for (int n = 0; n < times; ++n) {
+            if (!window || below(random, 3) == 0) window = show.open(random);
+            if (window) use(*window);
+        }
+        for (int n = 0; n < times && wrong.empty(); ++n) press(Undo);
+        for (int n = below(random, times + 1); n > 0 && wrong.empty(); --n) press(Redo);
+        show.closeAll();
+        return wrong.empty() ? "" : story + wrong;
+    }
+
+    int acts = 0, actsOfColleague = 0;
+
+private:
+    enum Key { Undo, Redo };
+
+    // Not every control has a use for every way, so a hand tries some until a setting is another one. All
+    // before that were no acts.
+    void use(QWidget& window) {
+        const Settings before = show.here();
+        Settings after = before;
+        tell("in " + window.windowTitle().toStdString());
+        for (int tries = 0; tries < 8 && after == before; ++tries) {
+            const auto sorts = controlsOf(window);
+            if (sorts.empty()) return;
+            QWidget& control = *anyOf(random, anyOf(random, sorts));
+            const Hands::Way& way = anyOf(random, Hands::ways);
+            const QPoint at(below(random, control.width()), below(random, control.height()));
+            tell("  " + describe(control) + " is " + way.name);
+            hands.use(control, way, at);
+            after = show.here();
+        }
+        show.rest();
+        after = show.here();
+        if (after == before) return;
+        ++acts;
+        history.acted(before, after);
+        story += differences(before, after, ", before ");
+        if (below(random, 2)) return;
+        ++actsOfColleague;
+        tell(colleague.act(anyOf(random, changesBetween(before, after))));
+        show.rest();
+    }
+
+    void press(Key key) {
+        const Settings now = show.here(), console = show.atTheConsole();
+        const bool lit = show.desk.api->MAPI_performUndoRedo(key == Undo) == S_OK;
+        const Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
+        show.rest();
+        tell(std::string(key == Undo ? "Ctrl+Z" : "Ctrl+Y") + (lit ? "" : ", which is dark"));
+        wrong = differences(wanted, show.here(), ", not ");
+        // What was the same there is still.
+        Settings there = show.atTheConsole();
+        for (std::size_t i = 0; i < there.size(); ++i)
+            if (console[i] != now[i]) there[i] = wanted[i];
+        if (const std::string found = differences(wanted, there, ", not "); found != wrong)
+            wrong += "\n    and at the console" + found;
+    }
+
+    void tell(const std::string& line) { story += "\n  " + line; }
+
+    Random random;
+    Show show{random};
+    Hands hands{random};
+    Colleague colleague{show.desk, random};
+    PlainHistory history;
+    std::string story, wrong;
+};
+
+TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
+    const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_UNDO").toDouble()));
+    unsigned seed = qEnvironmentVariable("TALVO_SEED", "1").toUInt();
+    int acts = 0, actsOfColleague = 0, faults = 0;
+    do {
+        Evening evening(seed);
+        for (int round = 0; round < 40; ++round) {
+            const std::string fault = evening.round();
+            faults += !fault.empty();
+            if (!fault.empty()) ADD_FAILURE() << "seed " << seed << ", round " << round << fault;
+        }
+        acts += evening.acts;
+        actsOfColleague += evening.actsOfColleague;
+        ++seed;
+    } while (!end.hasExpired());
+    printf("%d acts, %d of the colleague, %d faults\n", acts, actsOfColleague, faults);
+}
+
+} // namespace
