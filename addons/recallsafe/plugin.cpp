@@ -243,9 +243,8 @@ public:
         onClick("output_clr_all_ch_safe_onoff", [this] { setAll(*memory(), outputSafe, 0); });
         onClick("other_set_all", [this] { setAll(*memory(), global, 1); });
         onClick("other_clr_all", [this] {
-            const UserAct act(*memory());
-            setAll(*memory(), global, 0);
             clearLevels();
+            setAll(*memory(), global, 0);
         });
     }
 
@@ -280,8 +279,9 @@ protected:
     }
 
 private:
-    // Levels only matter for groups that are not safe as a whole.
+    // Levels only matter for groups that are not safe as a whole, and are a step of undo by themselves.
     void clearLevels() {
+        const UserAct act(*memory());
         for (int group = 0; group < 8; ++group)
             setValueAt(*memory(), "kSetupRecallSafeDCA/kRecallSafeOn", group, 0);
     }

@@ -21,7 +21,7 @@ bool isSetting(const ParamAddress& at) {
            ownerOf(module, parameter) == Owner::Both && !isTrigger(module, parameter);
 }
 
-std::optional<ParamAddress> typeBehind(const ParamAddress& at) {
+std::optional<ParamAddress> rulingType(const ParamAddress& at) {
     const auto [module, parameter, instance] = at;
     const bool dynamics = module == kInputDynamics1 || modules::dynamics.kindOf(module);
     if (dynamics && parameter >= kFirstTypedDynamics && parameter <= kDynaThreshold)
@@ -37,7 +37,7 @@ std::optional<ParamAddress> typeBehind(const ParamAddress& at) {
 
 std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const ParamAddress& type) {
     const auto isOfType = [&](ParamAddress at) {
-        for (auto behind = typeBehind(at); behind; behind = typeBehind(*behind))
+        for (auto behind = rulingType(at); behind; behind = rulingType(*behind))
             if (*behind == type) return true;
         return false;
     };

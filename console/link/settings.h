@@ -15,7 +15,7 @@ bool isSetting(const ParamAddress& at);
 
 // The type that gives a value its meaning: under another one the same number is another value. A type may
 // have one behind it in turn.
-std::optional<ParamAddress> typeBehind(const ParamAddress& at);
+std::optional<ParamAddress> rulingType(const ParamAddress& at);
 // The settings that have this one behind them, also with others in between.
 std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const ParamAddress& type);
 

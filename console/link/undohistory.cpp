@@ -26,7 +26,7 @@ void addTypes(UndoStep& step, const CMixerMemory& memory) {
         if (!step.find(at)) step.changes.push_back({at, rawValue(memory, at), rawValue(memory, at)});
     };
     for (std::size_t i = 0; i < step.changes.size(); ++i) {
-        if (const auto type = typeBehind(step.changes[i].at)) add(*type);
+        if (const auto type = rulingType(step.changes[i].at)) add(*type);
         if (step.changes[i].before == step.changes[i].after) continue;
         for (const ParamAddress& at : settingsOfType(memory, step.changes[i].at)) add(at);
     }
@@ -153,7 +153,7 @@ void UndoHistory::clear() {
 
 bool UndoHistory::stands(const CMixerMemory& memory, const UndoStep& step, const UndoStep::Change& change,
                          List list) const {
-    const auto type = typeBehind(change.at);
+    const auto type = rulingType(change.at);
     if (const UndoStep::Change* const behind = type ? step.find(*type) : nullptr) {
         if (!stands(memory, step, *behind, list)) return false;
         if (behind->before != behind->after) return true; // whatever it is now, it means something else

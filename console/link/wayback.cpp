@@ -113,7 +113,7 @@ WayBack findWayBack(CMixerMemory& memory, std::vector<ParamValue> wanted,
             const auto stays = [&](const ParamAddress& at) {
                 return std::ranges::count(way.left, at, &ParamValue::at) > 0;
             };
-            const auto type = typeBehind(each.at);
+            const auto type = rulingType(each.at);
             return stays(each.at) || (type && stays(*type));
         });
     }
