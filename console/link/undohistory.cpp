@@ -60,14 +60,18 @@ std::vector<ParamValue> settingsOf(std::span<const ParamValue> values) {
 
 void UndoHistory::beginAct(const void* ofRun, bool canBeUndone) {
     if (acts++) return;
-    if (grows == Grows::WithItsRun && (!ofRun || ofRun != run)) grows = Grows::No;
-    run = ofRun;
+    presentRun = ofRun;
     undoable = canBeUndone;
 }
 
 void UndoHistory::endAct() {
     if (--acts || grows != Grows::WithItsAct) return;
-    grows = run ? Grows::WithItsRun : Grows::No;
+    grows = presentRun ? Grows::WithItsRun : Grows::No;
+    run = presentRun;
+}
+
+void UndoHistory::endRun() {
+    if (grows == Grows::WithItsRun) grows = Grows::No;
 }
 
 bool UndoHistory::goesOn(const ParamAddress& cause, std::span<const ParamValue> settings) const {
@@ -75,9 +79,9 @@ bool UndoHistory::goesOn(const ParamAddress& cause, std::span<const ParamValue> 
     const UndoStep& step = lists[Undo].back();
     if (grows == Grows::AsExpected) return step.find(cause);
     if (grows == Grows::WithItsAct) return true;
+    if (!acts || presentRun != run) return false;
     // Somebody else may have been here since. Of a value that was overwritten more than once, the first
     // counts.
-    std::vector<ParamAddress> seen;
     return std::ranges::all_of(settings, [&](const ParamValue& old) {
         const UndoStep::Change* const known = step.find(old.at);
         if (!known || known->after == old.value) return true;

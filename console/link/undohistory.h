@@ -47,11 +47,13 @@ public:
 
     // -- acts, which may hold others --
     // Those of the same run are one, as long as the values stand as it has left them. One that can't be
-    // undone ends the history.
+    // undone ends the history. Whatever changes no setting is no act.
     void beginAct(const void* run, bool canBeUndone);
     void endAct();
-    void endRun() { run = nullptr; }
-    const void* presentRun() const { return run; }
+    void endRun();
+    void endRunOf(const void* which) {
+        if (run == which) endRun();
+    }
     // What was overwritten when the user set a value. Answers the step that it belongs to, if it is any.
     UndoStep* record(const CMixerMemory& memory, const ParamAddress& cause,
                      std::span<const ParamValue> overwritten);
@@ -81,7 +83,8 @@ private:
     Grows grows = Grows::No;
     int acts = 0; // under way, one within the other
     bool undoable = true;
+    const void* presentRun = nullptr;
     List latest = Undo;        // of the step that came last
-    const void* run = nullptr; // of the last act
+    const void* run = nullptr; // of the newest step
     unsigned steps = 0;
 };

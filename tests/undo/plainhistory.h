@@ -60,9 +60,11 @@ inline std::string nameOf(const ParamAddress& at) {
 
 // The type that gives a setting its meaning, or the setting itself.
 inline ParamAddress typeBehind(const ParamAddress& at) {
-    if (at.module == kEffect) return paramAddress(kEffect, kEffectType, at.instance);
+    if (at.module == kGEQ) return paramAddress(kRackMount, kRackMountType, at.instance);
+    if (at.module == kEffect && (at.parameter <= kTitle4 || at.parameter >= kEffectType))
+        return paramAddress(kEffect, kEffectType, at.instance);
     const bool dynamics = at.module == kInputDynamics1 || modules::dynamics.kindOf(at.module);
-    return dynamics ? paramAddress(at.module, kDynaType, at.instance) : at;
+    return dynamics && at.parameter >= kDynaAttack ? paramAddress(at.module, kDynaType, at.instance) : at;
 }
 
 class PlainHistory {
