@@ -1,24 +1,168 @@
 #include "console/link/undohistory.h"
 
-bool UndoHistory::push(List list, UndoStep step) {
-    if (step == UndoStep()) return false; // from a control without a parameter, for one
-    std::deque<UndoStep>& steps = lists[list];
-    if (list == Undo && !steps.empty() && steps.back() == step) return false;
-    ++changes;
-    steps.push_back(std::move(step));
-    if (steps.size() > Limit) steps.pop_front();
-    return true;
+#include "console/link/settings.h"
+
+#include <algorithm>
+
+// ---- Steps
+
+UndoStep::Change* UndoStep::find(const ParamAddress& at) {
+    const std::size_t count = changes.size();
+    for (std::size_t i = 0, place = found + 1; i < count; ++i, ++place) {
+        if (place >= count) place = 0;
+        if (changes[place].at == at) return &changes[found = place];
+    }
+    return nullptr;
+}
+
+bool UndoStep::changesNothing() const {
+    return std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; });
+}
+
+namespace {
+
+void addTypes(UndoStep& step, const CMixerMemory& memory) {
+    const auto add = [&](const ParamAddress& at) {
+        if (!step.find(at)) step.changes.push_back({at, rawValue(memory, at), rawValue(memory, at)});
+    };
+    for (std::size_t i = 0; i < step.changes.size(); ++i) {
+        if (const auto type = rulingType(step.changes[i].at)) add(*type);
+        if (step.changes[i].before == step.changes[i].after) continue;
+        for (const ParamAddress& at : settingsOfType(memory, step.changes[i].at)) add(at);
+    }
+}
+
+void add(UndoStep& step, std::span<const ParamValue> overwritten, const CMixerMemory& memory) {
+    bool complete = true;
+    for (const auto& [at, old] : overwritten) {
+        const int now = rawValue(memory, at);
+        if (UndoStep::Change* const known = step.find(at)) {
+            complete &= known->before != known->after || known->before == now;
+            known->after = now;
+        } else {
+            complete = false;
+            step.changes.push_back({at, old, now});
+        }
+    }
+    if (!complete) addTypes(step, memory);
+}
+
+std::vector<ParamValue> settingsOf(std::span<const ParamValue> values) {
+    std::vector<ParamValue> settings;
+    for (const ParamValue& each : values)
+        if (isSetting(each.at)) settings.push_back(each);
+    return settings;
+}
+
+} // namespace
+
+// ---- Acts
+
+void UndoHistory::beginAct(const void* ofRun, bool canBeUndone) {
+    if (acts++) return;
+    if (grows == Grows::WithItsRun && (!ofRun || ofRun != run)) grows = Grows::No;
+    run = ofRun;
+    undoable = canBeUndone;
+}
+
+void UndoHistory::endAct() {
+    if (--acts || grows != Grows::WithItsAct) return;
+    grows = run ? Grows::WithItsRun : Grows::No;
+}
+
+bool UndoHistory::goesOn(const ParamAddress& cause, std::span<const ParamValue> settings) const {
+    if (grows == Grows::No || lists[Undo].empty()) return false;
+    const UndoStep& step = lists[Undo].back();
+    if (grows == Grows::AsExpected) return step.find(cause);
+    if (grows == Grows::WithItsAct) return true;
+    // Somebody else may have been here since. Of a value that was overwritten more than once, the first
+    // counts.
+    std::vector<ParamAddress> seen;
+    return std::ranges::all_of(settings, [&](const ParamValue& old) {
+        const UndoStep::Change* const known = step.find(old.at);
+        if (!known || known->after == old.value) return true;
+        return std::ranges::count(settings.first(std::size_t(&old - settings.data())), old.at,
+                                  &ParamValue::at) > 0;
+    });
+}
+
+UndoStep* UndoHistory::record(const CMixerMemory& memory, const ParamAddress& cause,
+                              std::span<const ParamValue> overwritten) {
+    std::vector<ParamValue> settings = settingsOf(overwritten);
+    if (settings.empty()) return nullptr;
+    if (acts && !undoable) {
+        clear();
+        return nullptr;
+    }
+    // Rules run before the change itself is stored.
+    std::ranges::stable_partition(settings, [&](const ParamValue& old) { return old.at == cause; });
+    const bool expected = grows == Grows::AsExpected;
+    const bool isNew = !goesOn(cause, settings);
+    UndoStep& step = isNew ? push(Undo, {}) : lists[Undo].back();
+    add(step, settings, memory);
+    grows = acts ? Grows::WithItsAct : expected && !isNew ? Grows::AsExpected : Grows::No;
+    return &step;
+}
+
+void UndoHistory::expect(const CMixerMemory& memory, std::span<const ParamValue> before) {
+    UndoStep step;
+    add(step, settingsOf(before), memory);
+    if (step.changes.empty() || (!lists[Undo].empty() && lists[Undo].back().changes == step.changes)) return;
+    push(Undo, std::move(step));
+    grows = Grows::AsExpected;
+}
+
+// ---- The lists
+
+UndoStep& UndoHistory::push(List list, UndoStep step) {
+    std::deque<UndoStep>& into = lists[list];
+    while (!into.empty() && into.back().changesNothing()) into.pop_back();
+    grows = Grows::No;
+    if (!step.number) step.number = ++steps;
+    latest = list;
+    into.push_back(std::move(step));
+    if (into.size() > Limit) into.pop_front();
+    return into.back();
+}
+
+const UndoStep* UndoHistory::newest(List list) const {
+    const auto found = std::find_if(lists[list].rbegin(), lists[list].rend(),
+                                    [](const UndoStep& step) { return !step.changesNothing(); });
+    return found == lists[list].rend() ? nullptr : &*found;
+}
+
+bool UndoHistory::isNext(List list, unsigned number) const {
+    const UndoStep* const next = newest(list);
+    return next && next->number == number && (list == Undo || latest == Redo);
 }
 
 std::optional<UndoStep> UndoHistory::takeNewest(List list) {
-    if (lists[list].empty()) return std::nullopt;
-    ++changes;
-    UndoStep step = std::move(lists[list].back());
-    lists[list].pop_back();
-    return step;
+    grows = Grows::No;
+    while (!lists[list].empty()) {
+        UndoStep step = std::move(lists[list].back());
+        lists[list].pop_back();
+        if (!step.changesNothing()) return step;
+    }
+    return std::nullopt;
 }
 
 void UndoHistory::clear() {
-    ++changes;
+    grows = Grows::No;
     for (auto& steps : lists) steps.clear();
+}
+
+bool UndoHistory::stands(const CMixerMemory& memory, const UndoStep& step, const UndoStep::Change& change,
+                         List list) const {
+    const auto type = rulingType(change.at);
+    if (const UndoStep::Change* const behind = type ? step.find(*type) : nullptr) {
+        if (!stands(memory, step, *behind, list)) return false;
+        if (behind->before != behind->after) return true; // whatever it is now, it means something else
+    }
+    const int now = rawValue(memory, change.at);
+    if (now == change.after) return true;
+    if (list == Undo) return false;
+    for (auto later = lists[Undo].rbegin(); later != lists[Undo].rend(); ++later)
+        if (const UndoStep::Change* const known = std::as_const(*later).find(change.at))
+            return known->after == now;
+    return false;
 }

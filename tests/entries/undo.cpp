@@ -204,8 +204,7 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
     };
     const auto dragFirstBand = [this] {
         const ParameterChange curve[] = {{{kInputEQ, 0, kEQ1G}, 30}, {{kInputEQ, 0, kEQ3G}, 30}};
-        keepForUndo(*desk.api, curve);
-        desk.set(kInputEQ, kEQ1G, 0, 30);
+        changeTogether(*desk.api, {curve, 1});
     };
     const struct {
         const char* name;
@@ -233,8 +232,8 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
         desk.quiet();
         undo();
         expected[other] = value;
-        // Back in its group, a channel is like the others.
-        if (other.instance == 4) expected[other] = desk.value(other.module, other.parameter, 9);
+        // Back in its group, it would be like the others again.
+        if (other.instance == 4) expected[{kGroupID_Input, kGroupID, 4}] = 0;
         EXPECT_EQ(differencesFrom(expected), "") << name;
         EXPECT_EQ(desk.difference(), "") << name;
     }

@@ -1,5 +1,6 @@
 #include "memapi/paraminfo.h"
 #include "memapi/simplenotifier.h"
+#include "memapi/undostep.h"
 #include "tests/link/fixture.h"
 
 #include <gtest/gtest.h>
@@ -27,7 +28,10 @@ public:
     void connectMemAPI() override {
         memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel));
     }
-    void set(int value) { memAPI->MAPI_setValue(element, parameter, channel, value, Change::All, 1); }
+    void set(int value) {
+        const UserAct act(*this, UserAct::PartOfRun);
+        memAPI->MAPI_setValue(element, parameter, channel, value, Change::All, 1);
+    }
     void click(Qt::KeyboardModifiers modifiers = {}, Qt::MouseButton button = Qt::LeftButton) {
         QMouseEvent press(QEvent::MouseButtonPress, {}, {}, button, button, modifiers);
         QCoreApplication::sendEvent(this, &press);
@@ -189,6 +193,7 @@ TEST(Undo, TakesBackWhatTheMouseBegan) {
     fader.setNamedAddress("FEkInputFader/kFader");
     link.api->MAPI_bindProxy(&fader, 4);
     fader.set(100);
+    link.api->MAPI_flushUndoBuffers();
     fader.click();
     fader.set(700);
     fader.click(); // changes nothing, and so is no step
@@ -218,6 +223,7 @@ TEST(Undo, TakesSeveralNotchesOfTheWheelBackAtOnce) {
     fader.setNamedAddress("FEkInputFader/kFader");
     link.api->MAPI_bindProxy(&fader, 4);
     fader.set(100);
+    link.api->MAPI_flushUndoBuffers();
     fader.shown = 100;
     const auto turn = [&](int notches) {
         for (int i = 0; i < notches; ++i) {
@@ -270,18 +276,15 @@ TEST(Undo, OfTheWheelBeginsAnewWhenTheControlShowsSomethingElse) {
 
 TEST(Undo, KeepsTheNewestSteps) {
     UndoHistory history;
-    const auto stepOf = [](int value) { return UndoStep{.captured = {{{kInputFader, kFader, 0}, value}}}; };
-    for (int i = 0; i < 1025; ++i) EXPECT_TRUE(history.push(UndoHistory::Undo, stepOf(i)));
-    EXPECT_FALSE(history.push(UndoHistory::Undo, stepOf(1024)));
-    EXPECT_FALSE(history.push(UndoHistory::Undo, {}));
-    int steps = 0;
-    std::optional<UndoStep> oldest;
+    for (int i = 0; i < 1025; ++i)
+        history.push(UndoHistory::Undo, {.changes = {{{kInputFader, kFader, 0}, i, i + 1}}});
+    int steps = 0, oldest = -1;
     while (const auto step = history.takeNewest(UndoHistory::Undo)) {
-        oldest = step;
+        oldest = step->changes.front().before;
         ++steps;
     }
     EXPECT_EQ(steps, 1024);
-    EXPECT_EQ(oldest, stepOf(1));
+    EXPECT_EQ(oldest, 1);
 }
 
 TEST(Texts, LieFourCharactersToAParameter) {

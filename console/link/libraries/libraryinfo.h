@@ -55,6 +55,7 @@ protected:
     bool changeFrom(Kept before, Setter setter, const Values&... values) {
         if (!accessor->MayChange() || !(accessor.get()->*setter)(entry, values...)) return false;
         accessor->EntryChanged(entry);
+        api.MAPI_flushUndoBuffers(); // the list has an undo of its own
         steps.emplace_back(std::move(before));
         return true;
     }
