@@ -51,7 +51,7 @@ private:
         if (!partners.empty()) at.instance = std::uint16_t(anyOf(random, partners));
         return set(at);
     }
-    std::string setType(ParamAddress at) { return set(typeBehind(at)); }
+    std::string setType(ParamAddress at) { return set(typeBehind(at).value_or(at)); }
     std::string move(ParamAddress at) {
         const int kind = std::max<int>(ElementDesc[at.module].channels, 0);
         constexpr int counts[] = {48, 16, 8, 2}; // of each kind, without those that can't be moved

@@ -77,6 +77,7 @@ public:
             if (window) use(*window);
         }
         for (int n = 0; n < times && wrong.empty(); ++n) press(Undo);
+        if (window && wrong.empty() && below(random, 4) == 0) use(*window);
         for (int n = below(random, times + 1); n > 0 && wrong.empty(); --n) press(Redo);
         show.closeAll();
         return wrong.empty() ? "" : story + wrong;
@@ -96,7 +97,11 @@ private:
         for (int tries = 0; tries < 8 && after == before; ++tries) {
             const auto sorts = controlsOf(window);
             if (sorts.empty()) return;
-            QWidget& control = *anyOf(random, anyOf(random, sorts));
+            // Half of the time one of the first channels, as those have partners.
+            const auto& sort = anyOf(random, sorts);
+            const int count = int(sort.size());
+            QWidget& control =
+                *sort[std::size_t(below(random, below(random, 2) ? count : std::min(count, 12)))];
             const Hands::Way& way = anyOf(random, Hands::ways);
             const QPoint at(below(random, control.width()), below(random, control.height()));
             tell("  " + describe(control) + " is " + way.name);
@@ -109,9 +114,12 @@ private:
         ++acts;
         history.acted(before, after);
         story += differences(before, after, ", before ");
-        if (below(random, 2)) return;
+        letColleagueAct(changesBetween(before, after));
+    }
+    void letColleagueAct(const std::vector<ParamAddress>& changed) {
+        if (changed.empty() || below(random, 2)) return;
         ++actsOfColleague;
-        tell(colleague.act(anyOf(random, changesBetween(before, after))));
+        tell(colleague.act(anyOf(random, changed)));
         show.rest();
     }
 
@@ -128,6 +136,7 @@ private:
             if (console[i] != now[i]) there[i] = wanted[i];
         if (const std::string found = differences(wanted, there, ", not "); found != wrong)
             wrong += "\n    and at the console" + found;
+        if (wrong.empty()) letColleagueAct(changesBetween(now, wanted));
     }
 
     void tell(const std::string& line) { story += "\n  " + line; }

@@ -4,7 +4,9 @@
 #include "console/SourceFiles/dictionary.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/rules/mirrors.h"
+#include "memapi/vocabulary.h"
 
+#include <optional>
 #include <vector>
 
 // The rule of Ctrl+Z, written down as a plain list that knows nothing of how the program does it:
@@ -58,63 +60,68 @@ inline std::string nameOf(const ParamAddress& at) {
            std::to_string(at.instance) + ']';
 }
 
-// The type that gives a setting its meaning, or the setting itself.
-inline ParamAddress typeBehind(const ParamAddress& at) {
-    if (at.module == kGEQ) return paramAddress(kRackMount, kRackMountType, at.instance);
-    if (at.module == kEffect && (at.parameter <= kTitle4 || at.parameter >= kEffectType))
+// The type that gives a setting its meaning: under another one the same number is another value.
+inline std::optional<ParamAddress> typeBehind(const ParamAddress& at) {
+    const int rack = at.module == kEffect ? at.instance + kFirstEffectRack : at.instance;
+    if (at.module == kEffect && (at.parameter <= kTitle4 || at.parameter >= kEffectParam1))
         return paramAddress(kEffect, kEffectType, at.instance);
+    if (at.module == kEffect || at.module == kGEQ || at.module == kPEQ)
+        return paramAddress(kRackMount, kRackMountType, rack);
     const bool dynamics = at.module == kInputDynamics1 || modules::dynamics.kindOf(at.module);
-    return dynamics && at.parameter >= kDynaAttack ? paramAddress(at.module, kDynaType, at.instance) : at;
+    if (dynamics && at.parameter >= kDynaAttack && at.parameter <= kDynaThreshold)
+        return paramAddress(at.module, kDynaType, at.instance);
+    return {};
 }
 
+// Acts of this user, each as all settings before and after it.
 class PlainHistory {
 public:
-    // What this user has changed in one act. Nothing is no act.
     void acted(const Settings& before, const Settings& after) {
-        Act act;
-        for (std::size_t i = 0; i < before.size(); ++i) {
-            const std::size_t type = settingAt(typeBehind(settingAddresses()[i]));
-            // With another type all of its parameters are others, also those that have kept their number.
-            if (before[i] != after[i] || before[type] != after[type])
-                act.push_back({i, before[i], after[i], type, before[type], after[type]});
+        if (after == before) return; // selecting and cueing are no acts
+        done.push_back({before, after});
+        // What he does himself doesn't keep him from doing again what he has taken back.
+        for (std::size_t i = 0; i < after.size(); ++i) {
+            if (after[i] == before[i]) continue;
+            const auto newest =
+                std::find_if(undone.rbegin(), undone.rend(), [i](const Act& act) { return act.changed(i); });
+            if (newest != undone.rend()) newest->after[i] = after[i];
         }
-        if (!act.empty()) done.push_back(std::move(act));
     }
-    // Answers what is to stand once the key was pressed.
-    Settings undo(const Settings& now) { return takeBack(done, undone, now); }
-    Settings redo(const Settings& now) { return takeBack(undone, done, now); }
     // By an act that can't be taken back.
     void end() {
         done.clear();
         undone.clear();
     }
-    bool canUndo() const { return !done.empty(); }
+
+    // Answer what is to stand once the key was pressed.
+    Settings undo(const Settings& now) { return takeBack(done, undone, now); }
+    Settings redo(const Settings& now) { return takeBack(undone, done, now); }
 
 private:
-    struct Change {
-        std::size_t at;
-        int before, after;
-        std::size_t type;
-        int typeBefore, typeAfter;
-    };
-    using Act = std::vector<Change>;
+    struct Act {
+        Settings before, after;
 
-    static bool isUntouched(const Change& change, const Settings& now) {
-        const bool ofNewType = change.typeBefore != change.typeAfter;
-        return now[change.type] == change.typeAfter && (ofNewType || now[change.at] == change.after);
-    }
+        bool changed(std::size_t i) const { return before[i] != after[i]; }
+        // Whether a setting is this act's work, and nobody else's since. One whose type has changed goes with
+        // its type.
+        bool isBehind(std::size_t i, const Settings& now) const {
+            if (const auto type = typeBehind(settingAddresses()[i])) {
+                const std::size_t t = settingAt(*type);
+                if (now[t] != after[t]) return false;
+                if (isBehind(t, now)) return true;
+            }
+            return changed(i) && now[i] == after[i];
+        }
+    };
+
     static Settings takeBack(std::vector<Act>& from, std::vector<Act>& to, const Settings& now) {
         if (from.empty()) return now;
-        Settings then = now;
-        Act back;
-        for (const Change& change : from.back())
-            if (isUntouched(change, now)) {
-                then[change.at] = change.before;
-                back.push_back({change.at, change.after, change.before, change.type, change.typeAfter,
-                                change.typeBefore});
-            }
+        const Act act = std::move(from.back());
         from.pop_back();
-        if (!back.empty()) to.push_back(std::move(back));
+        Settings then = now;
+        for (std::size_t i = 0; i < now.size(); ++i)
+            if (act.isBehind(i, now)) then[i] = act.before[i];
+        if (then != now) to.push_back({now, then});
         return then;
     }
 

@@ -8,6 +8,8 @@
 #include "memapi/vocabulary.h"
 #include "platform/preferences.h"
 
+#include <QRegularExpression>
+
 // All windows of the editor, and a whole console on its port.
 class Show {
 public:
@@ -16,7 +18,12 @@ public:
         desk.api->MAPI_associate(&desk.port, &desk.preferences, 0, &windows);
         for (const QString& each : QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts)) {
             auto& addOn = windows.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
-            for (const QString& entry : each.split(':').mid(1)) entries.push_back({&addOn, entry.toInt()});
+            for (const QString& entry : each.split(':').mid(1)) {
+                entries.push_back({&addOn, entry.toInt()});
+                if (each.contains(
+                        QRegularExpression("channelLink|mainLayer|selectedChannel|_mixer_|_stereo_")))
+                    busiest.push_back(entries.back());
+            }
         }
         desk.goOnline();
         prepare(random);
@@ -35,7 +42,8 @@ public:
     QWidget* open(Random& random) {
         constexpr int channels[] = {0, 1, 2, 4, 9, 10, 48, 49, 56, 57, 72, 73, 80};
         desk.set(kBackupKeySelect, kKeySelectSelCh, 0, anyOf(random, channels));
-        const auto [addOn, entry] = anyOf(random, entries);
+        // Half of them are those for links and for whole strips.
+        const auto [addOn, entry] = anyOf(random, below(random, 2) ? entries : busiest);
         QWidget* const window = windows.open(*addOn, entry).release();
         if (!window) return nullptr;
         windows.workspace.addSubWindow(window)->show();
@@ -90,5 +98,5 @@ private:
     }
 
     AddOnWindows windows{*desk.api};
-    std::vector<std::pair<IGenericEditorPluginInterface*, int>> entries;
+    std::vector<std::pair<IGenericEditorPluginInterface*, int>> entries, busiest;
 };
