@@ -24,7 +24,8 @@ std::vector<std::vector<QWidget*>> controlsOf(QWidget& window) {
     std::map<QString, std::vector<QWidget*>> sorts;
     for (QWidget* each : window.findChildren<QWidget*>()) {
         const bool isControl = dynamic_cast<TMemProxy*>(each) || qobject_cast<QAbstractButton*>(each) ||
-                               qobject_cast<QLineEdit*>(each) || each->property("editable").toBool();
+                               qobject_cast<QLineEdit*>(each) || qobject_cast<QAbstractItemView*>(each) ||
+                               each->property("editable").toBool();
         if (!isControl || !isWithinReach(*each, window) || std::ranges::count(leftAlone, each->objectName()))
             continue;
         QString sort = each->metaObject()->className() + each->objectName();
@@ -95,27 +96,36 @@ private:
         const Settings before = show.here();
         Settings after = before;
         tell("in " + window.windowTitle().toStdString());
-        for (int tries = 0; tries < 8 && after == before; ++tries) {
-            const auto sorts = controlsOf(window);
-            if (sorts.empty()) return;
-            // Half of the time one of the first channels, as those have partners.
-            const auto& sort = anyOf(random, sorts);
-            const int count = int(sort.size());
-            QWidget& control =
-                *sort[std::size_t(below(random, below(random, 2) ? count : std::min(count, 12)))];
-            const Hands::Way& way = anyOf(random, Hands::ways);
-            const QPoint at(below(random, control.width()), below(random, control.height()));
-            tell("  " + describe(control) + " is " + way.name);
-            hands.use(control, way, at);
-            after = show.here();
-        }
-        show.rest();
+        const bool ends = show.endsHistory([&] {
+            for (int tries = 0; tries < 8 && after == before; ++tries) {
+                if (!tryControl(window)) return;
+                after = show.here();
+            }
+            show.rest();
+        });
         after = show.here();
-        if (after == before) return;
-        ++acts;
-        history.acted(before, after);
         story += differences(before, after, ", before ");
+        if (ends) {
+            tell("  which can't be taken back");
+            history.end();
+        } else if (after != before) {
+            ++acts;
+            history.acted(before, after);
+        }
         letColleagueAct(changesBetween(before, after));
+    }
+    bool tryControl(QWidget& window) {
+        const auto sorts = controlsOf(window);
+        if (sorts.empty()) return false;
+        // Half of the time one of the first channels, as those have partners.
+        const auto& sort = anyOf(random, sorts);
+        const int count = int(sort.size()), reached = below(random, 2) ? count : std::min(count, 12);
+        QWidget& control = *sort[std::size_t(below(random, reached))];
+        const Hands::Way& way = anyOf(random, Hands::ways);
+        const QPoint at(below(random, control.width()), below(random, control.height()));
+        tell("  " + describe(control) + " is " + way.name);
+        hands.use(control, way, at);
+        return true;
     }
     void letColleagueAct(const std::vector<ParamAddress>& changed) {
         if (changed.empty() || below(random, 2)) return;

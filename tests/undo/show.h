@@ -20,8 +20,8 @@ public:
             auto& addOn = windows.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
             for (const QString& entry : each.split(':').mid(1)) {
                 entries.push_back({&addOn, entry.toInt()});
-                if (each.contains(
-                        QRegularExpression("channelLink|mainLayer|selectedChannel|_mixer_|_stereo_")))
+                if (each.contains(QRegularExpression(
+                        "channelLink|mainLayer|selectedChannel|libtemplate|_mixer_|_stereo_")))
                     busiest.push_back(entries.back());
             }
         }
@@ -71,9 +71,34 @@ public:
         return values;
     }
 
+    // What is done to an entry of a list, and a scene's recall, can't be taken back by a key.
+    bool endsHistory(const std::function<void()>& act) {
+        const std::size_t entries = entriesOfLists();
+        desk.console.forget();
+        act();
+        const auto recallsScene = [](const QByteArray& message) {
+            return message.contains("LibRcl__SCENE___") || message.contains("LibRclUdSCENE___");
+        };
+        return entriesOfLists() != entries || std::ranges::any_of(desk.console.messages(), recallsScene);
+    }
+
     Desk desk;
 
 private:
+    // Another number whenever one of them has become another.
+    std::size_t entriesOfLists() {
+        const MemLocker lock(*desk.api);
+        std::size_t all = 0;
+        for (const int kind : {kSceneLibrary, kInputChannelLibrary, kOutputChannelLibrary, kInputEQLibrary,
+                               kOutputEQLibrary, kDynamicsLibrary, kGEQLibrary, kEffectLibrary}) {
+            const CLibraryBase& library = desk.library(kind);
+            for (int entry = library.GetFirstNumber(); entry <= library.GetMaxNumber(); ++entry) {
+                const auto record = library.GetEntryRecord(entry);
+                all = qHashBits(record.data(), record.size(), all + 1);
+            }
+        }
+        return all;
+    }
     // Levels differ, and the first channels have partners: pairs and link groups, one of them relative, with
     // channels that are recall safe.
     void prepare(Random& random) {
