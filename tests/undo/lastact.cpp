@@ -68,6 +68,7 @@ public:
     std::string round() {
         story.clear();
         wrong.clear();
+        over = false;
         history.end();
         show.desk.api->MAPI_flushUndoBuffers();
         QWidget* window = nullptr;
@@ -76,14 +77,14 @@ public:
             if (!window || below(random, 3) == 0) window = show.open(random);
             if (window) use(*window);
         }
-        for (int n = 0; n < times && wrong.empty(); ++n) press(Undo);
-        if (window && wrong.empty() && below(random, 4) == 0) use(*window);
-        for (int n = below(random, times + 1); n > 0 && wrong.empty(); --n) press(Redo);
+        for (int n = 0; n < times && !over; ++n) press(Undo);
+        if (window && !over && below(random, 4) == 0) use(*window);
+        for (int n = below(random, times + 1); n > 0 && !over; --n) press(Redo);
         show.closeAll();
         return wrong.empty() ? "" : story + wrong;
     }
 
-    int acts = 0, actsOfColleague = 0;
+    int acts = 0, actsOfColleague = 0, kept = 0;
 
 private:
     enum Key { Undo, Redo };
@@ -129,14 +130,30 @@ private:
         const Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
         show.rest();
         tell(std::string(key == Undo ? "Ctrl+Z" : "Ctrl+Y") + (lit ? "" : ", which is dark"));
-        wrong = differences(wanted, show.here(), ", not ");
+        const Settings found = show.here();
+        wrong = differences(wanted, found, ", not ");
         // What was the same there is still.
         Settings there = show.atTheConsole();
         for (std::size_t i = 0; i < there.size(); ++i)
-            if (console[i] != now[i]) there[i] = wanted[i];
-        if (const std::string found = differences(wanted, there, ", not "); found != wrong)
-            wrong += "\n    and at the console" + found;
-        if (wrong.empty()) letColleagueAct(changesBetween(now, wanted));
+            if (console[i] != now[i]) there[i] = found[i];
+        if (there != found) wrong += "\n    but at the console" + differences(found, there, ", not ");
+        over = !wrong.empty();
+        if (!over) return letColleagueAct(changesBetween(now, wanted));
+        if (there == found && isKeptByPartners(now, wanted, found)) wrong.clear();
+    }
+    // A value may stay where it couldn't come back without moving others: the colleague finds out.
+    bool isKeptByPartners(const Settings& now, const Settings& wanted, const Settings& found) {
+        for (std::size_t i = 0; i < now.size(); ++i) {
+            if (found[i] == wanted[i]) continue;
+            if (found[i] != now[i]) return false;
+            const Settings before = show.here();
+            if (before[i] == wanted[i]) continue; // it has moved along with another one
+            colleague.set(settingAddresses()[i], wanted[i]);
+            show.rest();
+            if (changesBetween(before, show.here()).size() < 2) return false;
+        }
+        ++kept;
+        return true;
     }
 
     void tell(const std::string& line) { story += "\n  " + line; }
@@ -147,12 +164,13 @@ private:
     Colleague colleague{show.desk, random};
     PlainHistory history;
     std::string story, wrong;
+    bool over = false; // the round
 };
 
 TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
     const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_UNDO").toDouble()));
     unsigned seed = qEnvironmentVariable("TALVO_SEED", "1").toUInt();
-    int acts = 0, actsOfColleague = 0, faults = 0;
+    int acts = 0, actsOfColleague = 0, kept = 0, faults = 0;
     do {
         Evening evening(seed);
         for (int round = 0; round < 40; ++round) {
@@ -162,9 +180,11 @@ TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
         }
         acts += evening.acts;
         actsOfColleague += evening.actsOfColleague;
+        kept += evening.kept;
         ++seed;
     } while (!end.hasExpired());
-    printf("%d acts, %d of the colleague, %d faults\n", acts, actsOfColleague, faults);
+    printf("%d acts, %d of the colleague, %d kept by partners, %d faults\n", acts, actsOfColleague, kept,
+           faults);
 }
 
 } // namespace
