@@ -21,27 +21,36 @@ bool isSetting(const ParamAddress& at) {
            ownerOf(module, parameter) == Owner::Both && !isTrigger(module, parameter);
 }
 
+namespace {
+bool isDynamics(int module) { return module == kInputDynamics1 || modules::dynamics.kindOf(module); }
+
+bool isType(const ParamAddress& at) {
+    return at.module == kRackMount || (at.module == kEffect && at.parameter == kEffectType) ||
+           (at.parameter == kDynaType && isDynamics(at.module));
+}
+} // namespace
+
 std::optional<ParamAddress> rulingType(const ParamAddress& at) {
     const auto [module, parameter, instance] = at;
-    const bool dynamics = module == kInputDynamics1 || modules::dynamics.kindOf(module);
-    if (dynamics && parameter >= kFirstTypedDynamics && parameter <= kDynaThreshold)
-        return ParamAddress{module, kDynaType, instance};
     if (module == kEffect) {
         const bool ofType = parameter <= kTitle4 || parameter >= kEffectParam1;
         return ofType ? ParamAddress{kEffect, kEffectType, instance}
                       : paramAddress(kRackMount, kRackMountType, instance + kFirstEffectRack);
     }
     if (module == kGEQ || module == kPEQ) return ParamAddress{kRackMount, kRackMountType, instance};
+    if (parameter >= kFirstTypedDynamics && parameter <= kDynaThreshold && isDynamics(module))
+        return ParamAddress{module, kDynaType, instance};
     return {};
 }
 
 std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const ParamAddress& type) {
-    const auto isOfType = [&](ParamAddress at) {
-        for (auto behind = rulingType(at); behind; behind = rulingType(*behind))
-            if (*behind == type) return true;
+    std::vector<ParamAddress> all;
+    if (!isType(type)) return all;
+    const auto isOfType = [&](const ParamAddress& at) {
+        for (auto ruling = rulingType(at); ruling; ruling = rulingType(*ruling))
+            if (*ruling == type) return true;
         return false;
     };
-    std::vector<ParamAddress> all;
     for (const int module : {int(type.module), int(kGEQ), int(kPEQ), int(kEffect)}) {
         if (module != type.module && type.module != kRackMount) continue;
         const CElement& element = memory[module];

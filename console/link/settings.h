@@ -22,6 +22,7 @@ std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const Param
 // Runs a change and answers what it has overwritten, in that order.
 template <class Act> std::vector<ParamValue> overwrittenBy(CMixerMemory& memory, const Act& act) {
     std::vector<ParamValue> own;
+    own.reserve(8); // as many as most changes need
     std::vector<ParamValue>* const outer = std::exchange(memory.overwritten, &own);
     act();
     memory.overwritten = outer;

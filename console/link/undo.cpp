@@ -36,8 +36,7 @@ void CorvanIMemAPI::endAct() { undo.endAct(); }
 
 template <class Act> void CorvanIMemAPI::record(const ParamAddress& cause, const Act& act) {
     if (memory->overwritten) return act(); // part of another change, which is recorded as a whole
-    const std::vector<ParamValue> overwritten = overwrittenBy(*memory, act);
-    undo.record(*memory, cause, overwritten);
+    undo.record(*memory, cause, overwrittenBy(*memory, act));
     showNewestStep();
 }
 
@@ -58,9 +57,9 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
     if (library == kSceneLibrary) {
         act();
     } else {
-        const std::vector<ParamValue> overwritten = overwrittenBy(*memory, act);
+        std::vector<ParamValue> overwritten = overwrittenBy(*memory, act);
         undo.beginAct(nullptr, true);
-        if (UndoStep* const made = undo.record(*memory, {}, overwritten)) {
+        if (UndoStep* const made = undo.record(*memory, {}, std::move(overwritten))) {
             made->preset = {library, entry};
             if (step) *step = made->number;
         }

@@ -34,6 +34,7 @@ void addTypes(UndoStep& step, const CMixerMemory& memory) {
 
 void add(UndoStep& step, std::span<const ParamValue> overwritten, const CMixerMemory& memory) {
     bool complete = true;
+    if (step.changes.empty()) step.changes.reserve(overwritten.size());
     for (const auto& [at, old] : overwritten) {
         const int now = rawValue(memory, at);
         if (UndoStep::Change* const known = step.find(at)) {
@@ -45,13 +46,6 @@ void add(UndoStep& step, std::span<const ParamValue> overwritten, const CMixerMe
         }
     }
     if (!complete) addTypes(step, memory);
-}
-
-std::vector<ParamValue> settingsOf(std::span<const ParamValue> values) {
-    std::vector<ParamValue> settings;
-    for (const ParamValue& each : values)
-        if (isSetting(each.at)) settings.push_back(each);
-    return settings;
 }
 
 } // namespace
@@ -91,15 +85,16 @@ bool UndoHistory::goesOn(const ParamAddress& cause, std::span<const ParamValue> 
 }
 
 UndoStep* UndoHistory::record(const CMixerMemory& memory, const ParamAddress& cause,
-                              std::span<const ParamValue> overwritten) {
-    std::vector<ParamValue> settings = settingsOf(overwritten);
+                              std::vector<ParamValue> settings) {
+    std::erase_if(settings, [](const ParamValue& old) { return !isSetting(old.at); });
     if (settings.empty()) return nullptr;
     if (acts && !undoable) {
         clear();
         return nullptr;
     }
     // Rules run before the change itself is stored.
-    std::ranges::stable_partition(settings, [&](const ParamValue& old) { return old.at == cause; });
+    if (const auto own = std::ranges::find(settings, cause, &ParamValue::at); own != settings.end())
+        std::rotate(settings.begin(), own, own + 1);
     const bool expected = grows == Grows::AsExpected;
     const bool isNew = !goesOn(cause, settings);
     UndoStep& step = isNew ? push(Undo, {}) : lists[Undo].back();
@@ -108,9 +103,10 @@ UndoStep* UndoHistory::record(const CMixerMemory& memory, const ParamAddress& ca
     return &step;
 }
 
-void UndoHistory::expect(const CMixerMemory& memory, std::span<const ParamValue> before) {
+void UndoHistory::expect(const CMixerMemory& memory, std::vector<ParamValue> before) {
+    std::erase_if(before, [](const ParamValue& old) { return !isSetting(old.at); });
     UndoStep step;
-    add(step, settingsOf(before), memory);
+    add(step, before, memory);
     if (step.changes.empty() || (!lists[Undo].empty() && lists[Undo].back().changes == step.changes)) return;
     push(Undo, std::move(step));
     grows = Grows::AsExpected;

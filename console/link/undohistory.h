@@ -56,9 +56,9 @@ public:
     }
     // What was overwritten when the user set a value. Answers the step that it belongs to, if it is any.
     UndoStep* record(const CMixerMemory& memory, const ParamAddress& cause,
-                     std::span<const ParamValue> overwritten);
+                     std::vector<ParamValue> overwritten);
     // The values before an act that is only coming: it is what changes them next.
-    void expect(const CMixerMemory& memory, std::span<const ParamValue> before);
+    void expect(const CMixerMemory& memory, std::vector<ParamValue> before);
 
     // -- steps --
     // The other list stays as it is, so that redo remains possible after another act.
