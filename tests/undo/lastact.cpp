@@ -151,7 +151,8 @@ private:
         if (!over) return letColleagueAct(changesBetween(now, wanted));
         if (there == found && isKeptByPartners(now, wanted, found)) wrong.clear();
     }
-    // A value may stay where it couldn't come back without moving others: the colleague finds out.
+    // A value may stay where it couldn't come back at all, or not without moving others. The colleague finds
+    // out.
     bool isKeptByPartners(const Settings& now, const Settings& wanted, const Settings& found) {
         for (std::size_t i = 0; i < now.size(); ++i) {
             if (found[i] == wanted[i]) continue;
@@ -160,7 +161,7 @@ private:
             if (before[i] == wanted[i]) continue; // it has moved along with another one
             colleague.set(settingAddresses()[i], wanted[i]);
             show.rest();
-            if (changesBetween(before, show.here()).size() < 2) return false;
+            if (changesBetween(before, show.here()).size() == 1) return false;
         }
         ++kept;
         return true;

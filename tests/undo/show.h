@@ -9,11 +9,13 @@
 #include "platform/preferences.h"
 
 #include <QRegularExpression>
+#include <QTemporaryDir>
 
 // All windows of the editor, and a whole console on its port.
 class Show {
 public:
     explicit Show(Random& random) {
+        QDir::setCurrent(folder.path()); // some windows write files
         desk.preferences.PQ_set(preference::DialsTurn, 0);
         desk.api->MAPI_associate(&desk.port, &desk.preferences, 0, &windows);
         for (const QString& each : QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts)) {
@@ -122,6 +124,7 @@ private:
             desk.set(kRackMount, kRackMountType, rack, rack % 2 ? kTwoGEQ15 : kGEQ31);
     }
 
+    const QTemporaryDir folder;
     AddOnWindows windows{*desk.api};
     std::vector<std::pair<IGenericEditorPluginInterface*, int>> entries, busiest;
 };
