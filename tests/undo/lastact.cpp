@@ -69,7 +69,7 @@ public:
     std::string round() {
         story.clear();
         wrong.clear();
-        over = false;
+        over = touchedList = false;
         history.end();
         show.desk.api->MAPI_flushUndoBuffers();
         QWidget* window = nullptr;
@@ -96,6 +96,7 @@ private:
         const Settings before = show.here();
         Settings after = before;
         tell("in " + window.windowTitle().toStdString());
+        touchedList |= window.findChild<QAbstractItemView*>() != nullptr;
         const bool ends = show.endsHistory([&] {
             for (int tries = 0; tries < 8 && after == before; ++tries) {
                 if (!tryControl(window)) return;
@@ -137,6 +138,7 @@ private:
     void press(Key key) {
         const Settings now = show.here(), console = show.atTheConsole();
         const bool lit = show.desk.api->MAPI_performUndoRedo(key == Undo) == S_OK;
+        if (!lit && touchedList) history.end();
         const Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
         show.rest();
         tell(std::string(key == Undo ? "Ctrl+Z" : "Ctrl+Y") + (lit ? "" : ", which is dark"));
@@ -175,7 +177,8 @@ private:
     Colleague colleague{show.desk, random};
     PlainHistory history;
     std::string story, wrong;
-    bool over = false; // the round
+    bool over = false;        // the round
+    bool touchedList = false; // which may end the history even where its entries are as before
 };
 
 TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
