@@ -138,8 +138,11 @@ private:
     void press(Key key) {
         const Settings now = show.here(), console = show.atTheConsole();
         const bool lit = show.desk.api->MAPI_performUndoRedo(key == Undo) == S_OK;
-        if (!lit && touchedList) history.end();
-        const Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
+        Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
+        if (!lit && touchedList && wanted != now) {
+            history.end();
+            wanted = now;
+        }
         show.rest();
         tell(std::string(key == Undo ? "Ctrl+Z" : "Ctrl+Y") + (lit ? "" : ", which is dark"));
         const Settings found = show.here();
@@ -161,7 +164,8 @@ private:
             if (found[i] != now[i]) return false;
             const Settings before = show.here();
             if (before[i] == wanted[i]) continue; // it has moved along with another one
-            colleague.set(settingAddresses()[i], wanted[i]);
+            const ParamAddress at = settingAddresses()[i];
+            show.desk.set(at.module, at.parameter, at.instance, wanted[i]);
             show.rest();
             if (changesBetween(before, show.here()).size() == 1) return false;
         }
