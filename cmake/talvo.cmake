@@ -54,6 +54,7 @@ function(talvo_test folder)
   add_executable(${name} ${sources} main.cpp)
   talvo_notice_new_files(${name})
   target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # fixtures are local to their files
+  target_compile_options(${name} PRIVATE -include ${PROJECT_SOURCE_DIR}/tests/printtext.h)
   # g++ 12 sees texts overlap that it has joined itself, once it optimises.
   target_compile_options(${name} PRIVATE $<$<NOT:$<CONFIG:Debug>>:-Wno-restrict>)
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})

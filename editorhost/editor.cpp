@@ -161,14 +161,14 @@ void CompIMPInitialise::takeModel(bool connected) {
 }
 
 void CompIMPInitialise::keepPreferences() {
-    QSettings settings = userSettings();
-    // With a password among them, so the file is the user's own before anything is written.
-    constexpr auto own = QFile::ReadOwner | QFile::WriteOwner;
-    QFile file(settings.fileName());
-    QDir().mkpath(QFileInfo(file).path());
-    file.open(QFile::Append, own);
-    file.setPermissions(own);
-    preferences->writeChanges(settings);
+    changeSettings(userSettings(), [this](QSettings& settings) {
+        // With a password among them, so the file is the user's own before anything is written.
+        constexpr auto own = QFile::ReadOwner | QFile::WriteOwner;
+        QFile file(settings.fileName());
+        file.open(QFile::Append, own);
+        file.setPermissions(own);
+        preferences->writeChanges(settings);
+    });
 }
 
 void CompIMPInitialise::advise() {

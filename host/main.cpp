@@ -6,6 +6,7 @@
 
 #include <QApplication>
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 
@@ -48,6 +49,8 @@ std::unique_ptr<MidiBackend> backendFor(const Options& options) {
 } // namespace
 
 int main(int argc, char** argv) {
+    // A MIDI server that ends just as it is written to is an error of the port, not our end.
+    std::signal(SIGPIPE, SIG_IGN);
     QCoreApplication::setApplicationName("talvo2");
     Options options;
     {

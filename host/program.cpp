@@ -137,7 +137,7 @@ void Program::finish(const Options& options) {
 int Program::run() {
     // It may have been ended while its window opened.
     const int code = exitCode ? *exitCode : QApplication::exec();
-    userSettings().setValue(kGeometry, window.saveGeometry());
+    changeUserSetting(kGeometry, window.saveGeometry());
     statusTimer.stop();
     editor.reset();
     return exitCode.value_or(code);
@@ -171,13 +171,12 @@ void Program::openSession(const QString& path) {
 }
 
 void Program::rememberSession(const QString& path) {
-    QSettings settings = userSettings();
-    QStringList paths = settings.value(kRecent).toStringList();
+    QStringList paths = userSettings().value(kRecent).toStringList();
     if (paths.value(0) == path) return;
     paths.removeAll(path);
     paths.prepend(path);
     paths = paths.first(std::min<qsizetype>(paths.size(), MostRecent));
-    settings.setValue(kRecent, paths);
+    changeUserSetting(kRecent, paths);
     window.showRecent(paths);
 }
 

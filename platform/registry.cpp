@@ -1,6 +1,7 @@
 #include "platform/registry.h"
 
-#include <QSettings>
+#include "platform/settings.h"
+
 #include <QStandardPaths>
 
 namespace {
@@ -26,10 +27,7 @@ QString registry::fileName() {
 }
 
 bool registry::setValue(const QString& root, const QString& key, const QString& name, const QVariant& value) {
-    QSettings store = open();
-    store.setValue(path(root, key, name), value);
-    store.sync();
-    return store.status() == QSettings::NoError;
+    return changeSettings(open(), [&](QSettings& store) { store.setValue(path(root, key, name), value); });
 }
 
 QVariant registry::value(const QString& root, const QString& key, const QString& name) {
@@ -46,8 +44,5 @@ bool registry::removeKey(const QString& root, const QString& key) {
     QSettings store = open();
     store.beginGroup(path(root, key));
     if (store.allKeys().isEmpty()) return false;
-    store.remove("");
-    store.endGroup();
-    store.sync();
-    return store.status() == QSettings::NoError;
+    return changeSettings(open(), [&](QSettings& store) { store.remove(path(root, key)); });
 }

@@ -82,7 +82,9 @@ void CLayerHandler::foldAll() {
 
 void CLayerHandler::setDefault() {
     if (layerBase* layer = getCurrentLayerBase())
-        layerSettings().setValue(defaultKey(*layer), layer->layerMask());
+        changeSettings(layerSettings(), [layer](QSettings& settings) {
+            settings.setValue(defaultKey(*layer), layer->layerMask());
+        });
 }
 
 layerBase* CLayerHandler::getCurrentLayerBase() const { return dynamic_cast<layerBase*>(parent()); }

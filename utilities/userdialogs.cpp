@@ -30,7 +30,7 @@ constexpr char kLastFolder[] = "files/folder";
 
 // Keeps the folder of a file that the user chose.
 QString chosen(const QString& file) {
-    if (!file.isEmpty()) userSettings().setValue(kLastFolder, QFileInfo(file).absolutePath());
+    if (!file.isEmpty()) changeUserSetting(kLastFolder, QFileInfo(file).absolutePath());
     return file;
 }
 

@@ -314,7 +314,7 @@ TextTables makeTextTables() {
     using namespace valuetable;
     TextTables tables;
     const Numbers fader = faderScale();
-    tables[1] = {{"STEREO", "3-1ch", "5.1ch", "6.1ch"}};
+    tables[SurroundModes] = {{"STEREO", "3-1ch", "5.1ch", "6.1ch"}};
     Texts left = run("L%d", 1, 63);
     std::ranges::reverse(left);
     tables[Pan] = {join({left, {"Center"}, run("R%d", 1, 63)})};
@@ -332,17 +332,17 @@ TextTables makeTextTables() {
         {"NONE", "SLOT1 1- 8", "SLOT1 9-16", "SLOT2 1- 8", "SLOT2 9-16", "SLOT3 1- 8", "SLOT3 9-16"}};
     tables[InputPorts] = {inputSources("SLOT", "RACK")};
     tables[Sources] = {outputSources()};
-    tables[17] = {largeOutputSources(false), largeOutputSources(true)};
-    tables[18] = {join({none(), largeInserts(false)}), join({none(), largeInserts(true)})};
-    tables[20] = {join({run("%02X", 0, 255), {"SW", "ENC/FAD", "NOP", "END"}})};
+    tables[LargeOutputSources] = {largeOutputSources(false), largeOutputSources(true)};
+    tables[LargeInserts] = {join({none(), largeInserts(false)}), join({none(), largeInserts(true)})};
+    tables[MidiBytes] = {join({run("%02X", 0, 255), {"SW", "ENC/FAD", "NOP", "END"}})};
     tables[ChannelNames] = {channelNames(false), channelNames(true)};
-    tables[24] = {join({none(), slots("S", 4), twoTrackPorts()})};
+    tables[ExternalInputs] = {join({none(), slots("S", 4), twoTrackPorts()})};
     tables[KeyIns] = {join({none(), effectReturns(), slots("S", 4), twoTrackPorts()})};
-    tables[30] = {levelTexts(coarseLevels(), "%+.0fdB", "-InfdB")};
-    tables[31] = {padded(levelTexts(quarterOf(fader), "%.2fdB", "-InfdB"), 258)};
-    tables[37] = {largeChannels(false), largeChannels(true)};
+    tables[CoarseLevel] = {levelTexts(coarseLevels(), "%+.0fdB", "-InfdB")};
+    tables[QuarterLevel] = {padded(levelTexts(quarterOf(fader), "%.2fdB", "-InfdB"), 258)};
+    tables[LargeChannelNames] = {largeChannels(false), largeChannels(true)};
     tables[PlainLevel] = {levelTexts(fader, "%.2f", "-Inf")};
-    tables[DirectOutPorts] = tables[150] = {
+    tables[DirectOutPorts] = tables[DirectOutDestinations] = {
         join({none(), run("OMNI%2d", 1, 16), slots("SLOT", 3), {"2TROUT L", "2TROUT R"}, racks("RACK")})};
     tables[RackDestinations] = {join({none(),
                                       run("CH%d", 1, 48),
@@ -354,10 +354,10 @@ TextTables makeTextTables() {
     tables[OutputPorts] = {outputPorts("SLOT", "RACK", {"2TROUT L", "2TROUT R"})};
     tables[ShortInputPorts] = {inputSources("S", "R")};
     tables[ShortOutputPorts] = {outputPorts("S", "R", {"2TR L", "2TR R"})};
-    tables[256] = {run("%02d", 0, 99)};
-    tables[257] = {run("%03d", 0, 199)};
-    tables[258] = {{" - ", "MMC", "RS422"}};
-    tables[259] = {join({{"PLAY", "STOP"}, run("PLAY(LOCATE%2d)", 1, 20)})};
+    tables[TwoDigits] = {run("%02d", 0, 99)};
+    tables[ThreeDigits] = {run("%03d", 0, 199)};
+    tables[TransportProtocols] = {{" - ", "MMC", "RS422"}};
+    tables[TransportCommands] = {join({{"PLAY", "STOP"}, run("PLAY(LOCATE%2d)", 1, 20)})};
     tables[EffectPrograms] = {effectPrograms()};
     tables[Gain] = {levelTexts(steps(0, 18, 0.1f), "%+.1fdB", "0.0dB")};
     tables[Width] = {run("%ddB", 1, 90)};
@@ -368,7 +368,7 @@ TextTables makeTextTables() {
 std::map<int, std::vector<Numbers>> makeNumberTables() {
     using namespace valuetable;
     std::map<int, std::vector<Numbers>> tables;
-    tables[1] = tables[Level] = tables[PlainLevel] = {faderScale()};
+    tables[SurroundModes] = tables[Level] = tables[PlainLevel] = {faderScale()};
     tables[Pan] = {steps(-63, 63, 1)};
     for (const auto& times : holdScale()) {
         Numbers& milliseconds = tables[HoldTime].emplace_back();
@@ -380,8 +380,8 @@ std::map<int, std::vector<Numbers>> makeNumberTables() {
     tables[EqualizerQ] = {qualities()};
     tables[Frequency] = {frequencies()};
     tables[LevelTo10] = {faderScale(-10)};
-    tables[30] = {coarseLevels()};
-    tables[31] = {quarterOf(faderScale())};
+    tables[CoarseLevel] = {coarseLevels()};
+    tables[QuarterLevel] = {quarterOf(faderScale())};
     tables[Gain] = {steps(0, 18, 0.1f)};
     tables[Width] = {steps(1, 90, 1)};
     return tables;

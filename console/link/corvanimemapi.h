@@ -84,7 +84,7 @@ public:
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
                             std::stop_token stop);
 
-    // -- values --
+    // -- values: values.cpp, changes.cpp; pairs of channels: pairing.cpp --
     short MAPI_numElements(Result* err) override;
     short MAPI_numParameters(short element, Result* err) override;
     short MAPI_numChannels(short element, Result* err) override;
@@ -110,14 +110,14 @@ public:
     Result MAPI_pairChannels(short element, int channel1, int channel2, int mode) override;
     Result MAPI_unpairChannels(short element, int channel1, int channel2) override;
 
-    // -- named addresses --
+    // -- named addresses: binding.cpp --
     Result MAPI_resolveNamedAddress(TAddressResolution* out, const QString* name) override;
     Result MAPI_resolveAddressTable(TAddressTableRecord* table) override;
     Result MAPI_bindProxy(TMemProxy* proxy, int channel) override;
     Result MAPI_bindChannel(QObject* root, int channel) override;
     Result MAPI_forceRecursiveUpdate(QWidget* root) override;
 
-    // -- the console --
+    // -- the console: console.cpp --
     Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override;
     Result send(Outbox::Bytes message) { return MAPI_sendMIDI(message.data(), int(message.size())); }
     Result MAPI_processMIDI(const void* data, int length, bool statusRemoved, bool ignore) override;
@@ -129,7 +129,7 @@ public:
     void leaveConsole();
     bool fullyOnline() const { return (MAPI_online() & Online::Connected) == Online::Connected; }
 
-    // -- texts --
+    // -- texts: texts.cpp --
     Result MAPI_stringList(int table, QStringList* out) const override;
     Result MAPI_valueText(int channel, int kind, QString* text, QPixmap* image, int value, int variant,
                           short element, int parameter) override;
@@ -138,7 +138,7 @@ public:
     Result MAPI_faderPositionFromValue(unsigned* io, short element, short channel, int value) override;
     Result MAPI_translateErrorCode(Result code, QString* text) override;
 
-    // -- undo --
+    // -- undo: undo.cpp --
     Result MAPI_performUndoRedo(bool undo) override;
     Result MAPI_save4undo(TMemProxy* proxy) override;
     Result MAPI_pushUndoObject(QBuffer* buffer) override;
@@ -153,7 +153,7 @@ public:
     // Sees the events of every bound control before it does. True keeps the event from it.
     bool watchInput(QObject* watched, QEvent* event);
 
-    // -- the console's model, passwords and texts --
+    // -- the console's model, passwords and texts: model.cpp, passwords.cpp, texts.cpp --
     Result MAPI_setConsoleModel(bool model48) override;
     bool MAPI_isModel48(Result* err) override;
     // The console has told its model. GUI thread.
@@ -173,11 +173,11 @@ public:
     Result MAPI_serviceFrequentTasks() override;
     IMemAPIxtnd* MAPI_xtnd(Result* err) override;
 
-    // -- windows that the console opens --
+    // -- windows that the console opens: windowcontrol.cpp --
     Result MAPI_registerWindowControl(const char* key, const QUuid& classId, int entry,
                                       unsigned short index) override;
 
-    // -- meters and time code --
+    // -- meters and time code: metering.cpp --
     Result MAPI_reqMeterData(bool on, TMemProxyBasic* meter, short module, short parameter,
                              short channel) const override;
     const unsigned short* MAPI_meterTable(int table, int& count, Result* err) const override;
@@ -185,16 +185,17 @@ public:
     CSimpleNotifier* MAPI_fsNotifier(Result* err) const override;
     Result MAPI_enableMeters(bool on) override;
 
-    // -- the session --
+    // -- the session: session.cpp --
     Result MAPI_saveViaStream(QDataStream& stream) override;
     Result MAPI_loadViaStream(QDataStream& stream) override;
 
-    // -- head amps behind the input patch --
+    // -- head amps behind the input patch: headamps.cpp --
     int MAPI_getVESKAFromInpatch(short element, short parameter, short inputChannel, bool* noHeadAmp,
                                  TSingleBaseAddress* address, Result* err) override;
     Result MAPI_setVESKAFromInpatch(short element, short parameter, short inputChannel, int value) override;
 
-    // -- effects, libraries, files and synchronisation --
+    // -- effects, libraries, files and synchronisation: effects.cpp, libraries.cpp, records.cpp;
+    // sync/synchronizer.cpp --
     Result MAPI_totalRecall(const SyncSelection* selection, bool upload, unsigned options,
                             IMPClientProgressHandler* handler, Result* result) override;
     void MAPI_cancelRecall() override;

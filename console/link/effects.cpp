@@ -1,6 +1,6 @@
 #include "console/link/corvanimemapi.h"
 
-#include "console/link/display/numberformat.h"
+#include "console/link/display/numberlaws.h"
 #include "console/SourceFiles/effects/effecttypes.h"
 #include "utilities/images.h"
 #include "utilities/numberformat.h"

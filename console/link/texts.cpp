@@ -1,7 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/display/errortext.h"
-#include "console/link/display/numberformat.h"
+#include "console/link/display/numberlaws.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/valuetexts.h"
 #include "memapi/faderlaw.h"
@@ -61,7 +61,7 @@ Result CorvanIMemAPI::MAPI_valueText(int channel, int kind, QString* text, QPixm
         *text = effectText(short(parameter), short(channel), image);
         return S_OK;
     }
-    if (const auto number = formatNumber(kind, value)) {
+    if (const auto number = numberText(kind, value)) {
         *text = *number;
     } else {
         const auto texts = findValueTextTable(kind, tableVariant(kind, variant));
@@ -77,7 +77,7 @@ Result CorvanIMemAPI::MAPI_valueText(int channel, int kind, QString* text, QPixm
 }
 
 int CorvanIMemAPI::MAPI_valueFromDisplay(int kind, float shown, int variant) {
-    if (const auto number = parseNumber(kind, shown)) return *number;
+    if (const auto number = valueOfNumber(kind, shown)) return *number;
     // Of the same table that the shown text came from.
     return nearestEntry(findValueNumberTable(kind, tableVariant(kind, variant)), shown);
 }

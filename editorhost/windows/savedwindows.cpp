@@ -25,7 +25,7 @@ void rememberForNextStart(const WindowList& windows) {
     QByteArray bytes;
     PersistentStream stream(&bytes, QIODevice::WriteOnly);
     writeWindows(stream, windows);
-    userSettings().setValue(kLastWindows, bytes);
+    changeUserSetting(kLastWindows, bytes);
 }
 
 // The list names windows by window id, which several entries may share.

@@ -159,15 +159,16 @@ void SetupDialog::refreshPorts() {
 QString SetupDialog::password() const { return administrator->text(); }
 
 void SetupDialog::accept() {
-    QSettings settings = userSettings();
-    for (const bool output : {false, true})
-        if (!host.isOneConsole()) settings.setValue(portKey(output), port[output]->currentData());
-    settings.setValue(preferenceKey(DeviceNumber), device->currentIndex());
-    settings.setValue(preferenceKey(With48Inputs), model->currentIndex());
-    for (const auto& [id, check] : preferences) settings.setValue(preferenceKey(id), int(check->isChecked()));
-    settings.sync();
-    if (settings.status() != QSettings::NoError)
+    const bool saved = changeSettings(userSettings(), [this](QSettings& settings) {
+        for (const bool output : {false, true})
+            if (!host.isOneConsole()) settings.setValue(portKey(output), port[output]->currentData());
+        settings.setValue(preferenceKey(DeviceNumber), device->currentIndex());
+        settings.setValue(preferenceKey(With48Inputs), model->currentIndex());
+        for (const auto& [id, check] : preferences)
+            settings.setValue(preferenceKey(id), int(check->isChecked()));
+    });
+    if (!saved)
         QMessageBox::warning(this, windowTitle(),
-                             QString("Can't save the set-up in %1").arg(settings.fileName()));
+                             QString("Can't save the set-up in %1").arg(userSettings().fileName()));
     QDialog::accept();
 }

@@ -41,6 +41,16 @@ const BlockRun* runOf(int type, int block) {
     });
 }
 
+// Kinds of channels share a library, with records of different length.
+bool fits(int type, int block, qsizetype size) {
+    return std::ranges::any_of(Runs, [=](const BlockRun& r) {
+        const bool holds = block < 0x200 ? r.library : block >= r.first && block < r.first + r.count;
+        return r.type == type && holds && r.size == size;
+    });
+}
+
+int sceneSize() { return libraryNamed("SCENE___")->size; }
+
 const BlockRun* libraryNamed(QByteArrayView name) {
     return firstRun([=](const BlockRun& r) { return r.library && name == QByteArrayView(r.name); });
 }

@@ -7,6 +7,9 @@
 namespace wire {
 
 // A run of like blocks of the console's memory, as dumps and commands name them.
+//
+// Their sizes are those of real consoles, and stand nowhere else. Whoever changes one only because the schema
+// has another now gets an editor that never comes in step with a real console.
 struct BlockRun {
     const char* name;
     char type;
@@ -17,8 +20,11 @@ struct BlockRun {
 };
 
 std::span<const BlockRun> blockRuns();
+int sceneSize();
 // Blocks below 0x200 are library entries.
 const BlockRun* runOf(int type, int block);
+// Whether a record of that many bytes can be such a block.
+bool fits(int type, int block, qsizetype size);
 const BlockRun* libraryNamed(QByteArrayView name);
 // The block that holds what is in use now at a library command's target.
 int blockOfTarget(const BlockRun& library, int target);

@@ -1,6 +1,7 @@
 """The program around the editor: command line, set-up, sessions, and its end at any moment."""
 import fcntl
 import os
+import signal
 import subprocess
 import time
 import unittest
@@ -206,6 +207,12 @@ class Ending(stage.Test):
             # Before the program has begun to listen to the system, it is simply ended.
             self.assertIn(code, (0, -15))
             self.assertEqual(error, '')
+
+    def test_a_midi_server_that_ends_amid_a_message_ends_nobody_else(self):
+        editor = self.editor()
+        editor.window('Untitled')
+        editor.process.send_signal(signal.SIGPIPE)
+        self.assertEqual(editor.end(), (0, ''))
 
     def test_damaged_settings_are_told_and_set_aside(self):
         folder = self.home / 'talvo-editor'

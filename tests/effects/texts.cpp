@@ -2,13 +2,15 @@
 #include "console/SourceFiles/effects/effecttypes.h"
 #include "tests/effects/effectcase.h"
 
+#include <QCryptographicHash>
+
 namespace {
 
 TEST(EffectTexts, EveryValueOfEveryParameterReadsAsItself) {
     for (int type = 0; type < kEffectTypes; ++type)
         for (int p = 0; p < effectParameters(type); ++p) {
             const EffectKind kind = effectKind(type, p);
-            if (kind == kNoKind) continue; // equalizers have their own texts
+            if (kind == EffectKind::None) continue; // equalizers have their own texts
             const int last = effectParameterMax(type, p, true), step = last > 60000 ? 97 : 1;
             EffectTextContext context{3, 30, type, 10};
             std::string before;
@@ -23,46 +25,86 @@ TEST(EffectTexts, EveryValueOfEveryParameterReadsAsItself) {
         }
 }
 
+// Scenes and libraries keep them by their place: in another order, every stored effect would be a different
+// one.
+TEST(EffectTypes, KeepTheOrderOfTheirParameters) {
+    QByteArray order;
+    for (int type = 0; type < kEffectTypes; ++type, order += '\n')
+        for (int p = 0; p < effectParameters(type); ++p) (order += effectParameter(type, p)->label) += '|';
+    EXPECT_EQ(QCryptographicHash::hash(order, QCryptographicHash::Md5).toHex(),
+              "59edc129948e2ebba3b1096c99c1e842")
+        << order.toStdString();
+}
+
 TEST(EffectTexts, ReadAsOnTheConsole) {
+    using enum EffectKind;
     struct Case {
-        int kind;
+        EffectKind kind;
         std::int32_t value;
         const char* text;
         EffectTextContext context = {};
     };
     const Case cases[] = {
-        {0, 83, "  99.0s "},       {8, 0, "  Thru  "},         {8, 104, " 8.00kHz"},
-        {9, 100, " 16.0kHz"},      {10, 0, "   OFF  "},        {10, 1, "   -60dB"},
-        {12, 0, " 0.02ms "},       {12, 215, "  981ms ", {3}}, {13, 159, "  42.3s "},
-        {19, 99, "     0% "},      {19, 100, "    +1% "},      {31, 13500, "1350.0ms"},
-        {38, 7, "  \x92\x93    "}, {46, 0, " ----   "},        {48, 39, "  2.00Hz"},
-        {62, 0, "  100 Hz"},       {64, 20, "   1.0  "},       {70, 63, "354.38dg"},
-        {141, 131000, "2729.2ms"}, {144, 61, "   C 6  "},      {171, 15, "  \x10\x11:1  "},
-        {188, 61, "   OFF  "},     {188, 60, "   0.0dB"},      {206, 0, "  0.30s ", {1, 30, 58, 30}},
-        {211, 52, " 8.00kHz"},     {214, 0, "-180.0dB"},       {214, 5, "-96.12dB"},
-        {214, 200, "     0dB"},    {219, 1, "    ON "},        {238, 0, " -1.00  "},
-        {246, 0, " 16.0 Hz"},      {246, 136, " 40.0kHz"},     {282, 120, "    \x10\x11  "},
-        {308, 0, " 1/4.0  "},      {308, 60, " 4.0/1  "},      {317, 3599, "150.00  ", {1, 24}},
-        {321, 127, "1000km/h"},    {324, 3199, "  L0.1m "},    {324, 3200, "CENTER  "},
-        {324, 6400, "R320.0m "},   {330, 0, "   0.1s "},       {362, 0, "  SYNC  "},
-        {364, 250, " 10.00  "},
+        {ReverbTime, 83, "  99.0s "},
+        {Hpf, 0, "  Thru  "},
+        {Hpf, 104, " 8.00kHz"},
+        {Lpf, 100, " 16.0kHz"},
+        {GateLevel, 0, "   OFF  "},
+        {GateLevel, 1, "   -60dB"},
+        {Hold, 0, " 0.02ms "},
+        {Hold, 215, "  981ms ", {3}},
+        {Decay, 159, "  42.3s "},
+        {FeedbackGain, 99, "     0% "},
+        {FeedbackGain, 100, "    +1% "},
+        {DelayRight, 13500, "1350.0ms"},
+        {FrequencyNote, 7, "  \x92\x93    "},
+        {NoteFeedbackLeft, 0, " ----   "},
+        {Frequency, 39, "  2.00Hz"},
+        {EqFrequency, 0, "  100 Hz"},
+        {EqQuality, 20, "   1.0  "},
+        {Phase, 63, "354.38dg"},
+        {Loop, 131000, "2729.2ms"},
+        {MidiTrigger, 61, "   C 6  "},
+        {ExpanderRatio, 15, "  \x10\x11:1  "},
+        {Ceiling, 61, "   OFF  "},
+        {Ceiling, 60, "   0.0dB"},
+        {KestaReverbTime, 0, "  0.30s ", {1, 30, 58, 30}},
+        {KestaHpf, 52, " 8.00kHz"},
+        {TorvasInput, 0, "-180.0dB"},
+        {TorvasInput, 5, "-96.12dB"},
+        {TorvasInput, 200, "     0dB"},
+        {MakeUp, 1, "    ON "},
+        {RecordBias, 0, " -1.00  "},
+        {LowBandFrequency, 0, " 16.0 Hz"},
+        {LowBandFrequency, 136, " 40.0kHz"},
+        {GalenRatio1, 120, "    \x10\x11  "},
+        {Aspect, 0, " 1/4.0  "},
+        {Aspect, 60, " 4.0/1  "},
+        {FrameLength, 3599, "150.00  ", {1, 24}},
+        {TravelSpeed, 127, "1000km/h"},
+        {InfluenceLeftRight, 3199, "  L0.1m "},
+        {InfluenceLeftRight, 3200, "CENTER  "},
+        {InfluenceLeftRight, 6400, "R320.0m "},
+        {FadeTime, 0, "   0.1s "},
+        {SpindaSpeed, 0, "  SYNC  "},
+        {Manual, 250, " 10.00  "},
     };
     for (const Case& each : cases)
-        EXPECT_EQ(effectText(each.context, EffectKind(each.kind), each.value).view(), each.text)
-            << each.kind << ' ' << effectParameter(EffectKind(each.kind)).label << ' ' << each.value;
+        EXPECT_EQ(effectText(each.context, each.kind, each.value).view(), each.text)
+            << effectParameter(each.kind).label << ' ' << each.value;
 }
 
 TEST(EffectTexts, RangesFollowTheSamplingRate) {
-    const auto range = [](int rate, int kind) {
-        const EffectRangeTexts texts = effectRangeTexts({rate}, EffectKind(kind));
+    const auto range = [](int rate, EffectKind kind) {
+        const EffectRangeTexts texts = effectRangeTexts({rate}, kind);
         return texts.min + ".." + texts.max;
     };
-    EXPECT_EQ(range(0, 12), "0.02m..2.13");
-    EXPECT_EQ(range(3, 12), "0.01m..981m");
-    EXPECT_EQ(range(1, 13), "5m..42.3");
-    EXPECT_EQ(range(2, 13), "3m..23.0");
-    EXPECT_EQ(range(0, kLoopKind), "0.0..2970m");
-    EXPECT_EQ(range(3, kLoopKind), "0.0..2729m");
+    EXPECT_EQ(range(0, EffectKind::Hold), "0.02m..2.13");
+    EXPECT_EQ(range(3, EffectKind::Hold), "0.01m..981m");
+    EXPECT_EQ(range(1, EffectKind::Decay), "5m..42.3");
+    EXPECT_EQ(range(2, EffectKind::Decay), "3m..23.0");
+    EXPECT_EQ(range(0, EffectKind::Loop), "0.0..2970m");
+    EXPECT_EQ(range(3, EffectKind::Loop), "0.0..2729m");
 }
 
 TEST(EffectNotes, FindBackToThemselvesAtEveryTempo) {

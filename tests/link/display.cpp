@@ -1,5 +1,5 @@
 #include "console/link/display/errortext.h"
-#include "console/link/display/numberformat.h"
+#include "console/link/display/numberlaws.h"
 #include "console/link/meters/scales.h"
 #include "memapi/faderlaw.h"
 
@@ -44,12 +44,12 @@ TEST(NumberFormat, ShowsValuesWithTheirUnits) {
                  {-6, 123, "1.23ms"}, {-5, 0, "0.0dB"},       {-5, 5, "+0.5dB"},  {-4, -5, "-0.5dB"},
                  {-3, 12, "-2dB"},    {-3, 2, "+8dB"},        {-2, 20, "20ms"},   {-1, -3, "-3dB"}};
     for (const auto& c : cases) {
-        QString text = formatNumber(c.kind, c.value).value();
+        QString text = numberText(c.kind, c.value).value();
         markInfinity(text);
         EXPECT_EQ(text, QString::fromUtf8(c.text)) << c.kind;
     }
-    EXPECT_FALSE(formatNumber(0, 1));
-    EXPECT_FALSE(formatNumber(-11, 1));
+    EXPECT_FALSE(numberText(0, 1));
+    EXPECT_FALSE(numberText(-11, 1));
 }
 
 // What a display shows can be typed back in, whichever kind of number it is, and with a comma as well.

@@ -1,6 +1,7 @@
 #include "console/link/protocol/answers.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/link/protocol/messages.h"
+#include "tests/console/blocks.h"
 #include "tests/console/wire.h"
 
 #include <gtest/gtest.h>
@@ -146,7 +147,7 @@ TEST(Protocol, ReadsAnswers) {
 }
 
 TEST(Protocol, CollectsTheBlockOfABulkDump) {
-    QByteArray scene(14744, '\0');
+    QByteArray scene(wire::sceneSize(), '\0');
     for (qsizetype i = 0; i < scene.size(); ++i) scene[i] = char(i * 7);
     const QList<QByteArray> packets = wire::dump(0, 'M', 12, scene);
     BulkReceiver receiver('M', 12);

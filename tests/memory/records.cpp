@@ -1,5 +1,6 @@
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/recordlayout.h"
+#include "tests/console/blocks.h"
 
 #include <gtest/gtest.h>
 
@@ -9,8 +10,8 @@ TEST(Records, HaveTheSizesThatConsolesSend) {
         1576, 152, 3856, 40, 4128, 392, 12328, 64, 64, 64,  64, 44,  44,  44,  44, 44, 160, 96,
         96,   180, 152,  48, 388,  464, 92,    76, 48, 844, 76, 156, 156, 148, 56, 56, 520, 520};
     const std::vector<int> libraries[kLibraryCount] = {
-        {14744},    {704}, {360}, {328}, {172, 124, 164}, {64}, {64, 64, 64}, {44, 44, 44, 44, 44},
-        {160, 152}, {164}, {164}};
+        {wire::sceneSize()},  {704},      {360}, {328}, {172, 124, 164}, {64}, {64, 64, 64},
+        {44, 44, 44, 44, 44}, {160, 152}, {164}, {164}};
 
     for (int i = 0; i < kCollectionCount; ++i)
         EXPECT_EQ(recordSize(CollectionDesc[i]), collections[i]) << "collection " << i;
@@ -76,7 +77,7 @@ TEST(Records, AnEarlierLayoutIsRewritten) {
     EXPECT_EQ(convertRecord(monitor, old, again), Mem::BadChecksum);
     EXPECT_EQ(again, current);
     // Where the switches of an old scene lie isn't known: it is refused, not guessed.
-    std::vector<std::byte> scene(14744), target(14744);
+    std::vector<std::byte> scene(wire::sceneSize()), target(scene.size());
     stampChecksum(scene);
     EXPECT_EQ(convertRecord(LibraryDesc[0].kinds[0], scene, target), Mem::NoLayout);
 }

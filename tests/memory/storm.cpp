@@ -161,7 +161,7 @@ TEST_F(Storm, NothingReturnsToTheConsole) {
 }
 
 TEST_F(Storm, RecordsOfAnySize) {
-    std::vector<std::byte> current(14744);
+    std::vector<std::byte> current(recordSize(LibraryDesc[kSceneLibrary].kinds[0]));
     for (int i = 0; i < 20000; ++i) {
         const RecordKind& kind = random() % 2 ? CollectionDesc[random() % kCollectionCount]
                                               : LibraryDesc[random() % kLibraryCount].kinds[0];

@@ -47,7 +47,7 @@ TEST(Wire, PacksAndSumsAsTheConsoleDoes) {
     EXPECT_EQ(wire::checksum(bytes("115302")), 0x1A);
     EXPECT_EQ(wire::checksum({}), 0);
 
-    const QByteArray scene(14744, '\x81');
+    const QByteArray scene(wire::sceneSize(), '\x81');
     const QList<QByteArray> packets = wire::dump(0, 'M', 0x200, scene);
     ASSERT_EQ(packets.size(), 5);
     EXPECT_EQ(packets[0].size(), 4078);
@@ -94,7 +94,7 @@ TEST(SimConsole, AnswersWhatTheEditorAsks) {
 
 TEST(SimConsole, SendsABlockBackAsItCame) {
     Line line;
-    QByteArray scene(14744, '\0');
+    QByteArray scene(wire::sceneSize(), '\0');
     for (qsizetype i = 0; i < scene.size(); ++i) scene[i] = char(i * 7);
     const QList<QByteArray> packets = wire::dump(0, 'M', 12, scene);
     for (const QByteArray& packet : packets) line.console.receive(packet);

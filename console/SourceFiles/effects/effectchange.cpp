@@ -16,7 +16,7 @@ using Values32 = std::array<std::int32_t, 32>;
 
 int syncOf(int type) {
     for (int p = 0; p < effectParameters(type); ++p)
-        if (effectKind(type, p) == kSyncKind) return p;
+        if (effectKind(type, p) == EffectKind::Sync) return p;
     return -1;
 }
 
@@ -90,7 +90,7 @@ std::int32_t scaledFromBase(const CMixerMemory& memory, int unit, const EffectRe
 // -- points that keep their order --
 
 void settleCrossover(EffectRecord& record, int parameter, EffectKind kind, std::int32_t value) {
-    const bool low = kind == kLowCrossoverKind;
+    const bool low = kind == EffectKind::LowMiddleCrossover;
     std::int32_t& other = record.values[low ? parameter + 1 : parameter - 1];
     if (low ? value >= other : value <= other) other = value;
 }
@@ -98,8 +98,8 @@ void settleCrossover(EffectRecord& record, int parameter, EffectKind kind, std::
 // The limiter of the bands stays above their compressor. The thresholds are 12 dB apart at the same value.
 void settleThresholds(Values32& v, EffectKind kind, std::int32_t value) {
     constexpr int compressor = 8, limiter = 14, apart = 120;
-    if (kind == kCompressorThresholdKind) v[limiter] = std::max(v[limiter], value - apart);
-    if (kind == kLimiterThresholdKind) v[compressor] = std::min(v[compressor], value + apart);
+    if (kind == EffectKind::CompressorThreshold) v[limiter] = std::max(v[limiter], value - apart);
+    if (kind == EffectKind::LimiterThreshold) v[compressor] = std::min(v[compressor], value + apart);
 }
 
 // The loop lies between start and end, whichever comes first. Copies of the three are shown as samples.
@@ -165,8 +165,8 @@ EffectRecord EffectRecord::read(const CMixerMemory& memory, int unit) {
 bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int parameter,
                        std::int32_t value) {
     EffectKind kind = effectKind(record.type, parameter);
-    if (kind == kNoKind) return false;
-    if (kind == kSamplesKind) kind = effectKind(record.type, parameter -= 7);
+    if (kind == EffectKind::None) return false;
+    if (kind == EffectKind::Samples) kind = effectKind(record.type, parameter -= 7);
     Values32& v = record.values;
     const bool doubleRate = hasDoubleRate(memory);
     const std::int32_t highest = isFreezePoint(kind) ? effectParameterMax(record.type, parameter, doubleRate)
@@ -175,12 +175,12 @@ bool changeEffectValue(CMixerMemory& memory, int unit, EffectRecord& record, int
     if (value == v[parameter]) return true;
 
     if (hasTempo(record.type)) {
-        if (kind == kSyncKind)
+        if (kind == EffectKind::Sync)
             renewNotes(memory, unit, record);
         else
             value = followTempo(memory, unit, record, parameter, value);
     }
-    if (kind == kLowCrossoverKind || kind == kHighCrossoverKind)
+    if (kind == EffectKind::LowMiddleCrossover || kind == EffectKind::MiddleHighCrossover)
         settleCrossover(record, parameter, kind, value);
     if (record.type == kMultibandDynamics) settleThresholds(v, kind, value);
     v[parameter] = value;

@@ -75,9 +75,9 @@ std::optional<int> CEffectDisp::NumberOf(const ParamAddress& at) const {
 std::int32_t CEffectDisp::parameter(int unit, int parameter) const {
     const int type = this->type(unit);
     const EffectKind kind = effectKind(type, parameter);
-    if (kind == kSamplesKind) parameter -= 7;
+    if (kind == EffectKind::Samples) parameter -= 7;
     const std::int32_t value = memory[kEffect].GetRawValue(unit, kEffectParam1 + parameter);
-    const bool point = isFreezePoint(kind) || kind == kSamplesKind;
+    const bool point = isFreezePoint(kind) || kind == EffectKind::Samples;
     return point ? std::min(value, effectParameterMax(type, parameter, hasDoubleRate(memory))) : value;
 }
 
@@ -128,7 +128,7 @@ std::optional<EffectText> CEffectDisp::GetParamText(int unit, int number,
     const int type = this->type(unit);
     const auto parameterText = [&](int p) -> std::optional<EffectText> {
         const EffectKind kind = effectKind(type, p);
-        if (kind == kNoKind) return {};
+        if (kind == EffectKind::None) return {};
         return effectText(EffectTextContext::of(memory, unit), kind, other ? *other : parameter(unit, p));
     };
     if (isNumbered(number)) return parameterText(effectParameterOfNumber(type, number));

@@ -64,7 +64,7 @@ const Numbers kParameterOfNumber = [] {
     Numbers table;
     for (int type = 0; type < kEffectTypes; ++type)
         for (int n = 0; n < 32; ++n)
-            table[type][n] = static_cast<std::int8_t>(effectKind(type, n) == kNoKind ? -1 : n);
+            table[type][n] = static_cast<std::int8_t>(effectKind(type, n) == EffectKind::None ? -1 : n);
     for (const Order& order : kOrders)
         for (const int type : order.types)
             if (type >= 0) {

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <cstdint>
+#include "console/SourceFiles/effects/effectkinds.h"
+
 #include <span>
 #include <vector>
 
@@ -57,22 +58,24 @@ enum class EffectFormat : std::uint8_t {
 
 // What a parameter of an effect is, whichever types have it.
 struct EffectParameterKind {
-    constexpr EffectParameterKind(const char* label, const char* unit, std::int32_t max, int offset,
-                                  EffectFormat format, int decimals, std::int32_t initial)
-        : label(label)
+    constexpr EffectParameterKind(EffectKind kind, const char* label, const char* unit, std::int32_t max,
+                                  int offset, EffectFormat format, int decimals, std::int32_t initial)
+        : kind(kind)
+        , label(label)
         , unit(unit)
         , max(max)
         , offset(offset)
         , format(format)
         , decimals(decimals)
         , initial(initial) {}
-    constexpr EffectParameterKind(const char* label, std::span<const char* const> list,
+    constexpr EffectParameterKind(EffectKind kind, const char* label, std::span<const char* const> list,
                                   std::int32_t initial = 0, const char* unit = "  ")
-        : EffectParameterKind(label, unit, static_cast<std::int32_t>(list.size()) - 1, 0, EffectFormat::List,
-                              0, initial) {
+        : EffectParameterKind(kind, label, unit, static_cast<std::int32_t>(list.size()) - 1, 0,
+                              EffectFormat::List, 0, initial) {
         this->list = list;
     }
 
+    EffectKind kind;
     const char* label;
     const char* unit;
     std::int32_t max; // values begin at 0
@@ -83,24 +86,10 @@ struct EffectParameterKind {
     std::span<const char* const> list; // the texts of the values, in their order
 };
 
-// Kinds that others depend on.
-enum EffectKind : std::int16_t {
-    kNoKind = -1,
-    kFirstDelayKind = 24,
-    kLastDelayKind = 36,
-    kSyncKind = 39,
-    kFirstPitchDelayKind = 87,
-    kLastPitchDelayKind = 89,
-    kStartKind = 139,
-    kEndKind,
-    kLoopKind,
-    kSamplesKind, // shows one of the three before, seven parameters further on
-    kCompressorThresholdKind = 169,
-    kLimiterThresholdKind,
-    kLowCrossoverKind = 185,
-    kHighCrossoverKind,
-};
-constexpr bool isFreezePoint(int kind) { return kind >= kStartKind && kind <= kLoopKind; }
+// Places on the recording of a freeze.
+constexpr bool isFreezePoint(EffectKind kind) {
+    return kind == EffectKind::Start || kind == EffectKind::End || kind == EffectKind::Loop;
+}
 
 // At 88.2 and 96 kHz.
 bool hasDoubleRate(const CMixerMemory&);
@@ -108,7 +97,7 @@ bool hasDoubleRate(const CMixerMemory&);
 // By effect type and parameter, counted from kEffectParam1 = 0.
 EffectKind effectKind(int type, int parameter);
 const EffectParameterKind* effectParameter(int type, int parameter); // null when the type has none there
-const EffectParameterKind& effectParameter(EffectKind);              // not for kNoKind
+const EffectParameterKind& effectParameter(EffectKind);              // not for None
 int effectParameters(int type);                                      // how many there are
 bool isFrequencyNote(int type, int parameter);
 

@@ -383,7 +383,7 @@ EffectTextContext EffectTextContext::of(const CMixerMemory& memory, int unit) {
 
 EffectText effectText(const EffectTextContext& context, EffectKind number, std::int32_t value) {
     EffectText text;
-    if (number == kNoKind) return text;
+    if (number == EffectKind::None) return text;
     const EffectParameterKind& kind = effectParameter(number);
     text.putUnit(kind.unit); // some values take its room
     putValue(text, context, kind, std::clamp(value, 0, kind.max));
@@ -391,7 +391,7 @@ EffectText effectText(const EffectTextContext& context, EffectKind number, std::
 }
 
 EffectRangeTexts effectRangeTexts(const EffectTextContext& context, EffectKind number) {
-    if (number == kNoKind) return {};
+    if (number == EffectKind::None) return {};
     const EffectParameterKind& kind = effectParameter(number);
     const auto end = [&](std::int32_t value) { return shortened(effectText(context, number, value), kind); };
     if (!isFreezePoint(number)) return {end(0), end(kind.max)};

@@ -1,6 +1,8 @@
 #pragma once
 
-#include <cstdint>
+#include "console/SourceFiles/effects/effectkinds.h"
+
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -11,8 +13,8 @@ inline constexpr int kEffectTypes = 70;
 inline constexpr int kEffectUnits = 4;
 
 struct EffectType {
-    char name[17];       // padded with blanks to 16
-    std::uint8_t layout; // types with the same layout have the same parameters
+    char name[17]; // padded with blanks to 16
+    std::span<const EffectKind> parameters;
     std::uint8_t inputs, outputs;
     std::uint8_t size = 1; // what it takes of an effect unit's power
 };

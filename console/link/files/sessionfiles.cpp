@@ -11,6 +11,8 @@
 
 #include <QIODevice>
 
+#include <algorithm>
+
 namespace {
 
 constexpr char kConsoleFileName[] = "TALVO V2 [WIN, 2.5.1.18]";
@@ -30,7 +32,7 @@ Result checkHeading(const QVariant& heading) {
 QByteArray readBytes(QDataStream& stream) {
     quint32 length = 0;
     stream >> length;
-    return stream.device()->read(length);
+    return stream.device()->read(std::min<qint64>(length, stream.device()->bytesAvailable()));
 }
 
 // With the ports for a host, which keeps each project's own.

@@ -91,7 +91,10 @@ QByteArray DeskStore::block(int type, int number) const {
     const wire::BlockRun* const run = wire::runOf(type, number);
     if (!run) return {};
     const auto [kind, part] = kindOfRun(*run);
-    if (number < Entries) return asArray(model->library(kind)->GetEntryRecord(number));
+    const auto whole = [=](QByteArray record) {
+        return wire::fits(type, number, record.size()) ? record : QByteArray();
+    };
+    if (number < Entries) return whole(asArray(model->library(kind)->GetEntryRecord(number)));
     if (kind == 0) {
         // The head amps' places are kept in the set-up, and join the mix when it is taken down.
         for (int unit = 0; unit < (*model)[kVESKASetup].instances(); ++unit)
@@ -103,13 +106,14 @@ QByteArray DeskStore::block(int type, int number) const {
     const auto read = [this](int module, int instance, int parameter) {
         return (*model)[module].GetRawValue(instance, parameter);
     };
-    return records::build(kind, part, shared ? 0 : number - run->first, read);
+    return whole(records::build(kind, part, shared ? 0 : number - run->first, read));
 }
 
 std::int32_t DeskStore::setBlock(int type, int number, const QByteArray& data) {
     const wire::BlockRun* const run = wire::runOf(type, number);
     if (!run) return Mem::NotAvailable;
     const auto [kind, part] = kindOfRun(*run);
+    if (!wire::fits(type, number, data.size())) return Mem::WrongSize;
     if (!records::isWhole(data)) return Mem::BadChecksum;
     if (number < Entries) return model->library(kind)->LoadEntry(number, asBytes(data), Change::None, true);
     const bool shared = kind < 0 && model->collection(-kind - 1)->GetNumRecords() == 1;

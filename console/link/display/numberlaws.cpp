@@ -1,10 +1,10 @@
-#include "console/link/display/numberformat.h"
+#include "console/link/display/numberlaws.h"
 
 #include "memapi/valuetables.h"
 
 #include <algorithm>
 
-std::optional<QString> formatNumber(int kind, int value) {
+std::optional<QString> numberText(int kind, int value) {
     const auto sign = [](int v) { return v > 0 ? "+" : ""; };
     switch (kind) {
     case valuetable::Percent:
@@ -38,7 +38,7 @@ static int truncated(float number) {
     return int(std::clamp(number, -most, most));
 }
 
-std::optional<int> parseNumber(int kind, float shown) {
+std::optional<int> valueOfNumber(int kind, float shown) {
     switch (kind) {
     case valuetable::Threshold:
     case valuetable::Tenths:
