@@ -167,7 +167,8 @@ private:
             const ParamAddress at = settingAddresses()[i];
             show.desk.set(at.module, at.parameter, at.instance, wanted[i]);
             show.rest();
-            if (changesBetween(before, show.here()).size() == 1) return false;
+            const Settings after = show.here();
+            if (after[i] == wanted[i] && changesBetween(before, after).size() == 1) return false;
         }
         ++kept;
         return true;
