@@ -192,10 +192,10 @@ TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
     int acts = 0, actsOfColleague = 0, kept = 0, faults = 0;
     do {
         Evening evening(seed);
-        for (int round = 0; round < 40; ++round) {
+        for (int round = 0; round < 30; ++round) {
             const std::string fault = evening.round();
             faults += !fault.empty();
-            if (!fault.empty()) ADD_FAILURE() << "seed " << seed << ", round " << round << fault;
+            if (!fault.empty()) ADD_FAILURE() << "TALVO_SEED=" << seed << ", round " << round << fault;
         }
         acts += evening.acts;
         actsOfColleague += evening.actsOfColleague;

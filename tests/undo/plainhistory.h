@@ -91,8 +91,16 @@ public:
     }
 
     // Answer what is to stand once the key was pressed.
-    Settings undo(const Settings& now) { return takeBack(done, undone, now); }
-    Settings redo(const Settings& now) { return takeBack(undone, done, now); }
+    Settings undo(const Settings& now) {
+        const Settings then = takeBackNewest(done, now);
+        if (then != now) undone.push_back({now, then, then});
+        return then;
+    }
+    Settings redo(const Settings& now) {
+        const Settings then = takeBackNewest(undone, now);
+        acted(now, then);
+        return then;
+    }
 
 private:
     struct Act {
@@ -111,14 +119,12 @@ private:
         }
     };
 
-    static Settings takeBack(std::vector<Act>& from, std::vector<Act>& to, const Settings& now) {
-        if (from.empty()) return now;
-        const Act act = std::move(from.back());
-        from.pop_back();
+    static Settings takeBackNewest(std::vector<Act>& acts, const Settings& now) {
+        if (acts.empty()) return now;
         Settings then = now;
         for (std::size_t i = 0; i < now.size(); ++i)
-            if (act.isBehind(i, now)) then[i] = act.before[i];
-        if (then != now) to.push_back({now, then, then});
+            if (acts.back().isBehind(i, now)) then[i] = acts.back().before[i];
+        acts.pop_back();
         return then;
     }
 
