@@ -19,16 +19,13 @@ public:
         return "the colleague " + (this->*anyOf(random, deeds))(changed);
     }
 
-    std::string set(const ParamAddress& at, int value) {
-        desk.console.edit({at.module, at.parameter, at.instance}, value);
-        return "sets " + nameOf(at) + " to " + std::to_string(value);
-    }
-
 private:
     std::string set(ParamAddress at) {
         const CElement& element = desk.api->image()[at.module];
-        return set(at, between(random, element.GetMinValue(at.parameter, at.instance),
-                               element.GetMaxValue(at.parameter, at.instance)));
+        const int value = between(random, element.GetMinValue(at.parameter, at.instance),
+                                  element.GetMaxValue(at.parameter, at.instance));
+        desk.console.edit({at.module, at.parameter, at.instance}, value);
+        return "sets " + nameOf(at) + " to " + std::to_string(value);
     }
     std::string setAnotherChannel(ParamAddress at) {
         at.instance = std::uint16_t(below(random, ElementDesc[at.module].instances));

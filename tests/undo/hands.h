@@ -5,6 +5,7 @@
 #include "utilities/userdialogs.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDialog>
 #include <QLineEdit>
@@ -45,13 +46,18 @@ private:
         for (int turns = 0; turns < 3; ++turns) QCoreApplication::processEvents();
     }
 
+    static QWidget& surfaceOf(QWidget& control) {
+        const auto* const list = qobject_cast<QAbstractItemView*>(&control);
+        return list ? *list->viewport() : control;
+    }
+
     void click(QWidget& control, QPoint at) { press(control, at, {}, {}); }
     void reset(QWidget& control, QPoint at) { press(control, at, {}, Qt::ControlModifier); }
     void drag(QWidget& control, QPoint at) {
         press(control, at, {below(random, 41) - 20, below(random, 81) - 40}, {});
     }
     void press(QWidget& pressed, QPoint at, QPoint way, Qt::KeyboardModifiers held) {
-        const QPointer<QWidget> control(&pressed);
+        const QPointer<QWidget> control(&surfaceOf(pressed));
         QTest::mousePress(control, Qt::LeftButton, held, at);
         turn();
         for (int part = 1; part <= 3 && control && !way.isNull(); ++part) {
@@ -64,7 +70,7 @@ private:
         if (control) QTest::mouseRelease(control, Qt::LeftButton, held, at + way);
     }
     void turnWheel(QWidget& turned, QPoint at) {
-        const QPointer<QWidget> control(&turned);
+        const QPointer<QWidget> control(&surfaceOf(turned));
         const int notch = below(random, 2) ? 120 : -120;
         for (int notches = 1 + below(random, 4); notches > 0 && control; --notches) {
             QWheelEvent event(at, control->mapToGlobal(at), {}, {0, notch}, {}, {}, Qt::NoScrollPhase, false);
@@ -95,8 +101,10 @@ private:
     // Values and names open a field, which takes both. Anything else would be switched to and fro.
     void type(QWidget& control, QPoint at) {
         press(control, at, {}, {});
-        if (!qobject_cast<QLineEdit*>(&control) && !control.property("editable").toBool()) return;
-        QTest::mouseDClick(&control, Qt::LeftButton, {}, at);
+        const bool takesText = qobject_cast<QLineEdit*>(&control) || control.property("editable").toBool() ||
+                               qobject_cast<QAbstractItemView*>(&control);
+        if (!takesText) return;
+        QTest::mouseDClick(&surfaceOf(control), Qt::LeftButton, {}, at);
         turn();
         auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
         if (!field || !control.window()->isAncestorOf(field)) return;

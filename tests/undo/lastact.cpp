@@ -24,7 +24,8 @@ std::vector<std::vector<QWidget*>> controlsOf(QWidget& window) {
     std::map<QString, std::vector<QWidget*>> sorts;
     for (QWidget* each : window.findChildren<QWidget*>()) {
         const bool isControl = dynamic_cast<TMemProxy*>(each) || qobject_cast<QAbstractButton*>(each) ||
-                               qobject_cast<QLineEdit*>(each) || each->property("editable").toBool();
+                               qobject_cast<QLineEdit*>(each) || qobject_cast<QAbstractItemView*>(each) ||
+                               each->property("editable").toBool();
         if (!isControl || !isWithinReach(*each, window) || std::ranges::count(leftAlone, each->objectName()))
             continue;
         QString sort = each->metaObject()->className() + each->objectName();
@@ -68,7 +69,7 @@ public:
     std::string round() {
         story.clear();
         wrong.clear();
-        over = false;
+        over = touchedList = false;
         history.end();
         show.desk.api->MAPI_flushUndoBuffers();
         QWidget* window = nullptr;
@@ -95,27 +96,37 @@ private:
         const Settings before = show.here();
         Settings after = before;
         tell("in " + window.windowTitle().toStdString());
-        for (int tries = 0; tries < 8 && after == before; ++tries) {
-            const auto sorts = controlsOf(window);
-            if (sorts.empty()) return;
-            // Half of the time one of the first channels, as those have partners.
-            const auto& sort = anyOf(random, sorts);
-            const int count = int(sort.size());
-            QWidget& control =
-                *sort[std::size_t(below(random, below(random, 2) ? count : std::min(count, 12)))];
-            const Hands::Way& way = anyOf(random, Hands::ways);
-            const QPoint at(below(random, control.width()), below(random, control.height()));
-            tell("  " + describe(control) + " is " + way.name);
-            hands.use(control, way, at);
-            after = show.here();
-        }
-        show.rest();
+        touchedList |= window.findChild<QAbstractItemView*>() != nullptr;
+        const bool ends = show.endsHistory([&] {
+            for (int tries = 0; tries < 8 && after == before; ++tries) {
+                if (!tryControl(window)) return;
+                after = show.here();
+            }
+            show.rest();
+        });
         after = show.here();
-        if (after == before) return;
-        ++acts;
-        history.acted(before, after);
         story += differences(before, after, ", before ");
+        if (ends) {
+            tell("  which can't be taken back");
+            history.end();
+        } else if (after != before) {
+            ++acts;
+            history.acted(before, after);
+        }
         letColleagueAct(changesBetween(before, after));
+    }
+    bool tryControl(QWidget& window) {
+        const auto sorts = controlsOf(window);
+        if (sorts.empty()) return false;
+        // Half of the time one of the first channels, as those have partners.
+        const auto& sort = anyOf(random, sorts);
+        const int count = int(sort.size()), reached = below(random, 2) ? count : std::min(count, 12);
+        QWidget& control = *sort[std::size_t(below(random, reached))];
+        const Hands::Way& way = anyOf(random, Hands::ways);
+        const QPoint at(below(random, control.width()), below(random, control.height()));
+        tell("  " + describe(control) + " is " + way.name);
+        hands.use(control, way, at);
+        return true;
     }
     void letColleagueAct(const std::vector<ParamAddress>& changed) {
         if (changed.empty() || below(random, 2)) return;
@@ -127,7 +138,11 @@ private:
     void press(Key key) {
         const Settings now = show.here(), console = show.atTheConsole();
         const bool lit = show.desk.api->MAPI_performUndoRedo(key == Undo) == S_OK;
-        const Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
+        Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
+        if (!lit && touchedList && wanted != now) {
+            history.end();
+            wanted = now;
+        }
         show.rest();
         tell(std::string(key == Undo ? "Ctrl+Z" : "Ctrl+Y") + (lit ? "" : ", which is dark"));
         const Settings found = show.here();
@@ -141,16 +156,19 @@ private:
         if (!over) return letColleagueAct(changesBetween(now, wanted));
         if (there == found && isKeptByPartners(now, wanted, found)) wrong.clear();
     }
-    // A value may stay where it couldn't come back without moving others: the colleague finds out.
+    // A value may stay where it couldn't come back at all, or not without moving others. The colleague finds
+    // out.
     bool isKeptByPartners(const Settings& now, const Settings& wanted, const Settings& found) {
         for (std::size_t i = 0; i < now.size(); ++i) {
             if (found[i] == wanted[i]) continue;
             if (found[i] != now[i]) return false;
             const Settings before = show.here();
             if (before[i] == wanted[i]) continue; // it has moved along with another one
-            colleague.set(settingAddresses()[i], wanted[i]);
+            const ParamAddress at = settingAddresses()[i];
+            show.desk.set(at.module, at.parameter, at.instance, wanted[i]);
             show.rest();
-            if (changesBetween(before, show.here()).size() < 2) return false;
+            const Settings after = show.here();
+            if (after[i] == wanted[i] && changesBetween(before, after).size() == 1) return false;
         }
         ++kept;
         return true;
@@ -164,7 +182,8 @@ private:
     Colleague colleague{show.desk, random};
     PlainHistory history;
     std::string story, wrong;
-    bool over = false; // the round
+    bool over = false;        // the round
+    bool touchedList = false; // which may end the history even where its entries are as before
 };
 
 TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {

@@ -78,14 +78,11 @@ class PlainHistory {
 public:
     void acted(const Settings& before, const Settings& after) {
         if (after == before) return; // selecting and cueing are no acts
-        done.push_back({before, after});
+        done.push_back({before, after, after});
         // What he does himself doesn't keep him from doing again what he has taken back.
-        for (std::size_t i = 0; i < after.size(); ++i) {
-            if (after[i] == before[i]) continue;
-            const auto newest =
-                std::find_if(undone.rbegin(), undone.rend(), [i](const Act& act) { return act.changed(i); });
-            if (newest != undone.rend()) newest->after[i] = after[i];
-        }
+        for (Act& act : undone)
+            for (std::size_t i = 0; i < after.size(); ++i)
+                if (after[i] != before[i]) act.own[i] = after[i];
     }
     // By an act that can't be taken back.
     void end() {
@@ -100,17 +97,17 @@ public:
 private:
     struct Act {
         Settings before, after;
+        Settings own; // as this user's other acts have left them since
 
-        bool changed(std::size_t i) const { return before[i] != after[i]; }
-        // Whether a setting is this act's work, and nobody else's since. One whose type has changed goes with
-        // its type.
+        // Whether a setting is this act's work, and nobody else's since. With another type all of its
+        // settings are others, also those that have kept their number.
         bool isBehind(std::size_t i, const Settings& now) const {
             if (const auto type = typeBehind(settingAddresses()[i])) {
                 const std::size_t t = settingAt(*type);
-                if (now[t] != after[t]) return false;
                 if (isBehind(t, now)) return true;
+                if (now[t] != after[t]) return false;
             }
-            return changed(i) && now[i] == after[i];
+            return before[i] != after[i] && (now[i] == after[i] || now[i] == own[i]);
         }
     };
 
@@ -121,7 +118,7 @@ private:
         Settings then = now;
         for (std::size_t i = 0; i < now.size(); ++i)
             if (act.isBehind(i, now)) then[i] = act.before[i];
-        if (then != now) to.push_back({now, then});
+        if (then != now) to.push_back({now, then, then});
         return then;
     }
 

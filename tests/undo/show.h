@@ -9,19 +9,21 @@
 #include "platform/preferences.h"
 
 #include <QRegularExpression>
+#include <QTemporaryDir>
 
 // All windows of the editor, and a whole console on its port.
 class Show {
 public:
     explicit Show(Random& random) {
+        QDir::setCurrent(folder.path()); // some windows write files
         desk.preferences.PQ_set(preference::DialsTurn, 0);
         desk.api->MAPI_associate(&desk.port, &desk.preferences, 0, &windows);
         for (const QString& each : QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts)) {
             auto& addOn = windows.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
             for (const QString& entry : each.split(':').mid(1)) {
                 entries.push_back({&addOn, entry.toInt()});
-                if (each.contains(
-                        QRegularExpression("channelLink|mainLayer|selectedChannel|_mixer_|_stereo_")))
+                if (each.contains(QRegularExpression(
+                        "channelLink|mainLayer|selectedChannel|libtemplate|_mixer_|_stereo_")))
                     busiest.push_back(entries.back());
             }
         }
@@ -71,9 +73,34 @@ public:
         return values;
     }
 
+    // What is done to an entry of a list, and a scene's recall, can't be taken back by a key.
+    bool endsHistory(const std::function<void()>& act) {
+        const std::size_t entries = entriesOfLists();
+        desk.console.forget();
+        act();
+        const auto recallsScene = [](const QByteArray& message) {
+            return message.contains("LibRcl__SCENE___") || message.contains("LibRclUdSCENE___");
+        };
+        return entriesOfLists() != entries || std::ranges::any_of(desk.console.messages(), recallsScene);
+    }
+
     Desk desk;
 
 private:
+    // Another number whenever one of them has become another.
+    std::size_t entriesOfLists() {
+        const MemLocker lock(*desk.api);
+        std::size_t all = 0;
+        for (const int kind : {kSceneLibrary, kInputChannelLibrary, kOutputChannelLibrary, kInputEQLibrary,
+                               kOutputEQLibrary, kDynamicsLibrary, kGEQLibrary, kEffectLibrary}) {
+            const CLibraryBase& library = desk.library(kind);
+            for (int entry = library.GetFirstNumber(); entry <= library.GetMaxNumber(); ++entry) {
+                const auto record = library.GetEntryRecord(entry);
+                all = qHashBits(record.data(), record.size(), all + 1);
+            }
+        }
+        return all;
+    }
     // Levels differ, and the first channels have partners: pairs and link groups, one of them relative, with
     // channels that are recall safe.
     void prepare(Random& random) {
@@ -97,6 +124,7 @@ private:
             desk.set(kRackMount, kRackMountType, rack, rack % 2 ? kTwoGEQ15 : kGEQ31);
     }
 
+    const QTemporaryDir folder;
     AddOnWindows windows{*desk.api};
     std::vector<std::pair<IGenericEditorPluginInterface*, int>> entries, busiest;
 };
