@@ -2,7 +2,7 @@
 
 #include "console/link/document.h"
 #include "console/link/liverecords.h"
-#include "console/link/settings.h"
+#include "console/link/mixsettings.h"
 #include "console/link/sync/sharedmix.h"
 #include "console/link/wayback.h"
 #include "console/SourceFiles/rules/mirrors.h"

@@ -1,6 +1,6 @@
 #include "console/link/undohistory.h"
 
-#include "console/link/settings.h"
+#include "console/link/mixsettings.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "console/link/wayback.h"
 
-#include "console/link/settings.h"
+#include "console/link/mixsettings.h"
 #include "console/SourceFiles/mem_operation.h"
 
 #include <algorithm>

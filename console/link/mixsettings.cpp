@@ -1,4 +1,4 @@
-#include "console/link/settings.h"
+#include "console/link/mixsettings.h"
 
 #include "console/link/selections.h"
 #include "console/SourceFiles/rules/mirrors.h"
