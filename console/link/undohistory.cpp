@@ -151,8 +151,18 @@ void UndoHistory::clear() {
     for (auto& steps : lists) steps.clear();
 }
 
+void UndoHistory::channelsReplaced(int kind, int first, int last) {
+    endRun();
+    for (auto& steps : lists)
+        for (UndoStep& step : steps)
+            for (UndoStep::Change& each : step.changes)
+                each.isOthers |= ElementDesc[each.at.module].channels == kind && each.at.instance >= first &&
+                                 each.at.instance <= last;
+}
+
 bool UndoHistory::stands(const CMixerMemory& memory, const UndoStep& step, const UndoStep::Change& change,
                          List list) const {
+    if (change.isOthers) return false;
     const auto type = rulingType(change.at);
     if (const UndoStep::Change* const behind = type ? step.find(*type) : nullptr) {
         if (!stands(memory, step, *behind, list)) return false;
@@ -163,6 +173,6 @@ bool UndoHistory::stands(const CMixerMemory& memory, const UndoStep& step, const
     if (list == Undo) return false;
     for (auto later = lists[Undo].rbegin(); later != lists[Undo].rend(); ++later)
         if (const UndoStep::Change* const known = std::as_const(*later).find(change.at))
-            return known->after == now;
+            return known->after == now && !known->isOthers;
     return false;
 }

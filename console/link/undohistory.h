@@ -14,6 +14,7 @@ struct UndoStep {
     struct Change {
         ParamAddress at;
         std::int32_t before, after;
+        bool isOthers = false; // another channel has come to stand there
 
         bool operator==(const Change&) const = default;
     };
@@ -68,6 +69,9 @@ public:
     // Whether that one has this number and, to be done again, was taken back only just now.
     bool isNext(List list, unsigned number) const;
     void clear();
+    // Somebody else has replaced these channels of a kind as a whole. Equal numbers are no equal values
+    // there.
+    void channelsReplaced(int kind, int first, int last);
     // Whether a value of a step from this list is still what the user has made of it. What he has done since
     // he took a step back doesn't keep it from being done again.
     bool stands(const CMixerMemory& memory, const UndoStep& step, const UndoStep::Change& change,

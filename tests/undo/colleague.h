@@ -16,8 +16,18 @@ public:
             &Colleague::set,       &Colleague::setAnotherChannel, &Colleague::setNextParameter,
             &Colleague::setLinked, &Colleague::setPaired,         &Colleague::setType,
             &Colleague::move};
+        moved = {};
         return "the colleague " + (this->*anyOf(random, deeds))(changed);
     }
+
+    // The channels that have changed places in his last act.
+    struct Channels {
+        int kind = 0, first = 0, last = -1;
+
+        bool hold(const ParamAddress& at) const {
+            return ElementDesc[at.module].channels == kind && at.instance >= first && at.instance <= last;
+        }
+    } moved;
 
 private:
     std::string set(ParamAddress at) {
@@ -58,6 +68,8 @@ private:
         const int count = counts[std::min(kind, 3)];
         const int from = at.instance % count, to = below(random, count);
         desk.console.command("ChCPMvCl", "CHMOVE__", {kind, from, to, 0});
+        const int side = kind == 3; // which move as a pair
+        if (from != to && kind <= 3) moved = {kind, std::min(from, to) & ~side, std::max(from, to) | side};
         return "moves channel " + std::to_string(from) + " of kind " + std::to_string(kind) + " to " +
                std::to_string(to);
     }

@@ -132,6 +132,7 @@ private:
         if (changed.empty() || below(random, 2)) return;
         ++actsOfColleague;
         tell(colleague.act(anyOf(random, changed)));
+        history.taken([this](const ParamAddress& at) { return colleague.moved.hold(at); });
         show.rest();
     }
 

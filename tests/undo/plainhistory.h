@@ -84,6 +84,13 @@ public:
             for (std::size_t i = 0; i < after.size(); ++i)
                 if (after[i] != before[i]) act.own[i] = after[i];
     }
+    // Other channels have come to stand there, some of whose settings may have the same number.
+    void taken(const auto& isTaken) {
+        for (auto* acts : {&done, &undone})
+            for (Act& act : *acts)
+                for (std::size_t i = 0; i < act.after.size(); ++i)
+                    if (isTaken(settingAddresses()[i])) act.before[i] = act.own[i] = act.after[i];
+    }
     // By an act that can't be taken back.
     void end() {
         done.clear();
