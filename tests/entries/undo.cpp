@@ -239,6 +239,45 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
     }
 }
 
+// Back in its group, the channel would be open again and at the level of the others.
+TEST_F(UndoSteps, LeaveAChannelOutOfItsGroupThatHasBecomeAnother) {
+    change(kGroupID_Input, kGroupID, 9, 0);
+    desk.quiet();
+    desk.console.edit({kInputOn, kChannelOn, 9}, 0);
+    desk.quiet();
+    const Mix expected = mix();
+    undo();
+    EXPECT_EQ(differencesFrom(expected), "");
+    EXPECT_NE(desk.api->document().notice(), "");
+    EXPECT_EQ(desk.difference(), "");
+
+    desk.console.edit({kInputOn, kChannelOn, 9}, 1);
+    desk.quiet();
+    change(kGroupID_Input, kGroupID, 10, 0);
+    undo();
+    EXPECT_EQ(desk.value(kGroupID_Input, kGroupID, 10), 1);
+    EXPECT_EQ(desk.api->document().notice(), "");
+}
+
+// Not even the act before is taken back then.
+TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
+    change(kInputPan, kChannelPan, 20, 30);
+    change(kInputFader, kFader, 20, 823);
+    desk.quiet();
+    desk.console.edit({kInputFader, kFader, 20}, 400);
+    desk.quiet();
+    Mix expected = mix();
+    for (const int pan : {30, 0}) {
+        undo();
+        expected[{kInputPan, kChannelPan, 20}] = pan;
+        EXPECT_EQ(differencesFrom(expected), "");
+    }
+    redo();
+    expected[{kInputPan, kChannelPan, 20}] = 30;
+    EXPECT_EQ(differencesFrom(expected), "");
+    EXPECT_EQ(desk.difference(), "");
+}
+
 TEST_F(UndoSteps, OutlastRecallsIntoChannelsAndRacks) {
     desk.set(kInputEQ, kEQ2G, 0, 60);
     std::vector<Mix> before{mix()};
