@@ -12,10 +12,14 @@ public:
         , random(random) {}
 
     std::string act(const ParamAddress& changed) {
-        constexpr std::string (Colleague::*deeds[])(ParamAddress) = {
-            &Colleague::set,       &Colleague::setAnotherChannel, &Colleague::setNextParameter,
-            &Colleague::setLinked, &Colleague::setPaired,         &Colleague::setType,
-            &Colleague::move};
+        constexpr std::string (Colleague::*deeds[])(ParamAddress) = {&Colleague::set,
+                                                                     &Colleague::setAnotherChannel,
+                                                                     &Colleague::setNextParameter,
+                                                                     &Colleague::setLinked,
+                                                                     &Colleague::setPaired,
+                                                                     &Colleague::setType,
+                                                                     &Colleague::mix,
+                                                                     &Colleague::move};
         moved = {};
         return "the colleague " + (this->*anyOf(random, deeds))(changed);
     }
@@ -62,6 +66,12 @@ private:
         return set(at);
     }
     std::string setType(ParamAddress at) { return set(typeBehind(at).value_or(at)); }
+    std::string mix(ParamAddress at) {
+        const int kind = ElementDesc[at.module].channels;
+        if (kind < kInputs || kind > kStereoOuts) return set(at);
+        const ByKind& what = below(random, 2) ? modules::on : modules::fader;
+        return set(paramAddress(what[ChannelKind(kind)], 0, at.instance));
+    }
     std::string move(ParamAddress at) {
         const int kind = std::max<int>(ElementDesc[at.module].channels, 0);
         constexpr int counts[] = {48, 16, 8, 2}; // of each kind, without those that can't be moved
