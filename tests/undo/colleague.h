@@ -73,13 +73,12 @@ private:
         return set(paramAddress(what[ChannelKind(kind)], 0, at.instance));
     }
     std::string move(ParamAddress at) {
-        const int kind = std::max<int>(ElementDesc[at.module].channels, 0);
-        constexpr int counts[] = {48, 16, 8, 2}; // of each kind, without those that can't be moved
-        const int count = counts[std::min(kind, 3)];
-        const int from = at.instance % count, to = below(random, count);
+        const int kind = ElementDesc[at.module].channels;
+        if (kind < kInputs || kind > kMatrices) return set(at);
+        constexpr int counts[] = {kFirstStereoInput, 16, 8};
+        const int from = at.instance % counts[kind], to = below(random, counts[kind]);
         desk.console.command("ChCPMvCl", "CHMOVE__", {kind, from, to, 0});
-        const int side = kind == 3; // which move as a pair
-        if (from != to && kind <= 3) moved = {kind, std::min(from, to) & ~side, std::max(from, to) | side};
+        if (from != to) moved = {kind, std::min(from, to), std::max(from, to)};
         return "moves channel " + std::to_string(from) + " of kind " + std::to_string(kind) + " to " +
                std::to_string(to);
     }
