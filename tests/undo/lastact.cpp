@@ -109,7 +109,7 @@ private:
         if (ends) {
             tell("  which can't be taken back");
             history.end();
-        } else if (after != before) {
+        } else if (after != before && !isDoneByKey(before, after)) {
             ++acts;
             history.acted(before, after);
         }
@@ -125,8 +125,19 @@ private:
         const Hands::Way& way = anyOf(random, Hands::ways);
         const QPoint at(below(random, control.width()), below(random, control.height()));
         tell("  " + describe(control) + " is " + way.name);
+        lastUsed = control.objectName();
         hands.use(control, way, at);
         return true;
+    }
+    // UNDO of a list takes back a preset's recall, and does it again, as the keys do.
+    bool isDoneByKey(const Settings& before, const Settings& after) {
+        if (lastUsed != "onoffUndo") return false;
+        for (const auto key : {&PlainHistory::undo, &PlainHistory::redo})
+            if (PlainHistory then = history; (then.*key)(before) == after) {
+                history = std::move(then);
+                return true;
+            }
+        return false;
     }
     void letColleagueAct(const std::vector<ParamAddress>& changed) {
         if (changed.empty() || below(random, 2)) return;
@@ -183,6 +194,7 @@ private:
     Colleague colleague{show.desk, random};
     PlainHistory history;
     std::string story, wrong;
+    QString lastUsed;
     bool over = false;        // the round
     bool touchedList = false; // which may end the history even where its entries are as before
 };
