@@ -130,9 +130,15 @@ void CompIMPInitialise::startSession() {
 int CompIMPInitialise::preference(int id) const { return preferences->PQ_get(id).toInt(); }
 
 void CompIMPInitialise::takePreferences() {
+    const auto coupling = [this] {
+        return std::pair(preference(preference::SendSelection), preference(preference::TakeSelection));
+    };
+    const auto before = coupling();
     QSettings settings = userSettings();
     preferences->PQ_readSettings(settings);
     applyPreferences();
+    if (IMemAPIxtnd* const more = memAPI->MAPI_xtnd(nullptr); more && coupling() != before)
+        more->MAPI_coupleSelections();
     takeModel(isConnected());
 }
 

@@ -80,4 +80,6 @@ public:
     virtual Result MAPI_parameterText(QString* text, short element, short first, short last, short channel,
                                       Result* err) = 0;
     virtual Result MAPI_enableMeters(bool on) = 0;
+    // The preferences couple the selections of editor and console otherwise than before.
+    virtual Result MAPI_coupleSelections() = 0;
 };

@@ -260,7 +260,8 @@ Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<R
 
 Result TDocuSaveLoad::DSL_okToLoad(QWidget* parent, int, QFile& file) {
     const QString reason = whyNotOpened(file);
-    if (reason.isEmpty()) return S_OK;
+    failureTold = !reason.isEmpty();
+    if (!failureTold) return S_OK;
     user().fail(parent, captionFor(parent, DSL_caption()),
                 QStringLiteral("Could not open '%1' for reading: %2").arg(file.fileName(), reason));
     return E_FAIL;

@@ -40,6 +40,8 @@ public:
     virtual Result DSL_load(QWidget* parent, int arg);
     // The same with a file that has been chosen already.
     Result DSL_loadFile(QWidget* parent, const QString& name);
+    // Whether the user knows already why nothing was loaded last.
+    bool DSL_loadFailureTold() const { return failureTold; }
     virtual Result DSL_saveAs(QWidget* parent, int arg);
     virtual void DSL_setDocumentDirty(bool on) { dirty = on; }
     virtual bool DSL_documentDirty() const { return dirty; }
@@ -97,6 +99,7 @@ private:
     Result ended(Result result, const QString& name, int format);
 
     bool dirty = false;
+    bool failureTold = false;
     std::atomic<bool> saved = false;         // has a file of format 0
     std::pair<QString, QByteArray> lastFile; // that was read or written here: its name and digest
     Entries entriesOfFile;                   // of that one

@@ -30,22 +30,37 @@ StatePanel::~StatePanel() {
 
 void StatePanel::bind(IMemAPI& memory, int channel) {
     api = &memory;
-    current = channel;
+    current = next = channel;
     refresh();
 }
 
 forms::View StatePanel::look(FollowedValues&) { return {}; }
 
 void StatePanel::follow(int channel) {
-    current = channel;
+    next = channel;
+    moveOn();
     arrange();
 }
 
 void StatePanel::arrange() {
-    const auto catchUp = [this] {
-        if (api) refresh();
-    };
-    if (!spared.postpone(*this, catchUp)) arrangeSoon.request();
+    if (!spared.postpone(*this, [this] { catchUp(); })) arrangeSoon.request();
+}
+
+void StatePanel::catchUp() {
+    moveOn();
+    if (api) refresh();
+}
+
+// What stands in a field that somebody types in was meant for the channel that is shown until now.
+void StatePanel::moveOn() {
+    if (next == current) return;
+    const QLineEdit* const typed = fieldInUse();
+    if (!typed || !typed->isModified()) {
+        current = next;
+        return;
+    }
+    connect(qApp, &QApplication::focusChanged, this, &StatePanel::arrange,
+            Qt::ConnectionType(Qt::UniqueConnection | Qt::SingleShotConnection));
 }
 
 void StatePanel::refresh() {
@@ -59,19 +74,22 @@ void StatePanel::refresh() {
     const bool hadFocus = focused && isAncestorOf(focused);
     const forms::View view = values.follow(*api, [this] { return look(values); });
     arrangement.show(ui, *this, *api, view, current);
-    // A control that hides passes the keys on to any other, where they would do harm.
-    if (hadFocus && QApplication::focusWidget() != focused)
-        (focused && focused->isVisible() ? focused.data() : this)->setFocus();
+    if (hadFocus && focused && focused->isVisible()) focused->setFocus(); // binding may hide it for a moment
 }
 
-// What the user has begun to choose or to type was meant for the channel that was shown until now. Controls
-// end a drag of their own accord.
+// The one of the channel's that has the keys.
+QLineEdit* StatePanel::fieldInUse() const {
+    auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    return field && isAncestorOf(field) && isAboutChannel(*field) ? field : nullptr;
+}
+
+// What the user has only begun with ends with the channel. Controls end a drag of their own accord.
 void StatePanel::endInput() {
     for (CPopup* popup : findChildren<CPopup*>()) popup->cancel();
-    auto* const typing = qobject_cast<QLineEdit*>(QApplication::focusWidget());
-    if (!typing || !isAncestorOf(typing) || !isAboutChannel(*typing)) return;
+    QLineEdit* const field = fieldInUse();
+    if (!field) return;
     QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
-    typing->event(&escape);
+    field->event(&escape);
 }
 
 #include "moc_statepanel.cpp"

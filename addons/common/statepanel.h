@@ -9,6 +9,8 @@
 
 #include <QAbstractButton>
 
+class QLineEdit;
+
 // A form whose controls are bound to one channel, and whose looks follow from the console's state. Which
 // looks, a derived class says with one function:
 //
@@ -46,7 +48,7 @@ protected:
     // Whether what is typed in this field is meant for the channel that is shown, and ends with it.
     virtual bool isAboutChannel(const QWidget& /*field*/) const { return true; }
 
-    // Has the panel show another channel soon.
+    // Has the panel show another channel soon; while somebody types in it, once he has finished.
     void follow(int channel);
     // Has refresh() called once the event loop turns, or when a hidden window is shown again.
     void arrange();
@@ -61,15 +63,16 @@ protected:
     forms::Ui ui;
 
 private:
+    QLineEdit* fieldInUse() const;
+    void moveOn();
+    void catchUp();
     void endInput();
 
     IMemAPI* api = nullptr;
-    int current = 0;
+    int current = 0, next = 0;
     bool atWork = false;
     forms::Arrangement arrangement;
     SparedRefresh spared;
     FollowedValues values{[this] { arrange(); }};
-    CoalescedCall arrangeSoon{this, [this] {
-                                  if (api) refresh();
-                              }};
+    CoalescedCall arrangeSoon{this, [this] { catchUp(); }};
 };

@@ -30,8 +30,7 @@ Cell textCell(const char* property, int maxLength) {
         return text;
     };
     const auto clicked = [=](Row& row, const Cell::Click& at) {
-        if (at.twice && mayChange(row))
-            row.listView()->doEditBox(&row, at.column, text(row), at.place, maxLength);
+        if (at.twice && mayChange(row)) at.list.doEditBox(&row, at.column, text(row), at.place, maxLength);
         return false; // the list writes what has been typed
     };
     return {.text = text, .clicked = clicked, .textProperty = property};
@@ -102,14 +101,14 @@ Cell focusCell(Focus part, const char* name) {
     const auto toggle = [part](Row& row) {
         int changed = part == All ? 0 : focusOf(row) ^ part;
         if (!(changed & Out)) changed &= ~WithSend;
-        row.write("lib_focusrecall", changed);
+        row.edit("lib_focusrecall", changed);
     };
     return switchCell(name, isOn, toggle, isAvailable);
 }
 
 Cell fadingCell() {
     const auto isOn = [](const Row& row) { return row.is("lib_fadetime_level_on"); };
-    const auto toggle = [isOn](Row& row) { row.write("lib_fadetime_level_on", !isOn(row)); };
+    const auto toggle = [isOn](Row& row) { row.edit("lib_fadetime_level_on", !isOn(row)); };
     return switchCell("fading", isOn, toggle, [](const Row&) { return true; });
 }
 

@@ -8,12 +8,14 @@
 #include <functional>
 
 class CLibTemplateListItem;
+class CListWidge;
 
 namespace library {
 
 // What a column shows of an entry, and what a click there does. All rows share them.
 struct Cell {
     struct Click {
+        CListWidge& list;
         int column;
         QRect place; // in the list widget
         bool twice;

@@ -82,7 +82,7 @@ void CLibTemplateFile::openDocument() {
     m_loading.clear();
     // Undo would bring the entries of the file before under the name of this one, and save them there.
     if (result == S_OK && m_list) m_list->goClearAllUndo(true);
-    if (result == S_OK || NS_Utilities::aborted(result)) return;
+    if (result == S_OK || NS_Utilities::aborted(result) || DSL_loadFailureTold()) return;
     UserDialogs::current().fail(m_list, "Error",
                                 result == laterVersion ? "Version error." : "Different Kinds of Data!");
 }

@@ -20,7 +20,7 @@ struct Kind {
     const char* name = nullptr;
     unsigned char fileCode = 0; // of its records in files
     Columns main;
-    Columns detail = {nullptr, nullptr}; // of a second list beside the first
+    Columns detail = {nullptr, nullptr}; // the same ones, as a second list beside the first shows them
 
     bool hasEntries() const { return name; }
     bool hasDetail() const { return detail.titles; }
@@ -37,7 +37,7 @@ inline constexpr std::array<Kind, 11> kinds{{
     {kSceneLibrary,
      "Scene",
      0x10,
-     {",No.;,TITLE", "33.3;*.0"},
+     {",No.;,TITLE; ; ; ; ; ", "33.3;*.0;0;0;0:0:0:0:0:0:0:0;0;0"},
      {" ; ;@talvo_scen_bak_rock.png;COMMENT;FOCUS, : : : : : : : ;TIME STAMP;FADING",
       "0;0;20.6;*.0;33.6:33.6:33.6:33.6:33.6:33.6:33.6:33.6;130.6;56.6"}},
     {kInputPatchLibrary},

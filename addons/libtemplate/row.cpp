@@ -4,6 +4,7 @@
 #include "addons/libtemplate/entryplate.h"
 #include "addons/libtemplate/file.h"
 #include "memapi/imemapi.h"
+#include "utilities/userdialogs.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/controls/lists/list.h"
 
@@ -38,20 +39,22 @@ void CLibTemplateListItem::write(const char* property, const QVariant& value) {
     if (QObject* const entry = object()) entry->setProperty(property, value);
 }
 
-void CLibTemplateListItem::change(const char* property, const QVariant& value) {
-    write(property, value);
-    markChanged();
+QString CLibTemplateListItem::change(const char* property, const QVariant& changed) {
+    write(property, changed);
+    const QString error = value("lib_recallstoreerr").toString();
+    if (error.isEmpty()) markChanged();
+    return error;
+}
+
+QString CLibTemplateListItem::command(const char* property) { return change(property, listView()->subId()); }
+
+void CLibTemplateListItem::edit(const char* property, const QVariant& changed) {
+    const QString error = change(property, changed);
+    if (!error.isEmpty()) UserDialogs::current().fail(listView(), "Error", error);
 }
 
 void CLibTemplateListItem::markChanged() {
     if (m_side.file) m_side.file->DSL_setDocumentDirty(true);
-}
-
-QString CLibTemplateListItem::command(const char* property) {
-    write(property, listView()->subId());
-    const QString error = value("lib_recallstoreerr").toString();
-    if (error.isEmpty()) markChanged();
-    return error;
 }
 
 bool CLibTemplateListItem::getBuffer(QByteArray& record) const {
@@ -86,11 +89,10 @@ QPixmap CLibTemplateListItem::columnPixmap(int column, int selected) const {
 
 void CLibTemplateListItem::setColumnText(int column, const QString& text) {
     const Cell* const cell = cellOf(m_side.kind, column);
-    if (cell && cell->textProperty) change(cell->textProperty, text);
+    if (cell && cell->textProperty) edit(cell->textProperty, text);
 }
 
-bool CLibTemplateListItem::clicked(int column, const QPoint& point, bool twice) {
-    CListWidge& list = *listView();
+bool CLibTemplateListItem::clicked(CListWidge& list, int column, const QPoint& point, bool twice) {
     if (!isValid()) return false;
     QRect place = list.visualRect(list.model()->index(list.position(this), column));
     const int x = list.viewport()->mapFromGlobal(point).x();
@@ -102,7 +104,7 @@ bool CLibTemplateListItem::clicked(int column, const QPoint& point, bool twice) 
         const QPoint corner = list.viewport()->mapTo(&list, at.topLeft());
         const QPointer<CListWidge> alive(&list);
         const bool changed =
-            cell && cell->clicked && cell->clicked(*this, {part.real, QRect(corner, at.size()), twice});
+            cell && cell->clicked && cell->clicked(*this, {list, part.real, QRect(corner, at.size()), twice});
         if (changed && alive) markChanged();
         return changed;
     }
@@ -113,8 +115,9 @@ bool CLibTemplateListItem::clicked(int column, const QPoint& point, bool twice) 
 
 // The entry that sounds has its number on a sign that points at it, and says when it has been edited. This is
 // told by shape, apart from the light ground of selected rows.
-void CLibTemplateListItem::paintCell(QPainter& painter, int column, const QRect& cell, bool selected) {
-    CListWidgeItem::paintCell(painter, column, cell, selected);
+void CLibTemplateListItem::paintCell(const CListWidge& list, QPainter& painter, int column, const QRect& cell,
+                                     bool selected) {
+    CListWidgeItem::paintCell(list, painter, column, cell, selected);
     if (column > 1 || m_side.current.entry != m_entry) return;
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
@@ -124,7 +127,7 @@ void CLibTemplateListItem::paintCell(QPainter& painter, int column, const QRect&
         const qreal tip = 6;
         drawSign(painter, box, tip);
         theme::drawText(painter, box.adjusted(0, 0, -tip + 1, 0), columnText(0, false), theme::darkLegend,
-                        listView()->textSize());
+                        list.textSize());
     } else if (m_side.current.edited) {
         const QRectF box(cell.right() - 42, cell.top() + 4, 40, cell.height() - 9);
         painter.setBrush(theme::cue);

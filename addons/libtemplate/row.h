@@ -35,6 +35,7 @@ public:
     QVariant value(const char* property) const;
     bool is(const char* property) const { return value(property).toBool(); }
     void write(const char* property, const QVariant& value);
+    void edit(const char* property, const QVariant& value); // by the user, who is told when it isn't done
     const library::Side& side() const { return m_side; }
 
     int compare(const CListWidgeItem& other) const override { return getLibIndex() - other.getLibIndex(); }
@@ -56,25 +57,30 @@ public:
     void setColumnValue(int, int, int) override {}
 
     bool getBuffer(QByteArray& record) const override;
-    void setBuffer(const QByteArray& record) override { change("lib_buffer", record); }
+    QString setBuffer(const QByteArray& record) override { return change("lib_buffer", record); }
     QString store() override { return command("lib_store"); }
     QString recall() override { return command("lib_recall_lib"); }
-    QString clear() override { return change("lib_clear", 1), QString(); }
-    QString toggleProtect() override { return change("lib_protect", !isProtected()), QString(); }
+    QString clear() override { return change("lib_clear", 1); }
+    QString toggleProtect() override { return change("lib_protect", !isProtected()); }
     void undo() override;
     void clearUndo() override;
-    bool clicked(int column, const QPoint& point) override { return clicked(column, point, false); }
-    bool doubleClicked(int column, const QPoint& point) override { return clicked(column, point, true); }
+    bool clicked(CListWidge& list, int column, const QPoint& point) override {
+        return clicked(list, column, point, false);
+    }
+    bool doubleClicked(CListWidge& list, int column, const QPoint& point) override {
+        return clicked(list, column, point, true);
+    }
 
-    void paintCell(QPainter& painter, int column, const QRect& cell, bool selected) override;
+    void paintCell(const CListWidge& list, QPainter& painter, int column, const QRect& cell,
+                   bool selected) override;
 
 private:
     QObject* object() const;
-    // As write(), by the user.
-    void change(const char* property, const QVariant& value);
-    void markChanged(); // the file, if this is its row
+    // Both answer the text of an error.
+    QString change(const char* property, const QVariant& value);
     QString command(const char* property);
-    bool clicked(int column, const QPoint& point, bool twice);
+    void markChanged(); // the file, if this is its row
+    bool clicked(CListWidge& list, int column, const QPoint& point, bool twice);
 
     const library::Side& m_side;
     int m_entry;

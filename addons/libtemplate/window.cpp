@@ -247,10 +247,6 @@ void CLibTemplate::memoryAttached(IMemAPI& api) {
     }
     console.list->setOtherList(beside.list);
     beside.list->setOtherList(console.list);
-    if (kind.hasDetail()) {
-        console.detail->setOtherList(beside.list);
-        beside.detail->setOtherList(console.list);
-    }
     setPredicates();
     api.MAPI_signalSlot(SIGNAL(libAttrChanged(int, int, int)), this, SLOT(libAttrChanged(int, int, int)),
                         true);
@@ -266,34 +262,27 @@ void CLibTemplate::fill(Half& half) {
     const bool exists = kind.hasEntries() &&
                         half.side->memory.MAPI_libraryInfo(kind.number, 0, nullptr, &range, false, 0) == S_OK;
     const int first = half.side->file ? range.first + std::max<int>(range.lastFixed, 1) : range.first;
-    const auto fillList = [&](CPairedListWidge* list, const Columns& columns) {
-        if (!list) return;
+    const auto describe = [](CPairedListWidge* list, const Columns& columns) {
         list->setColTitles(columns.titles);
         list->setColSizes(fitted(columns.widths, list->viewport()->width()));
-        list->setContentType(kind.number);
-        for (int entry = first; exists && entry <= range.highest; ++entry)
-            list->insertItem(std::make_unique<CLibTemplateListItem>(entry, list, *half.side));
     };
-    fillList(half.list, kind.main);
-    fillList(half.detail, kind.detail);
-    if (half.detail) {
-        for (const int column : {0, 1}) half.detail->hideColumn(column);
-        half.list->setPair(half.detail);
-        half.detail->setPair(half.list);
-    }
+    describe(half.list, kind.main);
+    half.list->setContentType(kind.number);
+    for (int entry = first; exists && entry <= range.highest; ++entry)
+        half.list->insertItem(std::make_unique<CLibTemplateListItem>(entry, half.list, *half.side));
+    if (!half.detail) return;
+    describe(half.detail, kind.detail);
+    half.detail->setPair(half.list);
 }
 
 void CLibTemplate::connectButtons(Half& half) {
-    for (CPairedListWidge* list : {half.list, half.detail}) {
-        if (!list) continue;
-        list->setStore(store);
-        list->setRecall(recall);
-        list->setClear(clear);
-        list->setUndo(undo);
-        list->setProtect(protect);
-        list->setDoRecall(!half.side->file);
-        if (!half.side->file) list->setReorder(reorder);
-    }
+    half.list->setStore(store);
+    half.list->setRecall(recall);
+    half.list->setClear(clear);
+    half.list->setUndo(undo);
+    half.list->setProtect(protect);
+    half.list->setDoRecall(!half.side->file);
+    if (!half.side->file) half.list->setReorder(reorder);
 }
 
 void CLibTemplate::setPredicates() {
@@ -347,8 +336,9 @@ void CLibTemplate::refresh() {
     // Rows that the user points at stay where they are: the console's user recalls at any time.
     if (console.side->current.entry != before && !console.list->parentWidget()->underMouse())
         showCurrentScene();
-    repaintRows(console);
-    if (kind.number == kDynamicsLibrary) repaintRows(beside); // their marks tell what fits the channel
+    console.list->triggerUpdate();
+    // Marks of dynamics tell what fits the channel.
+    if (kind.number == kDynamicsLibrary) beside.list->triggerUpdate();
     showTargets();
     updateButtons();
 }
@@ -403,14 +393,9 @@ void CLibTemplate::libRecalled(int changed, int, int) {
 
 void CLibTemplate::synchronized() {
     if (file) file->followMemory();
-    repaintRows(beside);
+    beside.list->triggerUpdate();
     showFile();
     arrange();
-}
-
-void CLibTemplate::repaintRows(const Half& half) {
-    half.list->triggerUpdate();
-    if (half.detail) half.detail->triggerUpdate();
 }
 
 void CLibTemplate::updateButtons() {
@@ -496,8 +481,8 @@ void CLibTemplate::MainUndoEvent() {
     list->Undo(true);
     if (!alive) return;
     if (fileChanges) file->DSL_setDocumentDirty(file->hasData());
-    repaintRows(console);
-    repaintRows(beside);
+    console.list->triggerUpdate();
+    beside.list->triggerUpdate();
     updateButtons();
 }
 
@@ -507,7 +492,7 @@ void CLibTemplate::fileCommand(void (CLibTemplateFile::*command)()) {
     const QPointer alive(this);
     if (held) (held.get()->*command)();
     if (!alive) return;
-    repaintRows(beside);
+    beside.list->triggerUpdate();
     updateButtons();
 }
 

@@ -74,7 +74,6 @@ private:
     CPairedListWidge* activeList() const;
     void command(void (CListWidge::*command)());
     void fileCommand(void (CLibTemplateFile::*command)());
-    void repaintRows(const Half& half);
     void updateButtons();
     void showCurrentScene();
     void showFile();

@@ -63,6 +63,7 @@ MasterEditor::MasterEditor(AddOn& addOn)
     sceneTitle->setGeometry(ui.get("scene_name")->geometry());
     sceneTitle->setMaxLength(16);
     sceneTitle->setHideMode(true);
+    sceneTitle->setUsePopupMenuMode(true);
     sceneTitle->hide();
     connect(sceneTitle, &CNameEditor::acceptEdit, this, [this] {
         QObject* const entry = memory() ? scene(titledScene) : nullptr;

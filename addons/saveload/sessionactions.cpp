@@ -23,7 +23,7 @@ void openSession(IMemAPI& memory, TDocuSaveLoad& session, QWidget* parent) {
     const Result result = session.DSL_load(parent, 0);
     // Also after a failure: the windows were closed before the file was read.
     if (IClientServices* services = memory.MAPI_cs()) services->CS_restoreEditorWindows(true);
-    if (succeeded(result) || NS_Utilities::aborted(result)) return;
+    if (succeeded(result) || NS_Utilities::aborted(result) || session.DSL_loadFailureTold()) return;
     QString reason;
     memory.MAPI_translateErrorCode(result, &reason);
     UserDialogs::current().warn(parent, {},

@@ -1,5 +1,6 @@
 // The change marks and safe marks of CElement.
 #include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/rules/mirrors.h"
 
 #include <algorithm>
 #include <bit>
@@ -28,6 +29,8 @@ int CElement::MarkChangedUnchecked(int index, int parameter, ChangeKinds kinds) 
         group = true;
     }
     mark(index, parameter, tracked(kinds) & perValue);
+    if (kinds & Change::Observers && decidesAboutSends(number))
+        markSendsThatFollow(memory, paramAddress(number, parameter, index));
     memory.postChange(kKindsMarked, kinds,
                       {static_cast<std::int32_t>(tracked(kinds)), number, parameter, index});
     return Mem::Done;

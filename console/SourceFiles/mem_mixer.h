@@ -59,6 +59,9 @@ public:
     CPatcher& inputPatcher() { return patcherIn; }
     CPatcher& outputPatcher() { return patcherOut; }
 
+    // Whether somebody is known to work at it, with the rights that he has.
+    virtual bool hasUser() const { return true; }
+
     // While set, reads skip range checks, stores raise no edited flag and the user level is not asked.
     bool rawAccess = true;
     // Set while a cue settles the others, so that selecting its channel doesn't start that again.

@@ -62,6 +62,11 @@ void CorvanIMemAPI::leaveConsole() {
     documentObject->emitOnlineChanged();
 }
 
+Result CorvanIMemAPI::MAPI_coupleSelections() {
+    agreeing->couple();
+    return S_OK;
+}
+
 void CorvanIMemAPI::showAgreement(unsigned bit) {
     constexpr unsigned all = Online::InStep | Online::Comparing | Online::MixAgrees | Online::Apart;
     changeOnline(bit == Online::InStep ? bit | Online::Shared : bit, all & ~bit);

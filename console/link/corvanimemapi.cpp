@@ -31,6 +31,8 @@ CorvanCMixerMemory::CorvanCMixerMemory(CorvanIMemAPI& api)
         });
 }
 
+bool CorvanCMixerMemory::hasUser() const { return api.fullyOnline(); }
+
 CorvanIMemAPI::CorvanIMemAPI(const LinkTimes& times)
     : IMemAPIxtnd(times) {
     initialize();

@@ -30,6 +30,9 @@ class CorvanCMixerMemory final : public CMixerMemory {
 public:
     explicit CorvanCMixerMemory(CorvanIMemAPI& api);
 
+    // The rights of the console's user end with the link: offline nobody is locked out.
+    bool hasUser() const override;
+
     CorvanIMemAPI& api;
     CEffectDisp effects{*this};
 };
@@ -127,6 +130,7 @@ public:
     // Offline, for a session that the console doesn't hold: neither changes the other until the user wants
     // it.
     void leaveConsole();
+    Result MAPI_coupleSelections() override;
     bool fullyOnline() const { return (MAPI_online() & Online::Connected) == Online::Connected; }
 
     // -- texts: texts.cpp --
@@ -158,6 +162,7 @@ public:
     bool MAPI_isModel48(Result* err) override;
     // The console has told its model. GUI thread.
     void modelChanged();
+    bool prefers(preference::Id which) const;
     // Takes over the model that the preferences keep.
     Result applyModelPreference();
     Result MAPI_setPassword(short element, const QString& text, int source) override;
@@ -246,7 +251,6 @@ private:
     };
 
     ~CorvanIMemAPI();
-    bool prefers(preference::Id which) const;
 
     // What the loaded effect makes of one of its values; nothing for any other value. Under the lock.
     std::optional<EffectParamInfo> effectValue(short element, short parameter, short channel) const;

@@ -2,6 +2,7 @@
 
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/sharedmix.h"
 #include "console/link/sync/synchronizer.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
@@ -18,6 +19,15 @@ QStringList shortened(const QStringList& texts, const QString& besides) {
     QStringList shown = texts.first(std::min(texts.size(), most));
     if (texts.size() > most) shown << besides.arg(texts.size() - most);
     return shown;
+}
+
+// Of its settings alone: the time, for one, is another one in each record.
+size_t digestOfMix(const MemoryRecords& records) {
+    const std::vector<std::byte> mix = records.read(kMix.first, kMix.second);
+    size_t digest = 0;
+    for (const ValueDifference& each : differencesOf(kMix, mix, std::vector<std::byte>(mix.size())))
+        digest = qHashMulti(digest, each.offset, each.place, each.ours);
+    return digest;
 }
 
 } // namespace
@@ -152,7 +162,7 @@ CorvanIMemAPIQObject::Entries CorvanIMemAPIQObject::entries() const {
     for (int library = 0; library < kLibraryCount; ++library) {
         const EntryRange own = userEntriesOf(library);
         for (int number = own.first; number <= own.last; ++number) add(library, number);
-        if (library == kSceneLibrary && all.isEmpty()) add(library, kLiveRecords);
+        if (library == kSceneLibrary && all.isEmpty()) all[kMix] = digestOfMix(records);
     }
     return all;
 }

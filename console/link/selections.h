@@ -29,15 +29,17 @@ constexpr bool isTrigger(int element, int parameter) {
 enum class Owner {
     Both,    // it is to be the same on both sides
     Console, // only the console knows: taken from there, never sent
+    Moment,  // selected or cued: the same on both sides while they are coupled, but no setting
     Each     // every side has its own, or it changes by itself
 };
 
 constexpr Owner ownerOf(int element, int parameter) {
     const auto within = [element](int first, int last) { return element >= first && element <= last; };
-    const bool each = within(kSetupCue, kSetupCueStackDCA) ||
-                      within(kBackupKeySelect, kBackupKeySelectOvalbar) || element == kBackupNavigationSel ||
-                      element == kSetupDateTime || element == kSceneDateTime || element == kCodec ||
-                      element == kConsoleInfo || (element == kBackupLibrary && parameter >= kLibUndoStatus) ||
+    const bool moment = within(kSetupCue, kSetupCueStackDCA) || element == kBackupKeySelect;
+    const bool each = within(kBackupKeySelectGEQ, kBackupKeySelectOvalbar) ||
+                      element == kBackupNavigationSel || element == kSetupDateTime ||
+                      element == kSceneDateTime || element == kCodec || element == kConsoleInfo ||
+                      (element == kBackupLibrary && parameter >= kLibUndoStatus) ||
                       (element == kBackupEffect && parameter == kEffectRecTimer) ||
                       // What only describes a record, or is copied into it whenever it is made
                       within(kBackupLibraryVersion, kBackupLibraryCheckSum) || element == kVESKASetup;
@@ -47,7 +49,7 @@ constexpr Owner ownerOf(int element, int parameter) {
                          element == kUK_Password_Admin || element == kNumModules ||
                          element == kBackupModelName || element == kBackupCurrentFs ||
                          element == kBackupDIOSlot;
-    return each ? Owner::Each : console ? Owner::Console : Owner::Both;
+    return moment ? Owner::Moment : each ? Owner::Each : console ? Owner::Console : Owner::Both;
 }
 
 // All of them have one value. Only the first is in a record, so the others may be out of date here.

@@ -53,9 +53,13 @@ void EditorFrame::reopen(const Reopening& last) {
 // Some windows see to their height themselves.
 bool EditorFrame::fillsRoom() const { return pos() == filled.topLeft() && width() == filled.width(); }
 
-void EditorFrame::fillRoom() {
+QRect EditorFrame::filling() const {
     const QRect all = room();
-    filled = {all.topLeft(), all.size().boundedTo(maximumSize()).expandedTo(minimumSize())};
+    return {all.topLeft(), all.size().boundedTo(maximumSize()).expandedTo(minimumSize())};
+}
+
+void EditorFrame::fillRoom() {
+    filled = filling();
     setGeometry(filled);
 }
 
@@ -81,7 +85,10 @@ void EditorFrame::changeEvent(QEvent* event) {
     overrideWindowState(windowState() & ~Qt::WindowMaximized);
     const bool wasMinimised = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMinimized;
     if (wasMinimised) QMdiSubWindow::changeEvent(event);
-    fillsRoom() ? leaveRoom() : fillRoom();
+    if (fillsRoom())
+        leaveRoom();
+    else if (mayFillRoom())
+        fillRoom();
 }
 
 void EditorFrame::closeEvent(QCloseEvent* event) {

@@ -30,6 +30,8 @@ public:
     void reopen(const Reopening& last);
 
     bool fillsRoom() const;
+    // Some windows are as large as they get.
+    bool mayFillRoom() const { return fillsRoom() || filling().size() != size(); }
     void fillRoom();
     void leaveRoom();
 
@@ -49,6 +51,7 @@ protected:
 private:
     bool isNormal() const { return !isMinimized() && !isShaded(); }
     QRect wholeWorkspace() const;
+    QRect filling() const;
     void remember();
 
     const Room room;

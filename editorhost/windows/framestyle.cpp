@@ -30,9 +30,11 @@ void drawClose(QPainter& painter, const QRectF& box) {
     painter.drawLine(box.topRight(), box.bottomLeft());
 }
 
-std::array<Button, 4> buttonsOf(const QStyleOptionTitleBar& bar, bool fillsRoom) {
+std::array<Button, 4> buttonsOf(const QStyleOptionTitleBar& bar, const EditorFrame* frame) {
     const bool mayMinimise = bar.titleBarFlags & Qt::WindowMinimizeButtonHint;
-    const bool mayMaximise = bar.titleBarFlags & Qt::WindowMaximizeButtonHint;
+    const bool mayMaximise =
+        bar.titleBarFlags & Qt::WindowMaximizeButtonHint && (!frame || frame->mayFillRoom());
+    const bool fillsRoom = frame && frame->fillsRoom();
     const bool minimised = bar.titleBarState & Qt::WindowMinimized;
     return {
         {{QStyle::SC_TitleBarMinButton, mayMinimise && !minimised, drawMinimise},
@@ -76,8 +78,7 @@ void FrameStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
                       painter->fontMetrics().elidedText(bar->text, Qt::ElideRight, label.width()));
 
     painter->setRenderHint(QPainter::Antialiasing);
-    const auto* frame = qobject_cast<const EditorFrame*>(widget);
-    for (const Button& button : buttonsOf(*bar, frame && frame->fillsRoom())) {
+    for (const Button& button : buttonsOf(*bar, qobject_cast<const EditorFrame*>(widget))) {
         if (!button.shown) continue;
         const QRectF box = place(button.control);
         const bool pointed = bar->activeSubControls & button.control;

@@ -36,7 +36,7 @@ struct LibraryRow : CListWidgeItem {
     void setColumnText(int, const QString& text) override { title = text; }
     void setColumnValue(int, int, int) override {}
     bool getBuffer(QByteArray& out) const override { return out = record, readable; }
-    void setBuffer(const QByteArray& data) override { ++writes, record = data; }
+    QString setBuffer(const QByteArray& data) override { return ++writes, record = data, QString(); }
     QString store() override {
         const auto* dialog = listView()->findChild<QProgressDialog*>();
         progress = dialog ? dialog->labelText() : QString();
@@ -47,8 +47,8 @@ struct LibraryRow : CListWidgeItem {
     QString toggleProtect() override { return guarded = !guarded, QString(); }
     void undo() override {}
     void clearUndo() override { undoable = false; }
-    bool doubleClicked(int column, const QPoint&) override {
-        listView()->doEditBox(this, column, title, {0, 30, 100, 20}, 8);
+    bool doubleClicked(CListWidge& in, int column, const QPoint&) override {
+        in.doEditBox(this, column, title, {0, 30, 100, 20}, 8);
         return true;
     }
 

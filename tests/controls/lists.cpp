@@ -354,22 +354,40 @@ TEST_F(ListTest, KeepsTheSelectionWhileAButtonHasTheFocus) {
     EXPECT_TRUE(store.isEnabled());
 }
 
+TEST_F(ListTest, SelectsNoRowsOnTheWayOfADragThatDoesNotBegin) {
+    row(3).setDragEnabled(false);
+    const auto at = [&](int row) { return list->visualRect(list->model()->index(row, 1)).center(); };
+    QTest::mousePress(list->viewport(), Qt::LeftButton, {}, at(3));
+    for (const int passed : {4, 5, 6, 7}) {
+        QTest::mouseMove(list->viewport(), at(passed));
+        QCoreApplication::processEvents();
+    }
+    QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, at(7));
+    EXPECT_EQ(list->selectedItems(), CListWidge::Rows{&row(3)});
+}
+
+TEST_F(ListTest, PastesWhatRowsHoldAndKeepsTheirPlaces) {
+    for (const int empty : {1, 3}) row(empty).record.clear();
+    row(6).guarded = true; // nothing comes there
+    select({0, 1, 2, 3, 4});
+    QTest::keyClick(list, Qt::Key_C, Qt::ControlModifier);
+    select({5});
+    QTest::keyClick(list, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(order(), "0-2-406284");
+    EXPECT_EQ(list->selectedItems(), (CListWidge::Rows{&row(5), &row(7), &row(9)}));
+}
+
 TEST_F(ListTest, ActsAsOneWithItsPartner) {
     auto* right = new TestList(&window);
-    fill(*right);
-    right->insertItem(std::make_unique<LibraryRow>(10, right, memory, "x"));
     window.layout()->addWidget(right);
     right->show();
-    list->setPair(right);
+    right->setColTitles("No.;TITLE");
+    right->setColSizes("0;120");
     right->setPair(list);
     select({5});
-    EXPECT_EQ(right->selectedItems(), CListWidge::Rows{right->itemAt(5)});
+    EXPECT_EQ(right->selectedItems(), CListWidge::Rows{&row(5)});
     right->setFocus();
-    right->selectItem(right->itemAt(2));
-    EXPECT_EQ(list->selectedItems(), CListWidge::Rows{&row(2)});
-    right->selectItem(right->itemAt(10));
-    EXPECT_TRUE(list->selectedItems().empty());
-
+    EXPECT_TRUE(list->hasFocus());
     right->selectItem(right->itemAt(1));
     Qt::DropAction action;
     const auto data = right->dragData(action);

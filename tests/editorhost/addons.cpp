@@ -36,6 +36,8 @@ constexpr AddOnEntry entries[] = {{.menuPath = "&Windows[/]Strip", .open = openL
 
 struct Warnings : UserDialogs {
     void warn(QWidget*, const QString&, const QString& text) override { texts << text; }
+    void fail(QWidget*, const QString&, const QString& text) override { texts << text; }
+    QString fileToOpen(QWidget*, const QString&, const QString&, QString*) override { return "/missing.KTD"; }
     bool show(const QString& file) override {
         shown << file;
         return true;
@@ -122,6 +124,11 @@ TEST_F(ShellAddOns, ActOnTheSession) {
     choose("&File", 2);
     ASSERT_EQ(dialogs.texts.size(), 1); // the session itself tells why it isn't saved
     EXPECT_TRUE(dialogs.texts[0].startsWith("Load operation not complete due to an error.\n\n"));
+    dialogs.texts.clear();
+    memory.document->loadResult = S_OK; // of a file that can't even be read
+    choose("&File", 1);
+    ASSERT_EQ(dialogs.texts.size(), 1);
+    EXPECT_TRUE(dialogs.texts[0].startsWith("Could not open '/missing.KTD'"));
 }
 
 TEST_F(ShellAddOns, ShowTheLayersOfTheWindowInFront) {

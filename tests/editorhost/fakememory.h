@@ -19,7 +19,9 @@ public:
     void DSL_setDocumentName(const QString&) override {}
     const char* DSL_applicationName() override { return ""; }
     Result DSL_save(QWidget*, int) override { return saveResult; }
-    Result DSL_load(QWidget*, int) override { return loadResult; }
+    Result DSL_load(QWidget* parent, int arg) override {
+        return loadResult == S_OK ? TDocuSaveLoad::DSL_load(parent, arg) : loadResult;
+    }
 
     int created = 0;
     Result saveResult = S_OK;

@@ -328,6 +328,19 @@ TEST_F(Windows, AMaximisedWindowComesBackMaximised) {
     EXPECT_EQ(editor.workspace()->currentSubWindow()->geometry(), editor.workspace()->viewport()->rect());
 }
 
+TEST_F(Windows, OneThatIsAsLargeAsItGetsStaysWhereItIs) {
+    editor.show();
+    const QRect place(150, 20, 310, 210);
+    QWidget* const window = editor.open(Single, &place);
+    auto* const frame = static_cast<QMdiSubWindow*>(window->parentWidget());
+    frame->setMaximumSize(frame->size());
+    frame->showMaximized();
+    EXPECT_EQ(placeOf(window), place);
+    frame->resize(frame->size() / 2);
+    frame->showMaximized();
+    EXPECT_EQ(frame->size(), frame->maximumSize());
+}
+
 TEST_F(Windows, AMaximisedWindowLeavesRoomForThoseOnTop) {
     editor.show();
     const QRect corner(0, 0, 100, 100), normal(150, 20, 310, 210);

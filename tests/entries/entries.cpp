@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int kLiveScene = 512;
+enum Focus { kHeadAmps = 1, kInPatch = 2 }; // what a scene's recall is limited to
 
 class Entries : public testing::Test {
 protected:
@@ -80,6 +81,125 @@ TEST_F(Entries, KeepWhatTheirRowShowsWhenTheyAreStoredAgain) {
                     EXPECT_EQ(scene->property(name), value) << name << atConsole;
             EXPECT_EQ(desk.difference(), "");
         }
+}
+
+// What another window has changed since stays as it is, also when the edit is taken back.
+TEST_F(Entries, BringToLifeOnlyWhatIsEditedInTheirRow) {
+    QObject& current = entry(kSceneLibrary, 5);
+    current.setProperty("lib_store", 0);
+    current.setProperty("lib_clear_undo", true);
+    const auto fading = [&] { return desk.value(kSceneFadeTimeEnable, kFadeLevelOn, 0); };
+    desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, 1);
+    desk.set(kSceneFocusRecallMaster, kFocusRecallMode, 0, kInPatch);
+    for (const auto& [name, value] : Properties{{"lib_title", "Renamed         "},
+                                                {"lib_comment", "house lights out"},
+                                                {"lib_undo", true},
+                                                {"lib_undo", true}}) {
+        current.setProperty(name, value);
+        EXPECT_EQ(fading(), 1) << name;
+        EXPECT_EQ(desk.value(kSceneFocusRecallMaster, kFocusRecallMode, 0), kInPatch) << name;
+    }
+    current.setProperty("lib_focusrecall", kHeadAmps);
+    EXPECT_EQ(fading(), 1);
+    EXPECT_EQ(desk.value(kSceneFocusRecallMaster, kFocusRecallMode, 0), kHeadAmps);
+    EXPECT_EQ(desk.difference(), "");
+
+    current.setProperty("lib_clear_undo", true);
+    current.setProperty("lib_store", 0);
+    EXPECT_EQ(current.property("lib_fadetime_level_on"), true);
+    EXPECT_EQ(current.property("lib_title"), "Renamed         ");
+    EXPECT_EQ(desk.difference(), "");
+    current.setProperty("lib_undo", true);
+    EXPECT_EQ(current.property("lib_fadetime_level_on"), false);
+    EXPECT_EQ(fading(), 1);
+}
+
+// What the row of a scene shows is what its recall does, wherever that was set.
+TEST_F(Entries, RecallWhatTheirFocusShows) {
+    enum Road { InTheList, InAFile, StoredAgainInAFile, StoredAgain };
+    for (const Road road : {InTheList, InAFile, StoredAgainInAFile, StoredAgain})
+        for (const bool focused : {true, false}) {
+            SCOPED_TRACE(road);
+            SCOPED_TRACE(focused);
+            const bool inFile = road == InAFile || road == StoredAgainInAFile;
+            QObject &scene = entry(kSceneLibrary, 5), &other = entry(kSceneLibrary, 6),
+                    &edited = entry(kSceneLibrary, 5, inFile);
+            desk.set(kSceneFocusRecallMaster, kFocusRecallMode, 0, focused ? 0 : kInPatch);
+            desk.set(kInputFader, kFader, 3, 100);
+            desk.set(kPatchInInput, kPatchIn, 3, 11);
+            scene.setProperty("lib_store", 0);
+            scene.setProperty("lib_focusrecall", focused ? 0 : kInPatch);
+            other.setProperty("lib_store", 0);
+            if (inFile) edited.setProperty("lib_buffer", scene.property("lib_buffer"));
+            edited.setProperty("lib_focusrecall", focused ? kInPatch : 0);
+            if (road == StoredAgain || road == StoredAgainInAFile) {
+                desk.set(kSceneFocusRecallMaster, kFocusRecallMode, 0, focused ? 0 : kInPatch);
+                edited.setProperty("lib_store", 0);
+            }
+            if (inFile) scene.setProperty("lib_buffer", edited.property("lib_buffer"));
+            EXPECT_EQ(scene.property("lib_focusrecall"), focused ? kInPatch : 0);
+
+            desk.set(kInputFader, kFader, 3, 200);
+            desk.set(kPatchInInput, kPatchIn, 3, 22);
+            scene.setProperty("lib_recall_lib", 0);
+            EXPECT_EQ(desk.value(kInputFader, kFader, 3), focused ? 200 : 100);
+            EXPECT_EQ(desk.value(kPatchInInput, kPatchIn, 3), 11);
+            EXPECT_EQ(desk.difference(), "");
+        }
+}
+
+// Of every library and from every kind of source, here and in a file.
+TEST_F(Entries, TellWhatTheyWereStoredFrom) {
+    constexpr int gate = 1, second = 1;
+    constexpr int mix = kFirstMix + 2, matrix = kFirstMatrix + 1, right = kFirstStereo + 1;
+    desk.set(kInputDynamics1, kDynaType, 4, gate);
+    desk.set(kInputDynamics2, kDynaType, 4, kDeEsser);
+    desk.set(kMixDynamics, kDynaType, 2, kExpander);
+    desk.set(kMatrixDynamics, kDynaType, 1, kHardCompander);
+    desk.set(kStereoDynamics, kDynaType, 1, kSoftCompander);
+    desk.set(kRackMount, kRackMountType, 1, kTwoGEQ15);
+    desk.set(kEffect, kEffectType, 2, 8);
+    desk.set(kInputHA, kHAPhantom, 4, 1);
+    const struct {
+        int kind, target, type;
+    } sources[] = {{kSceneLibrary, 0, 0},
+                   {kInputChannelLibrary, libraryTarget(4), 0},
+                   {kOutputChannelLibrary, libraryTarget(mix), 0},
+                   {kOutputChannelLibrary, libraryTarget(matrix), 1},
+                   {kOutputChannelLibrary, libraryTarget(right), 2},
+                   {kOutputChannelLibrary, libraryTarget(kFirstMono), 2},
+                   {kInputEQLibrary, libraryTarget(4), 0},
+                   {kOutputEQLibrary, libraryTarget(matrix), 0},
+                   {kDynamicsLibrary, libraryTarget(4), gate},
+                   {kDynamicsLibrary, libraryTarget(4, second), kDeEsser},
+                   {kDynamicsLibrary, libraryTarget(mix), kExpander},
+                   {kDynamicsLibrary, libraryTarget(matrix), kHardCompander},
+                   {kDynamicsLibrary, libraryTarget(right), kSoftCompander},
+                   {kGEQLibrary, libraryTarget(0), 0},
+                   {kGEQLibrary, libraryTarget(1), 1},
+                   {kEffectLibrary, libraryTarget(2), 8}};
+    for (const auto& [kind, target, type] : sources) {
+        SCOPED_TRACE(kind);
+        SCOPED_TRACE(target);
+        const int number = desk.library(kind).GetMaxNumber();
+        QObject &here = entry(kind, number), &inFile = entry(kind, number, true),
+                &copy = entry(kind, number - 1, true);
+        for (QObject* each : {&here, &inFile, &copy}) {
+            each->setProperty(each == &copy ? "lib_buffer" : "lib_store",
+                              each == &copy ? here.property("lib_buffer") : target);
+            EXPECT_EQ(each->property("lib_recallstoreerr"), "");
+            for (const auto& [name, value] :
+                 Properties{{"lib_title", "Stored          "}, {"lib_protect", true}}) {
+                each->setProperty(name, value);
+                EXPECT_EQ(each->property(name), value) << name;
+            }
+            EXPECT_EQ(each->property("lib_type"), type);
+            EXPECT_EQ(each->property("lib_ha_phantom"), kind == kInputChannelLibrary);
+            each->setProperty("lib_protect", false);
+            EXPECT_EQ(each->property("lib_protect"), false);
+        }
+    }
+    EXPECT_EQ(desk.difference(), "");
 }
 
 // A recall leaves its title behind.

@@ -170,11 +170,18 @@ TEST(Values, AnEqualValueChangesNothing) {
 
 TEST(Values, WhatIsRefusedLeavesTheDocumentClean) {
     Link link;
-    link.set(kUK_UserLevel, kUserLevel, 0, 1); // a guest
+    link.goOnline();
+    link.console.edit({kUK_UserLevel, kUserLevel, 0}, 1); // a guest
+    link.quiet();
     auto& document = link.api->document();
     document.DSL_setDocumentDirty(false);
     EXPECT_LT(link.set(kInputFader, kFader, 3, 500), 0);
     EXPECT_FALSE(document.DSL_documentDirty());
+    // His rights are those at the console.
+    for (const unsigned left : {Online::Wanted, Online::Answers}) {
+        link.api->MAPI_setOnline(left);
+        EXPECT_EQ(link.set(kInputFader, kFader, 3, 500 + int(left)), S_OK);
+    }
 }
 
 TEST(Values, ACommandThatChangesOthersChangesTheDocument) {

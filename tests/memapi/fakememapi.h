@@ -164,6 +164,7 @@ public:
     Result MAPI_parameterText(QString*, short, short, short, short, Result*) override { return E_NOTIMPL; }
     Result MAPI_freeze(int, Freeze) override { return E_NOTIMPL; }
     Result MAPI_enableMeters(bool) override { return E_NOTIMPL; }
+    Result MAPI_coupleSelections() override { return E_NOTIMPL; }
 
     bool readOnly = false;
     int defaultValue = 0;

@@ -2,6 +2,7 @@
 
 #include "addons/common/librarybutton.h"
 #include "addons/common/windowids.h"
+#include "widgets/controls/fader.h"
 #include "widgets/controls/onoffbutton.h"
 #include "widgets/controls/popup.h"
 
@@ -51,6 +52,20 @@ TEST(RackModule, ShowsTheEditorOfWhatIsMounted) {
     settle();
     EXPECT_EQ(editorIn(*window), "GEQ Editor1");
     EXPECT_EQ(desk.pagesOpened, 3) << "each editor is made once";
+}
+
+// The keys would press another rack's.
+TEST(RackModule, KeepsTheKeysWhenTheirFaderGoes) {
+    RackDesk desk;
+    desk.set(mounted, 0, 1);
+    const auto window = desk.window("rackmodule", 1);
+    ASSERT_TRUE(eventually([&] { return window->isActiveWindow(); }));
+    auto* const fader = window->findChild<CFader*>();
+    fader->setFocus();
+    ASSERT_TRUE(fader->hasFocus());
+    desk.set(mounted, 0, 2);
+    settle();
+    EXPECT_EQ(QApplication::focusWidget(), window.get());
 }
 
 TEST(RackModule, WithdrawsTheQuestionOfAnEditorThatGoes) {

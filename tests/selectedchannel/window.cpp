@@ -106,10 +106,6 @@ TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
         desk.select(channel);
         ASSERT_TRUE(eventually([&] { return nameIn(window) == (channel ? "CH 2" : "CH 1"); }));
     };
-    const auto names = [&] {
-        return std::pair(desk.get("kNameInputChannel/kNameShort1", 0),
-                         desk.get("kNameInputChannel/kNameShort1", 1));
-    };
     const int before = desk.get("kInputFader/kFader", 1);
     ASSERT_TRUE(eventually([&] { return in<CFader>(window, "stereoFader").value() == 500; }));
 
@@ -121,11 +117,10 @@ TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
     mouse(release, 60);
     EXPECT_EQ(desk.get("kInputFader/kFader", 1), before);
 
-    QTest::mouseDClick(&in(window, "faderFaderDisplay"), Qt::LeftButton);
-    QTest::keyClicks(QApplication::focusWidget(), "-20");
+    QTest::mouseDClick(&in(window, "faderFaderDisplay"), Qt::LeftButton); // nothing is typed yet
     selectOther(0);
     const int moved = desk.get("kInputFader/kFader", 0);
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    QTest::keyClicks(QApplication::focusWidget(), "-20\r");
     EXPECT_EQ(desk.get("kInputFader/kFader", 0), moved);
 
     // The wheel goes on turning for a while before the hand has understood.
@@ -145,19 +140,53 @@ TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
     EXPECT_GT(desk.get("kInputEQ/kEQ2G", 1), 0);
     selectOther(0);
 
-    const auto named = names();
-    QTest::mouseClick(&in(window, "ch_popup"), Qt::LeftButton, {}, in(window, "ch_name").pos());
-    ASSERT_EQ(QApplication::focusWidget(), &in(window, "ch_name"));
-    QTest::keyClicks(QApplication::focusWidget(), "Vo");
-    selectOther(1);
-    QTest::keyClicks(QApplication::focusWidget(), "x\r");
-    EXPECT_EQ(names(), named);
-
     // Nor do the keys go to a neighbour of the control that another channel lacks.
     in(window, "HPFDial").setFocus();
     desk.select(56);
     ASSERT_TRUE(eventually([&] { return !shows(window, "HPFDial"); }));
     EXPECT_EQ(QApplication::focusWidget(), window.get());
+}
+
+// Whoever types has his eyes on the keys. What he types is for the channel that he began with, and not lost.
+TEST(SelectedChannel, staysWithItsChannelWhileSomebodyTypes) {
+    constexpr ParameterNamed name = "kNameInputChannel/kNameShort1", fader = "kInputFader/kFader";
+    const struct {
+        const char* field;
+        const char* typed;
+        Qt::Key end; // or a click elsewhere
+        ParameterNamed value;
+        bool taken;
+    } cases[] = {{"ch_name", "Vox", Qt::Key_Return, name, true},
+                 {"ch_name", "Kick", Qt::Key_Escape, name, false},
+                 {"ch_name", "Bass", Qt::Key_unknown, name, true},
+                 {"faderFaderDisplay", "-20", Qt::Key_Return, fader, true},
+                 {"faderFaderDisplay", "-30", Qt::Key_Escape, fader, false}};
+    Desk desk;
+    const auto window = desk.open(Desk::MainView);
+    window->show();
+    ASSERT_TRUE(eventually([&] { return window->isActiveWindow(); }));
+    for (const auto& [field, typed, end, value, taken] : cases) {
+        SCOPED_TRACE(typed);
+        if (field == std::string_view("ch_name"))
+            QTest::mouseClick(&in(window, "ch_popup"), Qt::LeftButton, {}, in(window, field).pos());
+        else
+            QTest::mouseDClick(&in(window, field), Qt::LeftButton);
+        QTest::keyClicks(QApplication::focusWidget(), typed);
+        desk.select(1);
+        desk.set(name, 0, desk.get(name, 0) ^ 1); // it is renamed there as well
+        settle();
+        const int before = desk.get(value, 0), ofOther = desk.get(value, 1);
+        EXPECT_EQ(nameIn(window), "CH 1");
+        if (end == Qt::Key_unknown)
+            QTest::mouseClick(window.get(), Qt::LeftButton, {}, QPoint(1, 1));
+        else
+            QTest::keyClick(QApplication::focusWidget(), end);
+        EXPECT_EQ(desk.get(value, 0) != before, taken);
+        EXPECT_EQ(desk.get(value, 1), ofOther);
+        EXPECT_TRUE(eventually([&] { return nameIn(window) == "CH 2"; }));
+        desk.select(0);
+        ASSERT_TRUE(eventually([&] { return nameIn(window) == "CH 1"; }));
+    }
 }
 
 // The console may also give a dial another meaning while a number is typed for it.

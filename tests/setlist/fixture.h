@@ -69,6 +69,7 @@ public:
         window.reset();
         window = open(*listAddOn.get(), kind + 1, shown);
     }
+    QWidget& listWindow() { return *window; }
     CListWidge& list(const char* name = "cListInternal") { return partOf<CListWidge>(*window, name); }
     int rowOf(int number) { return number - list().itemAt(0)->getLibIndex(); }
     void choose(int number, int count = 1) {

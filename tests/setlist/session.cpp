@@ -70,10 +70,13 @@ TEST_F(Session, ThatIsOnlyAMixKeepsItInItsFile) {
     for (const int number : {1, 2}) entry(kSceneLibrary, number).setProperty("lib_clear", true);
     rest();
     save();
-    desk.api->leaveConsole();
-    desk.console.setValue({kInputFader, kFader, 0}, 321);
-    reSynchronize(false);
-    EXPECT_FALSE(document().DSL_documentSaved());
+    for (const bool replaced : {false, true}) {
+        desk.api->leaveConsole();
+        desk.console.setValue({kSceneDateTime, 0, 0}, 2027); // which replaces nothing
+        if (replaced) desk.console.setValue({kInputFader, kFader, 0}, 321);
+        reSynchronize(false);
+        EXPECT_EQ(document().DSL_documentSaved(), !replaced);
+    }
 }
 
 TEST_F(Session, IsNotChangedByBeingSent) {

@@ -439,6 +439,60 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
     }
 }
 
+// What is in the headphones shows here, also where the two are apart in all else. It is nobody's work.
+TEST(InAgreement, TakesWhatTheConsolesUserHasSelectedAndCued) {
+    const std::pair<const char*, std::function<void(Desk&)>> sessions[] = {
+        {"new", [](Desk& desk) { desk.api->rebuild(); }},
+        {"another one than the console's", [](Desk& desk) { desk.api->agreement().part("for a test"); }},
+        {"the same", [](Desk& desk) { desk.synchronise(false, IMemAPIxtnd::WithoutLibraries); }},
+    };
+    constexpr int mix5 = 60;
+    for (const auto& [session, begin] : sessions)
+        for (const bool send : {true, false})
+            for (const bool take : {true, false}) {
+                SCOPED_TRACE(session + std::string(send ? ", sends" : "") + (take ? ", takes" : ""));
+                Desk desk;
+                desk.preferences.values[preference::SendSelection] = send;
+                desk.preferences.values[preference::TakeSelection] = take;
+                desk.goOnline();
+                begin(desk);
+                desk.api->MAPI_setOnline(0);
+                desk.api->document().DSL_setDocumentDirty(false);
+                const int before = desk.value(kBackupKeySelect, kKeySelectSelCh, 0);
+                desk.console.setValue({kBackupKeySelect, kKeySelectSelCh, 0}, mix5);
+                desk.console.setValue({kSetupCueMix, kCueOn, 4}, 1);
+                desk.switchOn();
+                desk.goOnline();
+                const auto selected = [&] {
+                    desk.quiet();
+                    return desk.value(kBackupKeySelect, kKeySelectSelCh, 0);
+                };
+                EXPECT_EQ(selected(), take ? mix5 : before);
+                EXPECT_EQ(desk.value(kSetupCueMix, kCueOn, 4), 1);
+                EXPECT_FALSE(desk.api->document().DSL_documentDirty());
+                EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
+
+                // Whoever wants to follow from now on does so at once.
+                desk.preferences.values[preference::TakeSelection] = true;
+                desk.api->MAPI_coupleSelections();
+                EXPECT_EQ(selected(), mix5);
+                desk.set(kBackupKeySelect, kKeySelectSelCh, 0, 7);
+                desk.api->agreement().comparer().wake();
+                EXPECT_EQ(selected(), 7);
+                EXPECT_EQ(desk.console.value({kBackupKeySelect, kKeySelectSelCh, 0}), send ? 7 : mix5);
+            }
+}
+
+// Somebody plugs in another one for a moment.
+TEST(InAgreement, KeepsItsModelWhenItPartsFromAnotherConsole) {
+    Agreeing desk;
+    desk.api->switchOnline(0, Online::Answers);
+    desk.console.setModel(false);
+    desk.console.sayAlive();
+    EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::Apart); }));
+    EXPECT_TRUE(desk.api->MAPI_isModel48(nullptr));
+}
+
 // A console that has lost a scene must not take the last copy of it with it.
 TEST(InAgreement, ClearsNothingThatNobodyToldItToClear) {
     Agreeing desk;

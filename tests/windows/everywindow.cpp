@@ -3,6 +3,9 @@
 
 #include "addons/common/followedvalues.h"
 #include "memapi/channels.h"
+#include "memapi/memapitask.h"
+#include "memapi/vocabulary.h"
+#include "schema/parameters.h"
 #include "utilities/numberformat.h"
 #include "widgets/artwork/art.h"
 #include "widgets/controls/dial.h"
@@ -23,6 +26,13 @@ namespace {
 
 // "talvo2_selectedChannel_addon:1:2"
 QStringList allWindows() { return QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts); }
+
+// The one that is asked for comes last.
+IGenericEditorPluginInterface& addAllTo(Desk& desk, const QString& name) {
+    for (const QString& each : allWindows())
+        if (!each.startsWith(name + ":")) desk.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
+    return desk.add(TALVO_PLUGINS "/lib" + name + ".so");
+}
 
 // A number with a unit can be typed, wherever it stands.
 bool refusesNumbers(const QWidget& widget) {
@@ -114,16 +124,48 @@ void takePictures(QWidget& window, const QString& name) {
     settle();
 }
 
+// The innermost parts that look different in two windows of one kind.
+std::string partsThatDiffer(QWidget& one, QWidget& other) {
+    for (QWidget* window : {&one, &other})
+        if (QWidget* const focused = window->focusWidget()) focused->clearFocus();
+    const auto looksAlike = [](QWidget& a, QWidget& b) { return a.grab().toImage() == b.grab().toImage(); };
+    if (looksAlike(one, other)) return {};
+    QStringList names;
+    const QWidgetList ones = one.findChildren<QWidget*>(), others = other.findChildren<QWidget*>();
+    for (qsizetype i = 0; i < std::min(ones.size(), others.size()); ++i)
+        if (ones[i]->isVisibleTo(&one) && !ones[i]->findChild<QWidget*>() &&
+            !looksAlike(*ones[i], *others[i]))
+            names << ones[i]->objectName();
+    return "differs: " + names.join(' ').toStdString();
+}
+
+// A value that somebody could choose, of all there are.
+struct AnyValue {
+    short element, parameter, channel;
+    int value;
+
+    AnyValue(IMemAPI& memory, std::mt19937& random) {
+        const auto below = [&](int count) { return short(random() % unsigned(std::max(count, 1))); };
+        element = short(1 + below(memory.MAPI_numElements(nullptr) - 1));
+        parameter = below(memory.MAPI_numParameters(element, nullptr));
+        channel = below(memory.MAPI_numChannels(element, nullptr));
+        const int lowest = memory.MAPI_minValue(element, parameter, channel, nullptr);
+        const auto range = unsigned(memory.MAPI_maxValue(element, parameter, channel, nullptr) - lowest);
+        value = lowest + int(range + 1 ? random() % (range + 1) : random());
+    }
+    void set(IMemAPI& memory) const {
+        memory.MAPI_xtnd(nullptr)->MAPI_setValueAndNotify(element, parameter, short(~channel), value,
+                                                          memory.MAPI_allChangeKinds(nullptr));
+    }
+};
+
 class EveryWindow : public ::testing::TestWithParam<std::string> {};
 
 TEST_P(EveryWindow, IsSound) {
     const QStringList parts = QString::fromStdString(GetParam()).split(':');
     const QStringList picturesBefore = art::names();
     Desk desk;
-    for (const QString& each : allWindows())
-        if (!each.startsWith(parts[0] + ":"))
-            desk.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
-    IGenericEditorPluginInterface& addOn = desk.add(TALVO_PLUGINS "/lib" + parts[0] + ".so");
+    IGenericEditorPluginInterface& addOn = addAllTo(desk, parts[0]);
     if (!qEnvironmentVariable("TALVO_PICTURES").isEmpty()) useDesk(desk.memory());
     for (const QString& entry : parts.mid(1)) {
         SCOPED_TRACE(entry.toStdString());
@@ -159,24 +201,12 @@ TEST_P(EveryWindow, IsSound) {
 TEST_P(EveryWindow, ChangesNothingByShowingIt) {
     const QStringList parts = QString::fromStdString(GetParam()).split(':');
     Desk shown, untouched;
-    for (const QString& each : allWindows())
-        if (!each.startsWith(parts[0] + ":"))
-            shown.add(TALVO_PLUGINS "/lib" + each.section(':', 0, 0) + ".so");
-    IGenericEditorPluginInterface& addOn = shown.add(TALVO_PLUGINS "/lib" + parts[0] + ".so");
+    IGenericEditorPluginInterface& addOn = addAllTo(shown, parts[0]);
 
     std::mt19937 random(1);
-    const auto below = [&](int count) { return short(random() % unsigned(std::max(count, 1))); };
     const auto changeBoth = [&] {
-        IMemAPI& memory = untouched.memory();
-        const short element = short(1 + below(memory.MAPI_numElements(nullptr) - 1));
-        const short parameter = below(memory.MAPI_numParameters(element, nullptr));
-        const short channel = below(memory.MAPI_numChannels(element, nullptr));
-        const int lowest = memory.MAPI_minValue(element, parameter, channel, nullptr);
-        const auto range = unsigned(memory.MAPI_maxValue(element, parameter, channel, nullptr) - lowest);
-        const int value = lowest + int(range + 1 ? random() % (range + 1) : random());
-        for (Desk* desk : {&shown, &untouched})
-            desk->memory().MAPI_xtnd(nullptr)->MAPI_setValueAndNotify(
-                element, parameter, short(~channel), value, memory.MAPI_allChangeKinds(nullptr));
+        const AnyValue any(untouched.memory(), random);
+        for (Desk* desk : {&shown, &untouched}) any.set(desk->memory());
     };
 
     const int openings = qEnvironmentVariable("TALVO_OPENINGS", "2").toInt();
@@ -203,6 +233,71 @@ TEST_P(EveryWindow, ChangesNothingByShowingIt) {
                     differences << QString("%1/%2[%3]: %4, not %5").arg(e).arg(p).arg(c).arg(a).arg(b);
             }
     EXPECT_TRUE(differences.isEmpty()) << qPrintable(differences.mid(0, 20).join('\n'));
+}
+
+// Whatever has changed meanwhile, a window that has stood open looks like one that is opened now.
+TEST_P(EveryWindow, HearsOfAllThatItShows) {
+    const QStringList parts = QString::fromStdString(GetParam()).split(':');
+    Desk desk;
+    IGenericEditorPluginInterface& addOn = addAllTo(desk, parts[0]);
+    IMemAPI& memory = desk.memory();
+    IMemAPIxtnd& more = *memory.MAPI_xtnd(nullptr);
+    std::mt19937 random(qEnvironmentVariable("TALVO_SEED", "1").toUInt());
+    const auto below = [&](int count) { return int(random() % unsigned(count)); };
+    const auto work = [&] {
+        for (int i = 0; i < 200; ++i) {
+            const AnyValue any(memory, random);
+            // Some windows stay with what was selected when they opened. The editor's workspace opens them
+            // anew for another model, and refreshes them for another sampling rate. A guest may recall
+            // nothing.
+            constexpr short left[] = {kBackupKeySelect, kBackupModelName, kBackupCurrentFs, kUK_UserLevel};
+            if (std::ranges::find(left, any.element) == std::end(left)) any.set(memory);
+        }
+        // What a pair of buses is sent depends on the pair, and a safe input keeps its sends in a recall.
+        desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 0);
+        desk.set("kSetupRecallSafeIn/kRecallSafeMode", 0, 1);
+        desk.set("kSetupRecallSafeIn/kRecallSafeOn", 0, below(2));
+        for (short bus = 0; bus < 8; bus += 2)
+            for (const Module pairs : {kInputPair, kMixPair, kMatrixPair})
+                below(2) ? memory.MAPI_pairChannels(pairs, bus, bus + 1, below(2))
+                         : memory.MAPI_unpairChannels(pairs, bus, bus + 1);
+        for (short bus = 0; bus < 8; ++bus)
+            for (const Module sends : {kInputToMix, kInputToMatrix})
+                memory.MAPI_setValue(sends, short(kMix1Level + 3 * bus), 0, below(1024),
+                                     memory.MAPI_allChangeKinds(nullptr), 0);
+        more.MAPI_recallEffectLibrary(1 + below(48), below(4));
+        memory.MAPI_memTask(nullptr)->processAll();
+        settle();
+    };
+    constexpr int scenes = 3;
+    for (int number = 1; number <= scenes; ++number) {
+        work();
+        QObject* scene = nullptr;
+        ASSERT_EQ(memory.MAPI_libraryInfo(kSceneLibrary, number, &scene, nullptr, false, 0), S_OK);
+        scene->setProperty("lib_store", 0);
+        scene->setProperty("lib_clear_undo", true);
+    }
+    const int turns = qEnvironmentVariable("TALVO_TURNS", "4").toInt();
+    for (const QString& entry : parts.mid(1)) {
+        SCOPED_TRACE(entry.toStdString());
+        const auto window = desk.open(addOn, entry.toInt());
+        if (!window) continue;
+        window->show();
+        for (int turn = 0; turn < turns; ++turn) {
+            work();
+            ASSERT_EQ(more.MAPI_recallLibrary(kSceneLibrary, 1 + below(scenes), 0, 0), S_OK);
+            memory.MAPI_memTask(nullptr)->processAll();
+            const auto fresh = desk.open(addOn, entry.toInt());
+            ASSERT_TRUE(fresh);
+            fresh->resize(window->size());
+            fresh->setProperty("channel", window->property("channel"));
+            fresh->show();
+            settle();
+            std::string difference;
+            eventually([&] { return (difference = partsThatDiffer(*window, *fresh)).empty(); }, 2000);
+            EXPECT_EQ(difference, "") << "in turn " << turn;
+        }
+    }
 }
 
 std::vector<std::string> names() {

@@ -122,6 +122,8 @@ TEST_F(MasterWindow, KeepsATypedTitleWhenTheConsoleSelectsAnotherChannel) {
     auto& title = in<QLineEdit>("sceneTitle");
     ASSERT_TRUE(eventually([&] { return title.hasFocus(); }));
     title.insert("Over");
+    QFocusEvent menu(QEvent::FocusOut, Qt::PopupFocusReason); // to paste
+    QCoreApplication::sendEvent(&title, &menu);
     desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 7);
     ASSERT_TRUE(eventually([&] { return in<QLabel>("ch_label").text().endsWith('8'); }));
     ASSERT_TRUE(title.hasFocus());

@@ -35,7 +35,9 @@ CNameEditor::CNameEditor(QWidget* parent, const char* name)
     setValidator(new QRegularExpressionValidator(kStorable, this));
 }
 
+// What somebody is typing stays, whoever renames the thing meanwhile.
 void CNameEditor::setText(const QString& text) {
+    if (m_editing && isModified()) return;
     const QString shown = truncated(text, m_truncates);
     if (m_hides) Q_EMIT setLabel(shown);
     QLineEdit::setText(shown);

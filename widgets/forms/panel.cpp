@@ -33,12 +33,18 @@ void Panel::paintEvent(QPaintEvent* event) {
 }
 
 bool Panel::focusNextPrevChild(bool next) {
+    QWidget* const from = QApplication::focusWidget();
+    // A control that hides or is disabled passes the keys on to any other, where they would do harm.
+    const bool lost = from && isAncestorOf(from) && !(from->isVisible() && from->isEnabled());
+    if (lost && isVisible() && isEnabled() && focusPolicy() != Qt::NoFocus) {
+        setFocus();
+        return true;
+    }
     // The outermost panel of a window knows them all.
     for (const QWidget* outer = this; !outer->isWindow() && outer->windowType() != Qt::SubWindow;) {
         outer = outer->parentWidget();
         if (qobject_cast<const Panel*>(outer)) return QFrame::focusNextPrevChild(next);
     }
-    QWidget* const from = QApplication::focusWidget();
     // Whoever types more names than there are would press keys with them: from here only the way back is
     // open.
     const bool behindNames = from == this && m_lastName;

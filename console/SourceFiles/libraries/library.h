@@ -95,6 +95,9 @@ public:
     // Single values, of scenes with all rules that follow a change. force: even when protected.
     int SetEntryParam(int entry, const ParamAddress&, std::int32_t value, ChangeKinds, bool force = false,
                       Origin = kFromRule);
+    // The same in a record that belongs to no entry.
+    int SetRecordParam(std::span<std::byte> record, const ParamAddress&, std::int32_t value, ChangeKinds,
+                       Origin = kFromRule);
     // The default of the instance when the answer is not Mem::Done.
     int GetEntryParam(int entry, const ParamAddress&, std::int32_t& value);
     // One parameter of all instances: of scenes in the machine's byte order, of others as the record has it.

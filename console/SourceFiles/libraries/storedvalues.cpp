@@ -46,19 +46,25 @@ int CLibraryBase::ChangeScene(int entry, bool force, Origin origin, const std::f
     return result;
 }
 
+int CLibraryBase::SetRecordParam(std::span<std::byte> record, const ParamAddress& at, std::int32_t value,
+                                 ChangeKinds kinds, Origin origin) {
+    if (isSceneValue(*this, memory, at.module))
+        return ChangeImage(record, [&] {
+            return memory[at.module].SetValueInternal(at.instance, at.parameter, value, kinds, origin);
+        });
+    const int result = SetRecordField(at, value, record);
+    if (result == Mem::Done) UpdateRecordChecksum(record);
+    return result;
+}
+
 int CLibraryBase::SetEntryParam(int entry, const ParamAddress& at, std::int32_t value, ChangeKinds kinds,
                                 bool force, Origin origin) {
     force |= at.module == kBackupLibraryAttribute; // or else no protection could be taken away
     if (const int refused = refusalToChange(entry, force)) return refused;
     if (at.module >= kModuleCount || !memory[at.module].has(at.instance, at.parameter))
         return Mem::OutOfRange;
-    const int result = isSceneValue(*this, memory, at.module)
-                           ? ChangeScene(entry, force, origin,
-                                         [&] {
-                                             return memory[at.module].SetValueInternal(
-                                                 at.instance, at.parameter, value, kinds, origin);
-                                         })
-                           : SetEntryField(entry, at, value);
+    const int result = SetRecordParam(slot(entry), at, value, kinds, origin);
+    if (result == Mem::Locked) memory.post(kChangeRefused, Change::All, {origin});
     if (result) return result;
     memory.post(
         kEntryParameterWritten, kinds,

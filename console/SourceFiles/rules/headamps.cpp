@@ -11,13 +11,9 @@ constexpr int kSlots = 6;
 constexpr int gainOf(int channel) { return kVESKAGain1 + channel; }
 constexpr int phantomOf(int channel) { return kVESKAPhantom1 + channel; }
 
-// Shows a channel's new gain or phantom at every input that it feeds.
-void mirrorVESKAToInputHA(const Values& v, int unit, int channel, int parameter, std::int32_t value) {
-    const int slot = v.get({kSetupVESKA, unit, kVESKAPort});
-    if (!slot) return;
-    const int patch = (patches::SlotIns + kChannels * (slot - 1) + channel) & 0xFF;
-    for (int input = 0; input < channelsOf(kInputs).count; ++input)
-        if (v.get({kPatchInInput, input}) == patch) v.set({kBackupInputHA, input, parameter}, value);
+// Shows a new gain or phantom at every input that it feeds.
+void mirrorVESKAToInputHA(const Values& v, const At& headAmp, std::int32_t value) {
+    for (const At& input : inputsFedBy(v, headAmp)) v.set(input, value);
 }
 
 void roundVESKAGains(const Values& v, int unit) {
@@ -27,10 +23,25 @@ void roundVESKAGains(const Values& v, int unit) {
         if (stored % kHeadAmpStep == 0) continue;
         const int rounded = v.limited(gain, (stored + kHeadAmpStep / 2) / kHeadAmpStep * kHeadAmpStep);
         v.set(gain, rounded);
-        mirrorVESKAToInputHA(v, unit, channel, kHAGain, rounded);
+        mirrorVESKAToInputHA(v, gain, rounded);
     }
 }
 } // namespace
+
+std::vector<At> inputsFedBy(const Values& v, const At& headAmp) {
+    const auto isOne = [&](int first) {
+        return headAmp.parameter >= first && headAmp.parameter < first + kChannels;
+    };
+    const int slot = v.get({kSetupVESKA, headAmp.index, kVESKAPort});
+    if (headAmp.module != kVESKA || !slot || !(isOne(kVESKAGain1) || isOne(kVESKAPhantom1))) return {};
+    const int parameter = isOne(kVESKAGain1) ? kHAGain : kHAPhantom;
+    const int channel = headAmp.parameter - (isOne(kVESKAGain1) ? kVESKAGain1 : kVESKAPhantom1);
+    const int patch = (patches::SlotIns + kChannels * (slot - 1) + channel) & 0xFF;
+    std::vector<At> inputs;
+    for (int input = 0; input < channelsOf(kInputs).count; ++input)
+        if (v.get({kPatchInInput, input}) == patch) inputs.push_back({kBackupInputHA, input, parameter});
+    return inputs;
+}
 
 std::optional<HeadAmpInput> headAmpInputAt(const Values& v, int patch) {
     if (patch >= patches::LocalIns && patch < patches::SlotIns)
@@ -123,17 +134,13 @@ void rules::externalHeadAmp(Rule& rule) {
 
     const int unit = rule.change.instance, parameter = rule.change.parameter;
     if (parameter == kVESKAType && rule.change.value == kSteppedHeadAmp) roundVESKAGains(rule, unit);
-    if (parameter >= kVESKAPhantom1 && parameter <= kVESKAPhantom8)
-        mirrorVESKAToInputHA(rule, unit, parameter - kVESKAPhantom1, kHAPhantom, rule.change.value);
-    if (parameter < kVESKAGain1 || parameter > kVESKAGain8) return;
-
     const int channel = parameter - kVESKAGain1;
-    if (rule.isOn({kVESKA, unit, kVESKAGainGang12 + channel / 2})) {
-        const int twin = channel ^ 1;
-        moveTogether(rule, {kVESKA, unit, gainOf(twin)});
-        mirrorVESKAToInputHA(rule, unit, twin, kHAGain, rule.get({kVESKA, unit, gainOf(twin)}));
+    if (channel >= 0 && channel < kChannels && rule.isOn({kVESKA, unit, kVESKAGainGang12 + channel / 2})) {
+        const At twin{kVESKA, unit, gainOf(channel ^ 1)};
+        moveTogether(rule, twin);
+        mirrorVESKAToInputHA(rule, twin, rule.get(twin));
     }
-    mirrorVESKAToInputHA(rule, unit, channel, kHAGain, rule.change.value);
+    mirrorVESKAToInputHA(rule, {kVESKA, unit, parameter}, rule.change.value);
 }
 
 void rules::externalHeadAmpPort(Rule& rule) {

@@ -3,6 +3,7 @@
 #include "console/SourceFiles/rules/values.h"
 
 #include <optional>
+#include <vector>
 
 // An input's patch value leads to the head amp that feeds it: one of the console's own, or a channel of an
 // external unit (kVESKA) that serves a slot.
@@ -35,6 +36,9 @@ struct HeadAmpAddresses {
 };
 // Nothing while the port of the external unit isn't valid.
 std::optional<HeadAmpAddresses> inpatchToVESKA(CMixerMemory&, int patch);
+
+// The inputs whose gain or phantom a parameter of an external unit is, by their addresses in kBackupInputHA.
+std::vector<At> inputsFedBy(const Values&, const At& headAmp);
 
 // Brings kBackupInputHA, the head amp behind each input, in step with the patch and the head amps.
 void updateVESKAFromPatch(const Values&);

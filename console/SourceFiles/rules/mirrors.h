@@ -8,3 +8,10 @@ constexpr std::optional<Module> mirroredBy(int module) {
     const auto kind = modules::backupFader.kindOf(module);
     return kind ? std::optional(modules::fader[*kind]) : std::nullopt;
 }
+
+// The second bus of a pair reads its sends from those to the first.
+constexpr bool decidesAboutSends(int module) {
+    return module == kMixPair || module == kMatrixPair || module == kInputToMix || module == kInputToMatrix;
+}
+// Marks, for the observers, the sends that read as others once such a value has changed.
+void markSendsThatFollow(CMixerMemory&, const ParamAddress& changed);

@@ -36,6 +36,25 @@ bool readUndoStatus(RuleContext& context) {
     return true;
 }
 
+constexpr struct {
+    Module pairs, sends;
+} kSharedSends[] = {{kMixPair, kInputToMix}, {kMatrixPair, kInputToMatrix}};
+
 } // namespace
+
+void markSendsThatFollow(CMixerMemory& memory, const ParamAddress& changed) {
+    for (const auto& [pairs, sends] : kSharedSends) {
+        CElement& element = memory[sends];
+        if (changed.module == pairs && changed.parameter == kPair && changed.instance & 1) {
+            for (int input = 0; input < element.instances(); ++input)
+                for (const SendPart part : kSendParts)
+                    element.MarkChanged(input, sendParameter(changed.instance, part), Change::Observers);
+        } else if (changed.module == sends && changed.parameter >= kFirstSend) {
+            const int bus = busOfSend(changed.parameter);
+            if (!(bus & 1) && memory[pairs].GetRawValue(bus + 1, kPair))
+                element.MarkChanged(changed.instance, twinSend(changed.parameter), Change::Observers);
+        }
+    }
+}
 
 constexpr ReadRedirect ReadRedirectTable[] = {REDIRECT_HOOKS};

@@ -1,8 +1,11 @@
 #include "console/SourceFiles/rules/userlevellock.h"
 
 #include "console/SourceFiles/rules/channelkind.h"
+#include "console/SourceFiles/rules/headamps.h"
 #include "console/SourceFiles/rules/lookup.h"
 #include "memapi/vocabulary.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -61,6 +64,14 @@ int busOf(const ParamAddress& at) {
 
 bool CUserLevelLock::IsChangeAllowed(int level, int operation, const ParamAddress& address,
                                      std::int32_t newValue) const {
+    // A head amp is its inputs' affair, from wherever it is set.
+    if (operation == kChangeOfOneParameter && address.module == kVESKA) {
+        const At headAmp{kVESKA, address.instance, address.parameter};
+        return std::ranges::all_of(inputsFedBy(Values(memory, Change::None), headAmp), [&](const At& input) {
+            return IsChangeAllowed(level, operation, paramAddress(input.module, input.parameter, input.index),
+                                   newValue);
+        });
+    }
     Keys keys = operation == kChangeOfOneParameter ? keysOf(memory, address, newValue)
                                                    : Keys{lookUp(OperationAccessTable, operation)};
     if (keys.first == 0 || keys.first == keys.second) keys = {keys.second};
@@ -81,7 +92,8 @@ bool CUserLevelLock::IsChangeAllowed(int level, int operation, const ParamAddres
 bool CUserLevelLock::Refuses(Origin origin, int operation, const ParamAddress& address,
                              std::int32_t newValue) {
     const ClientRecord& client = memory.client();
-    if (origin == kFromRule || memory.rawAccess || (client.suppressNotify && !client.forcePatchCheck))
+    if (origin == kFromRule || memory.rawAccess || !memory.hasUser() ||
+        (client.suppressNotify && !client.forcePatchCheck))
         return false;
     const int level = memory[kUK_UserLevel].GetRawValue(0, kUserLevel);
     if (level < 1 || level > 3 || IsChangeAllowed(level, operation, address, newValue)) return false;

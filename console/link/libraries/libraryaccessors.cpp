@@ -47,7 +47,7 @@ std::optional<ParamAddress> typeField(int library, int recordKind) {
     switch (library) {
     case kInputChannelLibrary:
     case kOutputChannelLibrary:
-        return ParamAddress{kBackupLibraryExtra, kVariant, std::uint16_t(library)};
+        return ParamAddress{kBackupLibraryExtra, kVariant, 0};
     case kDynamicsLibrary:
         if (recordKind < 0 || recordKind >= int(std::size(dynamics))) return {};
         return ParamAddress{dynamics[recordKind], kDynaType, 0};
@@ -68,6 +68,16 @@ constexpr struct {
                 {kSceneComment, kComment1, kComment8},
                 {kSceneFocusRecallMaster, kFocusRecallMode, kFocusRecallMode},
                 {kSceneFadeTimeEnable, kFadeLevelOn, kFadeLevelOn}};
+
+std::vector<ParamValue> rowItemsOf(const CLibraryBase& library, std::span<const std::byte> record) {
+    std::vector<ParamValue> items;
+    for (const auto& [module, first, last] : rowItems)
+        for (int parameter = first; parameter <= last; ++parameter) {
+            const ParamAddress at = paramAddress(module, parameter, 0);
+            if (const auto value = library.GetRecordField(at, record)) items.push_back({at, *value});
+        }
+    return items;
+}
 
 // Years count from 2000, months and days from 0.
 SceneItems::DateTime stored(const QDateTime& time) {
@@ -145,24 +155,34 @@ bool CLibAccessMapi::MayChange() {
     return library().IsLockedForUser(kRequested, kStore) ? answer(Mem::UserRefused) : true;
 }
 
+std::vector<ParamValue> CLibAccessMapi::RowItems(int entry) const {
+    return rowItemsOf(library(), library().GetEntryRecord(entry));
+}
+
 // What the user has edited in the current entry must not be undone by the next store, whoever stores it.
-void CLibAccessMapi::EntryChanged(int entry) {
-    if (library().IsEntryUsed(entry) && entry == currentEntry()) bringToLife(entry, true);
+void CLibAccessMapi::EntryChanged(int entry, std::span<const ParamValue> before) {
+    if (entry != currentEntry()) return;
+    std::vector<ParamValue> edited = RowItems(entry);
+    std::erase_if(edited, [&](const ParamValue& item) { return std::ranges::count(before, item); });
+    bringToLife(edited);
 }
 
 // A store takes from the live values what the rows show.
-void CLibAccessMapi::bringToLife(int entry, bool withItems) {
+void CLibAccessMapi::bringToLife(std::span<const ParamValue> items) {
     ClientScope client(memory());
     client->suppressEditFlag = true;
-    for (const auto& [module, first, last] : std::span(rowItems).first(withItems ? std::size(rowItems) : 1))
-        for (int parameter = first; parameter <= last; ++parameter)
-            if (const auto value = library().GetEntryField(entry, paramAddress(module, parameter, 0)))
-                api.MAPI_setValue(module, short(parameter), module == kBackupLibraryTitle ? short(kind) : 0,
-                                  *value, Change::All, 1);
+    for (const auto& [at, value] : items)
+        api.MAPI_setValue(short(at.module), short(at.parameter),
+                          at.module == kBackupLibraryTitle ? short(kind) : 0, value, Change::All, 1);
 }
 
 void CLibAccessMapi::chooseTitle(int entry) {
-    if (library().IsEntryUsed(entry)) return bringToLife(entry, entry != currentEntry());
+    if (library().IsEntryUsed(entry)) {
+        std::vector<ParamValue> items = RowItems(entry);
+        if (entry == currentEntry())
+            std::erase_if(items, [](const auto& item) { return item.at.module != kBackupLibraryTitle; });
+        return bringToLife(items);
+    }
     if (!titleBelongsToCurrent()) return;
     for (int part = kTitle1; part <= kTitle4; ++part)
         api.MAPI_setValue(kBackupLibraryTitle, short(part), short(kind), blanks, Change::All, 1);
@@ -322,11 +342,7 @@ bool CLibAccessFile::StoreEntry(int entry, int variant) {
     if (!answer(library().ReadRecord(from->part, from->channel, present))) return false;
     const Record before = std::exchange(record, std::move(present));
     if (before.empty() && titleBelongsToCurrent()) SetTitle(entry, {});
-    for (const auto& [module, first, last] : rowItems)
-        for (int parameter = first; parameter <= last; ++parameter)
-            if (const auto value = library().GetRecordField(paramAddress(module, parameter, 0), before))
-                library().SetRecordField(paramAddress(module, parameter, 0), *value, record);
-    library().UpdateRecordChecksum(record);
+    for (const auto& [at, value] : rowItemsOf(library(), before)) setField(entry, at, value);
     if (kind == kSceneLibrary) SetDateTime(entry, QDateTime::currentDateTime());
     return true;
 }
@@ -391,9 +407,6 @@ std::optional<int> CLibAccessFile::field(int, const ParamAddress& address) {
 
 bool CLibAccessFile::setField(int, const ParamAddress& address, int value) {
     if (record.empty()) return answer(Mem::NotAvailable);
-    const int result = library().SetRecordField(address, value, record);
-    if (result == Mem::Unchanged) return answer(Mem::Done);
-    if (!answer(result)) return false;
-    library().UpdateRecordChecksum(record);
-    return true;
+    const int result = library().SetRecordParam(record, address, value, Change::None);
+    return answer(result == Mem::Unchanged ? Mem::Done : result);
 }

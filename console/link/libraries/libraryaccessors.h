@@ -43,8 +43,10 @@ public:
     virtual bool Reorder(int first, const QList<int>& from) = 0;
     // Whether the present user may change entries.
     virtual bool MayChange() = 0;
-    // After each change of the entry.
-    virtual void EntryChanged(int) {}
+    // What the user edits in the entry's row, as far as it is also a live value: the console's next store
+    // would take it from there. After each change the accessor is told what it was before.
+    virtual std::vector<ParamValue> RowItems(int) const { return {}; }
+    virtual void EntryChanged(int, std::span<const ParamValue>) {}
     // The whole record; empty when there is none.
     virtual QByteArray ExportData(int entry) = 0;
     virtual bool ImportData(int entry, const QByteArray& record) = 0;
@@ -112,6 +114,9 @@ protected:
     virtual bool setField(int entry, const ParamAddress& address, int value) = 0;
     virtual SceneItems::Scene scene(int entry) = 0; // of an entry that holds data
 
+    // In the header of its record
+    static constexpr ParamAddress attribute{kBackupLibraryAttribute, kAttribute, 0};
+
     CorvanIMemAPI& api;
 
 private:
@@ -156,7 +161,8 @@ public:
     bool CanUndoRecall() const override;
     bool Reorder(int first, const QList<int>& from) override;
     bool MayChange() override;
-    void EntryChanged(int entry) override;
+    std::vector<ParamValue> RowItems(int entry) const override;
+    void EntryChanged(int entry, std::span<const ParamValue> before) override;
     QByteArray ExportData(int entry) override;
     bool ImportData(int entry, const QByteArray& record) override;
     QByteArray GetTitle(int entry) override;
@@ -170,7 +176,7 @@ private:
     bool setField(int entry, const ParamAddress& address, int value) override;
     SceneItems::Scene scene(int entry) override { return entry; }
     void storeLinked(int library, int linkModule);
-    void bringToLife(int entry, bool withItems);
+    void bringToLife(std::span<const ParamValue> items);
     void chooseTitle(int entry);
     // The answer; what was done is shown and sent.
     bool shown(int code);
@@ -208,6 +214,5 @@ private:
     std::optional<int> field(int entry, const ParamAddress& address) override;
     bool setField(int entry, const ParamAddress& address, int value) override;
     SceneItems::Scene scene(int) override { return std::span<std::byte>(record); }
-    const ParamAddress attribute{kBackupLibraryAttribute, kAttribute, std::uint16_t(kind)};
     Record record; // empty: so is the entry
 };

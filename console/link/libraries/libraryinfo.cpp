@@ -37,7 +37,9 @@ void CCorvanLibInfoBase::set_lib_recallsafeonoff(const bool) {
 }
 
 void CCorvanLibInfoBase::set_lib_store(const int variant) {
-    if (!change(&ILibAccessor::StoreEntry, variant)) set_lib_clear_undo(true);
+    const ApiLocker lock(api.mutex());
+    const Content before{content().record, false};
+    if (!changeFrom(before, &ILibAccessor::StoreEntry, variant)) set_lib_clear_undo(true);
 }
 
 void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {
@@ -101,6 +103,8 @@ void CCorvanLibInfoBase::set_lib_undo(const bool) {
     });
     if (newestFirst) std::ranges::reverse(steps);
     newestFirst = !newestFirst || steps.empty();
+    const auto isRecall = [](const Step& step) { return std::holds_alternative<RecalledValues>(step); };
+    if (!std::ranges::all_of(steps, isRecall)) api.MAPI_flushUndoBuffers();
 }
 
 CCorvanLibInfoBase::Content CCorvanLibInfoBase::content() const {
@@ -109,18 +113,20 @@ CCorvanLibInfoBase::Content CCorvanLibInfoBase::content() const {
 
 bool CCorvanLibInfoBase::restore(Content& kept) {
     if (!accessor->MayChange()) return false;
-    const Content before = std::exchange(kept, content());
+    const auto shown = accessor->RowItems(entry);
+    const QByteArray record = std::exchange(kept.record, content().record);
     const bool restored =
-        before.record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, before.record);
-    accessor->EntryChanged(entry);
+        record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, record);
+    if (kept.isEdit) accessor->EntryChanged(entry, shown);
     return restored;
 }
 
 bool CCorvanLibInfoBase::restore(Title& kept) {
     if (!accessor->MayChange()) return false;
+    const auto shown = accessor->RowItems(entry);
     const Title before = std::exchange(kept, {accessor->GetTitle(entry)});
     const bool restored = accessor->SetTitle(entry, before.text);
-    accessor->EntryChanged(entry);
+    accessor->EntryChanged(entry, shown);
     return restored;
 }
 

@@ -53,8 +53,9 @@ protected:
     }
     template <class Kept, class Setter, class... Values>
     bool changeFrom(Kept before, Setter setter, const Values&... values) {
+        const auto shown = accessor->RowItems(entry);
         if (!accessor->MayChange() || !(accessor.get()->*setter)(entry, values...)) return false;
-        accessor->EntryChanged(entry);
+        accessor->EntryChanged(entry, shown);
         api.MAPI_flushUndoBuffers(); // the list has an undo of its own
         steps.emplace_back(std::move(before));
         return true;
@@ -114,7 +115,8 @@ protected:
 private:
     // What brings back the state before an operation.
     struct Content {
-        QByteArray record; // empty: so was the entry
+        QByteArray record;  // empty: so was the entry
+        bool isEdit = true; // taking back a store leaves the live values alone
     };
     struct Title {
         QByteArray text;

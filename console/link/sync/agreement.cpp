@@ -83,7 +83,23 @@ void Agreement::consent() {
 void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
-    up ? reconsider() : interrupted();
+    up ? couple() : interrupted();
+}
+
+void Agreement::couple() {
+    const ApiLocker lock(api.mutex());
+    for (const SharedPart& part : sharedMix()) {
+        const auto* const address = std::get_if<ParamAddress>(&part.item);
+        if (standing == Standing::Apart || !address ||
+            ownerOf(address->module, address->parameter) != Owner::Moment)
+            continue;
+        // The selection is there at once, the many cues come after the mix.
+        if (address->module == kBackupKeySelect)
+            ledger.touch(*address, Hand::Taken, Clock::now());
+        else
+            ledger.open(*address, Hand::Taken, Clock::now());
+    }
+    reconsider();
 }
 
 void Agreement::interrupted() {
@@ -166,10 +182,9 @@ void Agreement::changed(std::span<const ParamAddress> addresses) {
     bool any = false;
     for (const ParamAddress& address : addresses) {
         const auto part = partWith(address);
-        if (!part) continue;
-        // What only the console knows is no work of anybody here.
-        const bool ofConsole = ownerOf(address.module, address.parameter) == Owner::Console;
-        touch(address, ofConsole ? Hand::Taken : acting);
+        if (!part || isOwnSelection(address)) continue;
+        // What is no setting is no work of anybody here.
+        touch(address, ownerOf(address.module, address.parameter) == Owner::Both ? acting : Hand::Taken);
         // What followed over there may depend on what crossed it, or on pairs that aren't known here yet.
         const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
         if (acting > Hand::Taken && (followsPairs || changesOthers(address.module, address.parameter)))
@@ -265,23 +280,23 @@ bool Agreement::follows(const RecordNumber& entry) const {
 
 void Agreement::learn(const ParamAddress& address, int theirs) {
     if (standing == Standing::Apart || valueHere(address) == theirs) return;
-    {
-        const auto [module, parameter, instance] = address;
-        const Acting taken(*this, Hand::Taken);
-        api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), theirs,
-                                   Change::FromConsole);
-    }
     // Whoever goes online by consent knows that the session may be of another one, but not amid a transfer.
     const bool expected = holdsNoWork(standing) || (isApart() && !transfer);
     if (!expected && std::ranges::count(SyncLists::identity, address))
-        part(QStringLiteral("this is another console"));
+        return part(QStringLiteral("this is another console"));
+    const auto [module, parameter, instance] = address;
+    const Acting taken(*this, Hand::Taken);
+    api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), theirs,
+                               Change::FromConsole);
 }
 
 void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
     if (std::ranges::count(SyncLists::identity, address)) learn(address, theirs);
     const int ours = valueHere(address);
     std::vector<ValueDifference> differences;
-    if (ours != theirs) differences.push_back({address, ours, theirs});
+    const bool follows =
+        !isOwnSelection(address) || (ledger.isOpen(address) && api.prefers(preference::TakeSelection));
+    if (ours != theirs && follows) differences.push_back({address, ours, theirs});
     judgeLive(address, differences, asked);
 }
 
@@ -312,6 +327,12 @@ void Agreement::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) 
 
 int Agreement::valueHere(const ParamAddress& address) const {
     return api.image()[address.module].GetValue(address.instance, address.parameter);
+}
+
+// Unless both follow each other, a selection made on one side alone stays there.
+bool Agreement::isOwnSelection(const ParamAddress& address) const {
+    return isSelection(address.module, address.parameter) &&
+           !(api.prefers(preference::SendSelection) && api.prefers(preference::TakeSelection));
 }
 
 bool Agreement::wasChangedHere(const SharedItem& item, const ParamAddress& address) const {
@@ -345,7 +366,8 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
         break;
     }
     const auto isExplained = [&](const auto& each) { return ledger.isTouched(each.address); };
-    const bool expected = holdsNoWork(standing) || ledger.isTouched(item) || ledger.isNamed(item);
+    const bool expected =
+        holdsNoWork(standing) || isApart() || ledger.isTouched(item) || ledger.isNamed(item);
     if (!expected && !std::ranges::all_of(differences, isExplained)) ledger.suspect();
     const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
         return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);

@@ -28,6 +28,8 @@ public:
     bool isResting() { return asking.isResting(); }
 
     void linkChanged(bool up);
+    // What the console's user has selected and cued counts here now, whatever else the two share.
+    void couple();
     // The user has switched the editor online.
     void consent();
     // Something from the console didn't get here, or isn't understood.
@@ -117,6 +119,7 @@ private:
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     int valueHere(const ParamAddress& address) const;
+    bool isOwnSelection(const ParamAddress& address) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const ValueDifference& lost);

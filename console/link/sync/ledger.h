@@ -22,7 +22,9 @@ public:
 
     explicit Ledger(const LinkTimes& times);
 
-    // A value of the mix, a record of live values or an entry.
+    // A value of the mix, a record of live values or an entry. Opened, it may differ; touched, it was
+    // changed.
+    void open(const SharedItem& item, Hand by, Time now);
     void touch(const SharedItem& item, Hand by, Time now);
     // It has changed, be it compared or not. An answer that this has crossed is out of date.
     void overtake(const SharedItem& item) { overtaken[item] = ++count; }
@@ -107,7 +109,6 @@ private:
     using Items = std::map<SharedItem, State>;
 
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
-    void open(const SharedItem& item, Hand by, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
     void lookAgainIfSuspicious(Time now);
     void closeWithin(const SharedItem& part, unsigned asked);

@@ -39,8 +39,7 @@ CListWidge::CListWidge(QWidget* parent, const char* name)
     , m_serial([] {
         static quint32 last = 0;
         return ++last;
-    }())
-    , m_model(new ListModel(this)) {
+    }()) {
     s_lists.push_back(this);
     setObjectName(name);
     m_look.titleGround = theme::keyFoot;
@@ -54,7 +53,8 @@ CListWidge::CListWidge(QWidget* parent, const char* name)
     m_look.horizontalLines = theme::hairline;
     m_look.dragMark = theme::cue;
 
-    setModel(m_model);
+    auto* const rows = new ListModel(this);
+    setRows(rows, new RowSelection(rows));
     setHeader(new ListHeader(*this));
     setItemDelegate(new RowHeight(this));
     setRootIsDecorated(false);
@@ -76,8 +76,7 @@ CListWidge::CListWidge(QWidget* parent, const char* name)
     setAutoScroll(false); // it scrolls by itself while dragging
     setDropIndicatorShown(false);
 
-    connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] {
-        viewport()->update();
+    connect(m_selection, &QItemSelectionModel::selectionChanged, this, [this] {
         centre();
         Q_EMIT selectionChanged();
     });
@@ -99,6 +98,23 @@ CListWidge::CListWidge(QWidget* parent, const char* name)
 CListWidge::~CListWidge() { std::erase(s_lists, this); }
 
 // Rows
+
+void CListWidge::setRows(ListModel* rows, RowSelection* selection) {
+    m_model = rows;
+    m_selection = selection;
+    setModel(rows);
+    const std::unique_ptr<QItemSelectionModel> made(selectionModel());
+    setSelectionModel(selection);
+    connect(selection, &QItemSelectionModel::selectionChanged, this, [this] { viewport()->update(); });
+}
+
+void CListWidge::showRowsOf(CListWidge& lead) {
+    const std::unique_ptr<ListModel> own(m_model);
+    m_lead = &lead;
+    setRows(lead.m_model, lead.m_selection);
+    setFocusProxy(&lead);
+    layOutColumns();
+}
 
 void CListWidge::insertItem(std::unique_ptr<CListWidgeItem> row) {
     if (row) m_model->insert(std::move(row));
@@ -157,26 +173,20 @@ void CListWidge::showCurrent() {
     if (!m_centres) scrollTo(currentIndex());
 }
 
-std::vector<CListWidge*> CListWidge::together() const {
-    std::vector<CListWidge*> lists{const_cast<CListWidge*>(this)};
-    if (CListWidge* const other = partner()) lists.push_back(other);
-    return lists;
+void CListWidge::updateViews() const {
+    for (const CListWidge* list : s_lists)
+        if (list->m_lead == m_lead) list->viewport()->update();
 }
 
 void CListWidge::repaintItem(CListWidgeItem* row) {
-    const int at = position(row);
-    if (at < 0) return;
-    for (CListWidge* list : together()) {
-        CListWidgeItem* const beside = list->itemAt(at);
-        if (!beside) continue;
-        beside->forgetContents();
-        list->viewport()->update();
-    }
+    if (position(row) < 0) return;
+    row->forgetContents();
+    updateViews();
 }
 
 void CListWidge::triggerUpdate() {
     for (const auto& row : m_model->rows()) row->forgetContents();
-    viewport()->update();
+    updateViews();
 }
 
 // Columns and look
@@ -227,7 +237,7 @@ void CListWidge::drawRow(QPainter* painter, const QStyleOptionViewItem& option,
         const QRect cell(columnViewportPosition(column), option.rect.top(), columnWidth(column),
                          option.rect.height());
         if (cell.right() >= 0 && cell.left() < viewport()->width())
-            row->paintCell(*painter, column, cell, selected);
+            row->paintCell(*this, *painter, column, cell, selected);
     }
 }
 
@@ -298,42 +308,43 @@ void CListWidge::goClearAllUndo(bool withOther) {
 
 // Focus
 
-bool CListWidge::isActiveList() const {
-    return theActiveList && (theActiveList == this || theActiveList == partner());
-}
+bool CListWidge::isActiveList() const { return theActiveList == m_lead; }
 
 void CListWidge::focusInEvent(QFocusEvent* event) {
     QTreeView::focusInEvent(event);
-    const bool wasActive = isActiveList();
-    const QPointer<CListWidge> before = std::exchange(theActiveList, this);
-    if (wasActive) return;
-    if (before)
-        for (CListWidge* list : before->together()) list->putSelectionAside();
-    for (CListWidge* list : together()) list->takeSelectionBack();
-}
-
-void CListWidge::putSelectionAside() {
-    m_setAside = selectedRefs();
-    selectionModel()->clearSelection();
-}
-
-void CListWidge::takeSelectionBack() {
-    QItemSelection rows;
-    for (const RowRef& ref : std::exchange(m_setAside, {}))
-        if (const auto row = ref.lock()) {
-            const QModelIndex index = m_model->index(position(row.get()), 0);
-            if (index.isValid()) rows.select(index, index);
-        }
-    selectionModel()->select(rows, QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    if (isActiveList()) return;
+    if (const QPointer<CListWidge> before = std::exchange(theActiveList, this))
+        before->m_selection->putAside();
+    m_selection->takeBack();
     Q_EMIT selectionChanged();
 }
 
 // Mouse and keys
 
+// With Shift, the view would begin where it was clicked itself.
+void CListWidge::setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags command) {
+    if (command & QItemSelectionModel::Current) return m_selection->extend();
+    QTreeView::setSelection(rect, command);
+}
+
+// No key moves on without selecting: nobody would see where to.
+QItemSelectionModel::SelectionFlags CListWidge::selectionCommand(const QModelIndex& index,
+                                                                 const QEvent* event) const {
+    const auto command = QTreeView::selectionCommand(index, event);
+    return command == QItemSelectionModel::NoUpdate && event && event->type() == QEvent::KeyPress
+               ? QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows
+               : command;
+}
+
 void CListWidge::mousePressEvent(QMouseEvent* event) {
     m_pressedAt = event->globalPosition().toPoint();
-    m_clickedTwice = false;
+    m_clickedTwice = m_dragged = false;
     QTreeView::mousePressEvent(event);
+}
+
+// A drag that has yet to begin, or doesn't, selects no rows on its way.
+void CListWidge::mouseMoveEvent(QMouseEvent* event) {
+    if (!m_dragged || !(event->buttons() & Qt::LeftButton)) QTreeView::mouseMoveEvent(event);
 }
 
 void CListWidge::mouseDoubleClickEvent(QMouseEvent* event) {
@@ -372,12 +383,13 @@ void CListWidge::clicked(CListWidgeItem* row, const QPoint& point, int column, b
     const auto held = ref(row).lock();
     if (column < 0 || !held) return;
     if (held->getDummyItem()) return selectEnd(held->getNumber() == CListWidgeItem::TrailingFiller);
-    disableAllButtons();
+    m_lead->disableAllButtons();
     const QPointer<CListWidge> alive(this);
-    const bool changed = twice ? held->doubleClicked(column, point) : held->clicked(column, point);
+    const bool changed =
+        twice ? held->doubleClicked(*this, column, point) : held->clicked(*this, column, point);
     if (!alive) return;
     if (changed) repaintItem(row);
-    Q_EMIT selectionChanged();
+    Q_EMIT m_lead->selectionChanged();
 }
 
 void CListWidge::keyPressEvent(QKeyEvent* event) {
@@ -388,7 +400,8 @@ void CListWidge::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Space:
         return event->ignore();
     case Qt::Key_F2:
-        return editTitle(currentIndex().row());
+        if (const Rows rows = selectedItems(); !rows.empty()) editTitle(position(rows.front()));
+        return;
     case Qt::Key_Home:
         if (plain) return selectEnd(false);
         break;

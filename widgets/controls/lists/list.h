@@ -10,6 +10,7 @@
 #include <QTreeView>
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -20,6 +21,7 @@ class CPopup;
 class ListModel;
 class QMimeData;
 class QTimer;
+class RowSelection;
 struct ListDrag;
 
 // What the rows of a list are painted with.
@@ -41,6 +43,9 @@ struct ListLook {
 //
 // One list at a time holds the selection: the one that last had the focus (isActiveList()). It keeps the
 // selection while the focus is on a button, so that the buttons can be reached by keyboard.
+//
+// Another list may show the same rows beside it, in further columns (see CPairedListWidge). That one takes
+// only the mouse; whatever is done there is done by this list.
 class CListWidge : public QTreeView {
     Q_OBJECT
     Q_PROPERTY(QColor colTitle READ getColTitle WRITE setColTitle)
@@ -111,7 +116,7 @@ public:
     int subId() const { return m_subId; }
     int contentType() const { return m_contentType; }
     bool isActiveList() const;
-    bool isEditing() const { return m_editing; }
+    bool isEditing() const { return m_lead->m_editing; }
     bool isUndoAvailable(bool withOther) const;
     void goClearAllUndo(bool withOther);
     bool isDropEnabled(const Rows& dragged) const { return !m_mayDrop || m_mayDrop(dragged); }
@@ -184,12 +189,15 @@ Q_SIGNALS:
     void selectionChanged();
 
 protected:
-    // A list whose rows stand beside this one's and that acts as one with it.
-    virtual CListWidge* partner() const { return nullptr; }
+    // In place of rows of its own.
+    void showRowsOf(CListWidge& lead);
 
     // The selected rows on their way; null when one of them must not be dragged.
     std::unique_ptr<QMimeData> dragData(Qt::DropAction& action) const;
 
+    void setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags command) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index,
+                                                         const QEvent* event) const override;
     bool event(QEvent* event) override;
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -197,6 +205,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void startDrag(Qt::DropActions) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
@@ -207,11 +216,10 @@ protected:
                  const QModelIndex& index) const override;
 
 private:
-    friend class CPairedListWidge;
     // A row that may be gone once a question is answered.
     using RowRef = std::weak_ptr<CListWidgeItem>;
     using RowRefs = std::vector<RowRef>;
-    using RowCommand = std::function<void(CListWidgeItem&)>;
+    using RowCommand = std::function<QString(CListWidgeItem&)>; // answers the text of an error
 
     template <class Value> void paintWith(Value& part, const Value& value) {
         part = value;
@@ -219,11 +227,10 @@ private:
     }
     void repaintAll();
     void layOutColumns();
-    std::vector<CListWidge*> together() const;
+    void setRows(ListModel* rows, RowSelection* selection);
+    void updateViews() const; // of these rows
 
     void addButton(QPointer<COnOffButton>& place, COnOffButton* button);
-    void putSelectionAside();
-    void takeSelectionBack();
 
     RowRef ref(const CListWidgeItem* row) const;
     RowRefs selectedRefs() const;
@@ -236,7 +243,7 @@ private:
     void forEach(const RowRefs& rows, const QString& progress, const RowCommand& command);
     void clicked(CListWidgeItem* row, const QPoint& point, int column, bool twice);
     void clickLater(const QModelIndex& at, bool twice);
-    void setEditing(bool on);
+    void setEditing(bool on) { m_lead->m_editing = on; }
 
     // Steps, and a selection that stays in the middle
     void showCurrent();
@@ -263,18 +270,21 @@ private:
     void markDrop(DropPlace place);
     void scrollWhileDragging(QPoint inViewport);
     void stopDragging();
+    using Records = std::map<int, QByteArray>; // by the position that they go to
     void drop(const ListDrag& drag, DropPlace place);
-    bool areWritable(int first, int end);
-    bool mayReplace(const ListDrag& drag, int target);
-    void replace(const ListDrag& drag, int target);
+    bool areWritable(const RowRefs& rows);
+    bool mayReplace(const Records& records);
+    void replace(const Records& records);
     void insert(const ListDrag& drag, int gap);
     QString rewrite(int first, const Rows& from);
-    void write(int position, const QByteArray& record);
-    void selectBlock(int first, int count);
+    QString write(int position, const QByteArray& record);
+    void selectWritten(const QItemSelection& rows);
 
     static std::vector<CListWidge*> s_lists; // that exist
     const quint32 m_serial;
-    ListModel* const m_model;
+    CListWidge* m_lead = this; // whose rows these are
+    ListModel* m_model = nullptr;
+    RowSelection* m_selection = nullptr;
     ListColumns m_columns;
     ListLook m_look;
     int m_referenceWidth = 0;
@@ -290,7 +300,6 @@ private:
     int m_subId = -1;
     QString m_target;
     int m_contentType = -1;
-    RowRefs m_setAside; // the selection, while another list is active
 
     QPointer<CNameEditor> m_editor;
     QPointer<CPopup> m_popup;
@@ -301,6 +310,7 @@ private:
     int m_valueBefore = 0;
     bool m_editing = false;
     QPoint m_pressedAt;
+    bool m_dragged = false; // since then
     bool m_clickedTwice = false;
 
     bool m_centres = false;

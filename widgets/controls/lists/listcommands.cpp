@@ -52,7 +52,8 @@ void CListWidge::showChanged(CListWidgeItem& row) {
     Q_EMIT selectionChanged();
 }
 
-// Several rows report their progress, unless it has no text, and can be stopped in between.
+// Several rows report their progress, unless it has no text, and can be stopped in between. What hinders them
+// all is told once.
 void CListWidge::forEach(const RowRefs& rows, const QString& progress, const RowCommand& command) {
     const QPointer<CListWidge> alive(this);
     const bool reports = rows.size() > 1 && !progress.isEmpty();
@@ -62,6 +63,7 @@ void CListWidge::forEach(const RowRefs& rows, const QString& progress, const Row
                                      Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
         dialog->setWindowModality(Qt::WindowModal);
     }
+    QStringList told;
     for (int i = 0; i < int(rows.size()) && alive; ++i) {
         const auto row = rows[i].lock();
         if (!row) continue;
@@ -70,7 +72,10 @@ void CListWidge::forEach(const RowRefs& rows, const QString& progress, const Row
             dialog->setValue(i);
             if (!dialog || dialog->wasCanceled()) break;
         }
-        command(*row);
+        const QString error = command(*row);
+        if (!alive || error.isEmpty() || told.contains(error)) continue;
+        told << error;
+        UserDialogs::current().fail(this, tr("Error"), error);
     }
     delete dialog;
     if (alive) setFocus();
@@ -83,13 +88,14 @@ void CListWidge::Store() {
     bool first = true, stored = false;
     const QPointer<CListWidge> alive(this);
     forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
-        if (!confirmStore(row, m_target)) return;
+        if (!confirmStore(row, m_target)) return QString();
         // Not before: whoever answers No keeps what can be undone.
         if (std::exchange(first, false)) goClearAllUndo(true);
         const QString error = row.store();
-        if (!error.isEmpty()) return UserDialogs::current().fail(this, tr("Error"), error);
+        if (!error.isEmpty()) return error;
         if (alive) showChanged(row);
         stored = true;
+        return QString();
     });
     const auto only = rows.size() == 1 && stored && alive ? rows.front().lock() : nullptr;
     // Without a title it looks like an empty one.
@@ -122,9 +128,10 @@ void CListWidge::Clear() {
         return;
     goClearAllUndo(true);
     forEach(rows, tr("Clearing library slot #%1"), [this](CListWidgeItem& row) {
-        if (!row.isValid() || row.isProtected()) return;
-        row.clear();
+        if (!row.isValid() || row.isProtected()) return QString();
+        const QString error = row.clear();
         showChanged(row);
+        return error;
     });
 }
 
@@ -142,7 +149,7 @@ void CListWidge::Undo(bool withOther) {
     if (withOther && !confirm(EntryAct::Change, tr("Take the last step back?"), false, replaced)) return;
     if (withOther && m_other) m_other->Undo(false);
     for (CListWidgeItem* row : items()) row->undo();
-    for (CListWidge* list : together()) list->triggerUpdate();
+    triggerUpdate();
     if (withOther) Q_EMIT selectionChanged();
 }
 
@@ -153,8 +160,9 @@ void CListWidge::Protect() {
         selectedItems(), [](const auto* row) { return row->isValid() && row->isProtected(); });
     goClearAllUndo(true);
     forEach(rows, tr("Protecting library slot #%1"), [&](CListWidgeItem& row) {
-        if (!row.isValid() || row.isProtected() != wasProtected) return;
-        row.toggleProtect();
+        if (!row.isValid() || row.isProtected() != wasProtected) return QString();
+        const QString error = row.toggleProtect();
         showChanged(row);
+        return error;
     });
 }

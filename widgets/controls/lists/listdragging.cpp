@@ -18,13 +18,21 @@ namespace {
 constexpr int kScrollStep = 40, kScrollMs = 100;
 constexpr int kZoneAbove = 15, kZoneBelow = 10; // where the list scrolls: over its header and its last pixels
 
+// For the rows from `first` on.
+std::map<int, QByteArray> recordsFrom(const ListDrag& drag, int first) {
+    std::map<int, QByteArray> records;
+    for (const QByteArray& record : drag.records) records.emplace_hint(records.end(), first++, record);
+    return records;
+}
+
 } // namespace
 
 // The start
 
 void CListWidge::startDrag(Qt::DropActions) {
     // Not within the view's own handling of the mouse, which would not outlive the list.
-    QMetaObject::invokeMethod(this, &CListWidge::dragSelection, Qt::QueuedConnection);
+    m_dragged = true;
+    QMetaObject::invokeMethod(m_lead, &CListWidge::dragSelection, Qt::QueuedConnection);
 }
 
 std::unique_ptr<QMimeData> CListWidge::dragData(Qt::DropAction& action) const {
@@ -35,7 +43,7 @@ std::unique_ptr<QMimeData> CListWidge::dragData(Qt::DropAction& action) const {
         if (row->isReadOnly() || row->isProtected()) action = Qt::CopyAction;
         QByteArray record = ListDrag::noData;
         if (row->isValid() && (!row->getBuffer(record) || record.isEmpty())) continue;
-        drag.sources.push_back({m_serial, position(row)});
+        drag.sources.push_back({m_lead->m_serial, position(row)});
         drag.records.push_back(record);
     }
     if (drag.records.empty()) return nullptr;
@@ -62,12 +70,15 @@ void CListWidge::copySelection() const {
 
 void CListWidge::paste() {
     const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    auto drag = data ? ListDrag::decoded(data->data(ListDrag::format(m_contentType))) : std::nullopt;
-    const CListWidgeItem* const row = itemAt(currentIndex().row());
-    if (!drag || !row || row->getDummyItem() || !mayLeaveItsList(*drag)) return;
-    // There is nothing to paste of a row without data, and it must not cost an entry.
-    if (std::erase(drag->records, ListDrag::noData); !drag->records.empty())
-        drop(*drag, {currentIndex().row(), CListWidgeItem::Replace});
+    const auto drag = data ? ListDrag::decoded(data->data(ListDrag::format(m_contentType))) : std::nullopt;
+    const Rows selected = selectedItems();
+    if (!drag || selected.empty() || !mayLeaveItsList(*drag)) return;
+    // A row without data keeps its place among the others, but it must not cost an entry.
+    Records records = recordsFrom(*drag, position(selected.front()));
+    std::erase_if(records, [](const auto& each) { return each.second == ListDrag::noData; });
+    const QPointer<CListWidge> alive(this);
+    replace(records);
+    if (alive) Q_EMIT selectionChanged();
 }
 
 void CListWidge::moveSelection(int way) {
@@ -99,7 +110,7 @@ bool CListWidge::mayLeaveItsList(const ListDrag& drag) {
 }
 
 void CListWidge::dragEnterEvent(QDragEnterEvent* event) {
-    const auto drag = ListDrag::decoded(event->mimeData()->data(ListDrag::format(m_contentType)));
+    const auto drag = ListDrag::decoded(event->mimeData()->data(ListDrag::format(m_lead->m_contentType)));
     m_drag = drag ? std::make_unique<ListDrag>(*drag) : nullptr;
     event->setAccepted(m_drag != nullptr);
 }
@@ -131,7 +142,7 @@ bool CListWidge::event(QEvent* event) {
 void CListWidge::dragOver(QDragMoveEvent& event, QPoint inViewport) {
     if (!m_drag) return event.ignore();
     const CListWidge* const source = listOf(*m_drag);
-    const bool own = source == this || (source && source == partner());
+    const bool own = source == m_lead;
     const bool mayInsert = own && event.dropAction() != Qt::CopyAction;
     DropPlace place = mayLeaveItsList(*m_drag) ? dropPlace(inViewport, mayInsert) : DropPlace();
     if (own && place.row == m_drag->sources.front().row) place = {};
@@ -156,14 +167,13 @@ void CListWidge::markDrop(DropPlace place) {
     if (place.row == m_dropPlace.row && place.how == m_dropPlace.how) return;
     m_dropPlace = place;
     const auto mark = [&](int row, CListWidgeItem::enum_DragInsertReplace how) {
-        for (const CListWidge* list : together())
-            if (CListWidgeItem* const marked = list->itemAt(row)) marked->m_dragLocation = how;
+        if (CListWidgeItem* const marked = itemAt(row)) marked->m_dragLocation = how;
     };
     for (int i = 0; i < model()->rowCount(); ++i) mark(i, CListWidgeItem::NoMark);
     mark(place.row, place.how);
     if (place.how == CListWidgeItem::InsertAbove) mark(place.row - 1, CListWidgeItem::InsertBelow);
     if (place.how == CListWidgeItem::InsertBelow) mark(place.row + 1, CListWidgeItem::InsertAbove);
-    for (const CListWidge* list : together()) list->viewport()->update();
+    updateViews();
 }
 
 void CListWidge::scrollWhileDragging(QPoint at) {
@@ -205,25 +215,23 @@ void CListWidge::dropEvent(QDropEvent* event) {
     if (!event->isAccepted()) return;
     // The drop may ask questions, which the drag must not wait for.
     QMetaObject::invokeMethod(
-        this, [this, drag, place] { drop(*drag, place); }, Qt::QueuedConnection);
+        m_lead, [lead = m_lead, drag, place] { lead->drop(*drag, place); }, Qt::QueuedConnection);
 }
 
 void CListWidge::drop(const ListDrag& drag, DropPlace place) {
     setFocus();
     const QPointer<CListWidge> alive(this);
-    if (place.how == CListWidgeItem::Replace) {
-        if (mayReplace(drag, place.row)) replace(drag, place.row);
-    } else {
+    if (place.how == CListWidgeItem::Replace)
+        replace(recordsFrom(drag, place.row));
+    else
         insert(drag, place.row + (place.how == CListWidgeItem::InsertBelow));
-    }
     if (alive) Q_EMIT selectionChanged();
 }
 
-// Refuses with a message when a row from first up to end can't be written.
-bool CListWidge::areWritable(int first, int end) {
-    for (int i = first; i < end; ++i) {
-        const CListWidgeItem* const row = itemAt(i);
-        if (!row || row->getDummyItem()) break;
+// Refuses with a message when one of the rows can't be written.
+bool CListWidge::areWritable(const RowRefs& rows) {
+    for (const RowRef& each : rows) {
+        const auto row = each.lock();
         const QString fault = row->isReadOnly()    ? tr("Read only")
                               : row->isProtected() ? tr("Protected")
                                                    : QString();
@@ -234,44 +242,51 @@ bool CListWidge::areWritable(int first, int end) {
     return true;
 }
 
-bool CListWidge::mayReplace(const ListDrag& drag, int target) {
-    const int count = int(drag.records.size());
-    if (!areWritable(target, target + count)) return false;
-    const CListWidgeItem* const row = itemAt(target);
-    if (!row || count == 1) return row && confirmStore(*row);
-    const RowRefs rows = refs(target, count);
-    const bool wanted = getPreference(preference::ConfirmStore, *row);
-    if (int(rows.size()) < count)
+bool CListWidge::mayReplace(const Records& records) {
+    RowRefs rows;
+    for (const auto& [at, record] : records) std::ranges::copy(refs(at, 1), std::back_inserter(rows));
+    if (rows.empty() || !areWritable(rows)) return false;
+    const auto first = rows.front().lock();
+    if (records.size() == 1) return confirmStore(*first);
+    const bool wanted = getPreference(preference::ConfirmStore, *first);
+    if (rows.size() < records.size())
         return confirm(EntryAct::Change, tr("Too many rows are selected. \nStore anyway?"), wanted, rows);
     return confirm(EntryAct::Store, tr("Store to multiple locations"), wanted, rows);
 }
 
-void CListWidge::write(int position, const QByteArray& record) {
+QString CListWidge::write(int position, const QByteArray& record) {
     CListWidgeItem* const row = itemAt(position);
+    QString error;
     if (record == ListDrag::noData) {
-        if (row->isValid()) row->clear();
+        if (row->isValid()) error = row->clear();
     } else {
-        row->setBuffer(record);
-        if (row->isProtected()) row->toggleProtect(); // the copy of a protected entry is free
+        error = row->setBuffer(record);
+        if (error.isEmpty() && row->isProtected())
+            row->toggleProtect(); // the copy of a protected entry is free
     }
     repaintItem(row);
+    return error;
 }
 
-void CListWidge::selectBlock(int first, int count) {
-    const QItemSelection block(model()->index(first, 0), model()->index(first + count - 1, 0));
-    m_setAside.clear();
-    selectionModel()->setCurrentIndex(model()->index(first, 0), QItemSelectionModel::NoUpdate);
-    selectionModel()->select(block, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+void CListWidge::selectWritten(const QItemSelection& rows) {
+    m_selection->setCurrentIndex(rows.first().topLeft(), QItemSelectionModel::NoUpdate);
+    m_selection->select(rows, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
 }
 
-void CListWidge::replace(const ListDrag& drag, int target) {
+void CListWidge::replace(const Records& records) {
+    const QPointer<CListWidge> alive(this);
+    if (!mayReplace(records) || !alive) return;
     goClearAllUndo(true);
-    int row = target;
-    for (const QByteArray& record : drag.records) {
-        if (!itemAt(row) || itemAt(row)->getDummyItem()) break;
-        write(row++, record);
+    QItemSelection written;
+    QString error;
+    for (const auto& [at, record] : records) {
+        if (!itemAt(at) || itemAt(at)->getDummyItem()) break;
+        error = write(at, record);
+        if (!error.isEmpty()) break;
+        written.select(m_model->index(at, 0), m_model->index(at, 0));
     }
-    if (row > target) selectBlock(target, row - target);
+    if (!written.isEmpty()) selectWritten(written);
+    if (!error.isEmpty()) UserDialogs::current().fail(this, tr("Error"), error);
 }
 
 // Every row that changes is read before the first is written, and written once.
@@ -283,7 +298,8 @@ QString CListWidge::rewrite(int first, const Rows& from) {
             return tr("(%1) Can't be read").arg(row->getLibIndex());
     }
     goClearAllUndo(true);
-    for (const QByteArray& record : records) write(first++, record);
+    for (const QByteArray& record : records)
+        if (const QString error = write(first++, record); !error.isEmpty()) return error;
     return {};
 }
 
@@ -300,9 +316,8 @@ void CListWidge::insert(const ListDrag& drag, int gap) {
 
     const BlockMove move(block, count, gap);
     const int end = move.first + int(move.from.size());
-    if (!confirm(EntryAct::Change, tr("Change the order?"), false, refs(move.first, end - move.first)) ||
-        !areWritable(move.first, end))
-        return;
+    const RowRefs changed = refs(move.first, end - move.first);
+    if (!confirm(EntryAct::Change, tr("Change the order?"), false, changed) || !areWritable(changed)) return;
     Rows from;
     for (const int place : move.from) {
         CListWidgeItem* const row = from.emplace_back(itemAt(place));
@@ -310,6 +325,7 @@ void CListWidge::insert(const ListDrag& drag, int gap) {
     }
     const QString error = m_reorder ? m_reorder(*itemAt(move.first), from) : rewrite(move.first, from);
     if (!error.isEmpty()) return UserDialogs::current().fail(this, tr("Error"), error);
-    for (CListWidge* list : together()) list->triggerUpdate();
-    selectBlock(gap > block ? gap - count : gap, count);
+    triggerUpdate();
+    const int now = gap > block ? gap - count : gap;
+    selectWritten({m_model->index(now, 0), m_model->index(now + count - 1, 0)});
 }

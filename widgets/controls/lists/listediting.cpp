@@ -31,10 +31,6 @@ public:
 
 } // namespace
 
-void CListWidge::setEditing(bool on) {
-    for (CListWidge* list : together()) list->m_editing = on;
-}
-
 void CListWidge::doEditBox(CListWidgeItem* row, int realColumn, const QString& text, const QRect& rect,
                            int maxLength) {
     if (!m_editor) {
@@ -64,7 +60,7 @@ void CListWidge::doEditBox(CListWidgeItem* row, int realColumn, const QString& t
 }
 
 void CListWidge::editDoneUpd() {
-    if (!m_editing || !m_editor || m_editor->isHidden()) return;
+    if (!isEditing() || !m_editor || m_editor->isHidden()) return;
     setEditing(false);
     const QString text = m_editor->text();
     // Also while another window is in front: the focus must not fall to whatever comes next.
@@ -74,12 +70,14 @@ void CListWidge::editDoneUpd() {
         // Somebody else may have changed it meanwhile, or moved another entry there.
         const bool asSeen = row->columnText(m_editedColumn, false) == m_textBefore;
         if (asSeen && text != m_textBefore) {
-            goClearAllUndo(true);
+            m_lead->goClearAllUndo(true);
+            const QPointer<CListWidge> alive(this);
             row->setColumnText(m_editedColumn, text);
+            if (!alive) return;
         }
         repaintItem(row.get());
     }
-    Q_EMIT selectionChanged();
+    Q_EMIT m_lead->selectionChanged();
 }
 
 void CListWidge::editDoneCan() {
@@ -87,7 +85,7 @@ void CListWidge::editDoneCan() {
     setEditing(false);
     setFocus();
     m_editor->hide();
-    Q_EMIT selectionChanged();
+    Q_EMIT m_lead->selectionChanged();
 }
 
 void CListWidge::doPopup(CListWidgeItem* row, int realColumn, int value, const QRect& rect, int tableId,
@@ -117,7 +115,7 @@ void CListWidge::doPopup(CListWidgeItem* row, int realColumn, int value, const Q
 }
 
 void CListWidge::popupDoneUpd() {
-    if (!m_popup || !m_editing) return;
+    if (!m_popup || !isEditing()) return;
     setEditing(false);
     const int value = m_popup->currentSelection();
     m_popup->hide();
@@ -127,5 +125,5 @@ void CListWidge::popupDoneUpd() {
         selectItem(row.get());
         repaintItem(row.get());
     }
-    Q_EMIT selectionChanged();
+    Q_EMIT m_lead->selectionChanged();
 }

@@ -36,13 +36,14 @@ void CListWidgeItem::forgetContents() {
     m_contents.clear();
 }
 
-void CListWidgeItem::paintCell(QPainter& painter, int column, const QRect& cell, bool selected) {
-    const ListLook& look = m_list->look();
+void CListWidgeItem::paintCell(const CListWidge& list, QPainter& painter, int column, const QRect& cell,
+                               bool selected) {
+    const ListLook& look = list.look();
     const int line = look.lineThickness;
     // Entries with data stand out.
     const QColor& colour = selected ? look.selectedText : showsData() ? look.dataText : look.text;
     QRect part = cell;
-    for (const ListColumns::SubColumn& sub : m_list->columns().subColumns(column, m_list->getExpanded())) {
+    for (const ListColumns::SubColumn& sub : list.columns().subColumns(column, list.getExpanded())) {
         part.setWidth(sub.width);
         painter.fillRect(part.right() + 1 - line, part.top(), line, part.height(), look.verticalLines);
         painter.fillRect(part.left(), part.bottom() + 1 - line, part.width(), line, look.horizontalLines);
@@ -51,7 +52,7 @@ void CListWidgeItem::paintCell(QPainter& painter, int column, const QRect& cell,
             if (content.hasText) {
                 const QRect box = sub.centred ? part.adjusted(1, 0, -line - 1, -line)
                                               : part.adjusted(TextLeftMargin, 0, -line - 1, -line);
-                theme::drawText(painter, box, content.text, colour, m_list->textSize(),
+                theme::drawText(painter, box, content.text, colour, list.textSize(),
                                 (sub.centred ? Qt::AlignHCenter : Qt::AlignLeft) | Qt::AlignVCenter);
             } else if (!content.picture.isNull()) {
                 const int free = part.height() - line - int(content.picture.deviceIndependentSize().height());
@@ -60,11 +61,12 @@ void CListWidgeItem::paintCell(QPainter& painter, int column, const QRect& cell,
         }
         part.translate(sub.width, 0);
     }
-    if (m_dragLocation != NoMark) paintDragMark(painter, column, cell);
+    if (m_dragLocation != NoMark) paintDragMark(look, painter, column, cell);
 }
 
-void CListWidgeItem::paintDragMark(QPainter& painter, int column, const QRect& cell) const {
-    const QColor& colour = m_list->look().dragMark;
+void CListWidgeItem::paintDragMark(const ListLook& look, QPainter& painter, int column,
+                                   const QRect& cell) const {
+    const QColor& colour = look.dragMark;
     const int right = cell.right();
     if (m_dragLocation == Replace) {
         if (column != 0) return;
@@ -78,7 +80,7 @@ void CListWidgeItem::paintDragMark(QPainter& painter, int column, const QRect& c
     }
     // The line between two rows, with a hook where it begins.
     const bool above = m_dragLocation == InsertAbove;
-    const int edge = above ? cell.top() : cell.bottom() + 1 - m_list->look().lineThickness;
+    const int edge = above ? cell.top() : cell.bottom() + 1 - look.lineThickness;
     if (column != 0) return painter.fillRect(cell.left(), edge, cell.width(), 1, colour);
     painter.setPen(QPen(colour, 2));
     painter.drawLine(right - 5, above ? edge + 5 : edge - 5, right, edge);

@@ -9,6 +9,7 @@
 class CListWidge;
 class IMemAPI;
 class QPainter;
+struct ListLook;
 
 // A row of a library list: one entry of a library, in the console or in a file.
 //
@@ -54,9 +55,9 @@ public:
 
     // Its whole record; false when it can't be read.
     virtual bool getBuffer(QByteArray& record) const = 0;
-    virtual void setBuffer(const QByteArray& record) = 0;
 
     // Commands. The answer is the text of an error, empty when all went well.
+    virtual QString setBuffer(const QByteArray& record) = 0;
     virtual QString store() = 0;
     virtual QString recall() = 0;
     virtual QString clear() = 0;
@@ -64,12 +65,13 @@ public:
     virtual void undo() = 0;
     virtual void clearUndo() = 0;
 
-    // The column is the list's own, the point a place on the screen. True has the row repainted.
-    virtual bool clicked(int /*column*/, const QPoint&) { return false; }
-    virtual bool doubleClicked(int /*column*/, const QPoint&) { return false; }
+    // In a list that shows the row: the column is that list's own, the point a place on the screen. True has
+    // the row repainted.
+    virtual bool clicked(CListWidge&, int /*column*/, const QPoint&) { return false; }
+    virtual bool doubleClicked(CListWidge&, int /*column*/, const QPoint&) { return false; }
 
     int getNumber() const { return m_number; }
-    CListWidge* listView() const { return m_list; }
+    CListWidge* listView() const { return m_list; } // that acts for it
     // Filler rows show nothing and can't be selected.
     void setDummyItem(bool on) { m_dummy = on; }
     bool getDummyItem() const { return m_dummy; }
@@ -77,7 +79,8 @@ public:
     bool dragEnabled() const { return m_dragEnabled; }
 
     // In the column's cell, without the list's ground.
-    virtual void paintCell(QPainter& painter, int column, const QRect& cell, bool selected);
+    virtual void paintCell(const CListWidge& list, QPainter& painter, int column, const QRect& cell,
+                           bool selected);
 
 private:
     friend class CListWidge;
@@ -91,7 +94,7 @@ private:
     const Content& content(int realColumn, bool selected);
     bool showsData();
     void forgetContents();
-    void paintDragMark(QPainter& painter, int column, const QRect& cell) const;
+    void paintDragMark(const ListLook& look, QPainter& painter, int column, const QRect& cell) const;
 
     CListWidge* const m_list;
     const int m_number;

@@ -41,3 +41,34 @@ Qt::ItemFlags ListModel::flags(const QModelIndex& index) const {
     if (!row || row->getDummyItem()) return Qt::ItemIsEnabled;
     return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsDropEnabled;
 }
+
+void RowSelection::select(const QItemSelection& rows, SelectionFlags command) {
+    if (command == NoUpdate) return;
+    if (command & Clear) m_aside.clear();
+    QItemSelectionModel::select(rows, command);
+    if (hasSelection() && !isSelected(currentIndex())) {
+        const QItemSelection lit = selection();
+        setCurrentIndex(std::ranges::min_element(lit, {}, &QItemSelectionRange::top)->topLeft(), NoUpdate);
+    }
+    m_begin = currentIndex();
+}
+
+// Rows are meant, whichever cell was clicked: a list may not show its column.
+void RowSelection::setCurrentIndex(const QModelIndex& at, SelectionFlags command) {
+    QItemSelectionModel::setCurrentIndex(at.siblingAtColumn(0), NoUpdate);
+    select(currentIndex(), command);
+}
+
+void RowSelection::extend() {
+    if (!m_begin.isValid()) m_begin = currentIndex();
+    QItemSelection rows;
+    rows.select(m_begin, currentIndex());
+    QItemSelectionModel::select(rows, ClearAndSelect | Rows);
+}
+
+void RowSelection::putAside() {
+    m_aside = selection();
+    QItemSelectionModel::select(QItemSelection(), Clear);
+}
+
+void RowSelection::takeBack() { QItemSelectionModel::select(std::exchange(m_aside, {}), Select | Rows); }

@@ -3,6 +3,7 @@
 #include "widgets/controls/lists/listitem.h"
 
 #include <QAbstractTableModel>
+#include <QItemSelectionModel>
 
 #include <memory>
 
@@ -27,4 +28,28 @@ public:
 private:
     std::vector<std::shared_ptr<CListWidgeItem>> m_rows;
     int m_columns = 0;
+};
+
+// Which of them are selected, for every list that shows them.
+//
+// There is nothing to be seen of a current row but that it is selected. So it always is, as long as any row
+// is.
+class RowSelection : public QItemSelectionModel {
+public:
+    explicit RowSelection(ListModel* rows)
+        : QItemSelectionModel(rows, rows) {}
+
+    using QItemSelectionModel::select;
+    void select(const QItemSelection& rows, SelectionFlags command) override;
+    void setCurrentIndex(const QModelIndex& at, SelectionFlags command) override;
+    // From the row where the selection began to the current one.
+    void extend();
+
+    // While another list is active.
+    void putAside();
+    void takeBack();
+
+private:
+    QPersistentModelIndex m_begin;
+    QItemSelection m_aside;
 };

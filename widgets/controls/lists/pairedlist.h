@@ -2,22 +2,15 @@
 
 #include "widgets/controls/lists/list.h"
 
-// One of two lists that show the same entries side by side: what is selected, edited or dragged in one is so
-// in the other.
+// One of two lists that show the same entries side by side. They are one table: they have its rows, the
+// selection and the keyboard's focus in common.
 class CPairedListWidge : public CListWidge {
     Q_OBJECT
 
 public:
     using CListWidge::CListWidge;
 
-    // Call it on both lists, each with the other, once their rows are there.
-    void setPair(CPairedListWidge* other);
-
-protected:
-    CListWidge* partner() const override { return m_partner; }
-
-private:
-    void followPartner();
-
-    QPointer<CPairedListWidge> m_partner;
+    // The other one has the rows and acts for both; this one shows further columns of them. Both describe the
+    // same columns, with no width for those that the other shows.
+    void setPair(CPairedListWidge* other) { showRowsOf(*other); }
 };
