@@ -99,22 +99,24 @@ private:
     }
 
     // Values and names open a field, which takes both. Anything else would be switched to and fro.
-    void type(QWidget& control, QPoint at) {
-        press(control, at, {}, {});
-        const bool takesText = qobject_cast<QLineEdit*>(&control) || control.property("editable").toBool() ||
-                               qobject_cast<QAbstractItemView*>(&control);
-        if (!takesText) return;
-        QTest::mouseDClick(&surfaceOf(control), Qt::LeftButton, {}, at);
+    void type(QWidget& typed, QPoint at) {
+        const QPointer<QWidget> control(&typed);
+        const bool takesText = qobject_cast<QLineEdit*>(control) ||
+                               qobject_cast<QAbstractItemView*>(control) ||
+                               control->property("editable").toBool();
+        press(typed, at, {}, {});
+        if (!takesText || !control) return;
+        QTest::mouseDClick(&surfaceOf(*control), Qt::LeftButton, {}, at);
         turn();
-        auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
-        if (!field || !control.window()->isAncestorOf(field)) return;
+        const QPointer<QLineEdit> field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        if (!field) return;
         constexpr const char* texts[] = {"-20", "0", "3.5", "7", "250", "VOX", "Git 2"};
         field->selectAll();
         for (const char letter : std::string_view(anyOf(random, texts))) {
-            QTest::keyClick(field, letter);
+            if (field) QTest::keyClick(field, letter);
             turn();
         }
-        strike(*field, Qt::Key_Return);
+        if (field) strike(*field, Qt::Key_Return);
     }
 
     // Popups and dialogs are answered by keyboard, with something.

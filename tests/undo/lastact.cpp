@@ -124,14 +124,16 @@ private:
         QWidget& control = *sort[std::size_t(below(random, reached))];
         const Hands::Way& way = anyOf(random, Hands::ways);
         const QPoint at(below(random, control.width()), below(random, control.height()));
-        tell("  " + describe(control) + " is " + way.name);
-        lastUsed = control.objectName();
+        // The same wheel or key once more would go on with the same act.
+        if (const std::string use = describe(control) + " is " + way.name; std::exchange(lastUse, use) == use)
+            return true;
+        tell("  " + lastUse);
         hands.use(control, way, at);
         return true;
     }
     // UNDO of a list takes back a preset's recall, and does it again, as the keys do.
     bool isDoneByKey(const Settings& before, const Settings& after) {
-        if (lastUsed != "onoffUndo") return false;
+        if (lastUse.find("onoffUndo") == std::string::npos) return false;
         for (const auto key : {&PlainHistory::undo, &PlainHistory::redo})
             if (PlainHistory then = history; (then.*key)(before) == after) {
                 history = std::move(then);
@@ -193,8 +195,7 @@ private:
     Hands hands{random};
     Colleague colleague{show.desk, random};
     PlainHistory history;
-    std::string story, wrong;
-    QString lastUsed;
+    std::string story, lastUse, wrong;
     bool over = false;        // the round
     bool touchedList = false; // which may end the history even where its entries are as before
 };
