@@ -47,13 +47,12 @@ Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
 
 void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const ApiLocker lock(mutex()); // so that only one thread sees the link come up
-    const bool before = fullyOnline();
+    const bool before = fullyOnline(), wasWanted = MAPI_online() & Online::Wanted;
     if (set & Online::Wanted) agreeing->consent();
     changeOnline(set, clear);
-    if (before == fullyOnline()) return;
+    if (before == fullyOnline()) return agreeing->show();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
-    if (!before) libraries->forgetUndo();
-    for (int kind = 0; kind < kLibraryCount && !before; ++kind) libraryOvertaken(kind); // for all we know
+    if (!before) wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
     agreeing->linkChanged(!before);
 }
 

@@ -13,6 +13,7 @@
 #include <map>
 #include <unordered_map>
 
+struct EntryRange;
 class Agreement;
 class BlockReception;
 class CorvanIMemAPI;
@@ -61,13 +62,11 @@ public:
     // Before the memory goes that they belong to: the objects of library entries, and what windows have noted
     // about library files.
     void forgetLibraryWindows();
-    // Somebody other than this user has done something with a library. Its UNDO would take that back as well,
-    // so there is none any more. Under the lock, as is the next.
-    void libraryOvertaken(int kind);
+    // Somebody other than this user has changed these entries of a library, or recalled one. UNDO would take
+    // that back as well, so it no longer does anything to them. Under the lock, as is the next.
+    void recordsOvertaken(int kind, EntryRange records);
     // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
     void mixOvertaken();
-    // Either or both of these, as a command of the console calls for.
-    void consoleUsedLibrary(int kind, std::string_view command);
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
     bool confirmCloseLibraryFiles(QWidget* parent);
 

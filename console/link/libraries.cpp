@@ -2,7 +2,7 @@
 #include "console/link/document.h"
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryinfo.h"
-#include "console/link/protocol/librarycommands.h"
+#include "console/link/records.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
@@ -119,25 +119,17 @@ Result CorvanIMemAPI::MAPI_refreshLibraryInfo(int kind) {
     return S_OK;
 }
 
-void CorvanIMemAPI::libraryOvertaken(int kind) {
-    for (const auto& [key, entry] : libraryEntries)
-        if (const auto [its, number, ofFile] = key; its == kind && !ofFile) entry->endUndo();
+void CorvanIMemAPI::recordsOvertaken(int kind, EntryRange records) {
+    // A step is kept by the first entry that it replaces.
+    const auto end = libraryEntries.upper_bound({kind, records.last, true});
+    for (auto each = libraryEntries.lower_bound({kind, 0, false}); each != end; ++each)
+        if (const bool ofFile = std::get<2>(each->first); !ofFile) each->second->endUndoOf(records);
 }
 
 void CorvanIMemAPI::mixOvertaken() {
     undo.clear();
-    for (const auto& [key, entry] : libraryEntries)
-        if (std::get<0>(key) != kSceneLibrary && entry->wasRecalled()) entry->endUndo();
-}
-
-void CorvanIMemAPI::consoleUsedLibrary(int kind, std::string_view name) {
-    using namespace command;
-    constexpr std::string_view ofMix[] = {command::recall, undoRecall, entryRecalled, valuesReplaced};
-    constexpr std::string_view ofEntries[] = {command::store, undoStore, clear,  entryValue, entryReplaced,
-                                              paste,          cut,       insert, move,       undoEdit};
-    const bool changesMix = kind >= 0 && std::ranges::count(ofMix, name);
-    if (changesMix) mixOvertaken();
-    if (changesMix || std::ranges::count(ofEntries, name)) libraryOvertaken(kind);
+    for (int kind = 0; kind < kLibraryCount; ++kind)
+        if (kind != kSceneLibrary) recordsOvertaken(kind, kRecalled);
 }
 
 void CorvanIMemAPI::forgetLibraryWindows() {

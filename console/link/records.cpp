@@ -104,11 +104,8 @@ Result CorvanIMemAPI::MAPI_writeBulkBlock(int kind, int entry, int, const void* 
                                           bool flag) {
     const ApiLocker lock(mutex());
     const std::span bytes(static_cast<const std::byte*>(data), data ? size : 0);
-    MemoryRecords records(*memory);
-    const bool replacesEntry = kind >= 0 && entry < kLiveRecords && !records.holds(kind, entry, bytes);
-    const Result result = records.write(kind, entry, bytes, !flag);
+    const Result result = MemoryRecords(*memory).write(kind, entry, bytes, !flag);
     if (result != Mem::Done) return result;
-    if (replacesEntry) libraryOvertaken(kind);
     keepEditedFlagHere();
     distributeSoon();
     documentObject->emitLibAttrChanged(kind, entry, 0);

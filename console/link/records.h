@@ -21,8 +21,11 @@ struct EntryRange {
 
     int count() const { return last - first + 1; }
     bool contains(int entry) const { return entry >= first && entry <= last; }
+    bool overlaps(const EntryRange& other) const { return first <= other.last && last >= other.first; }
 };
 EntryRange userEntriesOf(int library);
+inline constexpr EntryRange kRecalled{kLiveRecords, kLiveRecords}; // live values, whichever they are
+inline constexpr EntryRange kAllRecords{0, kLiveRecords};          // these and all entries
 
 // Empties an entry that is empty in the console or in a file, even when it is protected here. Under the API
 // lock.

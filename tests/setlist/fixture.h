@@ -19,7 +19,10 @@ class SetList : public TestServices {
 public:
     static constexpr int wholeMix = 512; // as the target of the console's commands
 
-    SetList() {
+    explicit SetList(std::chrono::milliseconds pulse = Desk::patient.pulse)
+        : desk({.handsRest = Desk::patient.handsRest,
+                .pulse = pulse,
+                .selectiveReception = std::chrono::hours(1)}) {
         for (const preference::Id question : {preference::ConfirmStore, preference::ConfirmRecall})
             desk.preferences.PQ_set(question, 0);
         desk.api->MAPI_associate(&desk.port, &desk.preferences, 0, this);
@@ -156,9 +159,7 @@ public:
         QStringList asked;
         Answer answer = Yes;
     } user;
-    Desk desk{{.handsRest = Desk::patient.handsRest,
-               .pulse = Desk::patient.pulse,
-               .selectiveReception = std::chrono::hours(1)}};
+    Desk desk;
 
 private:
     static void activate(QWidget& one) {

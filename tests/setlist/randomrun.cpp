@@ -4,6 +4,8 @@
 
 #include "console/link/sync/librarylink.h"
 
+#include <QtEndian>
+
 #include <numeric>
 #include <random>
 #include <set>
@@ -38,8 +40,15 @@ struct PlainList {
     Scene live; // what a store at the console would take
 
     // Whoever stores the current scene again finds what its row shows.
-    void rowChanged(int number) {
-        if (number == current && scenes[number]) live.takeRowOf(*scenes[number]);
+    void rowChanged(int number, const std::optional<Scene>& before) {
+        if (number != current || !scenes[number]) return;
+        const auto follow = [&](auto item) {
+            if (!before || (*before).*item != (*scenes[number]).*item) live.*item = (*scenes[number]).*item;
+        };
+        follow(&Scene::title);
+        follow(&Scene::comment);
+        follow(&Scene::focus);
+        follow(&Scene::fade);
     }
     void recall(int number) {
         const Scene& scene = *scenes[current = number];
@@ -106,12 +115,18 @@ public:
 
     void play() {
         using Act = void (Evening::*)(int);
-        constexpr Act acts[] = {
-            &Evening::store,   &Evening::store,         &Evening::store,          &Evening::recall,
-            &Evening::recall,  &Evening::editRow,       &Evening::editRow,        &Evening::editRow,
-            &Evening::protect, &Evening::clear,         &Evening::copy,           &Evening::reorder,
-            &Evening::reorder, &Evening::reorder,       &Evening::undo,           &Evening::undo,
-            &Evening::undo,    &Evening::consoleStores, &Evening::consoleRecalls, &Evening::guestReorders};
+        constexpr std::pair<Act, int> often[] = {
+            {&Evening::store, 3},          {&Evening::recall, 2},
+            {&Evening::editRow, 3},        {&Evening::protect, 1},
+            {&Evening::clear, 2},          {&Evening::copy, 1},
+            {&Evening::reorder, 3},        {&Evening::undo, 5},
+            {&Evening::guestReorders, 1},  {&Evening::consoleStores, 2},
+            {&Evening::consoleRecalls, 1}, {&Evening::consoleTitles, 2},
+            {&Evening::consoleClears, 1},  {&Evening::consoleTakesBack, 2},
+            {&Evening::consoleCuts, 1},    {&Evening::silence, 1},
+        };
+        std::vector<Act> acts;
+        for (const auto& [act, times] : often) acts.insert(acts.end(), std::size_t(times), act);
         while (story.size() < kSteps && !testing::Test::HasFailure()) {
             const qsizetype told = story.size();
             (this->*acts[below(std::size(acts))])(1 + below(kPlaces));
@@ -125,7 +140,7 @@ public:
 private:
     int below(int end) { return int(chance() % unsigned(end)); }
     void tell(const QString& what, int number) { story << what + ' ' + QString::number(number); }
-    QString newText() { return QString("Text %1").arg(++marks); }
+    QString newText() { return QString("%1. text").arg(++marks); }
     bool isGuarded(int number) const { return plain.scenes[number] && plain.scenes[number]->guarded; }
     bool mayChange(int number) const { return plain.scenes[number] && !isGuarded(number); }
 
@@ -145,7 +160,7 @@ private:
         }
         EXPECT_EQ(shownInMaster(), plain.current);
         EXPECT_EQ(closeReports(), "");
-        EXPECT_EQ(isLit("onoffUndo"), bool(takeBack));
+        EXPECT_EQ(isLit("onoffUndo"), !steps.empty());
     }
     // Of what the console hasn't done.
     static std::string closeReports() {
@@ -159,8 +174,7 @@ private:
     }
     void send() {
         // A console that is sent a scene can no longer take its last recall back.
-        if (const MemLocker lock(*desk.api); lastWasRecall && desk.api->libraryLink().hasPending())
-            takeBack = nullptr;
+        if (const MemLocker lock(*desk.api); desk.api->libraryLink().hasPending()) changedByOther(wholeMix);
         story << "sent";
         sendWaitingEntries();
         waiting = false;
@@ -168,14 +182,22 @@ private:
 
     // ---- The editor's user
 
+    // UNDO is lit until somebody else has changed what it would replace. A recall replaces the whole mix.
+    void beginStep(int first, int last, std::function<void()> swap) {
+        steps = {{first, last, std::move(swap)}};
+    }
+    void changedByOther(int first, int last) {
+        std::erase_if(steps, [=](const Step& step) { return step.first <= last && step.last >= first; });
+    }
+    void changedByOther(int number) { changedByOther(number, number); }
+
     // UNDO brings back the entry as it is now; once more, as it has become.
     void beginStepOn(int number) {
-        lastWasRecall = false;
-        takeBack = [this, number, kept = plain.scenes[number]]() mutable {
+        beginStep(number, number, [this, number, kept = plain.scenes[number]]() mutable {
             std::swap(kept, plain.scenes[number]);
-            plain.rowChanged(number);
+            plain.rowChanged(number, kept);
             waiting = online;
-        };
+        });
     }
 
     void store(int number) {
@@ -187,7 +209,7 @@ private:
         const auto& current = plain.scenes[plain.current];
         if (plain.scenes[number])
             plain.live.takeRowOf(*plain.scenes[number]);
-        else if (current || plain.current == 0)
+        else if (current ? current->title == plain.live.title : plain.current == 0)
             plain.live.title.clear();
         plain.scenes[plain.current = number] = plain.live;
         if (inMaster) {
@@ -209,11 +231,10 @@ private:
         if (!plain.scenes[number]) return;
         const bool inMaster = below(2);
         tell(inMaster ? "recall in the master window" : "recall", number);
-        takeBack = [this, live = plain.live, current = plain.current]() mutable {
+        beginStep(wholeMix, wholeMix, [this, live = plain.live, current = plain.current]() mutable {
             std::swap(live, plain.live);
             std::swap(current, plain.current);
-        };
-        lastWasRecall = true;
+        });
         plain.recall(number);
         if (inMaster) return pressInMaster("scene_recall_btn", number);
         choose(number);
@@ -224,6 +245,7 @@ private:
         if (!mayChange(number)) return;
         beginStepOn(number);
         Scene& scene = *plain.scenes[number];
+        const Scene before = scene;
         switch (below(4)) {
         case 0:
             tell("title", number);
@@ -248,7 +270,7 @@ private:
             click(number, Fade);
             scene.fade = !scene.fade;
         }
-        plain.rowChanged(number);
+        plain.rowChanged(number, before);
     }
 
     void protect(int number) {
@@ -262,10 +284,17 @@ private:
 
     void clear(int number) {
         if (!mayChange(number)) return;
-        tell("clear", number);
-        beginStepOn(number);
-        plain.scenes[number].reset();
-        choose(number);
+        const int count = number < kPlaces && !isGuarded(number + 1) ? 1 + below(2) : 1;
+        tell(QString("clear %1 from").arg(count), number);
+        std::vector<Step> ofEach;
+        for (int each = number; each < number + count; ++each) {
+            if (!mayChange(each)) continue;
+            beginStepOn(each);
+            ofEach.push_back(steps.front());
+            plain.scenes[each].reset();
+        }
+        steps = std::move(ofEach);
+        choose(number, count);
         press("onoffClear");
     }
 
@@ -274,8 +303,8 @@ private:
         if (!mayChange(number) || target == number || isGuarded(target)) return;
         tell(QString("drop %1 onto").arg(number), target);
         beginStepOn(target);
-        plain.scenes[target] = plain.scenes[number];
-        plain.rowChanged(target);
+        const auto before = std::exchange(plain.scenes[target], plain.scenes[number]);
+        plain.rowChanged(target, before);
         drag(number, 1, Onto, target);
         waiting = online;
     }
@@ -299,8 +328,8 @@ private:
         for (int place = first; place < end; ++place)
             if (isGuarded(place)) return;
         exchange(first, middle, end);
-        lastWasRecall = false;
-        takeBack = [=, this, back = middle]() mutable { exchange(first, back = first + end - back, end); };
+        beginStep(first, end - 1,
+                  [=, this, back = middle]() mutable { exchange(first, back = first + end - back, end); });
         if (!below(4)) consoleStores(first + below(end - first)); // before they are sent
     }
 
@@ -312,13 +341,13 @@ private:
         logIn(true);
         drag(number, 1, Below, plain.current);
         logIn(false);
-        takeBack = nullptr;
+        steps.clear();
     }
 
     void undo(int) {
-        if (!takeBack) return;
+        if (steps.empty()) return;
         story << "UNDO";
-        takeBack();
+        for (Step& step : steps) step.swap();
         press("onoffUndo");
     }
 
@@ -334,7 +363,7 @@ private:
         if (waiting && !story.last().startsWith("drag") && story.last() != "UNDO") return;
         tell("the console recalls", number);
         plain.recall(waiting ? int(std::ranges::find_if(plain.scenes, isIt) - plain.scenes.begin()) : number);
-        takeBack = nullptr;
+        changedByOther(wholeMix);
         consoleDoes("LibRcl__", number);
     }
 
@@ -344,10 +373,62 @@ private:
         if (replaced && replaced->guarded) return;
         tell("the console stores", number);
         desk.console.edit({kInputFader, kFader, 0}, plain.live.mark = ++marks);
-        takeBack = nullptr;
+        changedByOther(number);
+        if (number != plain.current) changedByOther(wholeMix); // the last recall was of another scene
         consoleDoes("LibStr__", number);
         if (waiting) return findAllScenes(replaced);
         plain.scenes[plain.current = number] = plain.live;
+    }
+
+    void consoleTitles(int number) {
+        if (!online || waiting || !mayChange(number)) return;
+        tell("the console titles", number);
+        const QByteArray title = (plain.scenes[number]->title = newText()).toLatin1().leftJustified(16);
+        changedByOther(number);
+        for (int word = 0; word < 4; ++word)
+            desk.console.command("LibAtrbt", "SCENE___", {number, kBackupLibraryTitle, kTitle1 + word, 0},
+                                 qFromBigEndian<qint32>(title.constData() + 4 * word));
+    }
+
+    void consoleClears(int number) {
+        if (!online || waiting || !mayChange(number)) return;
+        tell("the console clears", number);
+        changedByOther(number);
+        consoleDoes("LibClr__", number);
+        if (below(2)) return plain.scenes[number].reset();
+        story << "and takes it back";
+        consoleDoes("LibEdtUd", 0);
+    }
+
+    void consoleTakesBack(int) {
+        if (!online || waiting || steps.empty() || !story.last().startsWith("clear")) return;
+        story << "the console takes that back";
+        const Scene live = plain.live;
+        steps.back().swap();
+        steps.pop_back();
+        plain.live = live;
+        waiting = false;
+        consoleDoes("LibEdtUd", 0);
+    }
+
+    // All behind it move up.
+    void consoleCuts(int number) {
+        if (!online || waiting || !mayChange(number)) return;
+        tell("the console cuts", number);
+        plain.scenes[number].reset();
+        std::rotate(plain.scenes.begin() + number, plain.scenes.begin() + number + 1, plain.scenes.end());
+        changedByOther(number, kPlaces);
+        consoleDoes("LibCut__", number);
+    }
+
+    // He may recall meanwhile, and that recall must not be taken back.
+    void silence(int) {
+        if (!online || waiting) return;
+        story << "nothing is heard of the console";
+        desk.api->document().consoleNotResponding();
+        rest();
+        EXPECT_EQ(isLit("onoffUndo"), !steps.empty() && steps.front().first != wholeMix);
+        desk.api->document().consoleResponded();
     }
 
     // Which scene stands where may be left to the user, but none is gone. He takes the console's.
@@ -363,14 +444,19 @@ private:
             EXPECT_TRUE(here().marks().contains(mark) || there().marks().contains(mark))
                 << "the scene with mark " << mark << " is gone";
         EXPECT_EQ(desk.synchronise(false), S_OK);
+        steps.clear();
         plain = there();
     }
 
     std::mt19937 chance;
     const bool online;
     PlainList plain;
-    std::function<void()> takeBack; // what UNDO has to do to it; nothing while that is dark
-    bool lastWasRecall = false;
+    // What UNDO has to do to these entries, or to the mix. Nothing while it is dark.
+    struct Step {
+        int first, last;
+        std::function<void()> swap;
+    };
+    std::vector<Step> steps;
     bool waiting = false; // entries may not have been sent yet
     int marks = 0;
     QStringList story;
@@ -384,8 +470,8 @@ TEST(SetLists, KeepTheirScenesWhateverBothUsersDo) {
               wanted = qEnvironmentVariableIntValue("TALVO_EVENINGS");
     std::vector<int> evenings(std::size_t(wanted ? wanted : few));
     std::iota(evenings.begin(), evenings.end(), first);
-    // These reorder once more what has reached the console in part, or not at all.
-    if (!wanted) evenings.insert(evenings.end(), {66, 219});
+    // This one reorders once more what has reached the console in part.
+    if (!wanted) evenings.push_back(106);
     for (const int evening : evenings) {
         if (HasFailure()) break;
         SCOPED_TRACE("evening " + std::to_string(evening));

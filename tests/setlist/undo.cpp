@@ -3,6 +3,8 @@
 
 #include "memapi/undostep.h"
 
+#include <QtEndian>
+
 TEST(LibraryUndo, GoesDarkWhenItWouldTakeBackMoreThanItsStep) {
     constexpr int own = 60, other = 61, firstInput = 0;
     SetList s;
@@ -28,9 +30,21 @@ TEST(LibraryUndo, GoesDarkWhenItWouldTakeBackMoreThanItsStep) {
         {"onoffRecall", "a scene is stored there", [&] { s.consoleDoes("LibStr__", 1); }, true},
         {"onoffStore", "a scene is recalled there", [&] { s.consoleDoes("LibRcl__", 1); }, true},
         {"onoffStore", "the entry is stored there", atConsole("LibStr__", "INEQ____", own), false},
-        {"onoffStore", "another is stored there", atConsole("LibStr__", "INEQ____", other), false},
-        {"onoffStore", "the console wasn't heard for a while",
-         [&] { s.desk.api->leaveConsole(), s.desk.switchOn(); }, false},
+        {"onoffStore", "another is stored there", atConsole("LibStr__", "INEQ____", other), true},
+        {"onoffStore", "one is recalled there", atConsole("LibRcl__", "INEQ____", own), true},
+        {"onoffStore", "the editor was offline for a while",
+         [&] { s.desk.api->leaveConsole(), s.desk.switchOn(); }, true},
+        {"onoffStore", "and the entry was stored there",
+         [&] {
+             s.desk.api->leaveConsole();
+             s.desk.console.edit({kInputEQ, kEQ1G, firstInput}, 5);
+             atConsole("LibStr__", "INEQ____", own)();
+             s.desk.switchOn();
+         },
+         false},
+        {"onoffStore", "the mix is fetched",
+         [&] { s.desk.synchronise(false, IMemAPIxtnd::WithoutLibraries); }, true},
+        {"onoffStore", "and all entries", [&] { s.desk.synchronise(false); }, false},
     };
     for (int gain = 0; const auto& c : cases) {
         s.desk.set(kInputEQ, kEQ1G, firstInput, gain += 10);
@@ -65,6 +79,53 @@ TEST(LibraryUndo, BringsBackTheOrderAndTheNumbersThatPointIntoIt) {
     expectHallAt(first + 2);
     s.press("onoffUndo");
     expectHallAt(first);
+}
+
+// While nothing is heard of the console its user may recall another, which it would take back then.
+TEST(LibraryUndo, OfASceneRecallIsDarkWhileTheConsoleMayHaveRecalledAnother) {
+    constexpr wire::Address fader{kInputFader, kFader, 0};
+    const struct {
+        const char* meanwhile;
+        std::function<void(SimConsole&)> act;
+        bool comesBack;
+    } cases[] = {
+        {"nothing", [](SimConsole&) {}, true},
+        {"another recall",
+         [](SimConsole& c) {
+             c.command("LibRcl__", "SCENE___", {3, SetList::wholeMix});
+         },
+         false},
+        {"the same once more",
+         [&](SimConsole& c) {
+             c.edit(fader, 50);
+             c.command("LibRcl__", "SCENE___", {2, SetList::wholeMix});
+             c.edit(fader, 70);
+         },
+         false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.meanwhile);
+        SetList s(std::chrono::milliseconds(100));
+        s.meetConsole();
+        for (const int scene : {1, 2, 3}) {
+            s.desk.console.edit(fader, 100 * scene);
+            s.consoleDoes("LibStr__", scene);
+        }
+        s.pressInMaster("scene_recall_btn", 2);
+        s.rest();
+        EXPECT_TRUE(s.isLit("onoffUndo"));
+        s.desk.console.setSilent(true);
+        c.act(s.desk.console);
+        s.desk.set(kInputFader, kFader, 1, 5); // has it asked for
+        EXPECT_TRUE(eventually([&] { return !s.isLit("onoffUndo"); }, 10'000));
+        s.desk.console.setSilent(false);
+        s.rest();
+        EXPECT_EQ(s.isLit("onoffUndo"), c.comesBack);
+        if (!c.comesBack) continue;
+        s.press("onoffUndo");
+        EXPECT_EQ(s.desk.difference(), "");
+        EXPECT_EQ(s.desk.console.value(fader), 300);
+    }
 }
 
 // Its steps hold values of the scene that no longer sounds.
@@ -120,6 +181,21 @@ TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
     SetList::type("Slow one");
     EXPECT_EQ(titleOf(1), "Ballad");
     EXPECT_EQ(titleOf(2), "Finale");
+}
+
+// The title of the live values is still the one before; nothing of it may get into the new one.
+TEST(SceneTitle, IsBroughtToLifeAsAWhole) {
+    SetList s;
+    s.meetConsole();
+    s.consoleDoes("LibStr__", 1);
+    s.entry(kSceneLibrary, 1).setProperty("lib_title", "Ballad one");
+    s.rest();
+    for (const int word : {0, 1, 2})
+        s.desk.console.command("LibAtrbt", "SCENE___", {1, kBackupLibraryTitle, kTitle1 + word, 0},
+                               qFromBigEndian<qint32>("Intro long  " + 4 * word));
+    s.rest();
+    s.entry(kSceneLibrary, 1).setProperty("lib_title", "Intro short");
+    EXPECT_EQ(s.desk.library(kSceneLibrary).GetTitle(kNoEntry), "Intro short     ");
 }
 
 // Showing how they are sent would take the keyboard.

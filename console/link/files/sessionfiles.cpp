@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/files/consoledata.h"
+#include "console/link/records.h"
 #include "console/link/sync/agreement.h"
 #include "memapi/vocabulary.h"
 #include "platform/appserver.h"
@@ -94,7 +95,7 @@ Result SessionFiles::test(QDataStream& stream, int form, QStringList& refused) {
 void SessionFiles::apply(const ConsoleData& data) {
     const ApiLocker lock(api.mutex());
     api.MAPI_flushUndoBuffers();
-    for (int library = 0; library < kLibraryCount; ++library) api.libraryOvertaken(library);
+    for (int library = 0; library < kLibraryCount; ++library) api.recordsOvertaken(library, kAllRecords);
     api.leaveConsole();
     api.agreement().part(QStringLiteral("the session was opened from a file"));
     data.apply(api.image());

@@ -1,6 +1,7 @@
 #include "console/link/libraries/libraryaccessors.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "memapi/vocabulary.h"
 #include "platform/workspace.h"
@@ -162,8 +163,15 @@ std::vector<ParamValue> CLibAccessMapi::RowItems(int entry) const {
 // What the user has edited in the current entry must not be undone by the next store, whoever stores it.
 void CLibAccessMapi::EntryChanged(int entry, std::span<const ParamValue> before) {
     if (entry != currentEntry()) return;
-    std::vector<ParamValue> edited = RowItems(entry);
-    std::erase_if(edited, [&](const ParamValue& item) { return std::ranges::count(before, item); });
+    const std::vector<ParamValue> items = RowItems(entry);
+    // A text is edited as a whole: its other words may be of an older one in the live values.
+    const auto isEdited = [&](const ParamValue& part) {
+        return std::ranges::any_of(items, [&](const ParamValue& item) {
+            return item.at.module == part.at.module && !std::ranges::count(before, item);
+        });
+    };
+    std::vector<ParamValue> edited;
+    std::ranges::copy_if(items, std::back_inserter(edited), isEdited);
     bringToLife(edited);
 }
 
@@ -256,7 +264,8 @@ bool CLibAccessMapi::RecallUndo() {
 }
 
 bool CLibAccessMapi::CanUndoRecall() const {
-    if (kind == kSceneLibrary) return library().CanUndo() & CLibraryBase::OfRecall;
+    if (kind == kSceneLibrary)
+        return (library().CanUndo() & CLibraryBase::OfRecall) && api.agreement().knowsLastRecall();
     const UndoHistory& history = api.undoHistory();
     return history.isNext(UndoHistory::Undo, recalled) ||
            (undone && history.isNext(UndoHistory::Redo, recalled));

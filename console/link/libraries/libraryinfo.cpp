@@ -77,14 +77,16 @@ int CCorvanLibInfoBase::lib_undo_entries() const {
     return count;
 }
 
-bool CCorvanLibInfoBase::wasRecalled() const {
-    return std::ranges::any_of(steps,
-                               [](const Step& step) { return std::holds_alternative<RecalledValues>(step); });
+EntryRange CCorvanLibInfoBase::replacedBy(const Step& step) const {
+    if (std::holds_alternative<RecalledValues>(step)) return kRecalled;
+    const auto* const order = std::get_if<Order>(&step);
+    return {entry, order ? entry + int(order->from.size()) - 1 : entry};
 }
 
-void CCorvanLibInfoBase::endUndo() {
-    if (steps.empty()) return;
-    set_lib_clear_undo(true);
+void CCorvanLibInfoBase::endUndoOf(EntryRange records) {
+    const auto isOvertaken = [&](const Step& step) { return replacedBy(step).overlaps(records); };
+    if (!std::erase_if(steps, isOvertaken)) return;
+    newestFirst |= steps.empty();
     api.document().emitLibAttrChanged(accessor->kind, entry, 0);
 }
 

@@ -89,8 +89,7 @@ public:
     QList<int> none() const { return {}; }
 
     // Under the lock
-    bool wasRecalled() const; // and that can be taken back
-    void endUndo();           // and tells the windows
+    void endUndoOf(EntryRange records); // and tells the windows
 
 public slots:
     void set_lib_title(const QString& title);
@@ -127,6 +126,7 @@ private:
     };
     using Step = std::variant<Content, Title, RecalledValues, Order>;
 
+    EntryRange replacedBy(const Step& step) const;
     Content content() const;
     bool restore(Content& kept);
     bool restore(Title& kept);

@@ -57,6 +57,7 @@ void Agreement::turn(Turn turn, const QString& why) {
     // They part, for whatever reason.
     if (!why.isEmpty()) reason = why;
     ledger.closeAll();
+    missed = false;
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
     show();
 }
@@ -114,6 +115,8 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
+    missed = !isApart();
+    if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
 }
 
@@ -128,6 +131,9 @@ void Agreement::show() {
     const bool compared = !isApart() && api.fullyOnline();
     const bool mixProven = compared && !transfer && asking.knowsConsole() && ledger.mixIsProven();
     if (mixProven) turn(Turn::MixProven);
+    missed &= !mixProven;
+    if (std::exchange(recallWasKnown, knowsLastRecall()) != knowsLastRecall())
+        api.document().emitLibAttrChanged(kSceneLibrary, kMix.second, 0);
     const bool allAgrees = mixProven && ledger.allIsProven() && ledger.allAgrees();
     if (allAgrees) turn(Turn::AllProven);
     api.showAgreement(isApart()                          ? Online::Apart
@@ -235,9 +241,9 @@ void Agreement::edited(const ParamAddress& address) {
     asking.wakeInTime();
 }
 
-void Agreement::doubt(const RecordNumber& live) {
-    if (!isShared(live)) return;
-    touch(live, Hand::There);
+void Agreement::doubt(const RecordNumber& record) {
+    if (!isShared(record)) return;
+    touch(record, Hand::There);
     reconsider();
 }
 
@@ -253,7 +259,9 @@ void Agreement::hear(const RecordNumber& entry, EntryNews news) {
     const ApiLocker lock(api.mutex());
     if (!isShared(entry)) return;
     const Bond before = ledger.bondOf(entry);
-    if (const Hand by = handBehind(news); by != Hand::Nobody) touch(entry, by);
+    const Hand by = handBehind(news);
+    if (by != Hand::Nobody) touch(entry, by);
+    if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
     ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
     reconsider();
 }
@@ -373,6 +381,9 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
         return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);
     });
     if (lost != differences.end()) tellTakenBack(*lost);
+    // What was missed may have been a recall of the scene that sounds.
+    const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
+    if (missed && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     take(item, differences);
     // Whatever else is taken raises the flags of edits anew.
@@ -425,6 +436,8 @@ void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
     if (ledger.touchedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
     if (!records.holds(kind, number, theirs)) {
+        // What the console has made of an act of this user is taken back along with it.
+        if (ledger.handOn(entry) != Hand::Here) api.recordsOvertaken(kind, {number, number});
         const EntryDifference found{ledger.bondOf(entry), !api.image().library(kind)->IsEntryUsed(number)};
         if (found.bond == Bond::Common && !ledger.isTouched(entry)) {
             // It may be of another show, and so may all that are still to be compared.

@@ -57,8 +57,8 @@ public:
     void told(const ParamAddress& address);
     // Its user has set this value, which raises the flags of edits there, also where it stood here already.
     void edited(const ParamAddress& address);
-    // It may have made something else of these live values than the editor did.
-    void doubt(const RecordNumber& live);
+    // It may have made something else of this record than the editor did.
+    void doubt(const RecordNumber& record);
     // It has changed them in a way that can't be repeated here.
     void fetch(const RecordNumber& live);
     // They were recalled here, which also writes values that tell nobody of it.
@@ -71,6 +71,8 @@ public:
 
     bool isApart() const { return ::isApart(standing); }
     bool isTransferring() const { return transfer; }
+    // Whether the console would take back the recall that was the last one here.
+    bool knowsLastRecall() const { return !missed || !(api.MAPI_online() & Online::Wanted); }
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
     // Whether what the console's user does to it may happen here as well.
@@ -132,6 +134,8 @@ private:
     QString reason; // for which they are apart
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
+    bool missed = false;                // something from the console, perhaps, since the mix was proven
+    bool recallWasKnown = true;         // as the windows were told
     QString takenBack;
     Clock::time_point takenBackAt, misunderstood;
 

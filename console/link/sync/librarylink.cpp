@@ -113,6 +113,10 @@ constexpr Command commands[] = {
     {command::move, Touches::Library, [](const Arrived&) { return int(Mem::NotAvailable); }},
 };
 
+// After these the console would take back another recall than the last one here.
+constexpr std::string_view recalls[] = {command::recall, command::undoRecall, command::entryRecalled,
+                                        command::valuesReplaced};
+
 EntryRange rangeOf(Touches touches, int kind, int entry) {
     const EntryRange all = userEntriesOf(kind);
     if (touches == Touches::Library) return all;
@@ -230,9 +234,13 @@ void LibraryLink::doubtCurrentEntry(int library) {
 }
 
 void LibraryLink::forgetUndo() {
-    CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-    scenes.DiscardStoreUndo();
-    scenes.DiscardRecallUndo();
+    api.recordsOvertaken(kSceneLibrary, kRecalled);
+    api.image().library(kSceneLibrary)->DiscardRecallUndo();
+    forgetStores();
+}
+
+void LibraryLink::forgetStores() {
+    api.image().library(kSceneLibrary)->DiscardStoreUndo();
     lastStore = lastEdit = {};
     // The console knows best what it can take back itself.
     CElement& notes = api.image()[kBackupLibrary];
@@ -350,7 +358,10 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     // Nobody waits for these any more, or ever did.
     if (name == Answers::bulkPacket.name || name == Answers::bulkReceived.name || name == command::usage)
         return true;
-    api.consoleUsedLibrary(kind, name);
+    if (kind >= 0 && std::ranges::count(recalls, name)) {
+        api.mixOvertaken();
+        api.recordsOvertaken(kind, kRecalled);
+    }
     if (name == command::valuesReplaced) return api.agreement().fetch({kind, entry + kLiveRecords}), true;
     if (name == command::entryReplaced) {
         if (entry >= kLiveRecords) api.agreement().fetch({kind, entry});
@@ -440,7 +451,7 @@ void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const s
     followEntries(kSceneLibrary, *taken, [&] { return sameHere && act(); });
     for (int entry = all.first; entry <= all.last; ++entry)
         if (!taken->contains(entry) && api.agreement().isCommon({kSceneLibrary, entry}))
-            api.agreement().hear({kSceneLibrary, entry}, EntryNews::Touched);
+            api.agreement().doubt({kSceneLibrary, entry});
 }
 
 // ---- Entries from files

@@ -55,6 +55,8 @@ public:
 
     // The console hasn't heard of the last store or recall here, and would take back another one.
     void forgetUndo();
+    // After a silence: only recalls are also sent to one that doesn't answer.
+    void forgetStores();
 
 private:
     void markPending(int kind, int entry);

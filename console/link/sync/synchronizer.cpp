@@ -96,7 +96,7 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
         transfer.refused();
         return outcome;
     }
-    if (!order.upload)
+    if (!order.upload && order.withLibraries)
         for (int library = 0; library < kLibraryCount; ++library) api.MAPI_refreshLibraryInfo(library);
     const bool onlyFollows = order.upload && order.selection; // entries from files: nothing changes here
     if (!onlyFollows) forgetUndo();
@@ -104,7 +104,10 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
         const ApiLocker lock(api.mutex());
         api.image().library(kSceneLibrary)->DiscardRecallUndo(); // the console has, for the new entries
     }
-    if (!order.upload) api.MAPI_flushUndoBuffers();
+    if (!order.upload) {
+        const ApiLocker lock(api.mutex());
+        api.mixOvertaken();
+    }
     if (outcome.error == S_OK) transfer.succeeded();
     return outcome;
 }
