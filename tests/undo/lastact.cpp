@@ -70,6 +70,7 @@ public:
         story.clear();
         wrong.clear();
         over = touchedList = false;
+        alone = true;
         history.end();
         show.desk.api->MAPI_flushUndoBuffers();
         QWidget* window = nullptr;
@@ -144,6 +145,7 @@ private:
     void letColleagueAct(const std::vector<ParamAddress>& changed) {
         if (changed.empty() || below(random, 2)) return;
         ++actsOfColleague;
+        alone = false;
         tell(colleague.act(anyOf(random, changed)));
         history.taken([this](const ParamAddress& at) { return colleague.moved.hold(at); });
         show.rest();
@@ -170,9 +172,10 @@ private:
         if (!over) return letColleagueAct(changesBetween(now, wanted));
         if (there == found && isKeptByPartners(now, wanted, found)) wrong.clear();
     }
-    // A value may stay where it couldn't come back at all, or not without moving others. The colleague finds
-    // out.
+    // Beside a colleague, a value may stay that can't come back any more, or not without moving others: so it
+    // shows when it is set by hand.
     bool isKeptByPartners(const Settings& now, const Settings& wanted, const Settings& found) {
+        if (alone) return false;
         for (std::size_t i = 0; i < now.size(); ++i) {
             if (found[i] == wanted[i]) continue;
             if (found[i] != now[i]) return false;
@@ -197,6 +200,7 @@ private:
     PlainHistory history;
     std::string story, lastUse, wrong;
     bool over = false;        // the round
+    bool alone = true;        // no act of the colleague in this round
     bool touchedList = false; // which may end the history even where its entries are as before
 };
 
@@ -206,7 +210,7 @@ TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
     int acts = 0, actsOfColleague = 0, kept = 0, faults = 0;
     do {
         Evening evening(seed);
-        for (int round = 0; round < 30; ++round) {
+        for (int round = 0; round < 20; ++round) {
             const std::string fault = evening.round();
             faults += !fault.empty();
             if (!fault.empty()) ADD_FAILURE() << "TALVO_SEED=" << seed << ", round " << round << fault;
@@ -218,6 +222,8 @@ TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
     } while (!end.hasExpired());
     printf("%d acts, %d of the colleague, %d kept by partners, %d faults\n", acts, actsOfColleague, kept,
            faults);
+    EXPECT_GT(acts, 20);
+    EXPECT_LE(kept, 2 + acts / 20);
 }
 
 } // namespace

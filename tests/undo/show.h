@@ -38,6 +38,7 @@ public:
     ~Show() {
         closeAll();
         desk.api->MAPI_closingDown(true);
+        QDir::setCurrent(outside);
     }
 
     // Any window, on one of the first channels of a kind: those have partners. Null for a console without it.
@@ -124,6 +125,7 @@ private:
             desk.set(kRackMount, kRackMountType, rack, rack % 2 ? kTwoGEQ15 : kGEQ31);
     }
 
+    const QString outside = QDir::currentPath();
     const QTemporaryDir folder;
     AddOnWindows windows{*desk.api};
     std::vector<std::pair<IGenericEditorPluginInterface*, int>> entries, busiest;
