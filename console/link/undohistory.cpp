@@ -170,9 +170,10 @@ bool UndoHistory::stands(const CMixerMemory& memory, const UndoStep& step, const
     }
     const int now = rawValue(memory, change.at);
     if (now == change.after) return true;
-    if (list == Undo) return false;
+    if (list == Undo || change.before == change.after) return false;
     for (auto later = lists[Undo].rbegin(); later != lists[Undo].rend(); ++later)
-        if (const UndoStep::Change* const known = std::as_const(*later).find(change.at))
-            return known->after == now && !known->isOthers;
+        if (const UndoStep::Change* const own = std::as_const(*later).find(change.at);
+            own && own->before != own->after)
+            return own->after == now && !own->isOthers;
     return false;
 }

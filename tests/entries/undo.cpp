@@ -300,6 +300,21 @@ TEST_F(UndoSteps, OutlastRecallsIntoChannelsAndRacks) {
     EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
 }
 
+// An act that only sounds in a rack doesn't mount it again.
+TEST_F(UndoSteps, LeaveTheRackToWhomMountedItSince) {
+    constexpr int rack = 4;
+    change(kRackMount, kRackMountType, rack, kInternalEffect);
+    change(kEffect, kEffectMix, 0, 40);
+    undo();
+    desk.quiet();
+    desk.console.edit({kRackMount, kRackMountType, rack}, kGEQ31);
+    desk.quiet();
+    change(kGEQ, kGEQGainL1, rack, 20);
+    const Mix expected = mix();
+    redo();
+    EXPECT_EQ(differencesFrom(expected), "");
+}
+
 // Its parameters mean something else with each type, so that equal numbers are no equal values.
 TEST_F(UndoSteps, BringBackATypeOfEffectWithItsOwnParameters) {
     constexpr int hall = 1, room = 2, other = 12;

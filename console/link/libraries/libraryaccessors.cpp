@@ -362,6 +362,7 @@ bool CLibAccessFile::RecallEntry(int, int variant) {
     if (!to) return false;
     if (!answer(library().WriteRecord(to->part, to->channel, Change::All, record, true, kRequested)))
         return false;
+    api.MAPI_flushUndoBuffers(); // it can't be taken back
     api.distributeSoon();
     return true;
 }
