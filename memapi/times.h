@@ -12,10 +12,11 @@ struct LinkTimes {
 
     // Between what was done and the question whether both sides hold the same.
     std::chrono::milliseconds handsRest{300};
-    std::chrono::milliseconds question{2000}; // until its answer
-    std::chrono::milliseconds pulse{700};     // between comparisons when nothing is open
-    std::chrono::seconds longestRest{240};    // that a long record waits for hands to rest
-    std::chrono::seconds notice{60};          // that a change which didn't get there is told
+    std::chrono::milliseconds question{2000};  // until its answer
+    std::chrono::milliseconds pulse{700};      // between comparisons when nothing is open
+    std::chrono::seconds longestRest{240};     // that a long record waits for hands to rest
+    std::chrono::microseconds fadeUnit{10000}; // one step of the console's fade times
+    std::chrono::seconds notice{60};           // that a change which didn't get there is told
 
     // Until the console has answered.
     std::chrono::milliseconds consoleInformation{300};

@@ -11,6 +11,7 @@
 #include "utilities/userdialogs.h"
 
 #include <QCheckBox>
+#include <QCloseEvent>
 #include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QGroupBox>
@@ -19,6 +20,7 @@
 #include <QProgressDialog>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QShortcut>
 
 using NS_Utilities::TDocuSaveLoad;
 
@@ -57,6 +59,33 @@ int scenesIn(IMemAPI& memory) {
     }
     return scenes;
 }
+
+// It comes by itself when entries are sent. A key or a click that was meant for something else must not leave
+// half of one memory in the other: only Stop stops it.
+class TransferProgress : public QProgressDialog {
+public:
+    explicit TransferProgress(QWidget* parent)
+        : QProgressDialog({}, {}, 0, 100, parent,
+                          Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint) {
+        auto* const stop = new QPushButton("Stop");
+        stop->setAutoDefault(false);
+        stop->setFocusPolicy(Qt::NoFocus);
+        setCancelButton(stop);
+        for (QShortcut* const escape : findChildren<QShortcut*>()) escape->setEnabled(false);
+        setWindowModality(Qt::ApplicationModal);
+        setMinimumWidth(480); // shows the whole title
+        setMinimumDuration(0);
+        // The link closes it at the end; closed before, it stops the work.
+        setAutoClose(false);
+        setAutoReset(false);
+    }
+    void reject() override {}
+
+protected:
+    void closeEvent(QCloseEvent* event) override {
+        event->spontaneous() ? event->ignore() : QProgressDialog::closeEvent(event);
+    }
+};
 
 } // namespace
 
@@ -218,20 +247,9 @@ Result AskUser2Sync::transfer(bool up) {
 Result AskUser2Sync::synchronize(bool toConsole) {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended) return E_FAIL;
-    QProgressDialog dialog({}, {}, 0, 100, parentWidget());
-    auto* const stop = new QPushButton("Stop");
-    // A key that was meant for something else must not leave half of one memory in the other.
-    stop->setAutoDefault(false);
-    stop->setFocusPolicy(Qt::NoFocus);
-    dialog.setCancelButton(stop);
+    TransferProgress dialog(parentWidget());
     dialog.setWindowTitle(QString("TALVO V2 - %1Synchronization (%2)")
                               .arg(selection ? "Partial " : "", toConsole ? "pc->console" : "console->pc"));
-    dialog.setWindowModality(Qt::ApplicationModal);
-    dialog.setMinimumWidth(480); // shows the whole title
-    dialog.setMinimumDuration(0);
-    // The link closes it at the end; closed before, it stops the work.
-    dialog.setAutoClose(false);
-    dialog.setAutoReset(false);
     shown = &dialog;
     status = S_OK;
     const bool withLibraries = selection || libraries->isChecked();

@@ -3,6 +3,7 @@
 #include "tests/console/simconsole.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 
 namespace {
@@ -76,6 +77,16 @@ constexpr Command Commands[] = {
     {"recall", "SCENE", 1,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          c.command("LibRcl__", "SCENE___", {n[0], LiveScene});
+         return ok();
+     }},
+    {"fades", "jump | silent | told: how faders move after a recall, and whether it tells of it", -1,
+     [](SimConsole& c, const std::vector<int>&, const Words& w) {
+         using Fades = SimConsole::Fades;
+         static const std::map<QByteArray, Fades> modes{
+             {"jump", Fades::Jump}, {"silent", Fades::Silent}, {"told", Fades::Told}};
+         const auto mode = modes.find(w.join(' '));
+         if (mode == modes.end()) return QByteArray("? fades jump | silent | told");
+         c.setFades(mode->second);
          return ok();
      }},
     {"log", "what it heard", 0,

@@ -9,7 +9,8 @@ using wire::Writer;
 namespace {
 
 constexpr auto StreamInterval = 40ms; // 25 frames a second
-constexpr auto StreamLapse = 10s;     // the editor asks again every 8 s
+constexpr auto FadeInterval = 40ms;
+constexpr auto StreamLapse = 10s; // the editor asks again every 8 s
 constexpr int MeterData = 0x21, TimeCode = 0x2B;
 constexpr int OverIndicators = 16; // the meter group that holds 24 bits in each of 5 rows
 constexpr SimConsole::Address ModelName{437, 1, 0};
@@ -154,6 +155,7 @@ void SimConsole::meanwhile(const std::function<void()>& work) {
 
 void SimConsole::edit(const Address& a, std::int32_t v) {
     const std::lock_guard lock(mutex);
+    moveFaders();
     store->change(a, v);
     answer(wire::parameterChange(device, a, v));
     tellFollowers();
@@ -167,6 +169,7 @@ void SimConsole::tellFollowers() {
 void SimConsole::command(const QByteArray& name, const QByteArray& block, std::initializer_list<int> operands,
                          std::optional<std::int32_t> value) {
     const std::lock_guard lock(mutex);
+    moveFaders();
     Writer message = wire::command(device, name, block);
     for (const int operand : operands) message.word(operand);
     if (value) message.value(*value);
@@ -219,6 +222,26 @@ void SimConsole::repeatAlive(int generation) {
 void SimConsole::setLevels(Levels newLevels) {
     const std::lock_guard lock(mutex);
     levels = std::move(newLevels);
+}
+
+void SimConsole::setFades(Fades newFades, std::chrono::microseconds unit) {
+    const std::lock_guard lock(mutex);
+    fades = newFades;
+    store->setFadeUnit(fades == Fades::Jump ? 0us : unit);
+    moveFaders();
+    if (fades != Fades::Jump && !std::exchange(fading, true))
+        schedule(Clock::now(), [this] { repeatFades(); });
+}
+
+void SimConsole::repeatFades() {
+    const std::lock_guard lock(mutex);
+    moveFaders();
+    schedule(Clock::now() + FadeInterval, [this] { repeatFades(); });
+}
+
+void SimConsole::moveFaders() {
+    for (const Address& each : store->travel())
+        if (fades == Fades::Told) answer(wire::parameterChange(device, each, store->value(each)));
 }
 
 // ---- what goes wrong
@@ -289,6 +312,7 @@ void SimConsole::receive(const QByteArray& message) {
 }
 
 void SimConsole::understand(const QByteArray& message) {
+    moveFaders();
     Reader header(message);
     if (header.byte() != 0xF0 || header.byte() != wire::Maker || !message.endsWith('\xF7')) return;
     const int status = header.byte();

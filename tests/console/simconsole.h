@@ -57,6 +57,11 @@ public:
     using Levels = std::function<int(int group, int channel, int point)>;
     void setLevels(Levels levels);
 
+    // Whether faders travel after a recall, and whether it tells where they stand by then. The unit is what
+    // one step of the scenes' fade times takes.
+    enum class Fades { Jump, Silent, Told };
+    void setFades(Fades fades, std::chrono::microseconds unit = std::chrono::milliseconds(10));
+
     // What goes wrong.
     void setDevice(int number);
     void setSilent(bool silent); // hears and remembers, but says nothing
@@ -102,10 +107,12 @@ private:
     void transmit(const QByteArray& message);
     void repeatAlive(int generation);
     void repeatStreams();
+    void repeatFades();
 
     // All below is called under the mutex.
     void answer(const QByteArray& message);
     void tellFollowers();
+    void moveFaders();
     void understand(const QByteArray& message);
     void takeDump(wire::Reader body);
     void takeChange(wire::Reader body);
@@ -143,6 +150,9 @@ private:
     bool streaming = false;
     Levels levels;
     int frame = 0;
+
+    Fades fades = Fades::Jump;
+    bool fading = false; // looks after them again and again
 
     std::multimap<Clock::time_point, Task> agenda;
     int unsaid = 0; // answers on the agenda

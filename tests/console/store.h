@@ -5,6 +5,7 @@
 
 #include <QByteArray>
 
+#include <chrono>
 #include <map>
 #include <vector>
 
@@ -24,6 +25,11 @@ public:
     virtual std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) = 0;
     // What an editor has to be told of after the last change or command, besides that itself.
     virtual std::vector<wire::Address> followers() const { return {}; }
+    // After a recall, faders travel for as long as the scene says: what one step of its fade times takes.
+    // With 0 they jump.
+    virtual void setFadeUnit(std::chrono::microseconds) {}
+    // Moves them on; answers those that have moved.
+    virtual std::vector<wire::Address> travel() { return {}; }
 };
 
 // Keeps values and blocks as they came, beside each other: a dump of the input EQ library doesn't change the

@@ -81,9 +81,10 @@ public:
     }
 
 private:
-    // One sign of life does for a test that isn't about them, however long it takes.
+    // One sign of life does for a test that isn't about them, however long it takes. Faders jump by default.
     static LinkTimes withoutBreaks(LinkTimes times) {
         if (times.consoleSilence == LinkTimes().consoleSilence) times.consoleSilence = std::chrono::hours(1);
+        if (times.fadeUnit == LinkTimes().fadeUnit) times.fadeUnit = {};
         return times;
     }
 

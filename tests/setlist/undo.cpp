@@ -173,8 +173,8 @@ TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
     for (const auto& [scene, title] : {std::pair(1, "Intro"), {2, "Ballad"}, {3, "Finale"}}) {
         s.consoleDoes("LibStr__", scene);
         s.entry(kSceneLibrary, scene).setProperty("lib_title", title);
+        s.rest(); // or the console's next store would cross it
     }
-    s.rest();
     s.choose(2);
     QTest::keyClick(&s.list(), Qt::Key_F2);
     s.consoleDoes("LibCut__", 1);

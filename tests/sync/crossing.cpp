@@ -17,6 +17,7 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .question = 200ms,
                           .pulse = 70ms,
                           .longestRest = 24s,
+                          .fadeUnit = 1ms,
                           .parameter = 1000ms,
                           .libraryCommand = 1000ms,
                           .packetTaken = 1000ms,
@@ -38,6 +39,13 @@ int packetsOfScene(const QList<QByteArray>& messages, qsizetype behind, int numb
     return int(std::ranges::count_if(messages.mid(behind), [&](const QByteArray& each) {
         return each[kind] == head[kind] && each.mid(block, blockBytes) == head.mid(block, blockBytes);
     }));
+}
+
+// The scene of which this message changes a title, an item or the protection; 0 for all others.
+int editedBy(const QByteArray& message) {
+    const QByteArray head = wire::command(0, "LibAtrbt", "SCENE___").end().chopped(1);
+    const int high = int(head.size()), low = high + 1;
+    return message.size() > low && message.startsWith(head) ? message[high] << 7 | message[low] : 0;
 }
 
 } // namespace
@@ -68,6 +76,7 @@ const Crossing::Script Crossing::scripts[] = {
     {Round::OpenedSession, "opened session", &Crossing::openSession},
     {Round::WorkBeforehand, "work beforehand", &Crossing::workBeforehand},
     {Round::Reorder, "reorder", &Crossing::reorder},
+    {Round::Fades, "fades", &Crossing::recallWithFades},
 };
 
 Crossing::Round Crossing::named(const QString& name) {
@@ -82,6 +91,9 @@ Crossing::Crossing(unsigned seed, const Line& line)
     , line(line)
     , random(seed) {
     users.perform = sceneUsers.perform = [this](Step& step) { return perform(step); };
+    desk.port.overhear([this](const QByteArray& message) {
+        if (const int number = editedBy(message); number && number == editedRow) leakedRow = number;
+    });
     clock.start();
     desk.goOnline();
     desk.console.setAliveEvery(100ms);
@@ -102,6 +114,7 @@ void Crossing::play(Round round) {
         (back ? desk.fromConsole : desk.toConsole).cut(std::chrono::milliseconds(time));
         note(QStringLiteral("the cable %1 the console is cut for %2 ms").arg(back ? "from" : "to").arg(time));
     }
+    desk.console.setFades(SimConsole::Fades(below(3)), quick.fadeUnit);
     (this->*script.play)();
     rest();
     if (!faults.isEmpty()) faults += steps;
@@ -145,7 +158,9 @@ bool Crossing::isUnsure(int kind, int entry) {
 int Crossing::performHere(Step& step) {
     handsMove();
     const MemLocker lock(*desk.api);
-    const bool warned = step.deed != Step::Other && step.entry && isUnsure(step.kind, step.entry);
+    const bool edits = step.deed == Step::Edits && step.kind == kSceneLibrary;
+    editedRow = edits && isUnsure(step.kind, step.entry) && scenes.differs(step.entry) ? step.entry : 0;
+    const bool warned = step.deed > Step::Edits && step.entry && isUnsure(step.kind, step.entry);
     if (warned && below(4)) {
         step.text += ", but says No";
         return 0;
@@ -246,13 +261,13 @@ void Crossing::synchroniseMeanwhile(bool upload) {
     QTimer hands;
     int left = 30;
     QObject::connect(&hands, &QTimer::timeout, [&] {
-        if (left-- > 0) workAtOnce(1);
+        if (left-- > 0) below(60) ? workAtOnce(1) : exchangeShowSilently();
     });
     hands.start(5 + below(2) * below(60));
     synchronise(upload);
 }
 
-// Of which it says nothing. Its mix may be nearly the same.
+// Of which it says nothing. Its scenes may have the titles of those here, or nearly their mix.
 void Crossing::loadShowIntoConsole() {
     const int channels = below(2) ? 1 : 56;
     scenes.replaceAll(SceneWatch::There, [&] {
@@ -264,12 +279,20 @@ void Crossing::loadShowIntoConsole() {
                     for (const wire::Address& each : {wire::Address{kInputFader, kFader, channel},
                                                       wire::Address{kInputEQ, kEQ1G, channel}})
                         desk.store.change(each, below(100));
-                desk.store.change(SceneWatch::markedAt, scenes.newMark());
+                const int mark = scenes.newMark();
+                desk.store.change(SceneWatch::markedAt, mark);
+                if (channels == 1) desk.store.change({kBackupLibraryTitle, kTitle1, kSceneLibrary}, mark);
                 if (below(4)) list.Store(0, 0, number, Change::None);
             }
         });
     });
     note("the console holds another show");
+}
+
+void Crossing::exchangeShowSilently() {
+    loadShowIntoConsole();
+    scenes.hide();
+    silentChange = true;
 }
 
 // Long enough for the editor to notice.
@@ -345,12 +368,9 @@ void Crossing::leaveLibrariesOut() {
 }
 
 void Crossing::loadShowSilently() {
-    letAllArrive();
-    // A scene that is still to come from the console would come from the other show.
-    if (!eventually([this] { return inStep() || leftToUser(); }, kPatience)) faults += "It comes to no end";
-    loadShowIntoConsole();
-    scenes.hide();
-    silentChange = true;
+    workAtOnce(below(20));
+    if (below(2)) letAllArrive();
+    exchangeShowSilently();
     goOnWorking();
 }
 
@@ -407,7 +427,7 @@ void Crossing::reorder() {
 
     const int number = first + below(count);
     int stored = 0;
-    const auto cross = [&, what = below(4)] {
+    const auto cross = [&, what = below(5)] {
         if (what == 0)
             users.take({true, QStringLiteral("console clears scene %1").arg(number), [=](Desk& d) {
                             d.console.command("LibClr__", "SCENE___", {number, 0, 0});
@@ -419,9 +439,11 @@ void Crossing::reorder() {
                                               {number, kBackupLibraryTitle, kTitle1, 0}, 0x4E657720);
                             return 0;
                         }});
+        else if (what == 2)
+            exchangeShowSilently();
         else
             storeScene(true, number);
-        stored = what > 1 ? scenes.lastMark() : 0;
+        stored = what > 2 ? scenes.lastMark() : 0;
     };
     // Meanwhile is when the console has heard some of their packets.
     const int packets = below(2) ? 0 : 1 + below(4 * count);
@@ -529,6 +551,8 @@ void Crossing::rest() {
     faults += leftAfterAWhile([] {});
     note("at rest: " + desk.api->agreement().difference());
     handsMove();
+    if (const int number = leakedRow.exchange(0))
+        faults += QStringLiteral("The edit of a row has changed the console's own scene %1").arg(number);
     faults += scenes.verdict();
     if (!faults.isEmpty()) return;
     if (inStep()) {

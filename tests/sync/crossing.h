@@ -11,7 +11,8 @@
 // - Whenever the editor says that both sides hold the same, they do. What got lost on the way is found within
 //   some minutes.
 // - Once the hands at the editor rest and their messages are out, the console hears only questions.
-// - No scene has disappeared, see SceneWatch.
+// - No scene has disappeared, see SceneWatch, and no edit of a row here has changed another show's scene
+// there.
 //
 // Time runs ten times as fast as on a stage.
 class Crossing {
@@ -35,7 +36,8 @@ public:
         AnotherConsole,
         OpenedSession,
         WorkBeforehand,
-        Reorder
+        Reorder,
+        Fades
     };
     static Round named(const QString& name);
 
@@ -70,6 +72,7 @@ private:
     void synchroniseMeanwhile(bool upload);
     void prepareShow(bool atConsole);
     void loadShowIntoConsole();
+    void exchangeShowSilently();
     void withoutConsole(const std::function<void()>& meanwhile);
     void note(const QString& text);
 
@@ -85,6 +88,7 @@ private:
     void openSession();
     void workBeforehand();
     void reorder();
+    void recallWithFades();
 
     // The verdicts
     void handsMove();
@@ -108,6 +112,8 @@ private:
     std::mt19937 random;
     QStringList steps; // of this round
     QElapsedTimer clock;
+    // The row that was edited last, if the console holds another scene there; and whether it has heard of it.
+    std::atomic<int> editedRow = 0, leakedRow = 0;
     bool listening = false;    // for what nobody has asked for
     bool silentChange = false; // at the console, since both last held the same
     bool hasReordered = false;

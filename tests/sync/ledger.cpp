@@ -16,6 +16,7 @@ constexpr RecordNumber scene{0, 0x200}, entry{0, 5};
 struct Proven : testing::Test {
     Proven() {
         now += 1h;
+        ledger.learnFade(0s);
         for (const SharedPart& part : sharedMix()) ledger.proven(part.item, ledger.touches(), now);
         ledger.provenEntry(entry, ledger.touches(), 20'000, now);
         EXPECT_TRUE(ledger.allIsProven());
@@ -104,4 +105,21 @@ TEST_F(Proven, LeavesTheProcessorAloneOnTheFastestCable) {
     const auto start = now;
     for (int i = 0; i < 1000; ++i) compareNext(100us);
     EXPECT_GT(now, start + 40s);
+}
+
+// Which begins when the console has heard of the recall.
+TEST_F(Proven, AsksForNoFaderThatIsTravelling) {
+    ledger.recalled(5s);
+    ledger.touch(kMix, Hand::There, now);
+    ledger.touch(fader, Hand::Here, now);
+    ledger.proven(kMix, ledger.touches(), now);
+    EXPECT_FALSE(ledger.mixIsProven()) << "it may have been on its way";
+    now += 10s;
+    const SharedItem question = compareNext();
+    EXPECT_FALSE(question == SharedItem(kMix) || question == SharedItem(fader));
+    ledger.answered(question, ledger.touches(), now);
+    const auto begun = now;
+    while (!ledger.mixIsProven()) compareNext();
+    EXPECT_GE(now, begun + 5s);
+    EXPECT_LT(now, begun + 7s);
 }

@@ -137,10 +137,10 @@ void SceneWatch::actThere(int aim, bool shifts, const Act& act) {
 }
 
 void SceneWatch::replaceAll(Side side, const Act& act) {
-    sides[side].replaced = true;
+    const bool already = std::exchange(sides[side].replaced, true);
     look();
     act();
-    sides[side].replaced = false;
+    sides[side].replaced = already;
     const Marks now = marks(side);
     for (int number = 1; number < kNumbers; ++number)
         if (const int mark = now[std::size_t(number)]) sides[side].held[mark] = number;
@@ -149,8 +149,19 @@ void SceneWatch::replaceAll(Side side, const Act& act) {
 void SceneWatch::hide() {
     hidden = true;
     const Marks there = marks(There);
-    for (int number = 1; number < kNumbers; ++number)
-        if (const int mark = there[std::size_t(number)]) sides[There].unheard[number] = mark;
+    const bool scenesAreSent = eitherWillDo || sides[There].replaced;
+    for (int number = 1; number < kNumbers; ++number) {
+        const int mark = there[std::size_t(number)];
+        if (mark) sides[There].unheard[number] = mark;
+        // What is on its way there can't know of it.
+        if (scenesAreSent || sides[Here].unheard.contains(number)) sides[There].released.insert(mark);
+    }
+}
+
+bool SceneWatch::differs(int number) {
+    const int here = marks(Here)[std::size_t(number)], there = marks(There)[std::size_t(number)];
+    return !hidden && here && there && here != there &&
+           std::ranges::none_of(sides, [&](const auto& each) { return each.unheard.contains(number); });
 }
 
 void SceneWatch::giveUp(int mark) {

@@ -39,6 +39,8 @@ public:
     void replaceAll(Side side, const Act& act);
     // The console holds what the editor can't know of.
     void hide();
+    // Whether both have long known that the console holds another scene under this number.
+    bool differs(int number);
     // Nobody could have saved this one.
     void giveUp(int mark);
     // Each side has heard of all that was done on the other.

@@ -72,12 +72,12 @@ TEST(Ruling, ReplacesAnEntryOnlyWhereAUserHas) {
     } cases[] = {
         {"nobody has told of it", common, {}, Name},
         {"the console has", common, {Repeated}, Take},
-        {"it got a title here before it had come", common, {Replaced, Edited}, Take},
+        {"a row was edited before it had come", common, {Replaced, Edited}, Name},
         {"a title didn't get there", common, {Edited}, Name},
         {"a store came out otherwise there", common, {Commanded, Confirmed}, Take},
         {"it was refused", common, {Commanded, Refused, Confirmed}, Name},
         {"a scene was dropped there before the answer", common, {Commanded, Loaded, Confirmed}, Name},
-        {"it wasn't common before the store", unknown, {Commanded, Confirmed}, Name},
+        {"one that wasn't common was replaced on both sides", unknown, {Commanded, Confirmed}, Take},
         {"the console has stored another mix", common, {Commanded, Confirmed}, Name, Standing::Consented},
         {"its user's store crossed a clear", common, {Commanded, Repeated, Confirmed}, Name},
         {"or a record that was sent", unknown, {Posted, Repeated}, Name},
@@ -89,6 +89,29 @@ TEST(Ruling, ReplacesAnEntryOnlyWhereAUserHas) {
     for (const auto& c : cases) {
         Bond bond = c.bond;
         for (const EntryNews news : c.news) bond = after(bond, news, c.standing);
-        EXPECT_EQ(ruleOn(EntryDifference{bond, c.emptyHere}, c.standing), c.then) << c.story;
+        const EntryDifference found{.bond = bond, .emptyHere = c.emptyHere, .touched = !c.news.empty()};
+        EXPECT_EQ(ruleOn(found, c.standing), c.then) << c.story;
+    }
+}
+
+TEST(Ruling, KnowsTheSceneThatComesBackOfAStore) {
+    using enum Bond;
+    const struct {
+        const char* story;
+        EntryDifference found;
+        bool strange;
+    } cases[] = {
+        {"a fader moved meanwhile", {.bond = Repeated, .touched = true, .values = 20}, false},
+        {"another mix", {.bond = Repeated, .touched = true, .values = 21}, true},
+        {"another title", {.bond = Repeated, .touched = true, .sameTitle = false}, true},
+        {"nobody knows what comes", {.bond = Awaited, .touched = true, .sameTitle = false}, false},
+        {"nobody has touched it", {.bond = Common}, true},
+        {"its title got lost", {.bond = Common, .touched = true, .sameTitle = false}, false},
+        {"it was named before", {.bond = Unknown, .values = 3000}, false},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(isStrange(c.found), c.strange) << c.story;
+        const bool taken = c.found.bond == Awaited || (c.found.bond == Repeated && !c.strange);
+        EXPECT_EQ(ruleOn(c.found, Standing::Together) == Ruling::Take, taken) << c.story;
     }
 }

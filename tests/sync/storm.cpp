@@ -71,9 +71,9 @@ constexpr Operation operations[] = {{"stores", store, Step::Stores},
                                     {"recalls", recall, Step::Recalls},
                                     {"recalls", recall, Step::Recalls},
                                     {"clears", clear, Step::Replaces},
-                                    {"renames", rename},
+                                    {"renames", rename, Step::Edits},
                                     {"loads", load, Step::Replaces},
-                                    {"protects", protect},
+                                    {"protects", protect, Step::Edits},
                                     {"steps back", stepBack}};
 
 int takeBackStore(Desk&, CLibraryBase& scenes, const Place&, unsigned) {
@@ -109,7 +109,7 @@ constexpr Operation sceneOperations[] = {{"takes back a store", takeBackStore, S
                                          {"takes back a recall", takeBackRecall},
                                          {"copies", copy},
                                          {"stores with patches", storeWithPatches, Step::Stores},
-                                         {"changes an item", changeItem}};
+                                         {"changes an item", changeItem, Step::Edits}};
 
 QString describe(int module, int parameter, int instance, int value) {
     return QStringLiteral("%1/%2[%3] to %4")

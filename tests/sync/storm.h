@@ -11,7 +11,7 @@ struct Step {
     QString text;
     std::function<int(Desk&)> act;
     // What it does to an entry of a library. An undo names none.
-    enum Deed { Other, Recalls, Stores, Replaces, Shifts } deed = Other;
+    enum Deed { Other, Edits, Recalls, Stores, Replaces, Shifts } deed = Other;
     int kind = 0, entry = 0;
 };
 // What the editor has told the console while only its own user worked there: by the time it arrives, this

@@ -245,14 +245,113 @@ TEST(Unasked, ScenesThatAreNotCommonStayOnBothSides) {
             EXPECT_EQ(desk.isUnsure(number), number == 3 || number == 7 || number == 8) << number;
         Scenes expected = desk.here();
         for (const auto& [number, level] : c.changed) expected[number] = level;
+        const QByteArray theThird = desk.console.block('M', 3);
         c.act(desk);
         desk.console.settle();
         const Scenes atTheConsole = desk.there();
+        if (QString(c.what).endsWith("here")) {
+            desk.quiet();
+            EXPECT_EQ(desk.line(), "Scene 3, Scene 7, Scene 8");
+            EXPECT_TRUE(desk.console.block('M', 3) == theThird);
+        }
         desk.quiet();
         EXPECT_EQ(desk.here(), expected);
         EXPECT_EQ(desk.there(), atTheConsole);
         EXPECT_TRUE(desk.is(Online::MixAgrees));
     }
+}
+
+// The user has been asked before the store, and so knows whose scene it is now.
+TEST(Unasked, ATitleFollowsTheStoreBeforeIt) {
+    for (const bool apart : {false, true})
+        for (const bool answered : {false, true}) {
+            SCOPED_TRACE(apart ? "online all the same" : "the libraries differ");
+            Evening desk;
+            desk.differ({}, {{3, 333}}, {{3, 300}});
+            if (apart) desk.goOnlineApart();
+            desk.set(kInputFader, kFader, 3, 500);
+            desk.act([&](CLibraryBase& scenes) {
+                scenes.Store(0, 0, 3, Change::All);
+                if (!answered) scenes.SetEntryTitle(3, "Encore", Change::All);
+            });
+            desk.quiet();
+            if (answered) desk.act([](auto& scenes) { scenes.SetEntryTitle(3, "Encore", Change::All); });
+            desk.quiet();
+            EXPECT_EQ(desk.there(), (Scenes{{3, 500}}));
+            EXPECT_TRUE(desk.console.block('M', 3).startsWith("Encore")) << answered;
+        }
+}
+
+// They were stored on both sides, and not compared yet. A protected one is no exception.
+TEST(Unasked, WhatWasJustStoredIsNotReplacedByAnotherShow) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}, {6, 600}});
+    const auto replaceShow = [&, done = false](const QByteArray& message) mutable {
+        if (message[2] != '\x20' || std::exchange(done, true)) return;
+        desk.console.meanwhile([&] {
+            CMixerMemory& theirs = desk.store.memory();
+            theirs.library(0)->SetAttribute(2, false, Change::None);
+            theirs.SetValueOf(kBackupLibraryTitle, 0, kTitle1, 0x53484F57, Change::None);
+            Evening::fill(theirs, {{1, 11}, {2, 22}, {6, 66}, {7, 77}});
+        });
+    };
+    desk.port.overhear(replaceShow);
+    desk.act([](CLibraryBase& scenes) {
+        for (const int number : {1, 2}) scenes.Store(0, 0, number, Change::All);
+        scenes.SetAttribute(2, true, Change::All);
+    });
+    desk.quiet();
+    const Scenes stored = desk.here();
+    EXPECT_EQ(stored.at(1), 600);
+    EXPECT_EQ(stored.at(2), 600);
+    EXPECT_EQ(stored.at(6), 600);
+    EXPECT_EQ(desk.line(), "Scene 1, Scene 2, Scene 6");
+}
+
+// Both users stored the same scene, while faders moved there that the editor hasn't heard of yet.
+TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
+    const struct {
+        int faders;
+        bool fade, taken;
+    } cases[] = {{20, false, true}, {21, false, false}, {56, true, true}};
+    for (const auto& c : cases) {
+        Evening desk;
+        desk.share({{1, 100}});
+        desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, c.fade);
+        for (int channel = 0; channel < 56; ++channel)
+            desk.set(kInputFadeTime, kFadeLevelOn, channel, c.fade);
+        desk.quiet();
+        desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+            if (message[2] != '\x20' || std::exchange(done, true)) return;
+            desk.console.meanwhile([&] {
+                for (int channel = 0; channel < c.faders; ++channel)
+                    desk.store.memory().library(0)->SetEntryField(
+                        1, paramAddress(kInputFader, kFader, channel), 500 + channel);
+            });
+        });
+        desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+        desk.quiet();
+        EXPECT_EQ(desk.here().at(1), c.taken ? 503 : 100) << c.faders;
+        EXPECT_EQ(desk.line(), c.taken ? "" : "Scene 1") << c.faders;
+    }
+}
+
+// The console's user recalls a scene that only he has, and stores it under another number.
+TEST(Unasked, AStoreFromAMixThatIsStillToComeIsFetched) {
+    Evening desk;
+    desk.differ({{1, 100}}, {{3, 333}}, {{3, 300}});
+    desk.console.meanwhile([&] {
+        for (int channel = 0; channel < 56; ++channel)
+            desk.store.memory().library(0)->SetEntryField(3, paramAddress(kInputEQ, kEQ1G, channel), 50);
+    });
+    {
+        const MemLocker lock(*desk.api);
+        desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
+        desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+    }
+    desk.quiet();
+    EXPECT_EQ(desk.here(), (Scenes{{1, 300}, {3, 333}}));
+    EXPECT_EQ(desk.line(), "Scene 3");
 }
 
 TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
@@ -370,6 +469,26 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
         EXPECT_EQ(all, (std::set{100, 111, 200}));
         EXPECT_EQ(desk.line(), "Scene 1");
     }
+}
+
+// By a slow cable it takes minutes to compare them. What isn't at its place there is known at once.
+TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
+    constexpr Result stopped = 1223;
+    Result stop = S_OK;
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
+    desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{4, 1, 2, 3}));
+    const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+    desk.port.overhear([&](const QByteArray& message) {
+        const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
+        if (!isPacketOfTheSecond || std::exchange(stop, stopped)) return;
+        desk.fromConsole.become({.secondsPerByte = 3e-3});
+    });
+    EXPECT_EQ(desk.api->MAPI_totalRecall(moved.get(), true, 0, nullptr, &stop), stopped);
+    desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
+    EXPECT_TRUE(eventually([&] { return desk.line() == "Scene 2, Scene 3, Scene 4"; })) << desk.line();
+    desk.fromConsole.become({});
+    EXPECT_EQ(desk.there(), (Scenes{{1, 400}, {2, 200}, {3, 300}, {4, 400}}));
 }
 
 // On either side the next STORE has to hit the scene that sounds.

@@ -10,14 +10,18 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QCheckBox>
+#include <QCloseEvent>
 #include <QCoreApplication>
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLibrary>
 #include <QProgressDialog>
+#include <QPushButton>
 #include <QRadioButton>
+#include <QTest>
 #include <QTimer>
 
 #include <set>
@@ -43,6 +47,7 @@ struct Link : FakeMemApi {
         title = dialog->windowTitle();
         handler->progress(nullptr, 30, 70, u"Scenes");
         progress = QString("%1 %2/%3").arg(dialog->labelText()).arg(dialog->value()).arg(dialog->maximum());
+        if (meanwhile) meanwhile(*dialog);
         for (const Result failure : std::exchange(failures, {})) handler->setStatus(nullptr, failure);
         return ended;
     }
@@ -50,6 +55,7 @@ struct Link : FakeMemApi {
     mutable FakePreferences preferences;
     std::optional<int> consoleScenes = 0;
     QString password;
+    std::function<void(QProgressDialog&)> meanwhile;
     std::vector<Result> failures;
     Result ended = S_OK;
 
@@ -134,6 +140,28 @@ TEST_F(SyncDialog, RunsAPartOfTheMemoryWithoutAQuestion) {
     EXPECT_TRUE(link.upload);
     EXPECT_EQ(link.options, 0u) << "the selection alone says which libraries";
     EXPECT_EQ(link.title, "TALVO V2 - Partial Synchronization (pc->console)");
+}
+
+// It comes by itself, while its user may be typing.
+TEST_F(SyncDialog, OnlyStopStopsATransfer) {
+    dialog->setProperty("recall_selective", QVariant::fromValue(std::make_shared<const SyncSelection>()));
+    link.meanwhile = [](QProgressDialog& progress) {
+        progress.show();
+        progress.activateWindow();
+        ASSERT_TRUE(eventually([&] { return progress.isActiveWindow(); }));
+        for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_Return, Qt::Key_Space}) {
+            QTest::keyClick(&progress, key);
+            EXPECT_TRUE(progress.isVisible() && !progress.wasCanceled()) << key;
+        }
+        QCloseEvent byTheFrame;
+        QSpontaneKeyEvent::setSpontaneous(&byTheFrame);
+        QApplication::instance()->notify(&progress, &byTheFrame);
+        EXPECT_TRUE(progress.isVisible() && !progress.wasCanceled());
+        progress.findChild<QPushButton*>()->click();
+        EXPECT_TRUE(progress.wasCanceled() && !progress.isVisible());
+    };
+    face().runModal();
+    EXPECT_EQ(link.runs, 1);
 }
 
 // They have parted while the window was opened.

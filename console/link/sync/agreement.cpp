@@ -9,6 +9,7 @@
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/storedvalue.h"
+#include "memapi/channelkinds.h"
 
 #include <QHash>
 
@@ -20,9 +21,11 @@ namespace {
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
 constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
 
-// The flags of edits and the numbers of the current entries. They follow from what else is changed, and from
-// its order: that they differ says nothing about who has changed what.
-constexpr bool isByProduct(const ParamAddress& address) { return address.module == kBackupLibrary; }
+// The flags of edits, the numbers of the current entries and the distances between faders. They follow from
+// what else is changed, and from its order: that they differ says nothing about who has changed what.
+constexpr bool isByProduct(const ParamAddress& address) {
+    return address.module == kBackupLibrary || address.module == kRP_Input_Fader;
+}
 
 constexpr char kBrokeOff[] = "the transfer didn't finish";
 
@@ -40,6 +43,20 @@ std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
     for (const ValueDifference& each : differences)
         print = qHashMulti(print, each.offset, each.place, each.theirs);
     return print;
+}
+
+// After a recall, faders travel for a while. Whoever stores meanwhile stores them where they are.
+bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored, const ParamAddress& level) {
+    const auto kind = modules::fader.kindOf(level.module);
+    const auto isOn = [&](Module fade, int channel) {
+        return scenes.GetRecordField(paramAddress(fade, kFadeLevelOn, channel), stored).value_or(0) != 0;
+    };
+    return kind && isOn(kSceneFadeTimeEnable, 0) && isOn(modules::fadeTime[*kind], level.instance);
+}
+
+bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
+    return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
+           std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
 }
 
 } // namespace
@@ -123,6 +140,11 @@ void Agreement::messageLost() {
 void Agreement::reconsider() {
     show();
     asking.wake();
+}
+
+void Agreement::leaveUnsent() {
+    ledger.nameUnsent();
+    reconsider();
 }
 
 // ---- What the user sees
@@ -255,6 +277,28 @@ void Agreement::fetch(const RecordNumber& live) {
     reconsider();
 }
 
+void Agreement::recalled(const RecordNumber& live) {
+    ledger.overtake(live);
+    if (live == kMix && api.MAPI_online() & Online::Wanted) ledger.recalled(fadeTime());
+}
+
+Ledger::Duration Agreement::fadeTime(std::span<const ValueDifference> differences) const {
+    const auto value = [&](Module module, int parameter, int instance = 0) {
+        const ParamAddress address = paramAddress(module, parameter, instance);
+        const auto theirs = std::ranges::find(differences, address, &ValueDifference::address);
+        return theirs == differences.end() ? valueHere(address) : theirs->theirs;
+    };
+    if (!value(kSceneFadeTimeEnable, kFadeLevelOn)) return {};
+    int longest = value(kSceneFadeTimeEnable, kFadeTimeMaster);
+    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
+        for (int i = 0; i < channelsOf(kind).count; ++i) {
+            const Module its = modules::fadeTime[kind];
+            if (value(its, kFadeLevelOn, i))
+                longest = std::max(longest, value(its, kFadeStartOffset, i) + value(its, kFadeTime, i));
+        }
+    return longest * api.times.fadeUnit;
+}
+
 void Agreement::hear(const RecordNumber& entry, EntryNews news) {
     const ApiLocker lock(api.mutex());
     if (!isShared(entry)) return;
@@ -262,6 +306,8 @@ void Agreement::hear(const RecordNumber& entry, EntryNews news) {
     const Hand by = handBehind(news);
     if (by != Hand::Nobody) touch(entry, by);
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
+    // It was stored from a mix that nobody here has seen.
+    if (news == EntryNews::Repeated && ledger.isReplaced(kMix)) news = EntryNews::Replaced;
     ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
     reconsider();
 }
@@ -276,6 +322,10 @@ void Agreement::notUnderstood() {
 
 bool Agreement::isCommon(const RecordNumber& entry) const {
     return !isShared(entry) || ::isCommon(ledger.bondOf(entry));
+}
+
+bool Agreement::isEditedThere(const RecordNumber& entry) const {
+    return !isShared(entry) || ::isEditedThere(ledger.bondOf(entry));
 }
 
 bool Agreement::follows(const RecordNumber& entry) const {
@@ -311,7 +361,9 @@ void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned ask
 void Agreement::judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked) {
     if (isEntry(record)) return judgeEntry(record, theirs, asked);
     const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
-    judgeLive(record, differencesOf(record, ours, theirs), asked);
+    auto differences = differencesOf(record, ours, theirs);
+    if (record == kMix && ledger.awaitsFade()) ledger.learnFade(fadeTime(differences));
+    judgeLive(record, std::move(differences), asked);
     if (record == kMix) turn(Turn::MixCame);
 }
 
@@ -431,6 +483,20 @@ void Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
     api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
 }
 
+EntryDifference Agreement::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
+    const CLibraryBase& library = *api.image().library(entry.first);
+    const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
+    EntryDifference found{.bond = ledger.bondOf(entry),
+                          .emptyHere = ours.empty(),
+                          .touched = ledger.isTouched(entry),
+                          .sameTitle = haveSameTitle(ours, theirs)};
+    if (found.sameTitle)
+        found.values = int(std::ranges::count_if(differencesOf(entry, ours, theirs), [&](const auto& each) {
+            return !mayHaveFaded(library, theirs, each.address);
+        }));
+    return found;
+}
+
 void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
     const auto [kind, number] = entry;
     if (ledger.touchedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
@@ -438,12 +504,8 @@ void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
     if (!records.holds(kind, number, theirs)) {
         // What the console has made of an act of this user is taken back along with it.
         if (ledger.handOn(entry) != Hand::Here) api.recordsOvertaken(kind, {number, number});
-        const EntryDifference found{ledger.bondOf(entry), !api.image().library(kind)->IsEntryUsed(number)};
-        if (found.bond == Bond::Common && !ledger.isTouched(entry)) {
-            // It may be of another show, and so may all that are still to be compared.
-            if (!ledger.isOpen(entry)) ledger.openAll(Clock::now());
-            ledger.doubtOpenEntries();
-        }
+        const EntryDifference found = differenceOf(entry, theirs);
+        if (isStrange(found)) ledger.doubtEntries(Clock::now());
         if (ruleOn(found, standing) == Ruling::Take) {
             const Acting taken(*this, Hand::Taken);
             api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true);
@@ -480,6 +542,7 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
         return ledger.touch(record, Hand::Taken, Clock::now());
     }
     const auto ours = records.read(kind, number);
+    if (record == kMix) ledger.learnFade(fadeTime());
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
         ledger.proven(record, asked, Clock::now());
 }

@@ -61,13 +61,13 @@ public:
     void doubt(const RecordNumber& record);
     // It has changed them in a way that can't be repeated here.
     void fetch(const RecordNumber& live);
-    // They were recalled here, which also writes values that tell nobody of it.
-    void recalled(const RecordNumber& live) { ledger.overtake(live); }
+    // They were recalled on both sides, which also writes values that tell nobody of it.
+    void recalled(const RecordNumber& live);
     void hear(const RecordNumber& entry, EntryNews news);
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
-    void reconsider();
+    void leaveUnsent();
 
     bool isApart() const { return ::isApart(standing); }
     bool isTransferring() const { return transfer; }
@@ -75,6 +75,8 @@ public:
     bool knowsLastRecall() const { return !missed || !(api.MAPI_online() & Online::Wanted); }
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
+    // Whether an edit of its row here goes to the console. Any other makes the two differ.
+    bool isEditedThere(const RecordNumber& entry) const;
     // Whether what the console's user does to it may happen here as well.
     bool follows(const RecordNumber& entry) const;
 
@@ -116,11 +118,15 @@ private:
 
     // Under the API lock
     void turn(Turn turn, const QString& why = {});
+    void reconsider();
     void gather();
     void touch(const SharedItem& item, Hand by);
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
+    EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     int valueHere(const ParamAddress& address) const;
+    // How long faders travel at most to a mix that differs from the one here in these values.
+    Ledger::Duration fadeTime(std::span<const ValueDifference> differences = {}) const;
     bool isOwnSelection(const ParamAddress& address) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);

@@ -202,7 +202,7 @@ void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
     ledger.compared(next, took, Clock::now());
     if (outcome == Outcome::Answered) {
         unanswered = 0;
-        ledger.answered(next.item);
+        ledger.answered(next.item, before, Clock::now());
     } else {
         failed(next.item, outcome, before);
     }

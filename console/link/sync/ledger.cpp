@@ -57,16 +57,19 @@ void Ledger::replace(const RecordNumber& record, Time now) {
         item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
     touch(record, Hand::There, now);
     items[record].urgent = true;
+    if (record == kMix) fade = {++count};
 }
 
 void Ledger::interrupted() {
     for (auto& [item, state] : items) state.bond = Bond::Unknown;
     failing.clear();
+    if (!fade) fade = {++count};
 }
 
-void Ledger::doubtOpenEntries() {
+void Ledger::doubtEntries(Time now) {
+    openAll(now);
     for (auto& [item, state] : items)
-        if (state.open && state.bond == Bond::Common) state.bond = Bond::Unknown;
+        if (state.bond != Bond::Commanded && state.bond != Bond::Posted) state.bond = Bond::Unknown;
 }
 
 void Ledger::openAll(Time now) {
@@ -92,6 +95,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
 
 void Ledger::closeAll() {
     startAnew({}, true);
+    fade.reset();
     interrupted();
     for (auto& [item, state] : items) setOpen(item, state, false, {});
 }
@@ -104,8 +108,9 @@ Ledger::Items::iterator Ledger::forget(Items::iterator item) {
 
 // ---- What is proven
 
-// False when it was touched after the question.
+// False when it was touched after the question, or may still be on its way.
 bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
+    if (item == SharedItem(kMix) && (fade || now < fadesUntil)) return false;
     closeWithin(item, asked);
     const auto found = items.find(item);
     if (found == items.end()) return false;
@@ -132,7 +137,8 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
 void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
     if (close(item, asked, now)) {
         State& state = items[item];
-        state.bond = Bond::Unknown;
+        // What was stored there from here is still meant by an edit of its row.
+        if (state.bond != Bond::Commanded) state.bond = Bond::Unknown;
         state.lasts |= isEntry(item);
         // A value has its next turn with its record.
         const SharedItem whole = state.within.value_or(item);
@@ -140,6 +146,11 @@ void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
         if (!state.lasts) items.erase(item);
     }
     lookAgainIfSuspicious(now);
+}
+
+void Ledger::nameUnsent() {
+    for (const auto& [item, state] : items)
+        if (isEntry(item) && state.open && state.by == Hand::File) namedEntries.insert(item);
 }
 
 void Ledger::lookAgainIfSuspicious(Time now) {
@@ -150,6 +161,13 @@ int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
     State& state = items[item];
     if (std::exchange(state.fingerprint, fingerprint) != fingerprint) state.attempts = 0;
     return ++state.attempts;
+}
+
+void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
+    failing.erase(item);
+    if (!fade || fade->begun || asked < fade->recalled) return;
+    fade->begun = now;
+    settleFade();
 }
 
 void Ledger::failed(const SharedItem& item, Time now) {
@@ -209,6 +227,32 @@ bool Ledger::isTouched(const SharedItem& item) const {
     return found != items.end() && found->second.touchedAt != Time();
 }
 
+// ---- Faders that travel
+
+// One that a recall leaves alone travels on.
+void Ledger::recalled(Duration takes) {
+    if (fade && fade->takes) takes = std::max(takes, *fade->takes);
+    fade = {++count, takes};
+    settleFade();
+}
+
+void Ledger::learnFade(Duration takes) {
+    if (!awaitsFade()) return;
+    fade->takes = takes;
+    settleFade();
+}
+
+void Ledger::settleFade() {
+    if (!fade->takes || (!fade->begun && *fade->takes > Duration(0))) return;
+    if (fade->begun) fadesUntil = std::max(fadesUntil, after(*fade->begun, *fade->takes + times.handsRest));
+    fade.reset();
+}
+
+Ledger::Time Ledger::fadeEnd(const SharedItem& item, const State& state) const {
+    if (!isOfMix(item, state) || (awaitsFade() && state.urgent)) return {};
+    return fade && fade->takes ? Time::max() : fadesUntil;
+}
+
 // ---- What comes next
 
 // Opens and answers the records of which so many values were touched that it takes less to ask for the whole.
@@ -264,7 +308,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
             if (state.by != Hand::Here || joined.contains(*state.within)) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
-        const Time due = std::max(now, dueOf(item, state));
+        const Time due = std::max({now, dueOf(item, state), fadeEnd(item, state)});
         const auto its = rank(item, state);
         if (due > best.due || (due == best.due && its >= bestRank)) continue;
         best = {item, due, state.open};

@@ -30,14 +30,21 @@ public:
     void overtake(const SharedItem& item) { overtaken[item] = ++count; }
     // The console holds something else in this record than anybody here has seen: it waits for no hands.
     void replace(const RecordNumber& record, Time now);
+    bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
+    // A scene was recalled, here or there, and the console's faders travel for so long. Until they have
+    // arrived, nothing is asked about the mix, and no answer proves it.
+    void recalled(Duration fade);
+    // Of a mix that nobody here has seen it is known only when that has come.
+    bool awaitsFade() const { return fade && !fade->takes; }
+    void learnFade(Duration takes);
     // Anything may have been missed.
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.
     void suspect() { suspicious = true; }
     // After a break nothing is known of the console's entries, nor of what it doesn't answer.
     void interrupted();
-    // They are common again only when that is proven.
-    void doubtOpenEntries();
+    // The console may hold another show. What isn't just being sent is common again only when proven.
+    void doubtEntries(Time now);
     // What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
     // Everything, with nobody's touches left.
@@ -51,13 +58,15 @@ public:
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
     // It differs and stays so. It is open no more, and waits for its next turn.
     void name(const SharedItem& item, unsigned asked, Time now);
+    // Entries from files that aren't to be sent any more: the console holds others, until they are compared.
+    void nameUnsent();
     // How often in a row it has differed in this very way since somebody touched it.
     int differed(const SharedItem& item, std::size_t fingerprint);
     // It was made equal: if it differs again, that is for another reason.
     void forgive(const SharedItem& item) { items.at(item).attempts = 0; }
     // No usable answer came. It goes behind the others that are open.
     void failed(const SharedItem& item, Time now);
-    void answered(const SharedItem& item) { failing.erase(item); }
+    void answered(const SharedItem& item, unsigned asked, Time now);
     bool hasFailed(const SharedItem& item) const { return failing.contains(item); }
 
     Bond bondOf(const RecordNumber& entry) const;
@@ -107,6 +116,9 @@ private:
         Time since{}; // it was opened, or proven
     };
     using Items = std::map<SharedItem, State>;
+    static bool isOfMix(const SharedItem& item, const State& state) {
+        return item == SharedItem(kMix) || state.within == SharedItem(kMix);
+    }
 
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
@@ -118,6 +130,8 @@ private:
         return isEntry(item) ? namedEntries : namedInMix;
     }
     Time dueOf(const SharedItem& item, const State& state) const;
+    Time fadeEnd(const SharedItem& item, const State& state) const;
+    void settleFade();
 
     const LinkTimes& times;
     Items items;
@@ -127,6 +141,14 @@ private:
     unsigned count = 0;
     std::map<SharedItem, unsigned> overtaken; // the count then
     Time lastTouch{};
+    // Which has begun, at the latest, when the console answers what was asked after the recall.
+    struct Fade {
+        unsigned recalled = 0; // the count then
+        std::optional<Duration> takes{};
+        std::optional<Time> begun{};
+    };
+    std::optional<Fade> fade = Fade(); // until it is known when it ends
+    Time fadesUntil{};
     Duration perByte{0};
     // What is compared again pauses for nine times as long as it took, entries for longer.
     Duration owed{0};

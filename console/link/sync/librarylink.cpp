@@ -167,7 +167,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
         break;
     case kEntryRecalled:
         if (ours) sendWithTarget(command::recall, event);
-        if (ours) api.agreement().recalled({library, numberOf(library, {word3, word4}).value_or(-1)});
+        api.agreement().recalled({library, numberOf(library, {word3, word4}).value_or(-1)});
         if (ours) hearOfRecall(library, entry, {word3, word4});
         api.document().emitLibRecalled(library, entry, word4);
         api.document().markChanged();
@@ -185,10 +185,10 @@ void LibraryLink::handle(const MemEventRecord& event) {
         if (ours) sendCommand(command::copy, library, {entry, 0, 0});
         break;
     case kStoreDone:
-        // The undo of a store or a recall, not the keeping of what it needs.
-        if (!ours || !word3) break;
-        sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
+        if (!word3) break; // not the undo of a store or a recall, but the keeping of what it needs
         if (takesBackRecall) api.agreement().recalled(kMix);
+        if (!ours) break;
+        sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
         if (takesBackRecall && api.fullyOnline()) { // it may have had another mix before the recall
             api.agreement().doubt(kMix);
             doubtCurrentEntry(library);
@@ -294,7 +294,7 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
 
 void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    if (!block || !api.fullyOnline()) return;
+    if (!block || !api.fullyOnline() || !api.agreement().isEditedThere({library, value.entry})) return;
     api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
     if (value.module != kBackupLibraryAttribute) return;
     protectedEntry = value.entry; // its answer doesn't name it
@@ -536,5 +536,5 @@ bool LibraryLink::sendPending(int kind, int entry) {
 void LibraryLink::forgetPending() {
     pending.clear();
     withdrawn.clear();
-    api.agreement().reconsider();
+    api.agreement().leaveUnsent();
 }

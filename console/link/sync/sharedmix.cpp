@@ -124,9 +124,12 @@ bool isOfConsole(const TBulkBlockInfo& row) {
 std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span<const std::byte> ours,
                                            std::span<const std::byte> theirs) {
     std::vector<ValueDifference> all;
-    const TBulkBlockInfo& row = *findBulkBlock(record.first, record.second);
-    const RecordKind& kind = kindOf(row);
-    const int index = recordsOf(row) == 1 ? 0 : record.second - row.indexBase;
+    const TBulkBlockInfo& row = rowOf(record);
+    const RecordKind& kind =
+        isEntry(record)
+            ? LibraryDesc[std::size_t(record.first)].kinds[std::to_integer<int>(ours[kRecordKindOffset])]
+            : kindOf(row);
+    const int index = isEntry(record) || recordsOf(row) == 1 ? 0 : record.second - row.indexBase;
     forEachValue(kind, kind.layout, [&](const RecordValues& values) {
         const Owner owner = ownerOf(values.field.module, values.parameter);
         const auto size = std::size_t(storedSize(values.kind, values.count)), at = std::size_t(values.offset);

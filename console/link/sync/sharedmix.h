@@ -48,7 +48,8 @@ std::optional<SharedItem> partWith(const ParamAddress& address);
 // Whether a block holds the values of whoever works at the console, which it is never sent.
 bool isOfConsole(const TBulkBlockInfo& row);
 
-// Where two records of live values differ in what both sides share or only the console knows.
+// Where two records, of live values or entries of one kind, differ in what both sides share or only the
+// console knows.
 struct ValueDifference {
     ParamAddress address;
     std::int32_t ours, theirs;

@@ -35,14 +35,15 @@ Bond after(Bond now, EntryNews news, Standing standing) {
     const bool underWay = now == Commanded || now == Posted;
     switch (news) {
     case EntryNews::Edited:
+        return now == Awaited ? Unknown : now; // nobody here has seen the entry that is still to come
     case EntryNews::Touched:
         return now;
     case EntryNews::Commanded:
-        return (isCommon(now) || now == Commanded) && sharesMix(standing) ? Commanded : Unknown;
+        return Commanded;
     case EntryNews::Posted:
         return Posted;
     case EntryNews::Confirmed:
-        return now == Commanded ? Repeated : now;
+        return now == Commanded && sharesMix(standing) ? Repeated : now;
     case EntryNews::Refused:
         return underWay ? Unknown : now;
     case EntryNews::Repeated:
@@ -68,9 +69,15 @@ Ruling ruleOn(const LiveDifference& found, Standing standing) {
     return found.times > mostTaken && found.times % 2 == 0 ? Ruling::Name : Ruling::Take;
 }
 
+bool isStrange(const EntryDifference& found) {
+    constexpr int mostCrossed = 20; // values that changed on their way while both stored the same entry
+    if (found.bond == Bond::Repeated) return !found.sameTitle || found.values > mostCrossed;
+    return found.bond == Bond::Common && !found.touched;
+}
+
 // What a user has stored goes only where a user has replaced it.
 Ruling ruleOn(const EntryDifference& found, Standing standing) {
-    const bool told = found.bond == Bond::Repeated || found.bond == Bond::Awaited;
+    const bool told = found.bond == Bond::Awaited || (found.bond == Bond::Repeated && !isStrange(found));
     const bool costsNothing = holdsNoWork(standing) || (found.emptyHere && standing == Standing::Together);
     return told || costsNothing ? Ruling::Take : Ruling::Name;
 }

@@ -41,9 +41,9 @@ constexpr bool sharesMix(Standing s) {
 enum class Bond {
     Unknown,   // the console may hold another one
     Common,    // carried by a transfer or proven equal, and changed on neither side alone since
-    Commanded, // it was common when it was stored or cleared here; the console hasn't answered yet
+    Commanded, // stored or cleared from here; the console hasn't answered yet, or stores from another mix
     Posted,    // its record is on the way there
-    Repeated,  // common, and changed there as it was here; if that came out otherwise, the console's counts
+    Repeated,  // changed there as it was here; for what has crossed that, the console's counts
     Awaited,   // changed there; what it holds now is still to come
 };
 
@@ -67,6 +67,8 @@ Bond after(Bond now, EntryNews news, Standing standing);
 
 // Whether both are known to hold the same, or will when the messages have arrived.
 constexpr bool isCommon(Bond b) { return b == Bond::Common || b == Bond::Posted || b == Bond::Repeated; }
+// Whether an edit of the row here is meant for the console's entry, too.
+constexpr bool isEditedThere(Bond b) { return isCommon(b) || b == Bond::Commanded; }
 // Whether what the console's user does to it happens here as well.
 constexpr bool follows(Bond b) { return isCommon(b) || b == Bond::Awaited; }
 
@@ -88,7 +90,12 @@ struct LiveDifference {
 Ruling ruleOn(const LiveDifference& found, Standing standing);
 
 struct EntryDifference {
-    Bond bond;
-    bool emptyHere;
+    Bond bond = Bond::Unknown;
+    bool emptyHere = false;
+    bool touched = false; // since it was proven
+    bool sameTitle = true;
+    int values = 1; // without levels that may have been fading
 };
+// Whether nothing that was told explains it. It may be of another show, and so may all others.
+bool isStrange(const EntryDifference& found);
 Ruling ruleOn(const EntryDifference& found, Standing standing);

@@ -67,6 +67,8 @@ void DeskStore::change(const wire::Address& a, std::int32_t v) {
             {std::uint16_t(a.element), std::uint16_t(a.parameter), std::uint16_t(a.channel)}))
         return changeEffect(a, *effect, v);
     element->SetValueInternal(a.channel, a.parameter, v, Change::FromConsole, kFromRule);
+    fades.touched(a);
+    fades.stopMoved();
     element->ClearChanged(a.channel, a.parameter, Change::Console); // a command has arrived here
 }
 
@@ -130,12 +132,21 @@ std::int32_t DeskStore::setRecord(int kind, int part, int record, const QByteArr
                               Change::None);
     model->inputPatcher().SyncFromMemory(*model);
     model->outputPatcher().SyncFromMemory(*model);
+    fades.stopMoved();
     return Mem::Done;
 }
 
 // ---- Commands
 
 std::int32_t DeskStore::command(const QByteArray& name, const QByteArray& block, wire::Reader operands) {
+    const bool recalls = block == "SCENE___" && (name == "LibRcl__" || name == "LibRclUd");
+    const auto act = [&] { return obey(name, block, operands); };
+    const std::int32_t result = recalls ? fades.recall(act) : act();
+    fades.stopMoved();
+    return result;
+}
+
+std::int32_t DeskStore::obey(const QByteArray& name, const QByteArray& block, wire::Reader operands) {
     toTell.clear();
     if (name == "ChlPirCp") {
         changeChannels(block, operands);

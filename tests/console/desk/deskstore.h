@@ -2,6 +2,7 @@
 
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
+#include "tests/console/desk/fades.h"
 #include "tests/console/store.h"
 
 // A whole console: one memory for parameters, blocks and libraries, in which a change has its consequences.
@@ -17,6 +18,9 @@ public:
     std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) override;
 
     std::vector<wire::Address> followers() const override { return toTell; }
+    void setFadeUnit(std::chrono::microseconds unit) override { fades.setUnit(unit); }
+    std::vector<wire::Address> travel() override { return fades.travel(); }
+    bool isFading() const { return fades.underWay(); }
 
     CMixerMemory& memory() { return *model; }
 
@@ -25,12 +29,14 @@ public:
 
 private:
     std::int32_t setRecord(int kind, int part, int record, const QByteArray& data);
+    std::int32_t obey(const QByteArray& name, const QByteArray& block, wire::Reader operands);
     void changeEffect(const wire::Address& a, int number, std::int32_t v);
     std::int32_t copyChannels(const QByteArray& what, wire::Reader operands);
     void changeChannels(const QByteArray& what, wire::Reader operands);
 
     const std::unique_ptr<CMixerMemory> model;
     CEffectDisp effects{*model};
+    Fades fades{*model};
     std::vector<wire::Address> toTell;
 };
 

@@ -1,0 +1,150 @@
+#include "tests/sync/storm.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Scene 1 is loud, scene 2 is quiet, and the console's faders take 150 ms to get there.
+struct Fading : Desk {
+    static constexpr int mix = 512, loud = 800, low = 100, soft = 5;
+    static constexpr wire::Address fader{kInputFader, kFader, 4};
+
+    explicit Fading(SimConsole::Fades fades)
+        : Desk({.handsRest = 5ms, .pulse = 20ms, .fadeUnit = 1ms}) {
+        goOnline();
+        console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
+        console.edit({kSceneFadeTimeEnable, kFadeTimeMaster, 0}, 150);
+        console.edit({kInputFadeTime, kFadeLevelOn, fader.channel}, 1);
+        for (const auto& [scene, level] : {std::pair(1, loud), std::pair(2, low)}) {
+            console.edit(fader, level);
+            console.command("LibStr__", "SCENE___", {scene, mix});
+        }
+        EXPECT_EQ(synchronise(false), S_OK);
+        EXPECT_TRUE(isGreen());
+        console.setFades(fades, 1ms);
+    }
+    bool isGreen() {
+        return eventually([this] { return api->MAPI_online() & Online::InStep; }, 20'000);
+    }
+    bool mixAgrees() {
+        return eventually([this] { return api->MAPI_online() & (Online::InStep | Online::MixAgrees); },
+                          20'000);
+    }
+    int level() { return value(fader.element, fader.parameter, fader.channel); }
+    int levelThere() const { return console.value(fader); }
+    void recallHere(int scene) {
+        const MemLocker lock(*api);
+        EXPECT_EQ(library(kSceneLibrary).Recall(0, 0, scene, Change::All), Mem::Done);
+    }
+    void touchHere() { set(fader.element, fader.parameter, fader.channel, soft); }
+    void changeSceneThere() {
+        console.meanwhile([&] {
+            store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, fader.channel}, soft);
+        });
+        api->agreement().messageLost();
+        EXPECT_TRUE(eventually([this] { return api->agreement().difference() == "Scene 1"; }, 20'000));
+    }
+    // Until its fader has left.
+    void awaitStart() {
+        EXPECT_TRUE(eventually([this] { return levelThere() > low; }));
+    }
+    void recallThere(int scene) { console.command("LibRcl__", "SCENE___", {scene, mix}); }
+};
+
+} // namespace
+
+// Whatever happens meanwhile, green is shown when the faders have arrived, and nothing is said to be lost.
+TEST(Fades, AreWaitedFor) {
+    const struct {
+        const char* name;
+        std::function<void(Fading&)> act;
+        int level;
+    } cases[] = {
+        {"recalled here", [](Fading& d) { d.recallHere(1); }, Fading::loud},
+        {"recalled there", [](Fading& d) { d.recallThere(1); }, Fading::loud},
+        {"twice",
+         [](Fading& d) {
+             d.recallHere(1);
+             d.awaitStart();
+             d.recallThere(2);
+         },
+         Fading::low},
+        {"taken back there",
+         [](Fading& d) {
+             d.recallHere(1);
+             d.awaitStart();
+             d.console.command("LibRclUd", "SCENE___", {0, 0});
+         },
+         Fading::low},
+        {"taken back",
+         [](Fading& d) {
+             d.recallHere(1);
+             d.awaitStart();
+             const MemLocker lock(*d.api);
+             EXPECT_EQ(d.library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
+         },
+         Fading::low},
+        {"touched here",
+         [](Fading& d) {
+             d.recallHere(1);
+             d.awaitStart();
+             d.touchHere();
+         },
+         Fading::soft},
+        {"touched there",
+         [](Fading& d) {
+             d.recallHere(1);
+             d.awaitStart();
+             d.console.edit(Fading::fader, Fading::soft);
+         },
+         Fading::soft},
+        {"stored meanwhile",
+         [](Fading& d) {
+             d.recallHere(1);
+             d.awaitStart();
+             const MemLocker lock(*d.api);
+             EXPECT_EQ(d.library(kSceneLibrary).Store(0, 0, 2, Change::All), Mem::Done);
+         },
+         Fading::loud},
+        {"safe from the next recall",
+         [](Fading& d) {
+             d.recallHere(1);
+             d.awaitStart();
+             d.set(kSetupRecallSafeIn, kRecallSafeOn, Fading::fader.channel, 1);
+             d.recallHere(2);
+         },
+         Fading::loud},
+        {"of a scene that isn't common",
+         [](Fading& d) {
+             d.changeSceneThere();
+             d.recallThere(1);
+         },
+         Fading::soft},
+        {"amid a transfer",
+         [](Fading& d) {
+             d.recallThere(1);
+             EXPECT_EQ(d.synchronise(false), S_OK);
+         },
+         Fading::loud},
+        {"a new session",
+         [](Fading& d) {
+             d.recallThere(1);
+             d.api->rebuild();
+         },
+         Fading::loud},
+    };
+    for (const auto& [name, act, level] : cases)
+        for (const auto fades : {SimConsole::Fades::Silent, SimConsole::Fades::Told}) {
+            SCOPED_TRACE(QString("%1, %2")
+                             .arg(name, fades == SimConsole::Fades::Told ? "told" : "silently")
+                             .toStdString());
+            Fading desk(fades);
+            act(desk);
+            desk.awaitOutbox();
+            desk.console.settle();
+            EXPECT_TRUE(desk.mixAgrees());
+            EXPECT_EQ(desk.level(), level);
+            EXPECT_EQ(desk.levelThere(), level);
+            EXPECT_EQ(desk.api->agreement().notice(), "");
+        }
+}
