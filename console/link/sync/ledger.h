@@ -124,7 +124,7 @@ private:
         return item == SharedItem(kMix) || state.within == SharedItem(kMix);
     }
 
-    // What was taken from the console came with the answer.
+    // What was taken from the console is what it has answered.
     static bool isProvenBy(const State& state, unsigned asked) {
         return state.opened <= asked || state.by == Hand::Taken;
     }

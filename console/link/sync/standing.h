@@ -64,7 +64,7 @@ enum class EntryNews {
     Withstood // the entry here has stayed as it was
 };
 
-// Of two acts that have crossed, such as two stores, nobody knows which came last: Unknown until compared.
+// An act that has crossed one of the other side, such as two stores, leaves it Unknown until it is compared.
 Bond after(Bond now, EntryNews news, Standing standing);
 
 // Whether both are known to hold the same, or will when the messages have arrived.
