@@ -9,10 +9,10 @@
 // either side, has it compared, and does with a difference what the rules in standing.h say: it takes the
 // console's, names it, or parts the two. It never writes to the console.
 //
-// After an outage the console first tells which one it is: a session with work in it parts from another one.
-// Then the mix is compared, and after it the entries. Meanwhile the user can undo his changes as before,
-// unless another scene sounds there now. A recall he can take back once the mix has turned out to be the
-// same.
+// After an outage it may be another console. If its model or its administrator's password is another one, a
+// session with work in it parts from it at once. Otherwise the mix is compared, which may part them, too, and
+// then the entries. Meanwhile the user can undo his changes as before, unless another scene sounds there now;
+// a recall he can take back once the mix has turned out to be the same.
 class Agreement {
 public:
     using Hand = Ledger::Hand;
