@@ -386,7 +386,7 @@ TEST(Selection, FollowsARecallOfASceneThatHasJustBeenMoved) {
         const MemLocker lock(*desk.api);
         desk.library(kScenes).LoadEntry(one, before[1], Change::All, true);
         desk.library(kScenes).LoadEntry(two, before[0], Change::All, true);
-        desk.api->libraryLink().reordered(kScenes, one, {two, one});
+        desk.api->libraryLink().movedEntries().reordered(kScenes, one, {two, one});
     }
     desk.console.command("LibRcl__", "SCENE___", {one, mix});
     desk.quiet();
