@@ -22,18 +22,20 @@ enum class EntryNews;
 // both have in common; the others stay as they are.
 //
 // Commands cross on their way, and some get lost. None is sent twice, and no entry of either user is replaced
-// for that reason: the agreement has compared whatever may differ since, and what does differ stays and is
-// named to the user, until one of them stores it anew or it goes with a transfer.
-// - Two stores of one entry cross: each side has heard of the other's after its own. The console does what it
-//   is told, here the entry stays. If these aren't the same, the entry is one that differs.
+// for that reason. Whatever may differ since is compared, and an entry that does stays as it is on both sides
+// and is named to the user, until one of them stores it anew or it goes with a transfer.
+// - Two stores of one entry cross: each side hears of the other's after its own. The console does as it is
+//   told, here the entry stays. Where the two aren't the same, the entry is one that differs.
 // - An entry differs: what the console's user does to it isn't done here, and edits of its row stay here. A
-//   store or a clear here goes to the console, and makes it common again; a recall, on either side, brings
+//   store or a clear here goes to the console, and makes it common again. A recall, on either side, brings
 //   the values that the console has recalled.
-// - A recall gets lost, here or there: the numbers of the current entry differ then. The console's mix
-//   counts, is fetched, and the user is told if it was his recall.
+// - A recall gets lost, here or there: the numbers of the current entry differ then. The console's mix counts
+//   and is fetched, and the user is told if it was his recall.
 // - An outage comes amid a reorder: what hasn't been sent isn't sent any more. Both keep the order that they
-//   have, and the entries concerned differ. MovedEntries still knows where the current one is.
-// - After any outage neither side can be told to take back a store from before it.
+//   have, and the entries concerned differ. MovedEntries still knows which one is the current one there. Amid
+//   a transfer, any outage parts the two.
+// - After an outage, a store from before it can't be taken back here. If the console's user takes one back,
+//   nobody knows which, and all scenes that both have in common are fetched.
 //
 // Everything is called under the API lock, on any thread.
 class LibraryLink {
@@ -75,7 +77,8 @@ private:
     Happening stored, recalled, loaded, cleared, copied, storeKeptOrUndone, valueWritten, rowEdited,
         liveValuesWritten;
 
-    // What the console says. Its user's acts are followed here, what it has changed by itself is fetched.
+    // What the console says, in followedcommands.cpp: its user's acts are done here as well, and what it has
+    // changed by itself is fetched.
     struct Heard;
     struct Command;
     static const Command commands[];
@@ -83,6 +86,15 @@ private:
     Follower followStore, followRecall, followClear, followValue, followStoreUndo, followRecallUndo;
     Follower followCopy, followPaste, followCut, followInsert, followMove, followEditUndo;
     Follower fetchValues, fetchRecord, fetchRecalled;
+    void hearOfRecall(int library, int entry, LiveRecord live);
+    void doubtCurrentEntry(int library);
+    void doubtCopy(int scene);
+    // Repeats what the console's user has done to these entries. The act is the same here, and answers a code
+    // of the memory.
+    void followEntries(int kind, EntryRange entries, const std::function<int()>& act);
+    void followEdit(EntryRange scenes, const std::function<int()>& act);
+    // The console doesn't say what an undo has taken back.
+    void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act);
 
     void showChanged(int library, int entry);
     // The user here changes an entry, and the console is about to be told.
@@ -96,16 +108,6 @@ private:
     void sendClear(int library, int entry);
     void sendEntryValues(const MemEventRecord& event);
     void sendEntryValue(int library, const EntryValue& value);
-
-    void hearOfRecall(int library, int entry, LiveRecord live);
-    void doubtCurrentEntry(int library);
-    void doubtCopy(int scene);
-    // Repeats what the console's user has done to these entries. The act is the same here, and answers a code
-    // of the memory.
-    void followEntries(int kind, EntryRange entries, const std::function<int()>& act);
-    void followEdit(EntryRange scenes, const std::function<int()>& act);
-    // The console doesn't say what an undo has taken back.
-    void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act);
 
     // Whether it was one.
     bool receiveAnswer(std::string_view name, const TBulkBlockInfo& block, int entry,
