@@ -357,7 +357,10 @@ TEST(Unasked, AStoreFromAMixThatIsStillToComeIsFetched) {
 TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});
-    Evening::fill(desk.store.memory(), {{1, 111}, {2, 222}, {3, 333}});
+    desk.storeThere(1, 100);
+    desk.quiet();
+    for (const Scenes& unheard : {Scenes{{3, 333}}, Scenes{{1, 111}, {2, 222}}})
+        Evening::fill(desk.store.memory(), unheard);
     desk.api->agreement().messageLost();
     desk.quiet();
     EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {2, 200}, {3, 333}}));
@@ -366,6 +369,11 @@ TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     desk.set(kInputFader, kFader, 3, 50);
     desk.quiet();
     EXPECT_EQ(desk.console.value(theFader), 50);
+    // Its user takes back the last store, which isn't the last that was heard of.
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 111}, {2, 200}, {3, 333}}));
+    EXPECT_EQ(desk.line(), "Scene 1");
 }
 
 TEST(Unasked, ARefusedStoreIsNotSentAgain) {
