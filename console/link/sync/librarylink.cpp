@@ -97,7 +97,7 @@ void LibraryLink::stored(const MemEventRecord& event) {
     }
     api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
     api.distributeSoon();
-    api.MAPI_flushUndoBuffers();
+    if (isOurs(event)) api.MAPI_flushUndoBuffers();
     showChanged(library, entry);
 }
 
