@@ -531,6 +531,20 @@ TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
     }
 }
 
+// The current scene has been moved here, and the console has gone on to another one without a word.
+TEST(Unasked, ARecallThatWasMissedCountsAlsoAmidAReorder) {
+    Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+    desk.share({{2, 200}, {3, 300}});
+    desk.storeThere(1, 100);
+    desk.quiet();
+    desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
+    desk.console.meanwhile([&] { desk.store.memory().library(0)->Recall(0, 0, 3, Change::None); });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_EQ(desk.level(), 300);
+    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 3);
+}
+
 TEST(Unasked, EntriesGoToNoOtherConsoleThanTheyWereDroppedOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});

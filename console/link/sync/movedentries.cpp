@@ -46,5 +46,7 @@ int MovedEntries::placeOf(int kind, int number) const {
 bool MovedEntries::meansTheSame(const ValueDifference& found) const {
     const auto [module, parameter, kind] = found.address;
     if (module != kBackupLibrary || (parameter != kLibNow && parameter != kLibLast)) return false;
-    return numbers.contains({kind, found.ours}) && !api.agreement().isCommon({kind, found.ours});
+    const auto moved = numbers.find({kind, found.ours});
+    return moved != numbers.end() && moved->second == found.theirs &&
+           !api.agreement().isCommon({kind, found.ours});
 }
