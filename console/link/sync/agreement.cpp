@@ -94,7 +94,7 @@ void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     turn(Turn::NewSession);
     ledger.startAnew(Clock::now(), true);
-    api.libraryLink().forgetMoves();
+    api.libraryLink().movedEntries().forgetAll();
     takenBack.clear();
     linkChanged(true); // it knows nothing of the console yet
 }
@@ -426,7 +426,7 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     std::erase_if(differences, [&](const auto& each) {
         const bool overtaken = ledger.isOvertaken(each.address, asked);
         again |= overtaken && !ledger.isOpen(each.address); // it isn't asked for by itself
-        return overtaken || api.libraryLink().meansTheSame(each);
+        return overtaken || api.libraryLink().movedEntries().meansTheSame(each);
     });
     if (again) return ledger.touch(item, Hand::Taken, Clock::now());
     if (differences.empty()) return ledger.proven(item, asked, Clock::now());
@@ -584,7 +584,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     before = agreement.standing;
     if (!partial) {
         agreement.ledger.startAnew(Clock::now(), withLibraries);
-        if (withLibraries) agreement.api.libraryLink().forgetMoves();
+        if (withLibraries) agreement.api.libraryLink().movedEntries().forgetAll();
         agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
         agreement.takenBack.clear();
     }
