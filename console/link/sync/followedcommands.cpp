@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr ChangeKinds fromConsole = Change::FromConsole;
+constexpr ChangeKinds kinds = Change::FromConsole;
 
 // Of the entries that the user may fill.
 EntryRange oneEntry(int kind, int entry) {
@@ -124,14 +124,14 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
 void LibraryLink::followStore(const Heard& h) {
     const EntryRange stored = oneEntry(h.kind, h.entry);
     followEntries(h.kind, stored,
-                  [&] { return h.library->Store(h.live.part, h.live.channel, h.entry, fromConsole); });
+                  [&] { return h.library->Store(h.live.part, h.live.channel, h.entry, kinds); });
     if (h.kind == kSceneLibrary) lastStore = stored;
 }
 
 // The console may still have the entry under another number than it has here.
 void LibraryLink::followRecall(const Heard& h) {
     const int place = moved.placeOf(h.kind, h.entry);
-    h.library->Recall(h.live.part, h.live.channel, place, fromConsole);
+    h.library->Recall(h.live.part, h.live.channel, place, kinds);
     if (place == h.entry) return hearOfRecall(h.kind, h.entry, h.live);
     api.agreement().doubt({h.kind, numberOf(h.kind, h.live).value_or(-1)});
     if (api.agreement().isCommon({h.kind, place})) moved.arrived(h.kind, place);
@@ -141,8 +141,7 @@ void LibraryLink::followClear(const Heard& h) {
     const EntryRange cleared = oneEntry(h.kind, h.entry);
     const bool isScene = h.kind == kSceneLibrary;
     followEntries(h.kind, cleared, [&] {
-        return isScene ? h.library->EditClear(h.entry, true, fromConsole)
-                       : h.library->Clear(h.entry, fromConsole);
+        return isScene ? h.library->EditClear(h.entry, true, kinds) : h.library->Clear(h.entry, kinds);
     });
     if (isScene) lastEdit = cleared;
 }
@@ -154,7 +153,7 @@ void LibraryLink::followValue(const Heard& h) {
         if (!value) return cannotRepeat();
         return h.library->SetEntryParam(h.entry,
                                         paramAddress(value->module, value->parameter, value->instance),
-                                        value->value, fromConsole, true);
+                                        value->value, kinds, true);
     };
     if (api.agreement().isCommon({h.kind, h.entry}) && isDone(change()))
         api.agreement().hear({h.kind, h.entry}, EntryNews::Touched);
@@ -163,34 +162,33 @@ void LibraryLink::followValue(const Heard& h) {
 }
 
 void LibraryLink::followStoreUndo(const Heard& h) {
-    followUndo(lastStore, kLibStoreUndoNum, [&] { return h.library->StoreUndo(fromConsole); });
+    followUndo(lastStore, kLibStoreUndoNum, [&] { return h.library->StoreUndo(kinds); });
 }
 
 void LibraryLink::followRecallUndo(const Heard& h) {
-    isDone(h.library->RecallUndo(fromConsole)) ? api.agreement().doubt(kMix) : api.agreement().fetch(kMix);
+    isDone(h.library->RecallUndo(kinds)) ? api.agreement().doubt(kMix) : api.agreement().fetch(kMix);
     doubtCurrentEntry(h.kind);
 }
 
 void LibraryLink::followEditUndo(const Heard& h) {
-    followUndo(lastEdit, kLibEditUndoNum, [&] { return h.library->EditUndo(fromConsole); });
+    followUndo(lastEdit, kLibEditUndoNum, [&] { return h.library->EditUndo(kinds); });
 }
 
-void LibraryLink::followCopy(const Heard& h) { h.library->EditCopy(h.entry, fromConsole); }
+void LibraryLink::followCopy(const Heard& h) { h.library->EditCopy(h.entry, kinds); }
 
 void LibraryLink::followPaste(const Heard& h) {
-    followEdit(oneEntry(h.kind, h.destination),
-               [&] { return h.library->EditPaste(h.destination, fromConsole); });
+    followEdit(oneEntry(h.kind, h.destination), [&] { return h.library->EditPaste(h.destination, kinds); });
     doubtCopy(h.destination);
 }
 
 // All scenes behind it have moved, too.
 void LibraryLink::followCut(const Heard& h) {
-    followEdit(entriesFrom(h.kind, h.entry), [&] { return h.library->EditCut(h.entry, false, fromConsole); });
+    followEdit(entriesFrom(h.kind, h.entry), [&] { return h.library->EditCut(h.entry, false, kinds); });
 }
 
 void LibraryLink::followInsert(const Heard& h) {
     followEdit(entriesFrom(h.kind, h.destination),
-               [&] { return h.library->EditInsert(h.destination, fromConsole); });
+               [&] { return h.library->EditInsert(h.destination, kinds); });
     doubtCopy(h.destination);
 }
 
