@@ -487,10 +487,11 @@ TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
     desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
     desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{4, 1, 2, 3}));
     const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
-    desk.port.overhear([&](const QByteArray& message) {
+    desk.port.overhear([&, met = false](const QByteArray& message) mutable {
         const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
-        if (!isPacketOfTheSecond || std::exchange(stop, stopped)) return;
+        if (!isPacketOfTheSecond || std::exchange(met, true)) return;
         desk.fromConsole.become({.secondsPerByte = 3e-3});
+        postToGui(&desk.api->document(), [&] { stop = stopped; });
     });
     EXPECT_EQ(desk.api->MAPI_totalRecall(moved.get(), true, 0, nullptr, &stop), stopped);
     desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
