@@ -28,7 +28,7 @@ class Road(stage.WindowTest):
         self.assertEqual(len(change[0].split()), 18)
         self.assertGreater(self.desk.value(*map(int, EQ_GAIN.split())), 60)
 
-        self.program.press('ctrl+z', window=self.main)
+        self.program.press('ctrl+z', 'ctrl+z', window=self.main)  # the echo is an act by itself
         until(lambda: len(self.changes()) == 2, what='undo')
         self.assertEqual(self.desk.value(*map(int, EQ_GAIN.split())), 60)
 
