@@ -50,7 +50,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const bool before = fullyOnline(), wasWanted = MAPI_online() & Online::Wanted;
     if (set & Online::Wanted) agreeing->consent();
     changeOnline(set, clear);
-    if (before == fullyOnline()) return agreeing->show();
+    if (before == fullyOnline()) return agreeing->settle();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
     if (!before) {
         wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
@@ -148,7 +148,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
     for (int i = 0; i < count && !isPreview && !unwanted; ++i)
-        MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
+        MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
                                change->value(i), Change::FromConsole);
 
     if (unwanted && change->element == kSetupCueKeyIn)
@@ -162,7 +162,7 @@ void CorvanIMemAPI::followKeyInCue(int channel, int value) {
     std::vector<int> own;
     for (int i = 0; i < v.count(kSetupCueKeyIn); ++i) own.push_back(v.get({kSetupCueKeyIn, i}));
     v.set({kSetupCueKeyIn, channel}, !value);
-    MAPI_setValueAndNotify(kSetupCueKeyIn, kCueOn, short(~channel), value, Change::FromConsole);
+    MAPI_setValueAndNotify(kSetupCueKeyIn, kCueOn, fromConsole(channel), value, Change::FromConsole);
     for (int i = 0; i < int(own.size()); ++i) v.set({kSetupCueKeyIn, i}, own[std::size_t(i)]);
 }
 

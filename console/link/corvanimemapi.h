@@ -287,8 +287,6 @@ private:
     void receiveWindowControl(SysExReader& operands);
     void openControlledWindow(const ControlledWindow& window);
 
-    // Runs a change of the user's, which becomes a step of undo or a part of one.
-    template <class Act> void record(const ParamAddress& cause, const Act& act);
     // Takes a step back and answers the one that does it again.
     UndoStep exchange(const UndoStep& step, UndoHistory::List from);
     // From a run of TParamInfo records: what the values are before the user changes them.

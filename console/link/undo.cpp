@@ -33,21 +33,6 @@ QString textOfLeft(const ParamAddress& at) {
 void CorvanIMemAPI::beginAct(const TMemProxy* run, bool canBeUndone) { undo.beginAct(run, canBeUndone); }
 void CorvanIMemAPI::endAct() { undo.endAct(); }
 
-template <class Act> void CorvanIMemAPI::record(const ParamAddress& cause, const Act& act) {
-    if (memory->overwritten) return act(); // part of another change, which is recorded as a whole
-    undo.record(*memory, cause, overwrittenBy(*memory, act));
-    showNewestStep();
-}
-
-Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channel, int value,
-                                    unsigned changeKinds, int transmit) {
-    const ApiLocker lock(mutex());
-    Result result = S_OK;
-    record(paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel),
-           [&] { result = setForUser(element, parameter, channel, value, changeKinds, transmit); });
-    return result;
-}
-
 int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned* step) {
     int result = Mem::Done;
     const auto act = [&] {
