@@ -6,6 +6,7 @@
 #include "utilities/layers.h"
 #include "utilities/userdialogs.h"
 
+#include <QApplication>
 #include <QMenu>
 #include <QPointer>
 #include <QTimer>
@@ -53,8 +54,10 @@ QWidget* showHelp(AddOn& addOn, Result& result) {
     return nullptr;
 }
 
+// While the mouse holds a fader, that would only jump back to the hand.
 template <bool undo> QWidget* stepBack(AddOn& addOn, Result& result) {
-    result = addOn.memory() ? addOn.memory()->MAPI_performUndoRedo(undo) : E_FAIL;
+    const bool isActing = QApplication::mouseButtons();
+    result = addOn.memory() && !isActing ? addOn.memory()->MAPI_performUndoRedo(undo) : E_FAIL;
     return nullptr;
 }
 

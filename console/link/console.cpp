@@ -52,7 +52,10 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     changeOnline(set, clear);
     if (before == fullyOnline()) return agreeing->settle();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
-    if (!before) wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
+    if (!before) {
+        wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
+        mixOvertaken(); // nobody knows what has become of it there meanwhile
+    }
     agreeing->linkChanged(!before);
 }
 

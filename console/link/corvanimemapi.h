@@ -19,6 +19,7 @@ class BlockReception;
 class CorvanIMemAPI;
 class CorvanIMemAPIQObject;
 class LibraryLink;
+class QInputEvent;
 class Synchronizer;
 struct IncomingMessage;
 struct LiveRecord;
@@ -291,6 +292,7 @@ private:
     // From a run of TParamInfo records: what the values are before the user changes them.
     Result expectAct(const QByteArray& records);
     void showNewestStep();
+    void followRun(const QInputEvent& event);
 
     TMeterObserverProxy& meters() const;
     CUserKeyFile& userKeyFile();
@@ -316,7 +318,10 @@ private:
 
     // GUI thread
     std::unordered_map<QString, TAddressResolution> resolutions;
-    int lastInput = 0; // of a control: the type of the event
+    struct {
+        int type = 0;
+        quint64 time = 0; // ms
+    } lastInput;          // of a control
     QPointer<CSimpleNotifier> modelNotifier;
     mutable QPointer<CSimpleNotifier> samplingRateNotifier;
 

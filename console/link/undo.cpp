@@ -11,6 +11,7 @@
 #include "memapi/paraminfo.h"
 #include "memapi/undostep.h"
 
+#include <QApplication>
 #include <QBuffer>
 #include <QMouseEvent>
 
@@ -18,9 +19,7 @@
 
 namespace {
 
-QString textOfLeft(const std::vector<ParamValue>& left) {
-    if (left.empty()) return {};
-    const ParamAddress at = left.front().at;
+QString textOfLeft(const ParamAddress& at) {
     if (at.module == kGroupID_Input)
         return QStringLiteral("%1 stays out of its link group: its settings have become others")
             .arg(channels::nameOf(at.instance));
@@ -100,15 +99,24 @@ Result CorvanIMemAPI::MAPI_flushUndoBuffers() {
     return S_OK;
 }
 
+// Each press begins a run, and so do the wheel after the keys and a hand that has rested. What else is
+// pressed while the mouse is held belongs to its run.
+void CorvanIMemAPI::followRun(const QInputEvent& event) {
+    constexpr quint64 rest = 1000; // ms; a key that is held repeats sooner
+    const bool presses = event.type() != QEvent::KeyPress && event.type() != QEvent::Wheel;
+    if (!presses && QApplication::mouseButtons()) return;
+    const auto [type, time] = std::exchange(lastInput, {event.type(), event.timestamp()});
+    if (!presses && event.type() == type && event.timestamp() - time < rest) return;
+    const ApiLocker lock(mutex());
+    undo.endRun();
+}
+
 bool CorvanIMemAPI::watchInput(QObject* watched, QEvent* event) {
     const int type = event->type();
     const bool presses = type == QEvent::MouseButtonPress;
-    if (!presses && type != QEvent::KeyPress && type != QEvent::Wheel) return false;
-    // Each press begins a run, and so does the wheel after the keys.
-    if (std::exchange(lastInput, type) != type || presses) {
-        const ApiLocker lock(mutex());
-        undo.endRun();
-    }
+    if (!presses && type != QEvent::MouseButtonDblClick && type != QEvent::KeyPress && type != QEvent::Wheel)
+        return false;
+    followRun(*static_cast<QInputEvent*>(event));
     auto* const control = presses ? dynamic_cast<TMemProxy*>(watched) : nullptr;
     if (!control) return false;
 
@@ -140,8 +148,13 @@ Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
 UndoStep CorvanIMemAPI::exchange(const UndoStep& step, UndoHistory::List from) {
     UndoStep back{.preset = step.preset, .number = step.number};
     std::vector<ParamValue> wanted;
+    QString staying;
     for (const UndoStep::Change& each : step.changes) {
-        if (!undo.stands(*memory, step, each, from)) continue;
+        if (!undo.stands(*memory, step, each, from)) {
+            if (staying.isEmpty() && each.before != each.after)
+                staying = QStringLiteral("%1 stays as it is: it has been changed since").arg(nameOf(each.at));
+            continue;
+        }
         wanted.push_back({each.at, each.before});
         back.changes.push_back({each.at, each.before, rawValue(*memory, each.at)});
     }
@@ -154,6 +167,7 @@ UndoStep CorvanIMemAPI::exchange(const UndoStep& step, UndoHistory::List from) {
             setForUser(short(at.module), short(at.parameter), short(at.instance), value, Change::All, 1);
     });
     for (UndoStep::Change& each : back.changes) each = {each.at, each.after, rawValue(*memory, each.at)};
-    documentObject->tellLeftOut(textOfLeft(way.left));
+    if (!way.left.empty()) staying = textOfLeft(way.left.front().at);
+    documentObject->tellLeftOut(staying);
     return back;
 }

@@ -9,6 +9,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QTimer>
 
 namespace {
@@ -89,6 +90,17 @@ TEST_F(ShellAddOns, FillTheMenus) {
                                              "Save Session...|Ctrl+S", "Save Session As...|"}));
     EXPECT_EQ(textsOf("&Edit"), (QStringList{"Undo|Ctrl+Z", "Redo|Ctrl+Y"}));
     EXPECT_EQ(textsOf("&Help"), (QStringList{"Help|F1", "|", "&About TALVO V2 Editor|"}));
+}
+
+// The fader would only jump back to the hand.
+TEST_F(ShellAddOns, TakeNothingBackWhileTheMouseIsHeld) {
+    QWindow& window = *editor.menuBar()->window()->windowHandle();
+    QTest::mousePress(&window, Qt::LeftButton, {}, {5, 5});
+    choose("&Edit", 0);
+    EXPECT_TRUE(editor.memory().steps.isEmpty());
+    QTest::mouseRelease(&window, Qt::LeftButton, {}, {5, 5});
+    choose("&Edit", 0);
+    EXPECT_EQ(editor.memory().steps, QList<bool>{true});
 }
 
 // What can't be done while a menu is open may be possible when its keys are pressed.

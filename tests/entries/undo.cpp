@@ -271,6 +271,7 @@ TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
         undo();
         expected[{kInputPan, kChannelPan, 20}] = pan;
         EXPECT_EQ(differencesFrom(expected), "");
+        EXPECT_EQ(desk.api->document().notice().isEmpty(), pan == 0) << "why nothing moved";
     }
     redo();
     expected[{kInputPan, kChannelPan, 20}] = 30;

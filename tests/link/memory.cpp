@@ -232,9 +232,11 @@ TEST(Undo, TakesSeveralNotchesOfTheWheelBackAtOnce) {
     fader.set(100);
     link.api->MAPI_flushUndoBuffers();
     fader.shown = 100;
+    quint64 now = 10'000; // ms
     const auto turn = [&](int notches) {
         for (int i = 0; i < notches; ++i) {
             QWheelEvent notch({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+            notch.setTimestamp(now += 300);
             QCoreApplication::sendEvent(&fader, &notch);
             QCoreApplication::processEvents();
         }
@@ -251,6 +253,13 @@ TEST(Undo, TakesSeveralNotchesOfTheWheelBackAtOnce) {
     turn(2);
     EXPECT_EQ(link.api->MAPI_performUndoRedo(true), S_OK);
     EXPECT_EQ(link.value(kInputFader, kFader, 4), 101);
+
+    fader.shown = 101;
+    turn(2);
+    now += 60'000; // and a minute later, one more
+    turn(1);
+    EXPECT_EQ(link.api->MAPI_performUndoRedo(true), S_OK);
+    EXPECT_EQ(link.value(kInputFader, kFader, 4), 103);
 }
 
 TEST(Undo, OfTheWheelBeginsAnewWhenTheControlShowsSomethingElse) {

@@ -3,6 +3,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
 #include "memapi/paraminfo.h"
+#include "memapi/undostep.h"
 #include "tests/link/testservices.h"
 #include "tests/sync/desk.h"
 
@@ -253,6 +254,21 @@ TEST(Undo, EndsWithADownload) {
         EXPECT_EQ(desk.synchronise(upload), S_OK);
         EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), upload ? S_OK : E_FAIL);
     }
+}
+
+// Whoever goes online with another mix than the console's would bring his own levels into that one.
+TEST(Undo, NeverReachesBackIntoATimeApart) {
+    const ParameterChange move{{kInputFader, 3, kFader}, 700};
+    Desk desk;
+    desk.goOnline();
+    desk.api->MAPI_setOnline(0);
+    changeTogether(*desk.api, {&move, 1});
+    desk.console.setValue({kInputFader, kFader, 3}, 500);
+    desk.switchOn();
+    desk.goOnline();
+    EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
+    desk.quiet();
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 500);
 }
 
 // An entry from a file follows in between.

@@ -90,12 +90,15 @@ private:
         control.setFocus(Qt::TabFocusReason);
         for (; times > 0 && QApplication::focusWidget(); --times) strike(*QApplication::focusWidget(), key);
     }
-    static void strike(QWidget& pressed, Qt::Key key) {
+    void strike(QWidget& pressed, Qt::Key key) {
         const QPointer<QWidget> widget(&pressed);
-        QTest::keyPress(widget, key);
-        turn();
-        if (widget) QTest::keyRelease(widget, key);
-        turn();
+        time += 50;
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, key, {});
+            event.setTimestamp(time);
+            if (widget) QCoreApplication::sendEvent(widget, &event);
+            turn();
+        }
     }
 
     // Values and names open a field, which takes both. Anything else would be switched to and fro.

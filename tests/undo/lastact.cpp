@@ -125,9 +125,7 @@ private:
         QWidget& control = *sort[std::size_t(below(random, reached))];
         const Hands::Way& way = anyOf(random, Hands::ways);
         const QPoint at(below(random, control.width()), below(random, control.height()));
-        // The same wheel or key once more would go on with the same act.
-        if (const std::string use = describe(control) + " is " + way.name; std::exchange(lastUse, use) == use)
-            return true;
+        lastUse = describe(control) + " is " + way.name;
         tell("  " + lastUse);
         hands.use(control, way, at);
         return true;
