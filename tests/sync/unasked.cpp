@@ -261,6 +261,28 @@ TEST(Unasked, ScenesThatAreNotCommonStayOnBothSides) {
     }
 }
 
+// Also where it is the current one on both sides, and the next store at the console would take it along.
+TEST(Unasked, TheRowOfAnotherSceneStaysHere) {
+    Evening desk;
+    desk.differ({}, {{3, 333}}, {{3, 300}});
+    const std::pair<const char*, QVariant> row[] = {{"lib_title", "Encore          "},
+                                                    {"lib_comment", "house lights out"},
+                                                    {"lib_focusrecall", 0x10},
+                                                    {"lib_fadetime_level_on", true}};
+    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 3);
+    for (const auto& [name, value] : row) desk.entry(3).setProperty(name, value);
+    desk.quiet();
+    const QByteArray before = desk.console.block('M', 3);
+    desk.storeThere(3, 300);
+    desk.quiet();
+    EXPECT_TRUE(desk.console.block('M', 3) == before);
+
+    desk.entry(3).setProperty("lib_store", 0);
+    desk.quiet();
+    for (const auto& [name, value] : row) EXPECT_EQ(desk.entry(3).property(name), value) << name;
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // The user has been asked before the store, and so knows whose scene it is now.
 TEST(Unasked, ATitleFollowsTheStoreBeforeIt) {
     for (const bool apart : {false, true})
