@@ -8,6 +8,7 @@
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
+#include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/storedvalue.h"
 #include "memapi/channelkinds.h"
 
@@ -356,6 +357,21 @@ void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned ask
         !isOwnSelection(address) || (ledger.isOpen(address) && api.prefers(preference::TakeSelection));
     if (ours != theirs && follows) differences.push_back({address, ours, theirs});
     judgeLive(address, differences, asked);
+    if (address == paramAddress(kSetupCue, kCueActive, 0)) proveSilentCues(theirs, asked);
+}
+
+// There are hundreds, of which the active group leaves few that may be on.
+void Agreement::proveSilentCues(int activeThere, unsigned asked) {
+    const auto prove = [&](Module cues) {
+        for (int i = 0; i < api.image()[cues].instances(); ++i)
+            if (const ParamAddress cue = paramAddress(cues, kCueOn, i); !valueHere(cue))
+                ledger.proven(cue, asked, Clock::now());
+    };
+    for (const CueModule& row : kCueModules) {
+        const bool interrupted = activeThere != kNoCue && row.group > activeThere;
+        if (row.group != activeThere) prove(row.cue);
+        if (row.stack != kNoModule && !interrupted) prove(row.stack);
+    }
 }
 
 void Agreement::judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked) {

@@ -122,6 +122,7 @@ private:
     void gather();
     void touch(const SharedItem& item, Hand by);
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
+    void proveSilentCues(int activeThere, unsigned asked);
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     int valueHere(const ParamAddress& address) const;
