@@ -283,6 +283,10 @@ void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix && api.MAPI_online() & Online::Wanted) ledger.recalled(fadeTime());
 }
 
+bool Agreement::mayFade(const ParamAddress& address) const {
+    return modules::fader.kindOf(address.module) && ledger.mayFade(Clock::now());
+}
+
 Ledger::Duration Agreement::fadeTime(std::span<const ValueDifference> differences) const {
     const auto value = [&](Module module, int parameter, int instance = 0) {
         const ParamAddress address = paramAddress(module, parameter, instance);

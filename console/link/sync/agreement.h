@@ -64,6 +64,8 @@ public:
     // They were recalled on both sides, which also writes values that tell nobody of it.
     void recalled(const RecordNumber& live);
     void hear(const RecordNumber& entry, EntryNews news);
+    // Whether it may only be on its way to the recalled scene, which nobody has edited.
+    bool mayFade(const ParamAddress& address) const;
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
