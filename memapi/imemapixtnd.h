@@ -7,13 +7,18 @@
 
 class QProgressDialog;
 
+// Marks a channel in a call that passes on what the console has said: its user's rights aren't questioned
+// here.
+constexpr short fromConsole(int channel) { return short(~channel); }
+constexpr bool isFromConsole(short channel) { return channel < 0; }
+constexpr short plainChannel(short channel) { return isFromConsole(channel) ? short(~channel) : channel; }
+
 // What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
 class IMemAPIxtnd : public StdIMemAPI {
 public:
     using StdIMemAPI::StdIMemAPI;
 
-    // A change that arrives from the console, or from a stored record: never sent back. A channel ~c marks
-    // the console.
+    // A change that arrives from the console, or from a stored record: never sent back. See fromConsole().
     virtual Result MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
                                           unsigned changeKinds) = 0;
     // Brings editor and console to hold the same memory: the console's, or with upload the editor's. Without

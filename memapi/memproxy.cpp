@@ -2,6 +2,7 @@
 
 #include "memapi/observers.h"
 #include "memapi/stdimemapi.h"
+#include "memapi/undostep.h"
 
 #include <QWidget>
 
@@ -46,6 +47,7 @@ bool TMemProxy::getInformation(double& value, double& minimum, double& maximum, 
 
 bool TMemProxy::setInformation(const double& value) {
     if (!isBound()) return false;
+    const UserAct act(*this);
     memAPI->MAPI_setValue(element, parameter, channel, int(value), memAPI->MAPI_allChangeKinds(nullptr), 1);
     return true;
 }

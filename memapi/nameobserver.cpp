@@ -1,6 +1,7 @@
 #include "memapi/nameobserver.h"
 
 #include "memapi/paramtext.h"
+#include "memapi/undostep.h"
 
 #include <QLineEdit>
 
@@ -108,7 +109,7 @@ void TNameObserver::read() {
 
 // Observers see the whole new name or the whole old one. False when the memory refused a part.
 bool TNameObserver::write() {
-    const MemLocker lock(*memAPI);
+    const UserAct act(*this);
     memAPI->MAPI_suspendNotifications(true);
     const unsigned kinds = memAPI->MAPI_allChangeKinds(nullptr);
     bool stored = true;

@@ -1,6 +1,7 @@
 #include "memapi/simplenotifier.h"
 
 #include "memapi/paraminfo.h"
+#include "memapi/undostep.h"
 #include "platform/appserver.h"
 
 #include <algorithm>
@@ -71,8 +72,10 @@ void CSimpleNotifier::setValue(int newValue) {
         return;
     }
     value = newValue;
-    if (inActiveMode() && isBound() && busy == 0)
+    if (inActiveMode() && isBound() && busy == 0) {
+        const UserAct act(*this);
         memAPI->MAPI_setValue(element, parameter, channel, value, memAPI->MAPI_allChangeKinds(nullptr), 1);
+    }
     triggerValueChanged();
 }
 

@@ -114,6 +114,10 @@ public:
     virtual Result initialize() { return S_OK; }
     // Ends the threads and deletes the companion.
     virtual Result terminate();
+    // Between the two, which may hold others, the user acts; see UserAct. Changes of the same run are one act
+    // with those before. Under the lock.
+    virtual void beginAct(const TMemProxy* /*run*/, bool /*canBeUndone*/) {}
+    virtual void endAct() {}
 
     ApiLock& mutex() const { return apiLock; }
     unsigned char midiCommunicationChannel() const { return midiChannel; }

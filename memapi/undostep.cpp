@@ -1,23 +1,26 @@
 #include "memapi/undostep.h"
 
+#include "memapi/memproxy.h"
 #include "memapi/parameternamed.h"
-#include "memapi/paraminfo.h"
+#include "memapi/stdimemapi.h"
 
-#include <QBuffer>
+UserAct::UserAct(IMemAPI& memory)
+    : lock(memory)
+    , memory(dynamic_cast<StdIMemAPI*>(&memory)) {
+    if (this->memory) this->memory->beginAct(nullptr, true);
+}
 
-void keepForUndo(IMemAPI& memory, std::span<const ParameterChange> changes) {
-    const MemLocker lock(memory);
-    std::unique_ptr<QBuffer> step(memory.MAPI_createUndoObject());
-    step->open(QIODevice::WriteOnly);
-    QDataStream stream(step.get());
-    for (const auto& [at, value] : changes)
-        if (const int before = valueAt(memory, at); before != value)
-            TParamInfoWriter({at.element, at.channel, at.parameter, before}, &stream);
-    if (step->size()) memory.MAPI_pushUndoObject(step.release());
+UserAct::UserAct(const TMemProxy& control, Kind kind)
+    : lock(*control.memAPI)
+    , memory(dynamic_cast<StdIMemAPI*>(control.memAPI)) {
+    if (memory) memory->beginAct(kind == PartOfRun ? &control : nullptr, control.isUndoEnable());
+}
+
+UserAct::~UserAct() {
+    if (memory) memory->endAct();
 }
 
 void changeTogether(IMemAPI& memory, std::span<const ParameterChange> changes) {
-    const MemLocker lock(memory);
-    keepForUndo(memory, changes);
+    const UserAct act(memory);
     for (const auto& [at, value] : changes) setValueAt(memory, at, value);
 }

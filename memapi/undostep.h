@@ -4,15 +4,33 @@
 
 #include <span>
 
+class StdIMemAPI;
+
+// What is changed while it lives is one act of the user, which a single step of undo takes back. Holds the
+// memory's lock, so that nobody else's changes get in between: no dialog meanwhile.
+//
+// A change that is made by MAPI_setValue alone is an act by itself.
+class UserAct {
+public:
+    // What a control changes in one press, or in one run of the wheel or of the keys, is one act together, as
+    // long as nothing comes in between.
+    enum Kind { Alone, PartOfRun };
+
+    explicit UserAct(IMemAPI& memory);
+    explicit UserAct(const TMemProxy& control, Kind kind = Alone); // one that is bound
+    ~UserAct();
+    UserAct(const UserAct&) = delete;
+    UserAct& operator=(const UserAct&) = delete;
+
+private:
+    const MemLocker lock;
+    StdIMemAPI* const memory;
+};
+
 struct ParameterChange {
     IMemAPI::TSingleBaseAddress at;
     int value;
 };
 
-// Begins a step of undo for these changes and all that follows from them, for those who make them in another
-// way.
-void keepForUndo(IMemAPI& memory, std::span<const ParameterChange> changes);
-
-// Changes many values as if the user had, with all their rules; a single step undoes them all. Under the
-// memory's lock, which it takes itself if need be.
+// Changes many values as if the user had, with all their rules; a single step undoes them all.
 void changeTogether(IMemAPI& memory, std::span<const ParameterChange> changes);

@@ -3,6 +3,7 @@
 #include "addons/common/geqform.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/rackwindow.h"
+#include "memapi/undostep.h"
 #include "schema/parameters.h"
 
 #include <QGridLayout>
@@ -76,14 +77,13 @@ ParameterNamed GeqLinkDialog::linked() const { return {kGEQ, links == Racks ? kG
 bool GeqLinkDialog::isLinked() const { return valueAt(*memory(), linked(), rack) != 0; }
 
 void GeqLinkDialog::setLink(int value) {
-    const MemLocker lock(*memory());
+    const UserAct act(*memory());
     const int source = links == Racks && value == rack + 2; // first, as the other one follows it
     for (int i = 0; i < linkedRacks(); ++i) setValueAt(*memory(), linked(), rack + (i ^ source), value);
 }
 
 void GeqLinkDialog::link(Choice choice) {
-    const MemLocker lock(*memory());
-    memory()->MAPI_flushUndoBuffers(); // one step can't bring back what a link copies over
+    const UserAct act(*memory());
     if (choice == ResetBoth) {
         const int next = links == Racks; // the second equalizer's rack
         const geq::SideParameters& second = next ? geq::left : geq::right;

@@ -3,7 +3,6 @@
 #include "addons/common/librarybutton.h"
 #include "addons/common/patchconfirm.h"
 #include "addons/common/rackpatch.h"
-#include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
 #include "schema/parameters.h"
 #include "widgets/controls/fader.h"
@@ -97,11 +96,6 @@ void GeqWindow::askFlat(const geq::Side& side) {
     const int rack = channel();
     if (!NSPatchCommon::execConfirmDialog(this, tr("Reset GEQ Gains?")) || !alive || rack != channel())
         return;
-    const MemLocker lock(*api);
-    std::vector<ParameterChange> gains;
-    for (int band = 0; band < geq::bandCount; ++band)
-        gains.push_back({side.parameters.firstGain.next(band).on(rack), 0});
-    keepForUndo(*api, gains);
     setValueAt(*api, side.parameters.flat, rack, 1);
 }
 

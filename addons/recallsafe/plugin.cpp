@@ -4,6 +4,7 @@
 #include "addons/common/editorwindow.h"
 #include "addons/common/windowids.h"
 #include "memapi/channels.h"
+#include "memapi/undostep.h"
 #include "memapi/valuetables.h"
 #include "widgets/controls/grid/grid.h"
 #include "widgets/forms/panelart.h"
@@ -242,8 +243,8 @@ public:
         onClick("output_clr_all_ch_safe_onoff", [this] { setAll(*memory(), outputSafe, 0); });
         onClick("other_set_all", [this] { setAll(*memory(), global, 1); });
         onClick("other_clr_all", [this] {
-            setAll(*memory(), global, 0);
             clearLevels();
+            setAll(*memory(), global, 0);
         });
     }
 
@@ -278,9 +279,9 @@ protected:
     }
 
 private:
-    // Levels only matter for groups that are not safe as a whole, and undo leaves them alone.
+    // Levels only matter for groups that are not safe as a whole, and are a step of undo by themselves.
     void clearLevels() {
-        const MemLocker lock(*memory());
+        const UserAct act(*memory());
         for (int group = 0; group < 8; ++group)
             setValueAt(*memory(), "kSetupRecallSafeDCA/kRecallSafeOn", group, 0);
     }

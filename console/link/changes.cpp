@@ -1,9 +1,11 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "console/link/mixsettings.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/effects/effectrules.h"
+#include "console/SourceFiles/rules/mirrors.h"
 
 namespace {
 
@@ -64,6 +66,23 @@ void CorvanIMemAPI::keepEditedFlagHere() {
     (*memory)[kBackupLibrary].ClearChanged(0, kLibEditFlag, Change::Console);
 }
 
+// ---- By this user
+
+Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channel, int value,
+                                    unsigned changeKinds, int transmit) {
+    const ApiLocker lock(mutex());
+    Result result = S_OK;
+    const auto change = [&] {
+        result = setForUser(element, parameter, channel, value, changeKinds, transmit);
+    };
+    if (memory->overwritten) return change(), result; // part of another change, which is recorded as a whole
+    const ParamAddress cause =
+        paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
+    undo.record(*memory, cause, overwrittenBy(*memory, change));
+    showNewestStep();
+    return result;
+}
+
 Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, int value,
                                  unsigned changeKinds, int transmit) {
     CElement* const target = elementAt(element, parameter, channel);
@@ -106,11 +125,13 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     return result;
 }
 
+// ---- By the console, or from a record
+
 Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
                                              unsigned changeKinds) {
     // What the console lets its user do isn't questioned here.
-    const Origin origin = channel < 0 ? kFromRule : kFromApi;
-    if (channel < 0) channel = short(~channel);
+    const Origin origin = isFromConsole(channel) ? kFromRule : kFromApi;
+    channel = plainChannel(channel);
     const ApiLocker lock(mutex());
     CElement* const target = elementAt(element, parameter, channel);
     if (!target) return E_FAIL;
@@ -168,7 +189,7 @@ Result CorvanIMemAPI::MAPI_elementHasChanges(short element, unsigned changeKinds
 
 Result CorvanIMemAPI::MAPI_testChangeKinds(short element, short parameter, short channel,
                                            unsigned changeKinds, bool clear) {
-    if (channel < 0) channel = short(~channel);
+    channel = plainChannel(channel);
     const ApiLocker lock(mutex());
     CElement* const found = elementAt(element, parameter, channel);
     if (!found) return E_FAIL;

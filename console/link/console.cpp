@@ -146,7 +146,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     if (synchronizing->takesPlain(address)) client->applyRules = false;
     if (agreeing->mayFade(address)) client->suppressEditFlag = true; // the console tells if it was edited
     for (int i = 0; i < count && !isPreview && !unwanted; ++i)
-        MAPI_setValueAndNotify(short(change->element), short(change->parameter), short(~(first + i)),
+        MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
                                change->value(i), Change::FromConsole);
 
     if (unwanted && change->element == kSetupCueKeyIn)
@@ -160,7 +160,7 @@ void CorvanIMemAPI::followKeyInCue(int channel, int value) {
     std::vector<int> own;
     for (int i = 0; i < v.count(kSetupCueKeyIn); ++i) own.push_back(v.get({kSetupCueKeyIn, i}));
     v.set({kSetupCueKeyIn, channel}, !value);
-    MAPI_setValueAndNotify(kSetupCueKeyIn, kCueOn, short(~channel), value, Change::FromConsole);
+    MAPI_setValueAndNotify(kSetupCueKeyIn, kCueOn, fromConsole(channel), value, Change::FromConsole);
     for (int i = 0; i < int(own.size()); ++i) v.set({kSetupCueKeyIn, i}, own[std::size_t(i)]);
 }
 
@@ -187,9 +187,15 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (!operands.finish()) return;
     CChannelCopyPaste& channels = memory->channelCopyPaste();
     if (command == "CHCOPY__") channels.Copy(kind, first);
-    if (command == "CHPASTE_") channels.Paste(kind, first, second, Change::FromConsole);
-    if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
-    if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
+    if (command == "CHPASTE_" && channels.Paste(kind, first, second, Change::FromConsole) == 0)
+        undo.channelsReplaced(kind, first, first + second - 1);
+    if (command == "CHCLEAR_" && channels.Clear(kind, first, second, Change::FromConsole) == 0)
+        undo.channelsReplaced(kind, first, first + second - 1);
+    if (command == "CHMOVE__" && channels.Move(kind, first, second, Change::FromConsole) == 0) {
+        const auto [from, to] = std::minmax(first, second);
+        const bool pairs = kind == kStereoOuts || (kind == kInputs && isStereoInput(first));
+        undo.channelsReplaced(kind, pairs ? from & ~1 : from, pairs ? to | 1 : to);
+    }
     // What was copied may have been another one there.
     agreeing->doubt(kMix);
     keepEditedFlagHere();

@@ -146,14 +146,15 @@ public:
     Result MAPI_save4undo(TMemProxy* proxy) override;
     Result MAPI_pushUndoObject(QBuffer* buffer) override;
     Result MAPI_flushUndoBuffers() override;
-    // Brings the values of a step back and answers those that they replace. Under the lock.
-    std::vector<ParamValue> exchange(const std::vector<ParamValue>& values);
-    // Recalls an entry for the user, as far as he has the right to. What a channel or rack was before becomes
-    // an undo step; scenes keep it themselves. Answers Mem::Done or another code of that namespace. Under the
-    // lock.
-    int recall(int library, const LiveRecord& to, int entry, std::vector<ParamValue>* replaced = nullptr);
+    void beginAct(const TMemProxy* run, bool canBeUndone) override;
+    void endAct() override;
+    // Recalls an entry for the user, as far as he has the right to. Into a channel or rack it is a step of
+    // undo like any other, whose number it answers; scenes keep themselves what they replace. Answers
+    // Mem::Done or another code of that namespace. Under the lock.
+    int recall(int library, const LiveRecord& to, int entry, unsigned* step = nullptr);
+    const UndoHistory& undoHistory() const { return undo; } // under the lock
     // Sees the events of every bound control before it does. True keeps the event from it.
-    bool captureForUndo(QObject* watched, QEvent* event);
+    bool watchInput(QObject* watched, QEvent* event);
 
     // -- the console's model, passwords and texts: model.cpp, passwords.cpp, texts.cpp --
     Result MAPI_setConsoleModel(bool model48) override;
@@ -285,11 +286,11 @@ private:
     void receiveWindowControl(SysExReader& operands);
     void openControlledWindow(const ControlledWindow& window);
 
-    void bringBack(const std::vector<ParamValue>& values);
-    // From a run of TParamInfo records.
-    UndoStep stepFrom(const QByteArray& records);
-    QByteArray capture(TMemProxy& proxy) const;
-    void captureAround(QObject& watched, TMemProxy& proxy);
+    // Takes a step back and answers the one that does it again.
+    UndoStep exchange(const UndoStep& step, UndoHistory::List from);
+    // From a run of TParamInfo records: what the values are before the user changes them.
+    Result expectAct(const QByteArray& records);
+    void showNewestStep();
 
     TMeterObserverProxy& meters() const;
     CUserKeyFile& userKeyFile();
@@ -305,6 +306,7 @@ private:
     std::unique_ptr<CorvanCMixerMemory> memory;
     std::vector<ParamAddress> changed;
     UndoHistory undo;
+    std::array<std::optional<UndoStep::Preset>, 2> newestPresets; // of both lists, as the windows were told
     std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
     std::unique_ptr<CUserKeyFile> userKeyDocument;
     mutable std::unique_ptr<TMeterObserverProxy> meterRelay;
@@ -314,8 +316,7 @@ private:
 
     // GUI thread
     std::unordered_map<QString, TAddressResolution> resolutions;
-    QPointer<QObject> lastCaptured; // by keys or wheel
-    unsigned versionCaptured = 0;   // of the undo history
+    int lastInput = 0; // of a control: the type of the event
     QPointer<CSimpleNotifier> modelNotifier;
     mutable QPointer<CSimpleNotifier> samplingRateNotifier;
 

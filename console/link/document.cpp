@@ -96,7 +96,18 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
 }
 
 QString CorvanIMemAPIQObject::difference() const { return api.agreement().difference(); }
-QString CorvanIMemAPIQObject::notice() const { return api.agreement().notice(); }
+
+QString CorvanIMemAPIQObject::notice() const {
+    const ApiLocker lock(api.mutex());
+    if (const QString lost = api.agreement().notice(); !lost.isEmpty()) return lost;
+    const bool isNews = std::chrono::steady_clock::now() <= leftOutAt + api.times.notice;
+    return isNews ? leftOut : QString();
+}
+
+void CorvanIMemAPIQObject::tellLeftOut(const QString& what) {
+    leftOut = what;
+    leftOutAt = std::chrono::steady_clock::now();
+}
 
 // The console has said which model it is. This is told under the API lock, where no window may be opened.
 void CorvanIMemAPIQObject::doModelNameChange(int) {

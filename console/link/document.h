@@ -21,7 +21,7 @@ class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad 
     Q_OBJECT
     // In what editor and console differ while they are out of step, if that is known.
     Q_PROPERTY(QString difference READ difference)
-    // Which change made here didn't get to the console, for a while.
+    // For a while: which change made here didn't get to the console, or what undo couldn't bring back.
     Q_PROPERTY(QString notice READ notice)
 
 public:
@@ -49,6 +49,8 @@ public:
     void scheduleSelectiveReception();
     // Shows what the console hasn't done. The user may go on working.
     void tellFailure(const QString& what, Result why);
+    // What undo has left out; nothing when it was complete. Under the lock.
+    void tellLeftOut(const QString& what);
 
     // -- the document --
     void DSL_newDocument() override;
@@ -62,7 +64,7 @@ public:
 
     QString difference() const;
     QString notice() const;
-    bool eventFilter(QObject* watched, QEvent* event) override { return api.captureForUndo(watched, event); }
+    bool eventFilter(QObject* watched, QEvent* event) override { return api.watchInput(watched, event); }
 
 signals:
     void onlineChanged(bool online);
@@ -96,4 +98,8 @@ private:
     QPointer<QMessageBox> failure; // the one that is shown
     QStringList failures;          // what it is about
     std::atomic<bool> changed = false;
+
+    // Under the lock
+    QString leftOut;
+    std::chrono::steady_clock::time_point leftOutAt;
 };

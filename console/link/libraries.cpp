@@ -4,7 +4,6 @@
 #include "console/link/libraries/libraryinfo.h"
 #include "console/link/records.h"
 #include "console/SourceFiles/rules/channelkind.h"
-#include "memapi/undostep.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
@@ -91,9 +90,6 @@ Result CorvanIMemAPI::MAPI_recallDynamicsLibrary(int index, short channel, short
     const bool first = selected->kind == kInputs && variant != 1;
     const int module = first ? kInputDynamics1 : modules::dynamics[selected->kind];
     const int type = index >= kGate && index <= kDeEsser ? index : kGate;
-    const ParameterChange change{{short(module), short(selected->index), kDynaType}, type};
-    const ApiLocker lock(mutex());
-    keepForUndo(*this, {&change, 1});
     return MAPI_setValue(short(module), kDynaType, short(selected->index), type, Change::All, 1);
 }
 

@@ -54,6 +54,7 @@ Result CorvanIMemAPI::pair(short element, int channel1, int channel2, std::strin
         if (off) target->MarkChanged(channel2, kPair, Change::Console);
         distribute(element, kPair, channel1);
     }
+    if (result == Mem::Done) MAPI_flushUndoBuffers();
     keepEditedFlagHere();
     distributeSoon();
     return result;

@@ -6,6 +6,7 @@
 #include "console/SourceFiles/valuetexts.h"
 #include "memapi/faderlaw.h"
 #include "memapi/paramtext.h"
+#include "memapi/undostep.h"
 #include "memapi/valuetables.h"
 
 Result CorvanIMemAPI::MAPI_translateErrorCode(Result code, QString* text) {
@@ -85,7 +86,7 @@ int CorvanIMemAPI::MAPI_valueFromDisplay(int kind, float shown, int variant) {
 
 Result CorvanIMemAPI::MAPI_setParameterText(short element, short first, short last, short channel,
                                             QString text, unsigned changeKinds, int transmit) {
-    const ApiLocker lock(mutex());
+    const UserAct act(*this);
     MAPI_suspendNotifications(true);
     for (short parameter = first; parameter <= last; ++parameter)
         MAPI_setValue(element, parameter, channel, int(packCharacters(text, parameter - first)), changeKinds,

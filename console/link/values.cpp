@@ -72,7 +72,7 @@ Result CorvanIMemAPI::MAPI_rawValue(unsigned* out, short element, short paramete
 }
 
 int CorvanIMemAPI::MAPI_minValue(short element, short parameter, short channel, Result* err) {
-    if (channel < 0) channel = short(~channel);
+    channel = plainChannel(channel);
     const ApiLocker lock(mutex());
     const CElement* const found = elementAt(element, parameter, channel);
     if (!found) return 0;
@@ -82,7 +82,7 @@ int CorvanIMemAPI::MAPI_minValue(short element, short parameter, short channel, 
 }
 
 int CorvanIMemAPI::MAPI_maxValue(short element, short parameter, short channel, Result* err) {
-    if (channel < 0) channel = short(~channel);
+    channel = plainChannel(channel);
     const ApiLocker lock(mutex());
     const CElement* const found = elementAt(element, parameter, channel);
     if (!found) return 0;

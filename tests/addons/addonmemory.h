@@ -11,6 +11,15 @@
 
 #include <stdexcept>
 
+inline ComPtr<IGenericEditorPluginInterface> loadAddOn(const QString& file, IMemAPI& memory,
+                                                       IClientServices* services) {
+    const auto make = PluginFactory(QLibrary::resolve(file, "talvo2_factory"));
+    if (!make) throw std::runtime_error("can't load " + file.toStdString());
+    ComPtr<IGenericEditorPluginInterface> addOn(make());
+    addOn->attachHost(&memory, services);
+    return addOn;
+}
+
 // The memory of a console with 48 inputs, and plug-ins that use it.
 class AddOnMemory {
 public:
@@ -28,15 +37,6 @@ public:
         setValueAt(memory(), parameter, channel, value);
     }
     int get(ParameterNamed parameter, int channel = 0) { return valueAt(memory(), parameter, channel); }
-
-protected:
-    ComPtr<IGenericEditorPluginInterface> load(const QString& file, IClientServices* services) {
-        const auto make = PluginFactory(QLibrary::resolve(file, "talvo2_factory"));
-        if (!make) throw std::runtime_error("can't load " + file.toStdString());
-        ComPtr<IGenericEditorPluginInterface> addOn(make());
-        addOn->attachHost(api.get(), services);
-        return addOn;
-    }
 
 private:
     ComPtr<IMemAPI> api;

@@ -8,7 +8,7 @@
 class LoadedAddOn : public AddOnMemory {
 public:
     explicit LoadedAddOn(const char* name)
-        : plugin(load(QString(TALVO_PLUGINS "/lib%1.so").arg(name), nullptr)) {}
+        : plugin(loadAddOn(QString(TALVO_PLUGINS "/lib%1.so").arg(name), memory(), nullptr)) {}
     ~LoadedAddOn() { memory().MAPI_closingDown(true); }
 
     std::unique_ptr<QWidget> open(int entry) {

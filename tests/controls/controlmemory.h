@@ -2,8 +2,6 @@
 
 #include "tests/memapi/fakememapi.h"
 
-#include <QBuffer>
-
 // A memory for one control: what is written to it is kept, and the parameter's limits can be chosen.
 class ControlMemory : public FakeMemApi {
 public:
@@ -29,14 +27,12 @@ public:
         return S_OK;
     }
     int MAPI_valueFromDisplay(int, float shown, int) override { return int(shown * 10); }
-    Result MAPI_save4undo(TMemProxy*) override {
-        ++undoSteps;
-        return S_OK;
+    // Counts the acts that have written something, also those that belong to one run.
+    void beginAct(const TMemProxy*, bool) override {
+        if (!acts++) writesBefore = writes.size();
     }
-    Result MAPI_pushUndoObject(QBuffer* step) override {
-        ++undoSteps;
-        delete step;
-        return S_OK;
+    void endAct() override {
+        if (!--acts && writes.size() > writesBefore) ++undoSteps;
     }
 
     // Gives a control a parameter and binds it, as a window does.
@@ -59,6 +55,7 @@ public:
     std::map<QString, short> elements;
     std::vector<Write> writes;
     std::optional<int> alternativeDefault;
-    int undoSteps = 0;
+    int undoSteps = 0, acts = 0;
+    std::size_t writesBefore = 0;
     int keptStep = 1; // of the parameter's values only every so many-th is kept
 };

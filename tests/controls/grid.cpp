@@ -187,10 +187,10 @@ TEST_F(GridTest, SetsAndClearsMany) {
     EXPECT_EQ(value(4), 0xFFFF);
     grid.setAllChannelsForField(1, true);
     EXPECT_EQ(value(0), 2);
-    EXPECT_EQ(memory.undoSteps, 1);
+    EXPECT_EQ(memory.undoSteps, 2);
     grid.clearRow(4);
     EXPECT_EQ(value(4), 0);
-    EXPECT_EQ(memory.undoSteps, 2);
+    EXPECT_EQ(memory.undoSteps, 3);
     grid.setHorCount(4);
     grid.clearAll(); // also the channels that aren't shown
     for (int channel = 0; channel < 16; ++channel) EXPECT_EQ(value(channel), 0) << channel;

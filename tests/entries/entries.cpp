@@ -264,6 +264,28 @@ TEST_F(Entries, GiveBackWhatTheirRecallHasReplaced) {
     }
 }
 
+// It is the same step as that of Ctrl+Z, and lit as long as that one would be taken back next.
+TEST_F(Entries, UndoOfARecallIsLitWhileItIsTheNewestAct) {
+    select(4);
+    desk.set(kInputEQ, kEQ1G, 4, 40);
+    QObject& preset = entry(kInputEQLibrary, 3);
+    const auto isLit = [&] { return preset.property("lib_has_undo").toBool(); };
+    preset.setProperty("lib_recall_lib", 0);
+    EXPECT_TRUE(isLit());
+    desk.set(kInputFader, kFader, 0, 500);
+    EXPECT_FALSE(isLit()) << "after another act";
+    desk.api->MAPI_performUndoRedo(true);
+    EXPECT_TRUE(isLit()) << "which was taken back";
+    const auto recalled = mix();
+    for (int i = 0; i < 2; ++i) {
+        preset.setProperty("lib_undo", true);
+        EXPECT_TRUE(isLit());
+    }
+    EXPECT_EQ(changed(recalled), "");
+    desk.api->MAPI_performUndoRedo(true);
+    EXPECT_FALSE(isLit()) << "or it would recall the preset";
+}
+
 // Another type begins with values of its own, and what belongs together in an effect follows from each.
 TEST_F(Entries, GiveBackATunedEffectOfAnyType) {
     constexpr int presets = 48, unit = 0;

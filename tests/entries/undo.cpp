@@ -204,8 +204,7 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
     };
     const auto dragFirstBand = [this] {
         const ParameterChange curve[] = {{{kInputEQ, 0, kEQ1G}, 30}, {{kInputEQ, 0, kEQ3G}, 30}};
-        keepForUndo(*desk.api, curve);
-        desk.set(kInputEQ, kEQ1G, 0, 30);
+        changeTogether(*desk.api, {curve, 1});
     };
     const struct {
         const char* name;
@@ -233,11 +232,50 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
         desk.quiet();
         undo();
         expected[other] = value;
-        // Back in its group, a channel is like the others.
-        if (other.instance == 4) expected[other] = desk.value(other.module, other.parameter, 9);
+        // Back in its group, it would be like the others again.
+        if (other.instance == 4) expected[{kGroupID_Input, kGroupID, 4}] = 0;
         EXPECT_EQ(differencesFrom(expected), "") << name;
         EXPECT_EQ(desk.difference(), "") << name;
     }
+}
+
+// Back in its group, the channel would be open again and at the level of the others.
+TEST_F(UndoSteps, LeaveAChannelOutOfItsGroupThatHasBecomeAnother) {
+    change(kGroupID_Input, kGroupID, 9, 0);
+    desk.quiet();
+    desk.console.edit({kInputOn, kChannelOn, 9}, 0);
+    desk.quiet();
+    const Mix expected = mix();
+    undo();
+    EXPECT_EQ(differencesFrom(expected), "");
+    EXPECT_NE(desk.api->document().notice(), "");
+    EXPECT_EQ(desk.difference(), "");
+
+    desk.console.edit({kInputOn, kChannelOn, 9}, 1);
+    desk.quiet();
+    change(kGroupID_Input, kGroupID, 10, 0);
+    undo();
+    EXPECT_EQ(desk.value(kGroupID_Input, kGroupID, 10), 1);
+    EXPECT_EQ(desk.api->document().notice(), "");
+}
+
+// Not even the act before is taken back then.
+TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
+    change(kInputPan, kChannelPan, 20, 30);
+    change(kInputFader, kFader, 20, 823);
+    desk.quiet();
+    desk.console.edit({kInputFader, kFader, 20}, 400);
+    desk.quiet();
+    Mix expected = mix();
+    for (const int pan : {30, 0}) {
+        undo();
+        expected[{kInputPan, kChannelPan, 20}] = pan;
+        EXPECT_EQ(differencesFrom(expected), "");
+    }
+    redo();
+    expected[{kInputPan, kChannelPan, 20}] = 30;
+    EXPECT_EQ(differencesFrom(expected), "");
+    EXPECT_EQ(desk.difference(), "");
 }
 
 TEST_F(UndoSteps, OutlastRecallsIntoChannelsAndRacks) {
@@ -260,6 +298,21 @@ TEST_F(UndoSteps, OutlastRecallsIntoChannelsAndRacks) {
     desk.console.command("LibRcl__", "EFFECT__", {3, 0});
     desk.quiet();
     EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
+}
+
+// An act that only sounds in a rack doesn't mount it again.
+TEST_F(UndoSteps, LeaveTheRackToWhomMountedItSince) {
+    constexpr int rack = 4;
+    change(kRackMount, kRackMountType, rack, kInternalEffect);
+    change(kEffect, kEffectMix, 0, 40);
+    undo();
+    desk.quiet();
+    desk.console.edit({kRackMount, kRackMountType, rack}, kGEQ31);
+    desk.quiet();
+    change(kGEQ, kGEQGainL1, rack, 20);
+    const Mix expected = mix();
+    redo();
+    EXPECT_EQ(differencesFrom(expected), "");
 }
 
 // Its parameters mean something else with each type, so that equal numbers are no equal values.

@@ -1,5 +1,6 @@
 #include "memapi/paraminfo.h"
 #include "memapi/simplenotifier.h"
+#include "memapi/undostep.h"
 #include "tests/link/fixture.h"
 
 #include <gtest/gtest.h>
@@ -27,7 +28,10 @@ public:
     void connectMemAPI() override {
         memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel));
     }
-    void set(int value) { memAPI->MAPI_setValue(element, parameter, channel, value, Change::All, 1); }
+    void set(int value) {
+        const UserAct act(*this, UserAct::PartOfRun);
+        memAPI->MAPI_setValue(element, parameter, channel, value, Change::All, 1);
+    }
     void click(Qt::KeyboardModifiers modifiers = {}, Qt::MouseButton button = Qt::LeftButton) {
         QMouseEvent press(QEvent::MouseButtonPress, {}, {}, button, button, modifiers);
         QCoreApplication::sendEvent(this, &press);
@@ -196,6 +200,7 @@ TEST(Undo, TakesBackWhatTheMouseBegan) {
     fader.setNamedAddress("FEkInputFader/kFader");
     link.api->MAPI_bindProxy(&fader, 4);
     fader.set(100);
+    link.api->MAPI_flushUndoBuffers();
     fader.click();
     fader.set(700);
     fader.click(); // changes nothing, and so is no step
@@ -225,6 +230,7 @@ TEST(Undo, TakesSeveralNotchesOfTheWheelBackAtOnce) {
     fader.setNamedAddress("FEkInputFader/kFader");
     link.api->MAPI_bindProxy(&fader, 4);
     fader.set(100);
+    link.api->MAPI_flushUndoBuffers();
     fader.shown = 100;
     const auto turn = [&](int notches) {
         for (int i = 0; i < notches; ++i) {
@@ -275,20 +281,79 @@ TEST(Undo, OfTheWheelBeginsAnewWhenTheControlShowsSomethingElse) {
     EXPECT_EQ(undone(), std::pair(101, 700)) << "moved at the console";
 }
 
+// For plug-ins that keep a control's state, or other values, ahead of their change.
+TEST(Undo, TakesBackWhatWasAnnounced) {
+    constexpr short first = 7, second = 8;
+    Link link;
+    Dial fader;
+    fader.setNamedAddress("FEkInputFader/kFader");
+    link.api->MAPI_bindProxy(&fader, 4);
+    const auto set = [&](int channel, int value) { link.set(kInputFader, kFader, channel, value); };
+    const auto values = [&] {
+        return std::tuple(link.value(kInputFader, kFader, 4), link.value(kInputFader, kFader, first),
+                          link.value(kInputFader, kFader, second));
+    };
+    link.api->MAPI_save4undo(&fader);
+    set(4, 100);
+    set(4, 200);
+    auto* const step = link.api->MAPI_createUndoObject();
+    step->open(QIODevice::WriteOnly);
+    QDataStream stream(step);
+    for (const short channel : {first, second}) TParamInfoWriter({kInputFader, channel, kFader, 0}, &stream);
+    step->close();
+    link.api->MAPI_pushUndoObject(step);
+    set(first, 300);
+    set(second, 400);
+    link.api->MAPI_setValueAndNotify(kInputFader, kFader, ~second, 700, Change::FromConsole);
+    link.api->MAPI_save4undo(&fader); // nothing follows
+    link.api->MAPI_performUndoRedo(true);
+    EXPECT_EQ(values(), std::tuple(200, 0, 700));
+    link.api->MAPI_performUndoRedo(true);
+    EXPECT_EQ(values(), std::tuple(0, 0, 700));
+    EXPECT_EQ(link.api->MAPI_performUndoRedo(true), E_FAIL);
+}
+
+TEST(Undo, EndsWithAnActThatCannotBeTakenBack) {
+    Link link;
+    Dial fader;
+    fader.setNamedAddress("FEkInputFader/kFader");
+    link.api->MAPI_bindProxy(&fader, 4);
+    const std::pair<const char*, std::function<void()>> acts[] = {
+        {"a control without undo",
+         [&] {
+             fader.setUndoEnable(false);
+             fader.set(300);
+         }},
+        {"the title of an entry",
+         [&] {
+             QObject* entry = nullptr;
+             link.api->MAPI_libraryInfo(kSceneLibrary, 5, &entry, nullptr, false, 0);
+             entry->setProperty("lib_store", 0);
+             link.set(kInputFader, kFader, 3, 200);
+             entry->setProperty("lib_title", "Kick");
+         }},
+    };
+    for (int level = 100; const auto& [name, act] : acts) {
+        link.set(kInputFader, kFader, 3, ++level);
+        link.set(kBackupKeySelect, kKeySelectSelCh, 0, 3); // is no act
+        EXPECT_EQ(link.api->MAPI_performUndoRedo(true), S_OK) << name;
+        link.api->MAPI_performUndoRedo(false);
+        act();
+        EXPECT_EQ(link.api->MAPI_performUndoRedo(true), E_FAIL) << name;
+    }
+}
+
 TEST(Undo, KeepsTheNewestSteps) {
     UndoHistory history;
-    const auto stepOf = [](int value) { return UndoStep{.captured = {{{kInputFader, kFader, 0}, value}}}; };
-    for (int i = 0; i < 1025; ++i) EXPECT_TRUE(history.push(UndoHistory::Undo, stepOf(i)));
-    EXPECT_FALSE(history.push(UndoHistory::Undo, stepOf(1024)));
-    EXPECT_FALSE(history.push(UndoHistory::Undo, {}));
-    int steps = 0;
-    std::optional<UndoStep> oldest;
+    for (int i = 0; i < 1025; ++i)
+        history.push(UndoHistory::Undo, {.changes = {{{kInputFader, kFader, 0}, i, i + 1}}});
+    int steps = 0, oldest = -1;
     while (const auto step = history.takeNewest(UndoHistory::Undo)) {
-        oldest = step;
+        oldest = step->changes.front().before;
         ++steps;
     }
     EXPECT_EQ(steps, 1024);
-    EXPECT_EQ(oldest, stepOf(1));
+    EXPECT_EQ(oldest, 1);
 }
 
 TEST(Texts, LieFourCharactersToAParameter) {

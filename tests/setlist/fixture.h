@@ -171,12 +171,6 @@ private:
         *opened = open(*masterAddOn.get(), entry, false).release();
         return *opened ? S_OK : E_FAIL;
     }
-    ComPtr<IGenericEditorPluginInterface> load(const char* file) {
-        ComPtr<IGenericEditorPluginInterface> addOn(
-            PluginFactory(QLibrary::resolve(file, "talvo2_factory"))());
-        addOn->attachHost(desk.api, this);
-        return addOn;
-    }
     std::unique_ptr<QWidget> open(IGenericEditorPluginInterface& addOn, int entry, bool shown = true) {
         std::unique_ptr<QWidget> opened(addOn.createEditor(entry, nullptr));
         if (!opened) return nullptr;
@@ -189,7 +183,10 @@ private:
         return opened;
     }
 
-    ComPtr<IGenericEditorPluginInterface> listAddOn = load(TALVO_PLUGINS "/libtalvo2_libtemplate_addon.so"),
-                                          masterAddOn = load(TALVO_PLUGINS "/libtalvo2_master_addon.so");
+    ComPtr<IGenericEditorPluginInterface> listAddOn =
+                                              loadAddOn(TALVO_PLUGINS "/libtalvo2_libtemplate_addon.so",
+                                                        *desk.api, this),
+                                          masterAddOn = loadAddOn(TALVO_PLUGINS "/libtalvo2_master_addon.so",
+                                                                  *desk.api, this);
     std::unique_ptr<QWidget> master, window;
 };

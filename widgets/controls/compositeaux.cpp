@@ -74,7 +74,7 @@ void CAuxChild::setFromBar(int place, int width) {
     const int level = minimum + int(std::int64_t(std::clamp(place, 0, width)) * range / width);
     if (level == m_level) return;
     m_level = level;
-    writeValue(level);
+    writeValue(level, UserAct::PartOfRun);
     m_owner.sendChanged(*this);
 }
 

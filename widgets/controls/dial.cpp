@@ -9,6 +9,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <cmath>
@@ -151,7 +152,7 @@ bool CDial::acceptWord(const QString& word) {
 }
 
 void CDial::accept(int value) {
-    if (isUndoEnable()) memAPI->MAPI_save4undo(this);
+    const QScopedValueRollback typed(writesAs, UserAct::Alone);
     setValue(value);
 }
 

@@ -5,6 +5,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 #include <algorithm>
@@ -116,7 +117,7 @@ void CFader::emit_textualValueChange() {
 void CFader::acceptNum(double number) {
     if (!isBound()) return;
     const int value = valueFromNumber(m_tableId, number);
-    if (isUndoEnable()) memAPI->MAPI_save4undo(this);
+    const QScopedValueRollback typed(writesAs, UserAct::Alone);
     setValue(value);
 }
 

@@ -93,6 +93,7 @@ void MemoryControl::perform(int operation, const Q_UINT8* data, bool force) {
     }
     if (operation != MemOperation::Refresh) {
         const std::optional<int> value = valueFor(operation, data);
+        const UserAct act(*this);
         if (value && *value != memoryValue()) storeValue(*value);
     }
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
@@ -143,8 +144,9 @@ void MemoryControl::unregister() {
 
 bool MemoryControl::storeValue(int value) { return succeeded(setValueAt(*memAPI, shownAddress(), value)); }
 
-bool MemoryControl::writeValue(int value) {
+bool MemoryControl::writeValue(int value, UserAct::Kind kind) {
     if (busy != 0 || !isBound() || !onGuiThread()) return false;
+    const UserAct act(*this, kind);
     const bool stored = storeValue(value);
     if (memoryValue() != value) MAPI_postObserverEvent(memAPI, this);
     return stored;
@@ -153,7 +155,10 @@ bool MemoryControl::writeValue(int value) {
 bool MemoryControl::writeRange(RangeControl& self) {
     if (busy != 0 || !isBound() || !onGuiThread()) return false;
     const int wanted = self.value();
-    storeValue(wanted);
+    {
+        const UserAct act(*this, writesAs);
+        storeValue(wanted);
+    }
     const int kept = memoryValue();
     if (kept == wanted) return false;
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
@@ -164,6 +169,7 @@ bool MemoryControl::writeRange(RangeControl& self) {
 void MemoryControl::performOnEach(const std::vector<Address>& parameters, int operation,
                                   const Q_UINT8* data) {
     QDataStream* const stream = MemOperation::stream(data);
+    const UserAct act(*this);
     for (const auto& at : parameters) {
         if (operation == MemOperation::Copy)
             TParamInfoWriter({at.element, at.channel, at.parameter, valueAt(*memAPI, at)}, stream);
@@ -175,6 +181,11 @@ void MemoryControl::performOnEach(const std::vector<Address>& parameters, int op
         if (info.valid && memAPI->MAPI_sameParameterGroup(at.element, at.parameter, info.parameter, nullptr))
             setValueAt(*memAPI, at, info.value);
     }
+}
+
+void MemoryControl::writeTo(const Address& at, int value) {
+    const UserAct act(*this, UserAct::PartOfRun);
+    setValueAt(*memAPI, at, value);
 }
 
 int MemoryControl::memoryValue() const { return valueAt(*memAPI, shownAddress()); }

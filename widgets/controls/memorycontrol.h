@@ -2,6 +2,7 @@
 
 #include "memapi/memproxy.h"
 #include "memapi/parameternamed.h"
+#include "memapi/undostep.h"
 #include "widgets/controls/rangecontrol.h"
 #include "widgets/controls/sparedrefresh.h"
 
@@ -54,16 +55,20 @@ protected:
 
     // A user's change. False when nothing was written. When the memory keeps another value, the control shows
     // that one soon after.
-    bool writeValue(int value);
+    bool writeValue(int value, UserAct::Kind kind = UserAct::Alone);
     // The same for a control that steps on from what it shows, and so has to show at once what the memory
     // made of its value. True when that was another, which the control has reported by then.
     bool writeRange(RangeControl& self);
+    // How that one does it: a typed number has nothing to do with the moves before it.
+    UserAct::Kind writesAs = UserAct::PartOfRun;
     // Does an operation of the memory on each parameter of a control that shows several.
     void performOnEach(const std::vector<Address>& parameters, int operation, const Q_UINT8* data);
     // Another parameter of the bound element and channel.
     Address beside(int parameter) const { return {element, channel, short(parameter)}; }
     int valueOf(int parameter) const { return valueAt(*memAPI, beside(parameter)); }
-    void writeTo(int parameter, int value) { setValueAt(*memAPI, beside(parameter), value); }
+    // For a control that changes several parameters: in one press they are one act of the user.
+    void writeTo(const Address& at, int value);
+    void writeTo(int parameter, int value) { writeTo(beside(parameter), value); }
     int memoryValue() const;
     int memoryMinimum() const;
     int memoryMaximum() const;

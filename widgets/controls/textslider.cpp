@@ -11,6 +11,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <cmath>
@@ -133,6 +134,7 @@ std::optional<double> CTextSlider::readText(const QString& typed) const {
 void CTextSlider::acceptNum(double number) {
     if (!memAPI) return;
     setFocus();
+    const QScopedValueRollback typed(writesAs, UserAct::Alone);
     setValue(m_useTableId ? valueFromNumber(m_tableId, number) : truncated(number * divisor()));
 }
 

@@ -195,7 +195,7 @@ void CEqCurve::mouseMoveEvent(QMouseEvent* event) {
     const int frequency = axes().XPosToFreqMem(point.x()) / 2;
     const int gain = axes().YPosToGainMem(point.y()) / 10;
     const int band = *m_caught;
-    if (band == highPassHandle && ofInput()) setValueAt(*memAPI, {kInputHPF, channel, kEQHPFFreq}, frequency);
+    if (band == highPassHandle && ofInput()) writeTo({kInputHPF, channel, kEQHPFFreq}, frequency);
     if (band >= 4) return;
 
     writeTo(kEQ1F + band * perBand, frequency);

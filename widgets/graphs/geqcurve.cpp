@@ -39,6 +39,7 @@ void CGEQCurve::perform(int operation, const Q_UINT8* data, bool) {
                              band);
         return;
     }
+    const UserAct act(*memAPI);
     // The last band's neighbour belongs to the other side.
     if (operation == MemOperation::Defaults)
         for (int band = 0; band < geqresponse::bandCount; ++band)

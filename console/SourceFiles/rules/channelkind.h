@@ -3,8 +3,10 @@
 #include "console/SourceFiles/rules/values.h"
 #include "memapi/channelkinds.h"
 
-inline constexpr int kFixedLevelBus = 2;              // the bus type whose sends are only on or off
-inline constexpr int kBalanceMode = 3;                // the pan mode in which two inputs share a balance
+inline constexpr int kFixedLevelBus = 2; // the bus type whose sends are only on or off
+inline constexpr int kBalanceMode = 3;   // the pan mode in which two inputs share a balance
+inline constexpr int kFirstTypedDynamics =
+    kDynaAttack;                                      // from here on, all means something else with each type
 inline constexpr int kSurroundChannels[] = {4, 6, 7}; // of 3-1, 5.1 and 6.1
 
 // The switch that chooses a channel for a global paste. Outputs stand in a row.

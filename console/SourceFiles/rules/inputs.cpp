@@ -6,8 +6,6 @@
 #include "console/SourceFiles/rules/procedures.h"
 
 namespace {
-constexpr int kFirstTypedDynamics = kDynaAttack; // these mean something else with each dynamics type
-
 Followers propagate(Rule& rule) { return rule.memory.channelCopyPaste().PropagateToGroup(rule, rule.change); }
 
 // A compressor can't take its key from where a gate does.

@@ -248,26 +248,32 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     if (!to) return false;
     QElapsedTimer time;
     time.start();
-    if (!answer(api.recall(kind, *to, entry, &replaced))) return false;
+    recalled = 0; // it may change nothing
+    undone = false;
+    if (!answer(api.recall(kind, *to, entry, &recalled))) return false;
     qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
     if (kind == kSceneLibrary) api.mixOvertaken();
     return true;
 }
 
-// Of the libraries for channels and racks, none keeps what it has replaced.
+// What was recalled into a channel or rack is taken back like any other act of the user.
 bool CLibAccessMapi::RecallUndo() {
     if (kind == kSceneLibrary) {
         if (!shown(library().RecallUndo(Change::All, true, kRequested))) return false;
         api.mixOvertaken();
         return true;
     }
-    replaced = api.exchange(replaced);
-    return answer(Mem::Done);
+    if (!CanUndoRecall()) return answer(Mem::NotAvailable);
+    undone = api.undoHistory().isNext(UndoHistory::Undo, recalled);
+    return answer(api.MAPI_performUndoRedo(undone) == S_OK ? Mem::Done : Mem::NotAvailable);
 }
 
 bool CLibAccessMapi::CanUndoRecall() const {
-    return kind != kSceneLibrary ||
-           ((library().CanUndo() & CLibraryBase::OfRecall) && api.agreement().knowsLastRecall());
+    if (kind == kSceneLibrary)
+        return (library().CanUndo() & CLibraryBase::OfRecall) && api.agreement().knowsLastRecall();
+    const UndoHistory& history = api.undoHistory();
+    return history.isNext(UndoHistory::Undo, recalled) ||
+           (undone && history.isNext(UndoHistory::Redo, recalled));
 }
 
 // No entry changes, so the live values stay as they are.
@@ -361,6 +367,7 @@ bool CLibAccessFile::RecallEntry(int, int variant) {
     if (!to) return false;
     if (!answer(library().WriteRecord(to->part, to->channel, Change::All, record, true, kRequested)))
         return false;
+    api.MAPI_flushUndoBuffers(); // it can't be taken back
     api.distributeSoon();
     return true;
 }

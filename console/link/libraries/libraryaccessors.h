@@ -182,7 +182,8 @@ private:
     // The answer; what was done is shown and sent.
     bool shown(int code);
 
-    std::vector<ParamValue> replaced; // by the last recall into a channel or rack, as an undo step
+    unsigned recalled = 0; // the last recall into a channel or rack, as a step of undo
+    bool undone = false;   // that recall, by RecallUndo()
 };
 
 // An entry of a library file.

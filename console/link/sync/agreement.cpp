@@ -349,7 +349,7 @@ void Agreement::learn(const ParamAddress& address, int theirs) {
         return part(QStringLiteral("this is another console"));
     const auto [module, parameter, instance] = address;
     const Acting taken(*this, Hand::Taken);
-    api.MAPI_setValueAndNotify(short(module), short(parameter), short(~instance), theirs,
+    api.MAPI_setValueAndNotify(short(module), short(parameter), fromConsole(instance), theirs,
                                Change::FromConsole);
 }
 

@@ -163,7 +163,7 @@ void LibraryLink::handle(const MemEventRecord& event) {
         if (ours) sendWithTarget(command::store, event);
         api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
         api.distributeSoon();
-        api.MAPI_flushUndoBuffers();
+        if (ours) api.MAPI_flushUndoBuffers();
         break;
     case kEntryRecalled:
         if (ours) sendWithTarget(command::recall, event);

@@ -7,7 +7,6 @@
 #include "widgets/forms/registry.h"
 
 #include <QBitmap>
-#include <QBuffer>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QPointer>
@@ -26,7 +25,7 @@ IMemAPI::TSingleBaseAddress behind(const IMemAPI::TSingleBaseAddress& first, int
 
 CGrid::CGrid(QWidget* parent, const char* name)
     : QWidget(parent)
-    , MemoryControl(this, Clicks::OnlyShows) { // each change saves its own undo step
+    , MemoryControl(this, Clicks::OnlyShows) { // each change is a step of undo by itself
     setObjectName(name);
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_StaticContents);
@@ -222,90 +221,109 @@ std::optional<CGrid::Change> CGrid::toggled(Cell cell) const {
     return Change{*at, old, int(bits ^ mask), (bits & mask) == 0};
 }
 
-void CGrid::toggle(QPoint place, bool withUndo) {
-    if (!canChange() || !hasCell(place) || isDisabled(place)) return;
+// A receiver may ask the user, so that nothing is locked yet.
+std::optional<CGrid::Change> CGrid::agreed(QPoint place) {
+    if (!canChange() || !hasCell(place) || isDisabled(place)) return std::nullopt;
     const Cell cell = this->cell(place);
     const auto change = toggled(cell);
-    if (!change) return;
+    if (!change) return std::nullopt;
 
     const QPointer<CGrid> alive(this);
     Q_EMIT aboutToChangeValue(this, cell.channel, cell.field, change->value);
-    if (!alive) return;
-    if (std::exchange(m_cancelled, false) || !canChange()) return;
-
-    int value = change->value;
-    if (m_records.empty() && m_bitMask) {
-        // The question may have taken a while, and other fields of the channel may have changed.
-        const quint32 touched = quint32(change->before ^ change->value);
-        value = int((quint32(read(change->address)) & ~touched) | (quint32(change->value) & touched));
-    }
-    if (withUndo) saveForUndo({place});
-    if (failed(write(change->address, value))) return;
-    Q_EMIT patchUpdated(place.y(), place.x(), change->wasEmpty);
-    if (alive) update();
+    if (!alive || std::exchange(m_cancelled, false) || !canChange()) return std::nullopt;
+    return change;
 }
 
-void CGrid::saveForUndo(const std::vector<QPoint>& places) {
-    std::unique_ptr<QBuffer> step(memAPI->MAPI_createUndoObject());
-    step->open(QIODevice::WriteOnly);
-    QDataStream stream(step.get());
-    for (const QPoint place : places) copyCell(place, &stream);
-    step->close();
-    memAPI->MAPI_pushUndoObject(step.release());
+bool CGrid::make(const Change& change) {
+    int value = change.value;
+    if (m_records.empty() && m_bitMask) {
+        // The question may have taken a while, and other fields of the channel may have changed.
+        const quint32 touched = quint32(change.before ^ change.value);
+        value = int((quint32(read(change.address)) & ~touched) | (quint32(change.value) & touched));
+    }
+    return succeeded(write(change.address, value));
+}
+
+void CGrid::toggle(const std::vector<QPoint>& places) {
+    const QPointer<CGrid> alive(this);
+    std::vector<std::pair<QPoint, Change>> changes;
+    for (const QPoint place : places) {
+        const auto change = agreed(place);
+        if (!alive) return;
+        if (change) changes.emplace_back(place, *change);
+    }
+    if (changes.empty()) return;
+    {
+        const UserAct act(*memAPI);
+        std::erase_if(changes, [this](const auto& each) { return !make(each.second); });
+    }
+    for (const auto& [place, change] : changes) {
+        Q_EMIT patchUpdated(place.y(), place.x(), change.wasEmpty);
+        if (!alive) return;
+    }
+    update();
 }
 
 void CGrid::setAllChannelsForField(int field, bool on) {
     if (!canChange()) return update();
     std::vector<QPoint> places;
-    for (int channel = 0; channel < channels(); ++channel)
-        if (const QPoint place = this->place(channel, field); hasCell(place) && !isDisabled(place))
+    {
+        const UserAct act(*memAPI);
+        for (int channel = 0; channel < channels(); ++channel) {
+            const QPoint place = this->place(channel, field);
+            if (!hasCell(place) || isDisabled(place)) continue;
+            const Cell cell = this->cell(place);
+            const auto at = channelAddress(cell.channel);
+            if (!at) continue;
+            const quint32 old = quint32(read(*at)), mask = m_fields.mask(cell.channel, cell.field);
+            write(*at, int(on ? old | mask : old & ~mask));
             places.push_back(place);
-    saveForUndo(places);
+        }
+    }
+    tellUpdated(places, on);
+}
 
+void CGrid::setAllFields(int firstChannel, int count, bool on) {
+    std::vector<QPoint> places;
+    if (canChange()) {
+        const UserAct act(*memAPI);
+        for (int channel = firstChannel; channel < firstChannel + count; ++channel) {
+            const auto at = channelAddress(channel);
+            if (!at) continue;
+            // The memory limits what it is given: its largest value is the one with every bit.
+            const int all =
+                m_multiMode ? -1 : memAPI->MAPI_maxValue(at->element, at->parameter, at->channel, nullptr);
+            write(*at, on ? all : 0);
+            for (int field = 0; field < fields(); ++field) places.push_back(place(channel, field));
+        }
+    }
+    tellUpdated(places, on);
+}
+
+void CGrid::tellUpdated(const std::vector<QPoint>& places, bool on) {
     const QPointer<CGrid> alive(this);
     for (const QPoint place : places) {
-        const Cell cell = this->cell(place);
-        const auto at = channelAddress(cell.channel);
-        if (!at) continue;
-        const quint32 old = quint32(read(*at)), mask = m_fields.mask(cell.channel, cell.field);
-        write(*at, int(on ? old | mask : old & ~mask));
         Q_EMIT patchUpdated(place.y(), place.x(), on);
         if (!alive) return;
     }
     update();
 }
 
-void CGrid::setAllFieldsForChannel(int channel, int value) {
-    const QPointer<CGrid> alive(this);
-    if (const auto at = canChange() ? channelAddress(channel) : std::nullopt) {
-        // The memory limits what it is given: its largest value is the one with every bit.
-        const int all =
-            m_multiMode ? -1 : memAPI->MAPI_maxValue(at->element, at->parameter, at->channel, nullptr);
-        write(*at, value > 0 ? all : 0);
-        for (int field = 0; field < fields() && alive; ++field) {
-            const QPoint place = this->place(channel, field);
-            Q_EMIT patchUpdated(place.y(), place.x(), value > 0);
-        }
-    }
-    if (alive) update();
-}
+void CGrid::setAllFieldsForChannel(int channel, int value) { setAllFields(channel, 1, value > 0); }
 
 // Of all channels that the address covers, also those that the grid leaves out.
 void CGrid::clearAll() {
     int count = channels();
     if (resolution.size() == 1) count = std::max(count, int(resolution.front().channelCount));
-    const QPointer<CGrid> alive(this);
-    for (int channel = 0; channel < count && alive; ++channel) setAllFieldsForChannel(channel, 0);
+    setAllFields(0, count, false);
 }
 
 void CGrid::clearRow(int row) {
     if (!canChange()) return update();
     std::vector<QPoint> places;
-    for (int column = 0; column < verCount(); ++column) places.emplace_back(column, row);
-    saveForUndo(places);
-    const QPointer<CGrid> alive(this);
-    for (const QPoint place : places)
-        if (alive && isSet(place)) toggle(place, false);
+    for (int column = 0; column < verCount(); ++column)
+        if (isSet({column, row})) places.emplace_back(column, row);
+    toggle(places);
 }
 
 // The memory
@@ -389,13 +407,13 @@ void CGrid::mousePressEvent(QMouseEvent* event) {
 void CGrid::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
     const QPoint pixel = event->position().toPoint(), pressed = std::exchange(m_pressed, QPoint(-1, -1));
-    if (rect().contains(pixel) && cellAt(pixel) == pressed) toggle(pressed, true);
+    if (rect().contains(pixel) && cellAt(pixel) == pressed) toggle({pressed});
 }
 
 void CGrid::keyPressEvent(QKeyEvent* event) {
     const int key = event->key();
     if ((key == Qt::Key_Space || key == Qt::Key_Return || key == Qt::Key_Enter) && !event->isAutoRepeat())
-        return toggle(m_cursor, true); // or a key held down would switch to and fro
+        return toggle({m_cursor}); // or a key held down would switch to and fro
     const QPoint step((key == Qt::Key_Right) - (key == Qt::Key_Left),
                       (key == Qt::Key_Down) - (key == Qt::Key_Up));
     if (step.isNull()) return;

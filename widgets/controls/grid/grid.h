@@ -195,8 +195,12 @@ private:
     bool isSet(QPoint place) const;
     std::optional<Change> toggled(Cell cell) const;
     void copyCell(QPoint place, QDataStream* stream) const;
-    void saveForUndo(const std::vector<QPoint>& places);
-    void toggle(QPoint place, bool withUndo);
+    std::optional<Change> agreed(QPoint place);
+    bool make(const Change& change);
+    // All in one act.
+    void toggle(const std::vector<QPoint>& places);
+    void setAllFields(int firstChannel, int count, bool on);
+    void tellUpdated(const std::vector<QPoint>& places, bool on);
     bool canChange() const;
 
     void layOut();

@@ -104,7 +104,7 @@ int ReverbKnob::valueAt(QPoint at) const {
 void ReverbKnob::mouseMove(QPoint at) {
     if (!pressed || !isActive()) return;
     const int value = valueAt(at);
-    if (value != graph.GetParameter(about.parameter)) writeValue(rawFrom(value));
+    if (value != graph.GetParameter(about.parameter)) writeValue(rawFrom(value), UserAct::PartOfRun);
 }
 
 // ---- The memory counts from the parameter's lowest value; the initial delay has a range of its own there.

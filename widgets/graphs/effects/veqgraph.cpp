@@ -118,6 +118,7 @@ void CVEQGraph::perform(int operation, const Q_UINT8* data, bool) {
 void CVEQGraph::samplingRateChanged() {
     if (!isBound()) return;
     readAll();
+    const UserAct act(*memAPI); // as a whole it changes nothing
     for (int band = 0; band < bandCount; ++band) {
         const int parameter = copied[2 * band], now = valueOf(parameter);
         writeTo(parameter, now - 1);
@@ -128,6 +129,7 @@ void CVEQGraph::samplingRateChanged() {
 
 void CVEQGraph::doFlat() {
     if (!isBound()) return;
+    const UserAct act(*this);
     if (valueOf(lowType) < 2) writeTo(lowOn, 0);
     if (valueOf(highType) < 2) writeTo(highOn, 0);
     for (int band = 0; band < bandCount; ++band) {
@@ -140,6 +142,7 @@ void CVEQGraph::doFlat() {
 
 void CVEQGraph::doDefault() {
     if (!isBound()) return;
+    const UserAct act(*this);
     for (short p = firstParameter; p <= lastReset; ++p)
         writeTo(p, memAPI->MAPI_defaultValue(element, p, channel, false, nullptr));
     update();

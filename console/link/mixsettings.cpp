@@ -1,0 +1,63 @@
+#include "console/link/mixsettings.h"
+
+#include "console/link/selections.h"
+#include "console/SourceFiles/rules/mirrors.h"
+#include "memapi/vocabulary.h"
+
+int rawValue(const CMixerMemory& memory, const ParamAddress& at) {
+    return memory[at.module].GetRawValue(at.instance, at.parameter);
+}
+
+bool isSetting(const ParamAddress& at) {
+    const auto [module, parameter, instance] = at;
+    const bool noted = module == kBackupLibrary || module == kBackupLibraryTitle ||
+                       module == kBackupLibraryExtra || module == kBackupEffectLibrary;
+    // What mirrors another value may be older than it.
+    const bool mirrors = mirroredBy(module) || module == kBackupInputHA;
+    const bool counted = module == kDCAAssignNum || module == kRP_Input_Fader ||
+                         (module == kGEQ && (parameter == kAvailableBandsL || parameter == kAvailableBandsR));
+    // What the console isn't told follows from what it is told.
+    return !noted && !mirrors && !counted && ElementDesc[module].trackedKinds & Change::Console &&
+           ownerOf(module, parameter) == Owner::Both && !isTrigger(module, parameter);
+}
+
+namespace {
+bool isDynamics(int module) { return module == kInputDynamics1 || modules::dynamics.kindOf(module); }
+
+bool isType(const ParamAddress& at) {
+    return at.module == kRackMount || (at.module == kEffect && at.parameter == kEffectType) ||
+           (at.parameter == kDynaType && isDynamics(at.module));
+}
+} // namespace
+
+std::optional<ParamAddress> rulingType(const ParamAddress& at) {
+    const auto [module, parameter, instance] = at;
+    if (module == kEffect) {
+        const bool ofType = parameter <= kTitle4 || parameter >= kEffectParam1;
+        return ofType ? ParamAddress{kEffect, kEffectType, instance}
+                      : paramAddress(kRackMount, kRackMountType, instance + kFirstEffectRack);
+    }
+    if (module == kGEQ || module == kPEQ) return ParamAddress{kRackMount, kRackMountType, instance};
+    if (parameter >= kFirstTypedDynamics && parameter <= kDynaThreshold && isDynamics(module))
+        return ParamAddress{module, kDynaType, instance};
+    return {};
+}
+
+std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const ParamAddress& type) {
+    std::vector<ParamAddress> all;
+    if (!isType(type)) return all;
+    const auto isOfType = [&](const ParamAddress& at) {
+        for (auto ruling = rulingType(at); ruling; ruling = rulingType(*ruling))
+            if (*ruling == type) return true;
+        return false;
+    };
+    for (const int module : {int(type.module), int(kGEQ), int(kPEQ), int(kEffect)}) {
+        if (module != type.module && type.module != kRackMount) continue;
+        const CElement& element = memory[module];
+        for (int instance = 0; instance < element.instances(); ++instance)
+            for (int parameter = 0; parameter < element.parameters(); ++parameter)
+                if (const auto at = paramAddress(module, parameter, instance); isSetting(at) && isOfType(at))
+                    all.push_back(at);
+    }
+    return all;
+}

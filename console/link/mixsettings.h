@@ -1,0 +1,31 @@
+#pragma once
+
+#include "console/SourceFiles/mem_mixer.h"
+
+#include <optional>
+#include <utility>
+#include <vector>
+
+// What undo has to know about the values of the mix.
+
+int rawValue(const CMixerMemory& memory, const ParamAddress& at);
+
+// Whether somebody sets it. Other values follow from settings, say what is selected, or start something.
+bool isSetting(const ParamAddress& at);
+
+// The type that gives a value its meaning: under another one the same number is another value. A type may
+// have one behind it in turn.
+std::optional<ParamAddress> rulingType(const ParamAddress& at);
+// The settings that have this one behind them, also with others in between.
+std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const ParamAddress& type);
+
+// Runs a change and answers what it has overwritten, in that order.
+template <class Act> std::vector<ParamValue> overwrittenBy(CMixerMemory& memory, const Act& act) {
+    std::vector<ParamValue> own;
+    own.reserve(8); // as many as most changes need
+    std::vector<ParamValue>* const outer = std::exchange(memory.overwritten, &own);
+    act();
+    memory.overwritten = outer;
+    if (outer) outer->insert(outer->end(), own.begin(), own.end());
+    return own;
+}

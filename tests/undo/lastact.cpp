@@ -1,0 +1,229 @@
+// Ctrl+Z beside a colleague at the console. The rule stands in plainhistory.h: whatever control of any window
+// is used, and whatever the colleague does meanwhile, both memories then hold what that plain list says.
+//
+// TALVO_UNDO gives the seconds that it runs, TALVO_SEED other luck.
+#include "tests/undo/colleague.h"
+#include "tests/undo/hands.h"
+#include "tests/undo/show.h"
+
+#include "memapi/memproxy.h"
+
+namespace {
+
+// What would end the work: leaving the console, and fetching everything anew.
+constexpr const char* leftAlone[] = {"online_offline_btn", "resync_btn"};
+
+bool isWithinReach(const QWidget& control, const QWidget& window) {
+    if (!control.isVisible() || !control.isEnabled()) return false;
+    const QWidget* const top = window.childAt(control.mapTo(&window, control.rect().center()));
+    return top && (top == &control || control.isAncestorOf(top));
+}
+
+// Controls of one sort have one name, but for their numbers.
+std::vector<std::vector<QWidget*>> controlsOf(QWidget& window) {
+    std::map<QString, std::vector<QWidget*>> sorts;
+    for (QWidget* each : window.findChildren<QWidget*>()) {
+        const bool isControl = dynamic_cast<TMemProxy*>(each) || qobject_cast<QAbstractButton*>(each) ||
+                               qobject_cast<QLineEdit*>(each) || qobject_cast<QAbstractItemView*>(each) ||
+                               each->property("editable").toBool();
+        if (!isControl || !isWithinReach(*each, window) || std::ranges::count(leftAlone, each->objectName()))
+            continue;
+        QString sort = each->metaObject()->className() + each->objectName();
+        sorts[sort.removeIf([](QChar letter) { return letter.isDigit(); })].push_back(each);
+    }
+    std::vector<std::vector<QWidget*>> all;
+    for (auto& [sort, controls] : sorts) all.push_back(std::move(controls));
+    return all;
+}
+
+std::string describe(const QWidget& control) {
+    std::string text = (control.metaObject()->className() + (' ' + control.objectName())).toStdString();
+    if (const auto* proxy = dynamic_cast<const TMemProxy*>(&control); proxy && proxy->memAPIReady())
+        text += " at " + nameOf(paramAddress(proxy->element, proxy->parameter, proxy->channel));
+    return text;
+}
+
+std::vector<ParamAddress> changesBetween(const Settings& before, const Settings& after) {
+    std::vector<ParamAddress> all;
+    for (std::size_t i = 0; i < after.size(); ++i)
+        if (after[i] != before[i]) all.push_back(settingAddresses()[i]);
+    return all;
+}
+
+std::string differences(const Settings& from, const Settings& to, const char* word) {
+    std::string all;
+    int count = 0;
+    for (std::size_t i = 0; i < from.size(); ++i)
+        if (from[i] != to[i] && ++count <= 6)
+            all += "\n      " + nameOf(settingAddresses()[i]) + ": " + std::to_string(to[i]) + word +
+                   std::to_string(from[i]);
+    return count > 6 ? all + "\n      and " + std::to_string(count - 6) + " more" : all;
+}
+
+class Evening {
+public:
+    explicit Evening(unsigned seed)
+        : random(seed) {}
+
+    // Some acts, and the keys that take them back and forth. Answers what went wrong, and what came before.
+    std::string round() {
+        story.clear();
+        wrong.clear();
+        over = touchedList = false;
+        alone = true;
+        history.end();
+        show.desk.api->MAPI_flushUndoBuffers();
+        QWidget* window = nullptr;
+        const int times = 1 + below(random, 3);
+        for (int n = 0; n < times; ++n) {
+            if (!window || below(random, 3) == 0) window = show.open(random);
+            if (window) use(*window);
+        }
+        for (int n = 0; n < times && !over; ++n) press(Undo);
+        if (window && !over && below(random, 4) == 0) use(*window);
+        for (int n = below(random, times + 1); n > 0 && !over; --n) press(Redo);
+        show.closeAll();
+        return wrong.empty() ? "" : story + wrong;
+    }
+
+    int acts = 0, actsOfColleague = 0, kept = 0;
+
+private:
+    enum Key { Undo, Redo };
+
+    // Not every control has a use for every way, so a hand tries some until a setting is another one. All
+    // before that were no acts.
+    void use(QWidget& window) {
+        const Settings before = show.here();
+        Settings after = before;
+        tell("in " + window.windowTitle().toStdString());
+        touchedList |= window.findChild<QAbstractItemView*>() != nullptr;
+        const bool ends = show.endsHistory([&] {
+            for (int tries = 0; tries < 8 && after == before; ++tries) {
+                if (!tryControl(window)) return;
+                after = show.here();
+            }
+            show.rest();
+        });
+        after = show.here();
+        story += differences(before, after, ", before ");
+        if (ends) {
+            tell("  which can't be taken back");
+            history.end();
+        } else if (after != before && !isDoneByKey(before, after)) {
+            ++acts;
+            history.acted(before, after);
+        }
+        letColleagueAct(changesBetween(before, after));
+    }
+    bool tryControl(QWidget& window) {
+        const auto sorts = controlsOf(window);
+        if (sorts.empty()) return false;
+        // Half of the time one of the first channels, as those have partners.
+        const auto& sort = anyOf(random, sorts);
+        const int count = int(sort.size()), reached = below(random, 2) ? count : std::min(count, 12);
+        QWidget& control = *sort[std::size_t(below(random, reached))];
+        const Hands::Way& way = anyOf(random, Hands::ways);
+        const QPoint at(below(random, control.width()), below(random, control.height()));
+        // The same wheel or key once more would go on with the same act.
+        if (const std::string use = describe(control) + " is " + way.name; std::exchange(lastUse, use) == use)
+            return true;
+        tell("  " + lastUse);
+        hands.use(control, way, at);
+        return true;
+    }
+    // UNDO of a list takes back a preset's recall, and does it again, as the keys do.
+    bool isDoneByKey(const Settings& before, const Settings& after) {
+        if (lastUse.find("onoffUndo") == std::string::npos) return false;
+        for (const auto key : {&PlainHistory::undo, &PlainHistory::redo})
+            if (PlainHistory then = history; (then.*key)(before) == after) {
+                history = std::move(then);
+                return true;
+            }
+        return false;
+    }
+    void letColleagueAct(const std::vector<ParamAddress>& changed) {
+        if (changed.empty() || below(random, 2)) return;
+        ++actsOfColleague;
+        alone = false;
+        tell(colleague.act(anyOf(random, changed)));
+        history.taken([this](const ParamAddress& at) { return colleague.moved.hold(at); });
+        show.rest();
+    }
+
+    void press(Key key) {
+        const Settings now = show.here(), console = show.atTheConsole();
+        const bool lit = show.desk.api->MAPI_performUndoRedo(key == Undo) == S_OK;
+        Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
+        if (!lit && touchedList && wanted != now) {
+            history.end();
+            wanted = now;
+        }
+        show.rest();
+        tell(std::string(key == Undo ? "Ctrl+Z" : "Ctrl+Y") + (lit ? "" : ", which is dark"));
+        const Settings found = show.here();
+        wrong = differences(wanted, found, ", not ");
+        // What was the same there is still.
+        Settings there = show.atTheConsole();
+        for (std::size_t i = 0; i < there.size(); ++i)
+            if (console[i] != now[i]) there[i] = found[i];
+        if (there != found) wrong += "\n    but at the console" + differences(found, there, ", not ");
+        over = !wrong.empty();
+        if (!over) return letColleagueAct(changesBetween(now, wanted));
+        if (there == found && isKeptByPartners(now, wanted, found)) wrong.clear();
+    }
+    // Beside a colleague, a value may stay that can't come back any more, or not without moving others: so it
+    // shows when it is set by hand.
+    bool isKeptByPartners(const Settings& now, const Settings& wanted, const Settings& found) {
+        if (alone) return false;
+        for (std::size_t i = 0; i < now.size(); ++i) {
+            if (found[i] == wanted[i]) continue;
+            if (found[i] != now[i]) return false;
+            const Settings before = show.here();
+            if (before[i] == wanted[i]) continue; // it has moved along with another one
+            const ParamAddress at = settingAddresses()[i];
+            show.desk.set(at.module, at.parameter, at.instance, wanted[i]);
+            show.rest();
+            const Settings after = show.here();
+            if (after[i] == wanted[i] && changesBetween(before, after).size() == 1) return false;
+        }
+        ++kept;
+        return true;
+    }
+
+    void tell(const std::string& line) { story += "\n  " + line; }
+
+    Random random;
+    Show show{random};
+    Hands hands{random};
+    Colleague colleague{show.desk, random};
+    PlainHistory history;
+    std::string story, lastUse, wrong;
+    bool over = false;        // the round
+    bool alone = true;        // no act of the colleague in this round
+    bool touchedList = false; // which may end the history even where its entries are as before
+};
+
+TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
+    const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_UNDO").toDouble()));
+    unsigned seed = qEnvironmentVariable("TALVO_SEED", "1").toUInt();
+    int acts = 0, actsOfColleague = 0, kept = 0, faults = 0;
+    do {
+        Evening evening(seed);
+        for (int round = 0; round < 20; ++round) {
+            const std::string fault = evening.round();
+            faults += !fault.empty();
+            if (!fault.empty()) ADD_FAILURE() << "TALVO_SEED=" << seed << ", round " << round << fault;
+        }
+        acts += evening.acts;
+        actsOfColleague += evening.actsOfColleague;
+        kept += evening.kept;
+        ++seed;
+    } while (!end.hasExpired());
+    printf("%d acts, %d of the colleague, %d kept by partners, %d faults\n", acts, actsOfColleague, kept,
+           faults);
+    EXPECT_GT(acts, 20);
+    EXPECT_LE(kept, 2 + acts / 20);
+}
+
+} // namespace

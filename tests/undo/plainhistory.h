@@ -1,0 +1,139 @@
+#pragma once
+
+#include "console/link/selections.h"
+#include "console/SourceFiles/dictionary.h"
+#include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/rules/mirrors.h"
+#include "memapi/vocabulary.h"
+
+#include <optional>
+#include <vector>
+
+// The rule of Ctrl+Z, written down as a plain list that knows nothing of how the program does it:
+//
+//   An undo or a redo changes exactly those values that this user's last act changed and that nobody has
+//   touched since. Everything else stays.
+
+// Values that somebody sets. All others follow from them, or are each side's own affair.
+inline bool isSetting(int module, int parameter) {
+    const auto isOneOf = [&](std::initializer_list<int> modules) {
+        return std::ranges::find(modules, module) != modules.end();
+    };
+    const bool notes =
+        isOneOf({kBackupLibrary, kBackupLibraryTitle, kBackupLibraryExtra, kBackupEffectLibrary});
+    const bool repeats = mirroredBy(module) || module == kBackupInputHA;
+    const bool counts = isOneOf({kDCAAssignNum, kRP_Input_Fader}) ||
+                        (module == kGEQ && (parameter == kAvailableBandsL || parameter == kAvailableBandsR));
+    return ownerOf(module, parameter) == Owner::Both && !isTrigger(module, parameter) && !notes && !repeats &&
+           !counts && ElementDesc[std::size_t(module)].trackedKinds & Change::Console;
+}
+
+// One state of all settings, in the order of these addresses.
+using Settings = std::vector<int>;
+
+inline const std::vector<ParamAddress>& settingAddresses() {
+    static const std::vector<ParamAddress> all = [] {
+        std::vector<ParamAddress> addresses;
+        for (int module = 0; module < kModuleCount; ++module)
+            for (int parameter = 0; parameter < int(ElementDesc[module].parameters.size()); ++parameter)
+                for (int i = 0; i < ElementDesc[module].instances && isSetting(module, parameter); ++i)
+                    addresses.push_back(paramAddress(module, parameter, i));
+        return addresses;
+    }();
+    return all;
+}
+
+inline std::size_t settingAt(const ParamAddress& at) {
+    return std::size_t(std::ranges::lower_bound(settingAddresses(), at) - settingAddresses().begin());
+}
+
+inline Settings settingsOf(const CMixerMemory& memory) {
+    Settings values;
+    values.reserve(settingAddresses().size());
+    for (const ParamAddress& at : settingAddresses())
+        values.push_back(memory[at.module].GetRawValue(at.instance, at.parameter));
+    return values;
+}
+
+inline std::string nameOf(const ParamAddress& at) {
+    return std::string(moduleName(at.module)) + '/' + parameterName(at.module, at.parameter) + '[' +
+           std::to_string(at.instance) + ']';
+}
+
+// The type that gives a setting its meaning: under another one the same number is another value.
+inline std::optional<ParamAddress> typeBehind(const ParamAddress& at) {
+    const int rack = at.module == kEffect ? at.instance + kFirstEffectRack : at.instance;
+    if (at.module == kEffect && (at.parameter <= kTitle4 || at.parameter >= kEffectParam1))
+        return paramAddress(kEffect, kEffectType, at.instance);
+    if (at.module == kEffect || at.module == kGEQ || at.module == kPEQ)
+        return paramAddress(kRackMount, kRackMountType, rack);
+    const bool dynamics = at.module == kInputDynamics1 || modules::dynamics.kindOf(at.module);
+    if (dynamics && at.parameter >= kDynaAttack && at.parameter <= kDynaThreshold)
+        return paramAddress(at.module, kDynaType, at.instance);
+    return {};
+}
+
+// Acts of this user, each as all settings before and after it.
+class PlainHistory {
+public:
+    void acted(const Settings& before, const Settings& after) {
+        if (after == before) return; // selecting and cueing are no acts
+        done.push_back({before, after, after});
+        // What he does himself doesn't keep him from doing again what he has taken back.
+        for (Act& act : undone)
+            for (std::size_t i = 0; i < after.size(); ++i)
+                if (after[i] != before[i]) act.own[i] = after[i];
+    }
+    // Other channels have come to stand there, some of whose settings may have the same number.
+    void taken(const auto& isTaken) {
+        for (auto* acts : {&done, &undone})
+            for (Act& act : *acts)
+                for (std::size_t i = 0; i < act.after.size(); ++i)
+                    if (isTaken(settingAddresses()[i])) act.before[i] = act.own[i] = act.after[i];
+    }
+    // By an act that can't be taken back.
+    void end() {
+        done.clear();
+        undone.clear();
+    }
+
+    // Answer what is to stand once the key was pressed.
+    Settings undo(const Settings& now) {
+        const Settings then = takeBackNewest(done, now);
+        if (then != now) undone.push_back({now, then, then});
+        return then;
+    }
+    Settings redo(const Settings& now) {
+        const Settings then = takeBackNewest(undone, now);
+        acted(now, then);
+        return then;
+    }
+
+private:
+    struct Act {
+        Settings before, after;
+        Settings own; // as this user's other acts have left them since
+
+        // Whether a setting is this act's work, and nobody else's since. With another type all of its
+        // settings are others, also those that have kept their number.
+        bool isBehind(std::size_t i, const Settings& now) const {
+            if (const auto type = typeBehind(settingAddresses()[i])) {
+                const std::size_t t = settingAt(*type);
+                if (isBehind(t, now)) return true;
+                if (now[t] != after[t]) return false;
+            }
+            return before[i] != after[i] && (now[i] == after[i] || now[i] == own[i]);
+        }
+    };
+
+    static Settings takeBackNewest(std::vector<Act>& acts, const Settings& now) {
+        if (acts.empty()) return now;
+        Settings then = now;
+        for (std::size_t i = 0; i < now.size(); ++i)
+            if (acts.back().isBehind(i, now)) then[i] = acts.back().before[i];
+        acts.pop_back();
+        return then;
+    }
+
+    std::vector<Act> done, undone;
+};
