@@ -511,6 +511,14 @@ TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
     EXPECT_TRUE(eventually([&] { return desk.line() == "Scene 2, Scene 3, Scene 4"; })) << desk.line();
     desk.fromConsole.become({});
     EXPECT_EQ(desk.there(), (Scenes{{1, 400}, {2, 200}, {3, 300}, {4, 400}}));
+
+    // The order was a mistake, but the differences are found, and found again, before it is taken back.
+    desk.quiet();
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_TRUE(desk.entry(1).property("lib_has_undo").toBool());
+    desk.entry(1).setProperty("lib_undo", true);
+    EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {2, 200}, {3, 300}, {4, 400}}));
 }
 
 // On either side the next STORE has to hit the scene that sounds.

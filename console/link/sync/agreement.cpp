@@ -522,8 +522,11 @@ void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
     if (ledger.touchedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
     if (!records.holds(kind, number, theirs)) {
-        // What the console has made of an act of this user is taken back along with it.
-        if (ledger.handOn(entry) != Hand::Here) api.recordsOvertaken(kind, {number, number});
+        // What the console has made of an act of this user is taken back along with it, and so is what never
+        // got there.
+        const Hand by = ledger.handOn(entry);
+        const bool isNews = by != Hand::Here && by != Hand::File && !ledger.isNamed(entry);
+        if (isNews) api.recordsOvertaken(kind, {number, number});
         const EntryDifference found = differenceOf(entry, theirs);
         if (isStrange(found)) ledger.doubtEntries(Clock::now());
         if (ruleOn(found, standing) == Ruling::Take) {
