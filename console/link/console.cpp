@@ -50,7 +50,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const bool before = fullyOnline(), wasWanted = MAPI_online() & Online::Wanted;
     if (set & Online::Wanted) agreeing->consent();
     changeOnline(set, clear);
-    if (before == fullyOnline()) return agreeing->show();
+    if (before == fullyOnline()) return agreeing->settle();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
     if (!before) wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
     agreeing->linkChanged(!before);

@@ -148,8 +148,10 @@ TEST_F(Library, UndoNeedsItsOwnBuffer) {
     EXPECT_EQ(faderOf(5), 100);
     EXPECT_EQ(library(kSceneLibrary).StoreUndo(Change::All), Mem::Done);
     EXPECT_EQ(faderOf(5), 200);
-    store(6, 300);
+    EXPECT_EQ(library(kSceneLibrary).Recall(0, 0, 5, Change::All), Mem::Done);
+    store(6, 300); // from here on the recall can't be taken back
     put(kBackupLibrary, kSceneLibrary, kLibUndoStatus, 7);
+    EXPECT_EQ(library(kSceneLibrary).RecallUndo(Change::All), Mem::NotAvailable);
     for (const int entry : {0, 5, 6, 300}) {
         put(kBackupLibrary, kSceneLibrary, kLibStoreUndoNum, entry);
         EXPECT_EQ(library(kSceneLibrary).StoreUndo(Change::All), Mem::NotAvailable);

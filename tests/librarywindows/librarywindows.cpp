@@ -303,17 +303,18 @@ TEST_F(LibraryWindows, OnlyWhatFitsTheTargetIsRecalled) {
     const struct {
         int channel, dynamics, entry;
         bool fits;
-    } cases[] = {{0, 0, Gate, true},       {0, 1, Gate, false},      {0, 0, Compressor, true},
-                 {0, 1, Compressor, true}, {0, 1, DeEsser, true},    {0, 0, DeEsser, false},
-                 {56, 0, Gate, false},     {56, 1, Compressor, true}};
+    } cases[] = {{56, 0, Gate, false},     {0, 0, Gate, true},       {0, 1, Gate, false},
+                 {0, 0, Compressor, true}, {0, 1, Compressor, true}, {0, 1, DeEsser, true},
+                 {0, 0, DeEsser, false},   {56, 1, Compressor, true}};
     for (const auto& [channel, dynamics, entry, fits] : cases) {
-        set("kBackupKeySelect/kKeySelectSelCh", 0, channel);
+        desk.set("kBackupKeySelect/kKeySelectSelCh", 0, channel); // which the window doesn't show yet
         window->setProperty("dynamicsId", dynamics);
         choose(console(), entry);
         EXPECT_EQ(get<QAbstractButton>("onoffRecall").isEnabled(), fits) << channel << dynamics << entry;
     }
     EXPECT_FALSE(get("onoffDynamics2").isEnabled());
     set("kBackupKeySelect/kKeySelectSelCh", 0, 0);
+    EXPECT_EQ(window->property("dynamicsId"), 0) << "an output has no second dynamics to choose";
     press("onoffDynamics2");
     for (const auto& [channel, dynamics] : {std::pair(56, 0), std::pair(0, 1)}) {
         set("kBackupKeySelect/kKeySelectSelCh", 0, channel);

@@ -257,6 +257,17 @@ TEST(InAgreement, TakesNoAnswerThatWasGivenUpForAMoveOfTheConsole) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 600);
     desk.console.edit(fader, 700);
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
+    // One that got lost isn't awaited any more once a later question is answered.
+    const auto ask = [&](int channel) {
+        const ParamAddress address = paramAddress(kInputFader, kFader, channel);
+        return desk.api->agreement().comparer().ask(address, 100ms, {}).has_value();
+    };
+    desk.console.setSilent(true);
+    EXPECT_FALSE(ask(3));
+    desk.console.setSilent(false);
+    EXPECT_TRUE(ask(4));
+    desk.console.edit(fader, 800);
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 800; }));
 }
 
 // A busy console answers late, and several questions have been given up by then, one of them twice.

@@ -362,37 +362,29 @@ TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {
     EXPECT_FALSE(wasLost());
 }
 
-// The console still has the old order, and means the scene that it had under this number.
+// The console still has the old order, and means the scene that it had under this number. So it does when
+// they change places again.
 TEST(Selection, FollowsARecallOfASceneThatHasJustBeenMoved) {
     Desk desk;
     desk.goOnline();
     constexpr int one = 5, two = 6, mix = 512;
-    const auto scenes = [&] {
-        const MemLocker lock(*desk.api);
-        std::vector<std::vector<std::byte>> both;
-        for (const int entry : {one, two}) {
-            const auto record = desk.library(kScenes).GetEntryRecord(entry);
-            both.emplace_back(record.begin(), record.end());
-        }
-        return both;
-    };
     for (const int entry : {one, two}) {
         desk.console.edit({kInputFader, kFader, 3}, 100 * entry);
         desk.console.command("LibStr__", "SCENE___", {entry, mix});
     }
     desk.quiet();
-    const auto before = scenes();
-    {
-        const MemLocker lock(*desk.api);
-        desk.library(kScenes).LoadEntry(one, before[1], Change::All, true);
-        desk.library(kScenes).LoadEntry(two, before[0], Change::All, true);
-        desk.api->libraryLink().reordered(kScenes, one, {two, one});
+    QObject* scene = nullptr;
+    ASSERT_EQ(desk.api->MAPI_libraryInfo(kScenes, one, &scene, nullptr, false, 0), S_OK);
+    for (const int sceneThere : {one, two}) {
+        SCOPED_TRACE(sceneThere);
+        scene->setProperty("lib_order", QVariant::fromValue(QList{two, one}));
+        const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
+        desk.console.command("LibRcl__", "SCENE___", {one, mix});
+        desk.quiet();
+        EXPECT_EQ(desk.value(kInputFader, kFader, 3), 100 * sceneThere);
+        EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kScenes), two);
+        EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, kScenes}), one);
+        EXPECT_EQ(desk.synchronise(true, 0, both.get()), S_OK);
+        EXPECT_EQ(desk.difference(), "");
     }
-    desk.console.command("LibRcl__", "SCENE___", {one, mix});
-    desk.quiet();
-    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 100 * one);
-    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kScenes), two);
-    EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, kScenes}), one);
-    EXPECT_EQ(desk.synchronise(true, 0, desk.api->libraryLink().pendingEntries().get()), S_OK);
-    EXPECT_EQ(desk.difference(), "");
 }

@@ -69,6 +69,9 @@ TEST_F(Proven, DoesNotTakeAnEarlierAnswerForProof) {
     EXPECT_TRUE(ledger.isOpen(fader));
     ledger.proven(scene, ledger.touches(), now);
     EXPECT_TRUE(ledger.allIsProven());
+    ledger.touch(fader, Hand::Taken, now); // from the answer itself
+    ledger.proven(fader, asked, now);
+    EXPECT_TRUE(ledger.allIsProven());
 }
 
 TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {

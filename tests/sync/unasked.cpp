@@ -379,7 +379,10 @@ TEST(Unasked, AStoreFromAMixThatIsStillToComeIsFetched) {
 TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});
-    Evening::fill(desk.store.memory(), {{1, 111}, {2, 222}, {3, 333}});
+    desk.storeThere(1, 100);
+    desk.quiet();
+    for (const Scenes& unheard : {Scenes{{3, 333}}, Scenes{{1, 111}, {2, 222}}})
+        Evening::fill(desk.store.memory(), unheard);
     desk.api->agreement().messageLost();
     desk.quiet();
     EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {2, 200}, {3, 333}}));
@@ -388,6 +391,11 @@ TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     desk.set(kInputFader, kFader, 3, 50);
     desk.quiet();
     EXPECT_EQ(desk.console.value(theFader), 50);
+    // Its user takes back the last store, which isn't the last that was heard of.
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 111}, {2, 200}, {3, 333}}));
+    EXPECT_EQ(desk.line(), "Scene 1");
 }
 
 TEST(Unasked, ARefusedStoreIsNotSentAgain) {
@@ -501,10 +509,11 @@ TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
     desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
     desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{4, 1, 2, 3}));
     const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
-    desk.port.overhear([&](const QByteArray& message) {
+    desk.port.overhear([&, met = false](const QByteArray& message) mutable {
         const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
-        if (!isPacketOfTheSecond || std::exchange(stop, stopped)) return;
+        if (!isPacketOfTheSecond || std::exchange(met, true)) return;
         desk.fromConsole.become({.secondsPerByte = 3e-3});
+        postToGui(&desk.api->document(), [&] { stop = stopped; });
     });
     EXPECT_EQ(desk.api->MAPI_totalRecall(moved.get(), true, 0, nullptr, &stop), stopped);
     desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
@@ -551,6 +560,20 @@ TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
         EXPECT_EQ(desk.synchronise(true, 0, both.get()), S_OK);
         EXPECT_EQ(current(), std::pair(2, 2)) << "sent at last";
     }
+}
+
+// The current scene has been moved here, and the console has gone on to another one without a word.
+TEST(Unasked, ARecallThatWasMissedCountsAlsoAmidAReorder) {
+    Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+    desk.share({{2, 200}, {3, 300}});
+    desk.storeThere(1, 100);
+    desk.quiet();
+    desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
+    desk.console.meanwhile([&] { desk.store.memory().library(0)->Recall(0, 0, 3, Change::None); });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_EQ(desk.level(), 300);
+    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 3);
 }
 
 TEST(Unasked, EntriesGoToNoOtherConsoleThanTheyWereDroppedOn) {

@@ -304,7 +304,7 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
     for (const short number : {kLibNow, kLibLast}) follow(kBackupLibrary, number, kind);
     for (int rack = 0; kind == kEffectLibrary && rack < memory()[kBackupEffectLibrary].instances(); ++rack)
         follow(kBackupEffectLibrary, kEffectLibLast, rack);
-    api.libraryLink().reordered(kind, first, {from.begin(), from.end()});
+    api.libraryLink().movedEntries().reordered(kind, first, {from.begin(), from.end()});
     return answer(Mem::Done);
 }
 

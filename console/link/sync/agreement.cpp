@@ -13,10 +13,13 @@
 #include "memapi/channelkinds.h"
 
 #include <QHash>
+#include <QLoggingCategory>
 
 #include <algorithm>
 
 namespace {
+
+Q_LOGGING_CATEGORY(link, "talvo.link", QtWarningMsg)
 
 // Whether the console's scene counts as edited depends on all that gets there, and in which order.
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
@@ -70,21 +73,29 @@ Agreement::Agreement(CorvanIMemAPI& api)
 // ---- How the two stand
 
 void Agreement::turn(Turn turn, const QString& why) {
-    const Standing before = std::exchange(standing, after(standing, turn));
-    if (standing != Standing::Apart || (before == standing && turn != Turn::Parting)) return;
+    const Standing next = after(standing, turn);
+    if (next != Standing::Apart || (next == standing && turn != Turn::Parting)) return stand(next);
     // They part, for whatever reason.
     if (!why.isEmpty()) reason = why;
+    stand(next, reason);
     ledger.closeAll();
     missed = false;
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
     show();
 }
 
+void Agreement::stand(Standing now, const QString& why) {
+    if (now != standing || !why.isEmpty())
+        qCInfo(link, "%s -> %s%s", nameOf(standing), nameOf(now),
+               qUtf8Printable(why.isEmpty() ? why : ": " + why));
+    standing = now;
+}
+
 void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     turn(Turn::NewSession);
     ledger.startAnew(Clock::now(), true);
-    api.libraryLink().forgetMoves();
+    api.libraryLink().movedEntries().forgetAll();
     takenBack.clear();
     linkChanged(true); // it knows nothing of the console yet
 }
@@ -138,8 +149,23 @@ void Agreement::messageLost() {
     reconsider();
 }
 
-void Agreement::reconsider() {
+bool Agreement::mixIsProven() const {
+    return !isApart() && api.fullyOnline() && !transfer && asking.knowsConsole() && ledger.mixIsProven();
+}
+
+bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven() && ledger.allAgrees(); }
+
+void Agreement::settle() {
+    if (mixIsProven()) {
+        turn(Turn::MixProven);
+        missed = false;
+    }
+    if (allAgrees()) turn(Turn::AllProven);
     show();
+}
+
+void Agreement::reconsider() {
+    settle();
     asking.wake();
 }
 
@@ -151,19 +177,13 @@ void Agreement::leaveUnsent() {
 // ---- What the user sees
 
 void Agreement::show() {
-    const bool compared = !isApart() && api.fullyOnline();
-    const bool mixProven = compared && !transfer && asking.knowsConsole() && ledger.mixIsProven();
-    if (mixProven) turn(Turn::MixProven);
-    missed &= !mixProven;
     if (std::exchange(recallWasKnown, knowsLastRecall()) != knowsLastRecall())
         api.document().emitLibAttrChanged(kSceneLibrary, kMix.second, 0);
-    const bool allAgrees = mixProven && ledger.allIsProven() && ledger.allAgrees();
-    if (allAgrees) turn(Turn::AllProven);
-    api.showAgreement(isApart()                          ? Online::Apart
-                      : !compared || !ledger.mixAgrees() ? 0u
-                      : allAgrees                        ? Online::InStep
-                      : mixProven                        ? Online::MixAgrees
-                                                         : Online::Comparing);
+    api.showAgreement(isApart()                                   ? Online::Apart
+                      : !api.fullyOnline() || !ledger.mixAgrees() ? 0u
+                      : allAgrees()                               ? Online::InStep
+                      : mixIsProven()                             ? Online::MixAgrees
+                                                                  : Online::Comparing);
 }
 
 QString Agreement::difference() const {
@@ -221,7 +241,7 @@ void Agreement::changed(std::span<const ParamAddress> addresses) {
         any = true;
     }
     if (!any) return;
-    show();
+    settle();
     asking.wakeInTime();
 }
 
@@ -250,7 +270,7 @@ void Agreement::told(const ParamAddress& address) {
     const auto part = partWith(address);
     if (!part) return;
     touch(*part, Hand::There);
-    show();
+    settle();
     asking.wakeInTime();
 }
 
@@ -260,7 +280,7 @@ void Agreement::edited(const ParamAddress& address) {
     const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, address.instance);
     if (address.module == kBackupLibraryTitle && partWith(ofTitle))
         ledger.touch(ofTitle, Hand::Nobody, Clock::now());
-    show();
+    settle();
     asking.wakeInTime();
 }
 
@@ -426,7 +446,7 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     std::erase_if(differences, [&](const auto& each) {
         const bool overtaken = ledger.isOvertaken(each.address, asked);
         again |= overtaken && !ledger.isOpen(each.address); // it isn't asked for by itself
-        return overtaken || api.libraryLink().meansTheSame(each);
+        return overtaken || api.libraryLink().movedEntries().meansTheSame(each);
     });
     if (again) return ledger.touch(item, Hand::Taken, Clock::now());
     if (differences.empty()) return ledger.proven(item, asked, Clock::now());
@@ -519,7 +539,7 @@ EntryDifference Agreement::differenceOf(const RecordNumber& entry, std::span<con
 
 void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
     const auto [kind, number] = entry;
-    if (ledger.touchedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
+    if (ledger.openedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
     if (!records.holds(kind, number, theirs)) {
         // What the console has made of an act of this user is taken back along with it, and so is what never
@@ -587,11 +607,11 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     before = agreement.standing;
     if (!partial) {
         agreement.ledger.startAnew(Clock::now(), withLibraries);
-        if (withLibraries) agreement.api.libraryLink().forgetMoves();
+        if (withLibraries) agreement.api.libraryLink().movedEntries().forgetAll();
         agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
         agreement.takenBack.clear();
     }
-    agreement.show();
+    agreement.settle();
 }
 
 // Entries that a partial one has left behind are still open, and will be named.
@@ -601,11 +621,11 @@ Agreement::Transfer::~Transfer() {
     agreement.transfer = nullptr;
     if (!partial && !agreement.isApart()) {
         if (wasRefused && sharesMix(before))
-            agreement.standing = before; // nothing was moved, so this still holds
+            agreement.stand(before); // nothing was moved, so this still holds
         else if (!success)
             agreement.part(kBrokeOff);
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
     }
-    agreement.show();
+    agreement.settle();
 }

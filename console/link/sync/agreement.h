@@ -8,6 +8,11 @@
 // Knows how editor and console stand to each other, and tells the user. It hears of all that is changed on
 // either side, has it compared, and does with a difference what the rules in standing.h say: it takes the
 // console's, names it, or parts the two. It never writes to the console.
+//
+// After an outage it may be another console. If its model or its administrator's password is another one, a
+// session with work in it parts from it at once. Otherwise the mix is compared, which may part them, too, and
+// then the entries. Meanwhile the user can undo his changes as before, unless another scene sounds there now;
+// a recall he can take back once the mix has turned out to be the same.
 class Agreement {
 public:
     using Hand = Ledger::Hand;
@@ -88,7 +93,8 @@ public:
     void judgeValue(const ParamAddress& address, int theirs, unsigned asked);
     void judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked);
     void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
-    void show();
+    // What is proven by now may bring the two closer. The windows are told how they stand.
+    void settle();
 
     // ---- Synchronisations
 
@@ -120,6 +126,10 @@ private:
 
     // Under the API lock
     void turn(Turn turn, const QString& why = {});
+    void stand(Standing now, const QString& why = {});
+    bool mixIsProven() const;
+    bool allAgrees() const;
+    void show();
     void reconsider();
     void gather();
     void touch(const SharedItem& item, Hand by);

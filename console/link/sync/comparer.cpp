@@ -144,12 +144,14 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
-// Answers come in order: this one belongs to the oldest such question, and those before it get none any more.
 bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
     const auto question = std::ranges::find(questions, address, &Question::address);
     const bool wasAsked = question != questions.end();
     if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), value};
-    if (wasAsked || awaited) questions.erase(questions.begin(), wasAsked ? question + 1 : question);
+    if (wasAsked)
+        questions.erase(questions.begin(), question + 1); // those before it get no answer any more
+    else if (awaited)
+        questions.clear();      // somebody else has asked, after all of these
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
         const Agreement::Acting taken(agreement, Ledger::Hand::Taken);
         agreement.changed({&address, 1});
@@ -184,7 +186,7 @@ void Comparer::identify(std::stop_token stop) {
     identified = answered && !busy;
     unanswered = answered ? 0 : unanswered + 1;
     if (!identified) notBefore = Clock::now() + api.times.pulse;
-    agreement.show();
+    agreement.settle();
 }
 
 void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
@@ -206,7 +208,7 @@ void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
     } else {
         failed(next.item, outcome, before);
     }
-    agreement.show();
+    agreement.settle();
 }
 
 void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) {

@@ -95,8 +95,10 @@ private:
         unsigned touches; // before it
         int value = 0;    // the answer
     };
-    std::deque<Question> questions; // in their order, also those given up, until an answer is there
-    bool waits = false;             // for the answer to the last one
+    // In their order, also those given up. The console answers in that order, too: an answer belongs to the
+    // oldest question for its value, and those before it have got lost.
+    std::deque<Question> questions;
+    bool waits = false; // for the answer to the last one
     Question answer{};
 
     std::mutex mutex; // a leaf below the API lock

@@ -25,7 +25,7 @@ Ledger::Ledger(const LinkTimes& times)
 
 void Ledger::setOpen(const SharedItem& item, State& state, bool open, Time now) {
     if (state.open != open) (isEntry(item) ? openEntries : openInMix) += open ? 1 : -1;
-    if (state.open != open || !open) state.since = now;
+    if (state.open != open || !open) state.waitsFrom = now;
     state.open = open;
     state.urgent &= open;
 }
@@ -33,7 +33,7 @@ void Ledger::setOpen(const SharedItem& item, State& state, bool open, Time now) 
 void Ledger::open(const SharedItem& item, Hand by, Time now) {
     State& state = items[item];
     setOpen(item, state, true, now);
-    state.touched = ++count;
+    state.opened = ++newest;
     // An entry is as long as the live values that it holds, and only scenes are long.
     if (isEntry(item) && !state.bytes && std::get<RecordNumber>(item).first == kMix.first)
         state.bytes = items.at(kMix).bytes;
@@ -49,7 +49,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (by == Hand::Taken) return;
     if (by != Hand::Nobody) state.by = by;
     state.attempts = 0;
-    lastTouch = now;
+    lastTouchAt = now;
 }
 
 void Ledger::replace(const RecordNumber& record, Time now) {
@@ -57,13 +57,13 @@ void Ledger::replace(const RecordNumber& record, Time now) {
         item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
     touch(record, Hand::There, now);
     items[record].urgent = true;
-    if (record == kMix) fade = {++count};
+    if (record == kMix) fade = {++newest};
 }
 
 void Ledger::interrupted() {
     for (auto& [item, state] : items) state.bond = Bond::Unknown;
     failing.clear();
-    if (!fade) fade = {++count};
+    if (!fade) fade = {++newest};
 }
 
 void Ledger::doubtEntries(Time now) {
@@ -115,7 +115,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     const auto found = items.find(item);
     if (found == items.end()) return false;
     State& state = found->second;
-    if (state.touched > asked && state.by != Hand::Taken) return false;
+    if (!isProvenBy(state, asked)) return false;
     if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
@@ -165,14 +165,14 @@ int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
 
 void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
     failing.erase(item);
-    if (!fade || fade->begun || asked < fade->recalled) return;
-    fade->begun = now;
+    if (!fade || fade->begunAt || asked < fade->recall) return;
+    fade->begunAt = now;
     settleFade();
 }
 
 void Ledger::failed(const SharedItem& item, Time now) {
     failing.insert(item);
-    if (const auto found = items.find(item); found != items.end()) found->second.since = now;
+    if (const auto found = items.find(item); found != items.end()) found->second.waitsFrom = now;
 }
 
 // A place that it knows nothing of is empty on both sides, once it is proven which are in use.
@@ -189,8 +189,7 @@ void Ledger::bind(const RecordNumber& entry, Bond bond) {
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
     for (auto item = items.begin(); item != items.end();) {
         const State& state = item->second;
-        const bool closes = state.within == part && (state.touched <= asked || state.by == Hand::Taken);
-        item = closes ? forget(item) : std::next(item);
+        item = state.within == part && isProvenBy(state, asked) ? forget(item) : std::next(item);
     }
 }
 
@@ -207,14 +206,14 @@ bool Ledger::isOpen(const SharedItem& item) const {
     return found != items.end() && found->second.open;
 }
 
-bool Ledger::touchedSince(const SharedItem& item, unsigned asked) const {
+bool Ledger::openedSince(const SharedItem& item, unsigned asked) const {
     const auto found = items.find(item);
-    return found != items.end() && found->second.touched > asked;
+    return found != items.end() && found->second.opened > asked;
 }
 
 bool Ledger::isOvertaken(const SharedItem& item, unsigned asked) const {
-    const auto found = overtaken.find(item);
-    return found != overtaken.end() && found->second > asked;
+    const auto found = lastChanges.find(item);
+    return found != lastChanges.end() && found->second > asked;
 }
 
 Ledger::Hand Ledger::handOn(const SharedItem& item) const {
@@ -232,7 +231,7 @@ bool Ledger::isTouched(const SharedItem& item) const {
 // One that a recall leaves alone travels on.
 void Ledger::recalled(Duration takes) {
     if (fade && fade->takes) takes = std::max(takes, *fade->takes);
-    fade = {++count, takes};
+    fade = {++newest, takes};
     settleFade();
 }
 
@@ -243,8 +242,9 @@ void Ledger::learnFade(Duration takes) {
 }
 
 void Ledger::settleFade() {
-    if (!fade->takes || (!fade->begun && *fade->takes > Duration(0))) return;
-    if (fade->begun) fadesUntil = std::max(fadesUntil, after(*fade->begun, *fade->takes + times.handsRest));
+    if (!fade->takes || (!fade->begunAt && *fade->takes > Duration(0))) return;
+    if (fade->begunAt)
+        fadesUntil = std::max(fadesUntil, after(*fade->begunAt, *fade->takes + times.handsRest));
     fade.reset();
 }
 
@@ -275,13 +275,13 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
         // A small question now and then also tells at once that the cable is out.
         return state.open ? rested : std::min(mixFrom, lastCompared + times.pulse);
     }
-    if (state.urgent) return state.since + times.handsRest;
+    if (state.urgent) return state.waitsFrom + times.handsRest;
     // While a long record arrives, the console's faders stand still here.
     const Duration takes = perByte * state.bytes;
     const Duration rest = std::max<Duration>(times.handsRest, kRestBeforeARecord * takes);
-    const Time rested = lastTouch == Time() ? Time() : after(lastTouch, rest);
+    const Time rested = lastTouchAt == Time() ? Time() : after(lastTouchAt, rest);
     const Time due =
-        std::min(rested, after(state.since, std::min<Duration>(times.longestRest, kLongestRest * takes)));
+        std::min(rested, after(state.waitsFrom, std::min<Duration>(times.longestRest, kLongestRest * takes)));
     if (state.open) return due;
     return std::max(due, isEntry(item) ? std::max(mixFrom, entriesFrom) : mixFrom);
 }
@@ -297,7 +297,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
                           : std::holds_alternative<RecordNumber>(item) ? 1
                           : touched                                    ? 0
                                                                        : 2;
-        return std::tuple(place, state.since, -state.bytes);
+        return std::tuple(place, state.waitsFrom, -state.bytes);
     };
     Next best;
     std::tuple<int, Time, int> bestRank;

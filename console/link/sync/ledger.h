@@ -12,6 +12,10 @@
 //
 // What was touched comes first. When nothing is open, the part whose proof is oldest is compared again,
 // without end and for a tenth of the cable's time. So nothing needs to be suspected in order to be checked.
+//
+// "When" means two things. Whether an answer proves something is a matter of order: what happens is numbered,
+// and a question bears the newest number before it (`asked`). How long hands have rested, or an item has
+// waited for its turn, is a matter of time.
 class Ledger {
 public:
     using Time = std::chrono::steady_clock::time_point;
@@ -27,7 +31,7 @@ public:
     void open(const SharedItem& item, Hand by, Time now);
     void touch(const SharedItem& item, Hand by, Time now);
     // It has changed, be it compared or not. An answer that this has crossed is out of date.
-    void overtake(const SharedItem& item) { overtaken[item] = ++count; }
+    void overtake(const SharedItem& item) { lastChanges[item] = ++newest; }
     // The console holds something else in this record than anybody here has seen: it waits for no hands.
     void replace(const RecordNumber& record, Time now);
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
@@ -53,8 +57,8 @@ public:
     // Nothing is open any more and nothing known, whether it is the same or not.
     void closeAll();
 
-    // The touches so far. What was touched after a question isn't proven by its answer.
-    unsigned touches() const { return count; }
+    // The newest number, for a question. What was touched after that isn't proven by its answer.
+    unsigned touches() const { return newest; }
     void proven(const SharedItem& item, unsigned asked, Time now);
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
     // It differs and stays so. It is open no more, and waits for its next turn.
@@ -75,7 +79,7 @@ public:
 
     bool isOpen(const SharedItem& item) const;
     bool knows(const SharedItem& item) const { return items.contains(item); }
-    bool touchedSince(const SharedItem& item, unsigned asked) const;
+    bool openedSince(const SharedItem& item, unsigned asked) const;
     bool isOvertaken(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;
     // Whether anything is known to have happened to it since it was proven.
@@ -108,17 +112,22 @@ private:
         std::optional<SharedItem> within;
         bool open = false;
         Hand by = Hand::Nobody;
-        unsigned touched = 0;
+        unsigned opened = 0; // its number
         bool urgent = false;
         Bond bond = Bond::Unknown;
         int attempts = 0;
         std::size_t fingerprint = 0; // of the last one
-        Time touchedAt{};
-        Time since{}; // it was opened, or proven
+        Time touchedAt{};            // if it was touched since it was proven
+        Time waitsFrom{};            // when it was opened or proven, or no answer came
     };
     using Items = std::map<SharedItem, State>;
     static bool isOfMix(const SharedItem& item, const State& state) {
         return item == SharedItem(kMix) || state.within == SharedItem(kMix);
+    }
+
+    // What was taken from the console is what it has answered.
+    static bool isProvenBy(const State& state, unsigned asked) {
+        return state.opened <= asked || state.by == Hand::Taken;
     }
 
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
@@ -139,14 +148,14 @@ private:
     int openInMix = 0, openEntries = 0;
     std::set<SharedItem> namedInMix, namedEntries, failing;
     bool suspicious = false;
-    unsigned count = 0;
-    std::map<SharedItem, unsigned> overtaken; // the count then
-    Time lastTouch{};
+    unsigned newest = 0;                        // number
+    std::map<SharedItem, unsigned> lastChanges; // their numbers, also of what is open no more
+    Time lastTouchAt{};
     // Which has begun, at the latest, when the console answers what was asked after the recall.
     struct Fade {
-        unsigned recalled = 0; // the count then
+        unsigned recall = 0; // its number
         std::optional<Duration> takes{};
-        std::optional<Time> begun{};
+        std::optional<Time> begunAt{};
     };
     std::optional<Fade> fade = Fade(); // until it is known when it ends
     Time fadesUntil{};

@@ -13,7 +13,6 @@
 #include "memapi/vocabulary.h"
 
 #include <algorithm>
-#include <set>
 
 namespace {
 
@@ -41,14 +40,6 @@ constexpr EntryValues entryValues[] = {
     {kSceneRemoteSet, kSceneRemoteTransport, kRemoteAssign, kRemoteTransport},
 };
 
-constexpr MemEvent handled[] = {
-    kEntryStored,     kEntryRecalled,       kEntryLoaded,           kEntryCleared,
-    kStoreDone,       kEntryTitleSet,       kEntryAttributeChanged, kEditCopied,
-    kEditCleared,     kSceneInPatchLinkSet, kSceneOutPatchLinkSet,  kSceneHALinkSet,
-    kSceneCommentSet, kSceneMidiSet,        kSceneDateTimeSet,      kSceneGpiOutSet,
-    kSceneRemoteSet,  kLibraryChanged,      kEntryParameterWritten,
-};
-
 // What the console answers by, and what it was to do.
 constexpr char kToStore[] = "store", kToClear[] = "clear", kToProtect[] = "protect or release";
 constexpr std::pair<AnswerLayout, const char*> answers[] = {
@@ -57,180 +48,161 @@ constexpr std::pair<AnswerLayout, const char*> answers[] = {
     {Answers::libraryAttribute, kToProtect},
 };
 
-EntryNews newsOf(MemEvent event) {
-    const bool command = event == kEntryStored || event == kEntryCleared || event == kEditCleared;
-    return command ? EntryNews::Commanded : event == kEntryLoaded ? EntryNews::Loaded : EntryNews::Edited;
-}
-
-// What the console's user has done, which is done here as well.
-struct Arrived {
-    CLibraryBase& library;
-    int entry, destination;
-    LiveRecord live;
-    std::span<const std::uint8_t> operands;
-};
-constexpr ChangeKinds kinds = Change::FromConsole;
-
-int changeValue(const Arrived& a) {
-    const auto value = readEntryValue(a.operands);
-    if (!value) return Mem::NotAvailable;
-    return a.library.SetEntryParam(a.entry, paramAddress(value->module, value->parameter, value->instance),
-                                   value->value, kinds, true);
-}
-int clearOne(const Arrived& a) {
-    return a.library.number() == kSceneLibrary ? a.library.EditClear(a.entry, true, kinds)
-                                               : a.library.Clear(a.entry, kinds);
-}
-
-// What may differ afterwards. All entries behind one that was cut or inserted have moved, and what the
-// console takes back may be another one than here.
-enum class Touches { Nothing, Recalled, Mix, Entry, EntriesBehind, Library };
-struct Command {
-    std::string_view name;
-    Touches touches;
-    int (*act)(const Arrived&); // answers a code of the memory
-    bool ofScenes = true, takesTarget = false;
-    bool pastes = false; // to a destination, from a copy that may be another one here
-};
-constexpr Command commands[] = {
-    {command::store, Touches::Entry,
-     [](const Arrived& a) { return a.library.Store(a.live.part, a.live.channel, a.entry, kinds); }, false,
-     true},
-    {command::recall, Touches::Recalled, nullptr, false, true},
-    {command::clear, Touches::Entry, clearOne, false},
-    {command::entryValue, Touches::Entry, changeValue, false},
-    {command::undoStore, Touches::Library, [](const Arrived& a) { return a.library.StoreUndo(kinds); }},
-    {command::undoRecall, Touches::Mix, [](const Arrived& a) { return a.library.RecallUndo(kinds); }},
-    {command::copy, Touches::Nothing, [](const Arrived& a) { return a.library.EditCopy(a.entry, kinds); }},
-    {command::paste, Touches::Entry,
-     [](const Arrived& a) { return a.library.EditPaste(a.destination, kinds); }, true, false, true},
-    {command::cut, Touches::EntriesBehind,
-     [](const Arrived& a) { return a.library.EditCut(a.entry, false, kinds); }},
-    {command::insert, Touches::EntriesBehind,
-     [](const Arrived& a) { return a.library.EditInsert(a.destination, kinds); }, true, false, true},
-    {command::undoEdit, Touches::Library, [](const Arrived& a) { return a.library.EditUndo(kinds); }},
-    // It doesn't say what has moved.
-    {command::move, Touches::Library, [](const Arrived&) { return int(Mem::NotAvailable); }},
-};
-
-// After these the console would take back another recall than the last one here.
-constexpr std::string_view recalls[] = {command::recall, command::undoRecall, command::entryRecalled,
-                                        command::valuesReplaced};
-
-EntryRange rangeOf(Touches touches, int kind, int entry) {
-    const EntryRange all = userEntriesOf(kind);
-    if (touches == Touches::Library) return all;
-    return {std::max(entry, all.first), touches == Touches::Entry ? std::min(entry, all.last) : all.last};
-}
-
-// Brings the entries that are to stay back to their places. So stays a neighbour that has moved into one of
-// these, or it would be lost.
-void putBack(MemoryRecords records, int kind, const std::map<int, std::vector<std::byte>>& before,
-             std::set<int>& staying) {
-    for (std::vector<int> left(staying.begin(), staying.end()); !left.empty();) {
-        const int entry = left.back();
-        left.pop_back();
-        const auto arrived = records.read(kind, entry);
-        if (arrived == before.at(entry)) continue;
-        records.write(kind, entry, before.at(entry), false);
-        for (const int neighbour : {entry - 1, entry + 1}) {
-            const bool cameFromThere = before.contains(neighbour) && before.at(neighbour) == arrived;
-            if (cameFromThere && !arrived.empty() && staying.insert(neighbour).second)
-                left.push_back(neighbour);
-        }
-    }
-}
+bool isOurs(const MemEventRecord& event) { return event.kinds & Change::Console; }
 
 } // namespace
 
-std::span<const MemEvent> LibraryLink::events() { return handled; }
+struct LibraryLink::Act {
+    MemEvent event;
+    void (LibraryLink::*tell)(const MemEventRecord&);
+};
+const LibraryLink::Act LibraryLink::acts[] = {
+    {kEntryStored, &LibraryLink::stored},
+    {kEntryRecalled, &LibraryLink::recalled},
+    {kEntryLoaded, &LibraryLink::loaded},
+    {kEntryCleared, &LibraryLink::cleared},
+    {kEditCleared, &LibraryLink::cleared},
+    {kEditCopied, &LibraryLink::copied},
+    {kStoreDone, &LibraryLink::storeKeptOrUndone},
+    {kEntryParameterWritten, &LibraryLink::valueWritten},
+    {kEntryTitleSet, &LibraryLink::rowEdited},
+    {kEntryAttributeChanged, &LibraryLink::rowEdited},
+    {kSceneInPatchLinkSet, &LibraryLink::rowEdited},
+    {kSceneOutPatchLinkSet, &LibraryLink::rowEdited},
+    {kSceneHALinkSet, &LibraryLink::rowEdited},
+    {kSceneCommentSet, &LibraryLink::rowEdited},
+    {kSceneMidiSet, &LibraryLink::rowEdited},
+    {kSceneDateTimeSet, &LibraryLink::rowEdited},
+    {kSceneGpiOutSet, &LibraryLink::rowEdited},
+    {kSceneRemoteSet, &LibraryLink::rowEdited},
+    {kLibraryChanged, &LibraryLink::liveValuesWritten},
+};
 
-// ---- To the console
+std::vector<MemEvent> LibraryLink::events() {
+    std::vector<MemEvent> all;
+    for (const Act& act : acts) all.push_back(act.event);
+    return all;
+}
 
 void LibraryLink::handle(const MemEventRecord& event) {
-    const auto [library, entry, word3, word4, word5, word6] = event.payload;
-    const bool ours = event.kinds & Change::Console;
-    const bool takesBackRecall = event.event == kStoreDone && word4 == CLibraryBase::OfRecall;
-    const bool changesEntry = event.event != kEntryRecalled && event.event != kEditCopied && !takesBackRecall;
-    if (ours && event.event != kEntryLoaded && !takesBackRecall && sendPending(library, entry) &&
-        event.event != kEntryRecalled)
-        api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
-    if (ours && changesEntry) // one that is still pending follows as an empty one
-        api.agreement().hear({library, entry},
-                             isPending(library, entry) ? EntryNews::Loaded : newsOf(event.event));
-    switch (event.event) {
-    case kEntryStored:
-        if (ours) sendWithTarget(command::store, event);
-        api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
-        api.distributeSoon();
-        if (ours) api.MAPI_flushUndoBuffers();
-        break;
-    case kEntryRecalled:
-        if (ours) sendWithTarget(command::recall, event);
-        api.agreement().recalled({library, numberOf(library, {word3, word4}).value_or(-1)});
-        if (ours) hearOfRecall(library, entry, {word3, word4});
-        api.document().emitLibRecalled(library, entry, word4);
-        api.document().markChanged();
-        if (!ours || library == kSceneLibrary) api.MAPI_flushUndoBuffers(); // any other is a step itself
-        api.distributeSoon();
-        return;
-    case kEntryLoaded:
-        if (ours) markPending(library, entry);
-        break;
-    case kEntryCleared:
-    case kEditCleared:
-        if (ours && !isPending(library, entry)) sendCommand(command::clear, library, {entry, 0, 0});
-        break;
-    case kEditCopied:
-        if (ours) sendCommand(command::copy, library, {entry, 0, 0});
-        break;
-    case kStoreDone:
-        if (!word3) break; // not the undo of a store or a recall, but the keeping of what it needs
-        if (takesBackRecall) api.agreement().recalled(kMix);
-        if (!ours) break;
-        sendCommand(takesBackRecall ? command::undoRecall : command::undoStore, library, {0, 0});
-        if (takesBackRecall && api.fullyOnline()) { // it may have had another mix before the recall
+    const auto act = std::ranges::find(acts, event.event, &Act::event);
+    if (act != std::end(acts)) (this->*act->tell)(event);
+}
+
+void LibraryLink::stored(const MemEventRecord& event) {
+    const auto [library, entry, part, channel, unused1, unused2] = event.payload;
+    if (isOurs(event)) {
+        changing(library, entry, EntryNews::Commanded);
+        sendStore(library, entry, {part, channel});
+    }
+    api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
+    api.distributeSoon();
+    if (isOurs(event)) api.MAPI_flushUndoBuffers();
+    showChanged(library, entry);
+}
+
+void LibraryLink::recalled(const MemEventRecord& event) {
+    const auto [library, entry, part, channel, unused1, unused2] = event.payload;
+    const LiveRecord live{part, channel};
+    const bool ours = isOurs(event);
+    const auto target = consoleTarget(library, live);
+    if (ours) sendPending(library, entry);
+    if (ours && target) sendCommand(command::recall, library, {entry, *target});
+    api.agreement().recalled({library, numberOf(library, live).value_or(-1)});
+    if (ours) hearOfRecall(library, entry, live);
+    api.document().emitLibRecalled(library, entry, channel);
+    api.document().markChanged();
+    if (!ours || library == kSceneLibrary) api.MAPI_flushUndoBuffers(); // any other is a step itself
+    api.distributeSoon();
+}
+
+void LibraryLink::loaded(const MemEventRecord& event) {
+    const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
+    if (isOurs(event)) {
+        api.agreement().hear({library, entry}, EntryNews::Loaded);
+        markPending(library, entry);
+    }
+    showChanged(library, entry);
+}
+
+void LibraryLink::cleared(const MemEventRecord& event) {
+    const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
+    if (isOurs(event)) {
+        changing(library, entry, EntryNews::Commanded);
+        if (!isPending(library, entry)) sendClear(library, entry);
+    }
+    showChanged(library, entry);
+}
+
+void LibraryLink::copied(const MemEventRecord& event) {
+    const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
+    if (isOurs(event)) {
+        sendAhead(library, entry);
+        sendCommand(command::copy, library, {entry, 0, 0});
+    }
+    showChanged(library, entry);
+}
+
+// A store has kept what it is about to replace, or that was brought back. Of a recall, only the latter.
+void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
+    const auto [library, entry, isUndo, which, unused1, unused2] = event.payload;
+    const bool ours = isOurs(event);
+    if (which == CLibraryBase::OfRecall) {
+        api.agreement().recalled(kMix);
+        if (ours) sendCommand(command::undoRecall, library, {0, 0});
+        if (ours && api.fullyOnline()) { // it may have had another mix before the recall
             api.agreement().doubt(kMix);
             doubtCurrentEntry(library);
         }
-        break;
-    case kLibraryChanged:
-        api.document().markChanged();
-        api.distributeSoon();
-        return;
-    case kEntryParameterWritten:
-        if (ours) sendEntryValue(library, {entry, word4, word5, word6, word3});
-        break;
-    default:
-        if (ours) sendEntryValues(event);
-        break;
+    } else if (ours) {
+        changing(library, entry, EntryNews::Edited);
+        if (isUndo) sendCommand(command::undoStore, library, {0, 0});
     }
+    showChanged(library, entry);
+}
+
+void LibraryLink::valueWritten(const MemEventRecord& event) {
+    const auto [library, entry, value, module, parameter, instance] = event.payload;
+    if (isOurs(event)) {
+        changing(library, entry, EntryNews::Edited);
+        sendEntryValue(library, {entry, module, parameter, instance, value});
+    }
+    showChanged(library, entry);
+}
+
+void LibraryLink::rowEdited(const MemEventRecord& event) {
+    const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
+    if (isOurs(event)) {
+        changing(library, entry, EntryNews::Edited);
+        sendEntryValues(event);
+    }
+    showChanged(library, entry);
+}
+
+void LibraryLink::liveValuesWritten(const MemEventRecord&) {
+    api.document().markChanged();
+    api.distributeSoon();
+}
+
+void LibraryLink::showChanged(int library, int entry) {
     api.document().emitLibAttrChanged(library, entry, 0);
     api.document().markChanged();
+}
+
+void LibraryLink::changing(int library, int entry, EntryNews news) {
+    sendAhead(library, entry);
+    // One that is still pending follows as an empty one.
+    api.agreement().hear({library, entry}, isPending(library, entry) ? EntryNews::Loaded : news);
+}
+
+void LibraryLink::sendAhead(int library, int entry) {
+    if (sendPending(library, entry))
+        api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
 }
 
 // One that waits to be sent goes ahead of the command.
 bool LibraryLink::isUnsure(int kind, int entry) const {
     return api.fullyOnline() && !isPending(kind, entry) && !api.agreement().isCommon({kind, entry});
-}
-
-// A recall may have come out otherwise at the console, also in values that tell nobody of a change; of an
-// entry that isn't common, in all. Offline it has recalled nothing.
-void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
-    if (!api.fullyOnline()) return;
-    Agreement& agreement = api.agreement();
-    const RecordNumber values{library, numberOf(library, live).value_or(-1)};
-    agreement.isCommon({library, entry}) ? agreement.doubt(values) : agreement.fetch(values);
-    doubtCurrentEntry(library);
-}
-
-// Its number and its title are in no record of live values that a recall writes.
-void LibraryLink::doubtCurrentEntry(int library) {
-    Agreement& agreement = api.agreement();
-    for (const int number : {kLibNow, kLibLast})
-        agreement.told(paramAddress(kBackupLibrary, number, library));
-    for (int part = kTitle1; part <= kTitle4; ++part)
-        agreement.told(paramAddress(kBackupLibraryTitle, part, library));
 }
 
 void LibraryLink::forgetUndo() {
@@ -249,29 +221,31 @@ void LibraryLink::forgetStores() {
     api.distributeSoon();
 }
 
-void LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
+bool LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
     // One that doesn't answer may still hear. Live control goes on, but nobody was asked about its entries.
     const bool isLive = name == command::recall || name == command::undoRecall;
-    if (!block || !(isLive || api.fullyOnline())) return;
+    if (!block || !(isLive || api.fullyOnline())) return false;
     api.send(libraryCommand(api.midiCommunicationChannel(), name, block->name, operands));
-    if (library == kSceneLibrary && (name == command::store || name == command::clear))
-        (name == command::store ? lastStore : lastEdit) = rangeOf(Touches::Entry, library, *operands.begin());
-    if (name == command::store) awaitAnswer(*block, *operands.begin(), kToStore);
-    if (name == command::clear) awaitAnswer(*block, *operands.begin(), kToClear);
+    return true;
 }
 
-// A store or a recall.
-void LibraryLink::sendWithTarget(std::string_view name, const MemEventRecord& event) {
-    const auto [library, entry, part, channel, unused1, unused2] = event.payload;
-    const auto target = consoleTarget(library, {part, channel});
+void LibraryLink::sendStore(int library, int entry, LiveRecord live) {
+    const auto target = consoleTarget(library, live);
     if (!target) return;
     // The console stores the time that the scene got here.
     const CElement& time = api.image()[kSceneDateTime];
-    if (library == kSceneLibrary && event.event == kEntryStored)
-        for (int i = 0; i < time.instances(); ++i)
-            api.MAPI_transmitValue(kSceneDateTime, 0, short(i), unsigned(time.GetValue(i, 0)));
-    sendCommand(name, library, {entry, *target});
+    for (int i = 0; library == kSceneLibrary && i < time.instances(); ++i)
+        api.MAPI_transmitValue(kSceneDateTime, 0, short(i), unsigned(time.GetValue(i, 0)));
+    if (!sendCommand(command::store, library, {entry, *target})) return;
+    if (library == kSceneLibrary) lastStore = EntryRange{entry, entry};
+    awaitAnswer(*findBulkBlockByKind(library), entry, kToStore);
+}
+
+void LibraryLink::sendClear(int library, int entry) {
+    if (!sendCommand(command::clear, library, {entry, 0, 0})) return;
+    if (library == kSceneLibrary) lastEdit = EntryRange{entry, entry};
+    awaitAnswer(*findBulkBlockByKind(library), entry, kToClear);
 }
 
 void LibraryLink::sendEntryValues(const MemEventRecord& event) {
@@ -301,7 +275,19 @@ void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     awaitAnswer(*block, value.entry, kToProtect);
 }
 
-// ---- From the console
+// ---- Its answers
+
+bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& block, int entry,
+                                std::span<const std::uint8_t> body) {
+    for (const auto& [answer, what] : answers) {
+        if (name != answer.name) continue;
+        const int asked = answer.index ? entry : protectedEntry;
+        hearAnswer(block, asked, what, readAnswer(answer, block.name, entry, body));
+        return true;
+    }
+    // Nobody waits for these any more, or ever did.
+    return name == Answers::bulkPacket.name || name == Answers::bulkReceived.name || name == command::usage;
+}
 
 void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char* what,
                              std::optional<Result> result) {
@@ -341,119 +327,6 @@ void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char
     });
 }
 
-bool LibraryLink::receive(std::span<const std::uint8_t> body) {
-    SysExReader reader(body);
-    const std::string_view name = reader.name();
-    const TBulkBlockInfo* const block = findBulkBlockByName(reader.name());
-    const std::span<const std::uint8_t> operands = reader.remaining();
-    const int entry = reader.word14();
-    if (!reader.ok() || !block || body.back() != kSysExEnd) return false;
-    const int kind = block->kind;
-    for (const auto& [answer, what] : answers)
-        if (name == answer.name) {
-            hearAnswer(*block, answer.index ? entry : protectedEntry, what,
-                       readAnswer(answer, block->name, entry, body));
-            return true;
-        }
-    // Nobody waits for these any more, or ever did.
-    if (name == Answers::bulkPacket.name || name == Answers::bulkReceived.name || name == command::usage)
-        return true;
-    if (kind >= 0 && std::ranges::count(recalls, name)) {
-        api.mixOvertaken();
-        api.recordsOvertaken(kind, kRecalled);
-    }
-    if (name == command::valuesReplaced) return api.agreement().fetch({kind, entry + kLiveRecords}), true;
-    if (name == command::entryReplaced) {
-        if (entry >= kLiveRecords) api.agreement().fetch({kind, entry});
-        if (isShared({kind, entry}) && entry < kLiveRecords)
-            followEntries(kind, {entry, entry}, [] { return false; });
-        return true;
-    }
-
-    const int target = reader.word14();
-    const auto live = recordOfTarget(kind, target);
-    if (name == command::entryRecalled && reader.ok()) {
-        api.agreement().fetch({kind, numberOf(kind, live.value_or(LiveRecord{})).value_or(-1)});
-        return true;
-    }
-    const auto row = std::ranges::find(commands, name, &Command::name);
-    CLibraryBase* const library = api.image().library(kind);
-    if (row == std::end(commands) || !reader.ok() || !library) return false;
-    if ((row->ofScenes && kind != kSceneLibrary) || (row->takesTarget && !live)) return false;
-    const int destination = row->pastes ? reader.word14() : entry;
-    const auto act = [&] {
-        const int result = row->act({*library, entry, destination, live.value_or(LiveRecord{}), operands});
-        return result == Mem::Done || result == Mem::Unchanged;
-    };
-    const EntryRange entries = rangeOf(row->touches, kind, destination);
-    // The console has done it, whatever comes of it here.
-    if (row->touches == Touches::Nothing)
-        act();
-    else if (row->touches == Touches::Recalled)
-        followRecall(kind, entry, *live);
-    else if (row->touches == Touches::Mix)
-        act() ? api.agreement().doubt(kMix) : api.agreement().fetch(kMix);
-    else if (name == command::undoStore)
-        followUndo(lastStore, kLibStoreUndoNum, act);
-    else if (name == command::undoEdit)
-        followUndo(lastEdit, kLibEditUndoNum, act);
-    else if (name == command::entryValue && api.agreement().isCommon({kind, entry}) && act())
-        api.agreement().hear({kind, entry}, EntryNews::Touched);
-    else
-        followEntries(kind, entries, act);
-    if (row->touches == Touches::Mix) doubtCurrentEntry(kind);
-    const bool canBeUndone = row->touches == Touches::Entry || row->touches == Touches::EntriesBehind;
-    if (kind == kSceneLibrary && canBeUndone && name != command::entryValue)
-        (name == command::store ? lastStore : lastEdit) = entries;
-    if (row->pastes && api.agreement().isCommon({kind, destination}))
-        api.agreement().hear({kind, destination}, EntryNews::Replaced);
-    api.keepEditedFlagHere();
-    api.document().emitLibAttrChanged(kind, destination, row->takesTarget ? target : 0);
-    api.distributeSoon();
-    return true;
-}
-
-void LibraryLink::followRecall(int kind, int entry, LiveRecord live) {
-    const int place = placeOf(kind, entry);
-    api.image().library(kind)->Recall(live.part, live.channel, place, kinds);
-    if (place == entry) return hearOfRecall(kind, entry, live);
-    api.agreement().doubt({kind, numberOf(kind, live).value_or(-1)});
-    if (api.agreement().isCommon({kind, place})) arrived(kind, place);
-}
-
-void LibraryLink::followEntries(int kind, EntryRange entries, const std::function<bool()>& act) {
-    Agreement& agreement = api.agreement();
-    const MemoryRecords records(api.image());
-    std::set<int> staying;
-    bool known = true; // what the console has moved
-    for (int entry = entries.first; entry <= entries.last; ++entry) {
-        if (!agreement.follows({kind, entry})) staying.insert(entry);
-        known &= entries.count() == 1 || agreement.isCommon({kind, entry});
-    }
-    std::map<int, std::vector<std::byte>> before;
-    for (int entry = entries.first; entry <= entries.last && !staying.empty(); ++entry)
-        before[entry] = records.read(kind, entry);
-
-    const EntryNews news = act() && known ? EntryNews::Repeated : EntryNews::Replaced;
-    putBack(records, kind, before, staying);
-    for (int entry = entries.first; entry <= entries.last; ++entry) {
-        if (isPending(kind, entry)) withdrawn.insert({kind, entry});
-        unmarkPending(kind, entry); // it would replace what the console's user has just made
-        agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
-    }
-}
-
-// Should it have been about other scenes than expected, these are found to differ.
-void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const std::function<bool()>& act) {
-    const EntryRange all = userEntriesOf(kSceneLibrary);
-    if (!taken) return followEntries(kSceneLibrary, all, act);
-    const bool sameHere = api.image()[kBackupLibrary].GetRawValue(kSceneLibrary, noted) == taken->first;
-    followEntries(kSceneLibrary, *taken, [&] { return sameHere && act(); });
-    for (int entry = all.first; entry <= all.last; ++entry)
-        if (!taken->contains(entry) && api.agreement().isCommon({kSceneLibrary, entry}))
-            api.agreement().doubt({kSceneLibrary, entry});
-}
-
 // ---- Entries from files
 
 void LibraryLink::markPending(int kind, int entry) {
@@ -471,49 +344,6 @@ void LibraryLink::unmarkPending(int kind, int entry) {
     if (!pending[kind].count(true)) pending.remove(kind);
 }
 
-void LibraryLink::reordered(int kind, int first, const std::vector<int>& from) {
-    // An empty place is one at the console by now, unless it was waiting before.
-    const auto travels = [&](int entry) {
-        return isPending(kind, entry) || api.image().library(kind)->IsEntryUsed(entry);
-    };
-    const auto before = moved;
-    for (int i = 0; i < int(from.size()); ++i) {
-        const auto known = before.find({kind, from[std::size_t(i)]});
-        moved[{kind, first + i}] = known == before.end() ? from[std::size_t(i)] : known->second;
-    }
-    const int current = api.image()[kBackupLibrary].GetRawValue(kind, kLibLast);
-    if (api.fullyOnline() && !travels(current)) arrived(kind, current); // it was cleared
-    std::erase_if(moved, [&](const auto& move) {
-        const auto [library, place] = move.first;
-        return library == kind && !travels(place);
-    });
-}
-
-// Neither earlier nor later: a store of the current entry at the console would hit another one.
-void LibraryLink::arrived(int kind, int entry) {
-    for (const short number : {kLibNow, kLibLast}) {
-        const int current = api.image()[kBackupLibrary].GetRawValue(kind, number);
-        const auto move = moved.find({kind, current});
-        if (move != moved.end() && (entry == current || entry == move->second))
-            api.MAPI_transmitValue(kBackupLibrary, number, short(kind), unsigned(current));
-    }
-    moved.erase({kind, entry});
-}
-
-bool LibraryLink::meansTheSame(const ValueDifference& found) const {
-    const auto [module, parameter, kind] = found.address;
-    if (module != kBackupLibrary || (parameter != kLibNow && parameter != kLibLast)) return false;
-    return moved.contains({kind, found.ours}) && !api.agreement().isCommon({kind, found.ours});
-}
-
-// Where the entry stands here that the console still has under another number.
-int LibraryLink::placeOf(int kind, int entry) const {
-    if (!isPending(kind, entry) || api.agreement().isCommon({kind, entry})) return entry;
-    for (const auto& [place, number] : moved)
-        if (place.first == kind && number == entry) return place.second;
-    return entry;
-}
-
 // A command for an entry must not find the old one on the console. One that has been replaced since goes as
 // it was, so that it can be brought back.
 bool LibraryLink::sendPending(int kind, int entry) {
@@ -529,7 +359,7 @@ bool LibraryLink::sendPending(int kind, int entry) {
     for (int packet = 0; packet < packetsOf(record); ++packet)
         api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
     api.agreement().hear({kind, entry}, EntryNews::Posted);
-    arrived(kind, entry);
+    moved.arrived(kind, entry);
     return true;
 }
 

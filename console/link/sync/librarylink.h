@@ -3,6 +3,7 @@
 #include "console/link/liverecords.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/records.h"
+#include "console/link/sync/movedentries.h"
 #include "console/SourceFiles/mem_events.h"
 #include "memapi/syncselection.h"
 #include "platform/result.h"
@@ -14,20 +15,37 @@
 
 class CorvanIMemAPI;
 struct TBulkBlockInfo;
-struct ValueDifference;
+enum class EntryNews;
 
 // Keeps the libraries of editor and console alike while both run: what the user does with an entry here is
 // told to the console, which does the same. What the console's user does is done here to the entries that
 // both have in common; the others stay as they are.
 //
+// Commands cross on their way, and some get lost. None is sent twice, and no entry of either user is replaced
+// for that reason. Whatever may differ since is compared, and an entry that does stays as it is on both sides
+// and is named to the user, until one of them stores it anew or it goes with a transfer.
+// - Two stores of one entry cross: each side hears of the other's after its own. The console does as it is
+//   told, here the entry stays. Where the two aren't the same, the entry is one that differs.
+// - An entry differs: what the console's user does to it isn't done here, and edits of its row stay here. A
+//   store or a clear here goes to the console, and makes it common again. A recall, on either side, brings
+//   the values that the console has recalled.
+// - A recall gets lost, here or there: the numbers of the current entry differ then. The console's mix counts
+//   and is fetched, and the user is told if it was his recall.
+// - An outage comes amid a reorder: what hasn't been sent isn't sent any more. Both keep the order that they
+//   have, and the entries concerned differ. MovedEntries still knows which one is the current one there. Amid
+//   a transfer, any outage parts the two.
+// - After an outage, a store from before it can't be taken back here. If the console's user takes one back,
+//   nobody knows which, and all scenes that both have in common are fetched.
+//
 // Everything is called under the API lock, on any thread.
 class LibraryLink {
 public:
     explicit LibraryLink(CorvanIMemAPI& api)
-        : api(api) {}
+        : api(api)
+        , moved(api) {}
 
     // The events that handle() wants to hear of.
-    static std::span<const MemEvent> events();
+    static std::vector<MemEvent> events();
     void handle(const MemEventRecord& event);
     // The body of a command of the console; false when it isn't about libraries.
     bool receive(std::span<const std::uint8_t> body);
@@ -41,17 +59,10 @@ public:
     SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
     // It waited until the console's user turned to its number. A transfer may have been ordered by then.
     bool isWithdrawn(int kind, int entry) const { return withdrawn.contains({kind, entry}); }
-    // The user has given them another order, and the number of the current one has followed.
-    void reordered(int kind, int first, const std::vector<int>& from);
-    // One of them is at the console now. If it is the current one, or has taken its old place, the console
-    // learns the new number.
-    void arrived(int kind, int entry);
-    // Whether the numbers of the current entry differ only because it hasn't got to its new place there.
-    bool meansTheSame(const ValueDifference& found) const;
-    // All entries are replaced, on one side or the other.
-    void forgetMoves() { moved.clear(); }
     // They have been sent, or aren't to be.
     void forgetPending();
+    // Those that the user has given another place are pending, too.
+    MovedEntries& movedEntries() { return moved; }
 
     // The console hasn't heard of the last store or recall here, and would take back another one.
     void forgetUndo();
@@ -59,31 +70,56 @@ public:
     void forgetStores();
 
 private:
-    void markPending(int kind, int entry);
-    void unmarkPending(int kind, int entry);
-    int placeOf(int kind, int entry) const;
-    bool sendPending(int kind, int entry); // whether there was one
+    // What happens in the memory. Each tells the console of it, unless its user has done it.
+    struct Act;
+    static const Act acts[];
+    using Happening = void(const MemEventRecord&);
+    Happening stored, recalled, loaded, cleared, copied, storeKeptOrUndone, valueWritten, rowEdited,
+        liveValuesWritten;
+
+    // What the console says, in followedcommands.cpp: its user's acts are done here as well, and what it has
+    // changed by itself is fetched.
+    struct Heard;
+    struct Command;
+    static const Command commands[];
+    using Follower = void(const Heard&);
+    Follower followStore, followRecall, followClear, followValue, followStoreUndo, followRecallUndo;
+    Follower followCopy, followPaste, followCut, followInsert, followMove, followEditUndo;
+    Follower fetchValues, fetchRecord, fetchRecalled;
     void hearOfRecall(int library, int entry, LiveRecord live);
     void doubtCurrentEntry(int library);
-    void followRecall(int kind, int entry, LiveRecord live);
-    // Repeats what the console's user has done to these entries. The act answers whether it has come out as
-    // it did there.
-    void followEntries(int kind, EntryRange entries, const std::function<bool()>& act);
-    // The console doesn't say what an undo has taken back. The act is the same undo here.
-    void followUndo(std::optional<EntryRange> taken, int noted, const std::function<bool()>& act);
-    void sendCommand(std::string_view name, int library, std::initializer_list<int> operands);
-    void sendWithTarget(std::string_view name, const MemEventRecord& event);
+    void doubtCopy(int scene);
+    // Repeats what the console's user has done to these entries. The act is the same here, and answers a code
+    // of the memory.
+    void followEntries(int kind, EntryRange entries, const std::function<int()>& act);
+    void followEdit(EntryRange scenes, const std::function<int()>& act);
+    // The console doesn't say what an undo has taken back.
+    void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act);
+
+    void showChanged(int library, int entry);
+    // The user here changes an entry, and the console is about to be told.
+    void changing(int library, int entry, EntryNews news);
+    void sendAhead(int library, int entry);
+    bool sendPending(int kind, int entry); // whether there was one
+    void markPending(int kind, int entry);
+    void unmarkPending(int kind, int entry);
+    bool sendCommand(std::string_view name, int library, std::initializer_list<int> operands);
+    void sendStore(int library, int entry, LiveRecord live);
+    void sendClear(int library, int entry);
     void sendEntryValues(const MemEventRecord& event);
     void sendEntryValue(int library, const EntryValue& value);
+
+    // Whether it was one.
+    bool receiveAnswer(std::string_view name, const TBulkBlockInfo& block, int entry,
+                       std::span<const std::uint8_t> body);
     void hearAnswer(const TBulkBlockInfo& block, int entry, const char* what, std::optional<Result> result);
     void awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what);
     void tellFailure(const TBulkBlockInfo& block, int entry, const char* what, Result why);
 
     CorvanIMemAPI& api;
+    MovedEntries moved;
     SyncSelection pending;
     std::set<std::pair<int, int>> withdrawn;
-    // The numbers at the console of entries that were moved here. They wait for their transfer, or it failed.
-    std::map<std::pair<int, int>, int> moved;
     int protectedEntry = 0; // or released; the last one
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;

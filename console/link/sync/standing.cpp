@@ -29,6 +29,27 @@ Standing after(Standing now, Turn turn) {
     return now;
 }
 
+const char* nameOf(Standing standing) {
+    using enum Standing;
+    switch (standing) {
+    case Blank:
+        return "Blank";
+    case Filling:
+        return "Filling";
+    case Together:
+        return "Together";
+    case MixOnly:
+        return "MixOnly";
+    case Interrupted:
+        return "Interrupted";
+    case Apart:
+        return "Apart";
+    case Consented:
+        return "Consented";
+    }
+    return "";
+}
+
 Bond after(Bond now, EntryNews news, Standing standing) {
     using enum Bond;
     // Whoever waits for the console's answer to a command or a record of his own may see it cross the news.
@@ -57,7 +78,6 @@ Bond after(Bond now, EntryNews news, Standing standing) {
     return Unknown;
 }
 
-// Live values follow the console, whoever changed them last: that is what the audience hears.
 Ruling ruleOn(const LiveDifference& found, Standing standing) {
     constexpr int handful = 100; // that a hand may have changed on its own; a recall changes thousands
     constexpr int mostTaken = 3; // what is taken may bring others along, but that has to come to an end
@@ -75,7 +95,6 @@ bool isStrange(const EntryDifference& found) {
     return found.bond == Bond::Common && !found.touched;
 }
 
-// What a user has stored goes only where a user has replaced it.
 Ruling ruleOn(const EntryDifference& found, Standing standing) {
     const bool told = found.bond == Bond::Awaited || (found.bond == Bond::Repeated && !isStrange(found));
     const bool costsNothing = holdsNoWork(standing) || (found.emptyHere && standing == Standing::Together);

@@ -28,6 +28,7 @@ enum class Turn {
 };
 
 Standing after(Standing now, Turn turn);
+const char* nameOf(Standing standing); // for the log
 
 constexpr bool holdsNoWork(Standing s) { return s == Standing::Blank || s == Standing::Filling; }
 constexpr bool isApart(Standing s) { return s == Standing::Apart || s == Standing::Consented; }
@@ -63,6 +64,7 @@ enum class EntryNews {
     Withstood // the entry here has stayed as it was
 };
 
+// An act that has crossed one of the other side, such as two stores, leaves it Unknown until it is compared.
 Bond after(Bond now, EntryNews news, Standing standing);
 
 // Whether both are known to hold the same, or will when the messages have arrived.
@@ -87,6 +89,8 @@ struct LiveDifference {
     bool single = false;      // it was asked for by itself, not with its record
     int times = 1;            // in a row that the console has given this very answer
 };
+// Live values follow the console, whoever changed them last: that is what the audience hears. But after a
+// break the two part if one of them was changed here, or if there are many.
 Ruling ruleOn(const LiveDifference& found, Standing standing);
 
 struct EntryDifference {
@@ -98,4 +102,5 @@ struct EntryDifference {
 };
 // Whether nothing that was told explains it. It may be of another show, and so may all others.
 bool isStrange(const EntryDifference& found);
+// What a user has stored goes only where a user has replaced it. Any other entry that differs is named.
 Ruling ruleOn(const EntryDifference& found, Standing standing);

@@ -374,6 +374,6 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool u
     const ApiLocker lock(api.mutex());
     if (result != S_OK) return agreement.hear(entry, EntryNews::Refused), result;
     agreement.proven(entry, before, data);
-    api.libraryLink().arrived(row.kind, number);
+    api.libraryLink().movedEntries().arrived(row.kind, number);
     return S_OK;
 }

@@ -30,7 +30,7 @@ public:
 
     Result attachMemAPI(IMemAPI* api) override {
         connect(&dial, &CDial::valueChanged, this, [api](int shown) {
-            api->MAPI_setValue(kInputEQ, kEQ1G, kChannel, shown, api->MAPI_allChangeKinds(nullptr), 1);
+            api->MAPI_transmitValue(kInputEQ, kEQ1G, kChannel, unsigned(shown)); // no act of the user's
         });
         return api->MAPI_bindChannel(this, kChannel);
     }

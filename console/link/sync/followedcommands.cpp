@@ -1,0 +1,272 @@
+// What the console's user does with the entries of libraries, done here as well.
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "console/link/protocol/bulkblocks.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/sync/librarylink.h"
+#include "console/SourceFiles/libraries/library.h"
+#include "memapi/vocabulary.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr ChangeKinds kinds = Change::FromConsole;
+
+// Of the entries that the user may fill.
+EntryRange oneEntry(int kind, int entry) {
+    const EntryRange all = userEntriesOf(kind);
+    return {std::max(entry, all.first), std::min(entry, all.last)};
+}
+EntryRange entriesFrom(int kind, int entry) {
+    const EntryRange all = userEntriesOf(kind);
+    return {std::max(entry, all.first), all.last};
+}
+
+// For what the console doesn't say enough about: the entries are fetched instead.
+int cannotRepeat() { return Mem::NotAvailable; }
+bool isDone(int result) { return result == Mem::Done || result == Mem::Unchanged; }
+
+// Brings the entries that are to stay back to their places. So stays a neighbour that has moved into one of
+// these, or it would be lost.
+void putBack(MemoryRecords records, int kind, const std::map<int, std::vector<std::byte>>& before,
+             std::set<int>& staying) {
+    for (std::vector<int> left(staying.begin(), staying.end()); !left.empty();) {
+        const int entry = left.back();
+        left.pop_back();
+        const auto arrived = records.read(kind, entry);
+        if (arrived == before.at(entry)) continue;
+        records.write(kind, entry, before.at(entry), false);
+        for (const int neighbour : {entry - 1, entry + 1}) {
+            const bool cameFromThere = before.contains(neighbour) && before.at(neighbour) == arrived;
+            if (cameFromThere && !arrived.empty() && staying.insert(neighbour).second)
+                left.push_back(neighbour);
+        }
+    }
+}
+
+} // namespace
+
+// What a command of the console says, as far as it says it.
+struct LibraryLink::Heard {
+    CLibraryBase* library; // none for a collection
+    int kind, entry;
+    int target = 0, destination = 0; // of a copy, otherwise the entry itself
+    LiveRecord live{};               // the target
+    std::span<const std::uint8_t> operands{};
+};
+
+struct LibraryLink::Command {
+    enum About {
+        Anything,  // the console has changed it by itself
+        Libraries, // its user has done something, which is done here as well
+        Scenes,
+        Target, // of any library, with live values that exist
+    };
+    std::string_view name;
+    int numbers; // that it must have: entry, target, destination
+    About about;
+    void (LibraryLink::*follow)(const Heard&);
+    bool recalls = false; // the console would take back another recall than the last one here
+};
+static constexpr bool recalls = true;
+const LibraryLink::Command LibraryLink::commands[] = {
+    {command::store, 2, Command::Target, &LibraryLink::followStore},
+    {command::recall, 2, Command::Target, &LibraryLink::followRecall, recalls},
+    {command::clear, 2, Command::Libraries, &LibraryLink::followClear},
+    {command::entryValue, 2, Command::Libraries, &LibraryLink::followValue},
+    {command::undoStore, 2, Command::Scenes, &LibraryLink::followStoreUndo},
+    {command::undoRecall, 2, Command::Scenes, &LibraryLink::followRecallUndo, recalls},
+    {command::copy, 2, Command::Scenes, &LibraryLink::followCopy},
+    {command::paste, 3, Command::Scenes, &LibraryLink::followPaste},
+    {command::cut, 2, Command::Scenes, &LibraryLink::followCut},
+    {command::insert, 3, Command::Scenes, &LibraryLink::followInsert},
+    {command::undoEdit, 2, Command::Scenes, &LibraryLink::followEditUndo},
+    {command::move, 2, Command::Scenes, &LibraryLink::followMove},
+    {command::valuesReplaced, 1, Command::Anything, &LibraryLink::fetchValues, recalls},
+    {command::entryReplaced, 1, Command::Anything, &LibraryLink::fetchRecord},
+    {command::entryRecalled, 2, Command::Anything, &LibraryLink::fetchRecalled, recalls},
+};
+
+bool LibraryLink::receive(std::span<const std::uint8_t> body) {
+    SysExReader reader(body);
+    const std::string_view name = reader.name();
+    const TBulkBlockInfo* const block = findBulkBlockByName(reader.name());
+    const std::span<const std::uint8_t> operands = reader.remaining();
+    const int entry = reader.word14();
+    if (!reader.ok() || !block || body.back() != kSysExEnd) return false;
+    if (receiveAnswer(name, *block, entry, body)) return true;
+
+    const auto row = std::ranges::find(commands, name, &Command::name);
+    if (row == std::end(commands)) return false;
+    const int kind = block->kind;
+    if (row->recalls && kind >= 0) {
+        api.mixOvertaken();
+        api.recordsOvertaken(kind, kRecalled);
+    }
+    const int target = row->numbers > 1 ? reader.word14() : 0;
+    const int destination = row->numbers > 2 ? reader.word14() : entry;
+    const auto live = recordOfTarget(kind, target);
+    const Heard heard{api.image().library(kind),   kind,    entry, target, destination,
+                      live.value_or(LiveRecord{}), operands};
+    if (!reader.ok()) return false;
+    if (row->about == Command::Anything) return (this->*row->follow)(heard), true;
+
+    if (!heard.library || (row->about == Command::Scenes && kind != kSceneLibrary)) return false;
+    if (row->about == Command::Target && !live) return false;
+    (this->*row->follow)(heard);
+    api.keepEditedFlagHere();
+    api.document().emitLibAttrChanged(kind, destination, row->about == Command::Target ? target : 0);
+    api.distributeSoon();
+    return true;
+}
+
+void LibraryLink::followStore(const Heard& h) {
+    const EntryRange stored = oneEntry(h.kind, h.entry);
+    followEntries(h.kind, stored,
+                  [&] { return h.library->Store(h.live.part, h.live.channel, h.entry, kinds); });
+    if (h.kind == kSceneLibrary) lastStore = stored;
+}
+
+// The console may still have the entry under another number than it has here.
+void LibraryLink::followRecall(const Heard& h) {
+    const int place = moved.placeOf(h.kind, h.entry);
+    h.library->Recall(h.live.part, h.live.channel, place, kinds);
+    if (place == h.entry) return hearOfRecall(h.kind, h.entry, h.live);
+    api.agreement().doubt({h.kind, numberOf(h.kind, h.live).value_or(-1)});
+    if (api.agreement().isCommon({h.kind, place})) moved.arrived(h.kind, place);
+}
+
+void LibraryLink::followClear(const Heard& h) {
+    const EntryRange cleared = oneEntry(h.kind, h.entry);
+    const bool isScene = h.kind == kSceneLibrary;
+    followEntries(h.kind, cleared, [&] {
+        return isScene ? h.library->EditClear(h.entry, true, kinds) : h.library->Clear(h.entry, kinds);
+    });
+    if (isScene) lastEdit = cleared;
+}
+
+// A detail of a common entry is no reason to fetch the whole.
+void LibraryLink::followValue(const Heard& h) {
+    const auto change = [&] {
+        const auto value = readEntryValue(h.operands);
+        if (!value) return cannotRepeat();
+        return h.library->SetEntryParam(h.entry,
+                                        paramAddress(value->module, value->parameter, value->instance),
+                                        value->value, kinds, true);
+    };
+    if (api.agreement().isCommon({h.kind, h.entry}) && isDone(change()))
+        api.agreement().hear({h.kind, h.entry}, EntryNews::Touched);
+    else
+        followEntries(h.kind, oneEntry(h.kind, h.entry), change);
+}
+
+void LibraryLink::followStoreUndo(const Heard& h) {
+    followUndo(lastStore, kLibStoreUndoNum, [&] { return h.library->StoreUndo(kinds); });
+}
+
+void LibraryLink::followRecallUndo(const Heard& h) {
+    isDone(h.library->RecallUndo(kinds)) ? api.agreement().doubt(kMix) : api.agreement().fetch(kMix);
+    doubtCurrentEntry(h.kind);
+}
+
+void LibraryLink::followEditUndo(const Heard& h) {
+    followUndo(lastEdit, kLibEditUndoNum, [&] { return h.library->EditUndo(kinds); });
+}
+
+void LibraryLink::followCopy(const Heard& h) { h.library->EditCopy(h.entry, kinds); }
+
+void LibraryLink::followPaste(const Heard& h) {
+    followEdit(oneEntry(h.kind, h.destination), [&] { return h.library->EditPaste(h.destination, kinds); });
+    doubtCopy(h.destination);
+}
+
+// All scenes behind it have moved, too.
+void LibraryLink::followCut(const Heard& h) {
+    followEdit(entriesFrom(h.kind, h.entry), [&] { return h.library->EditCut(h.entry, false, kinds); });
+}
+
+void LibraryLink::followInsert(const Heard& h) {
+    followEdit(entriesFrom(h.kind, h.destination),
+               [&] { return h.library->EditInsert(h.destination, kinds); });
+    doubtCopy(h.destination);
+}
+
+// It doesn't say what has moved.
+void LibraryLink::followMove(const Heard& h) { followEntries(h.kind, userEntriesOf(h.kind), cannotRepeat); }
+
+void LibraryLink::fetchValues(const Heard& h) { api.agreement().fetch({h.kind, h.entry + kLiveRecords}); }
+
+void LibraryLink::fetchRecord(const Heard& h) {
+    if (h.entry >= kLiveRecords)
+        api.agreement().fetch({h.kind, h.entry});
+    else if (isShared({h.kind, h.entry}))
+        followEntries(h.kind, {h.entry, h.entry}, cannotRepeat);
+}
+
+void LibraryLink::fetchRecalled(const Heard& h) {
+    api.agreement().fetch({h.kind, numberOf(h.kind, h.live).value_or(-1)});
+}
+
+void LibraryLink::followEdit(EntryRange scenes, const std::function<int()>& act) {
+    followEntries(kSceneLibrary, scenes, act);
+    lastEdit = scenes;
+}
+
+// What was copied there may be another scene than the copy here.
+void LibraryLink::doubtCopy(int scene) {
+    if (api.agreement().isCommon({kSceneLibrary, scene}))
+        api.agreement().hear({kSceneLibrary, scene}, EntryNews::Replaced);
+}
+
+void LibraryLink::followEntries(int kind, EntryRange entries, const std::function<int()>& act) {
+    Agreement& agreement = api.agreement();
+    const MemoryRecords records(api.image());
+    std::set<int> staying;
+    bool known = true; // what the console has moved
+    for (int entry = entries.first; entry <= entries.last; ++entry) {
+        if (!agreement.follows({kind, entry})) staying.insert(entry);
+        known &= entries.count() == 1 || agreement.isCommon({kind, entry});
+    }
+    std::map<int, std::vector<std::byte>> before;
+    for (int entry = entries.first; entry <= entries.last && !staying.empty(); ++entry)
+        before[entry] = records.read(kind, entry);
+
+    const EntryNews news = isDone(act()) && known ? EntryNews::Repeated : EntryNews::Replaced;
+    putBack(records, kind, before, staying);
+    for (int entry = entries.first; entry <= entries.last; ++entry) {
+        if (isPending(kind, entry)) withdrawn.insert({kind, entry});
+        unmarkPending(kind, entry); // it would replace what the console's user has just made
+        agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
+    }
+}
+
+// Should it have been about other scenes than expected, these are found to differ.
+void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act) {
+    const EntryRange all = userEntriesOf(kSceneLibrary);
+    if (!taken) return followEntries(kSceneLibrary, all, act);
+    const bool sameHere = api.image()[kBackupLibrary].GetRawValue(kSceneLibrary, noted) == taken->first;
+    followEntries(kSceneLibrary, *taken, [&] { return sameHere ? act() : cannotRepeat(); });
+    for (int entry = all.first; entry <= all.last; ++entry)
+        if (!taken->contains(entry) && api.agreement().isCommon({kSceneLibrary, entry}))
+            api.agreement().doubt({kSceneLibrary, entry});
+}
+
+// A recall may have come out otherwise at the console, also in values that tell nobody of a change; of an
+// entry that isn't common, in all. Offline it has recalled nothing.
+void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
+    if (!api.fullyOnline()) return;
+    Agreement& agreement = api.agreement();
+    const RecordNumber values{library, numberOf(library, live).value_or(-1)};
+    agreement.isCommon({library, entry}) ? agreement.doubt(values) : agreement.fetch(values);
+    doubtCurrentEntry(library);
+}
+
+// Its number and its title are in no record of live values that a recall writes.
+void LibraryLink::doubtCurrentEntry(int library) {
+    Agreement& agreement = api.agreement();
+    for (const int number : {kLibNow, kLibLast})
+        agreement.told(paramAddress(kBackupLibrary, number, library));
+    for (int part = kTitle1; part <= kTitle4; ++part)
+        agreement.told(paramAddress(kBackupLibraryTitle, part, library));
+}
