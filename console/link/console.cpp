@@ -147,6 +147,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     if (!answer) agreeing->edited(address);
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
+    if (agreeing->mayFade(address)) client->suppressEditFlag = true; // the console tells if it was edited
     for (int i = 0; i < count && !isPreview && !unwanted; ++i)
         MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
                                change->value(i), Change::FromConsole);

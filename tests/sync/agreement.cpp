@@ -1,6 +1,7 @@
 #include "console/link/records.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/sharedmix.h"
+#include "console/SourceFiles/rules/cue.h"
 #include "tests/sync/desk.h"
 #include "tests/utilities/scripteddialogs.h"
 
@@ -472,6 +473,7 @@ TEST(InAgreement, TakesWhatTheConsolesUserHasSelectedAndCued) {
                 const int before = desk.value(kBackupKeySelect, kKeySelectSelCh, 0);
                 desk.console.setValue({kBackupKeySelect, kKeySelectSelCh, 0}, mix5);
                 desk.console.setValue({kSetupCueMix, kCueOn, 4}, 1);
+                desk.console.setValue({kSetupCue, kCueActive, 0}, kOutputCue);
                 desk.switchOn();
                 desk.goOnline();
                 const auto selected = [&] {
@@ -492,6 +494,32 @@ TEST(InAgreement, TakesWhatTheConsolesUserHasSelectedAndCued) {
                 EXPECT_EQ(selected(), 7);
                 EXPECT_EQ(desk.console.value({kBackupKeySelect, kKeySelectSelCh, 0}), send ? 7 : mix5);
             }
+}
+
+// On a MIDI cable, hundreds of questions would take longer than the mix.
+TEST(InAgreement, AsksOnlyForCuesThatMayBeOn) {
+    const struct {
+        std::vector<wire::Address> cued;
+        int most;
+    } cases[] = {{{}, 0},
+                 {{{kSetupCueMix, kCueOn, 4}}, 39},
+                 {{{kSetupCueMix, kCueOn, 4}, {kSetupCueInput, kCueOn, 7}}, 111}};
+    for (const auto& [cued, most] : cases) {
+        SCOPED_TRACE(cued.size());
+        Desk desk;
+        desk.api->image().SetValueOf(kSetupCueDCA, 2, kCueOn, 1, Change::None); // only here
+        for (const wire::Address& cue : cued) desk.console.edit(cue, 1);
+        desk.console.sayAlive();
+        EXPECT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
+        desk.quiet();
+        const auto messages = desk.console.messages();
+        const auto isCue = [](const QByteArray& message) {
+            const int module = message.size() > 7 ? message[6] << 7 | message[7] : 0;
+            return message[2] == 0x30 && module > kSetupCue && module <= kSetupCueStackDCA;
+        };
+        EXPECT_LE(std::ranges::count_if(messages, isCue), most + 8); // and the stack
+        EXPECT_EQ(desk.difference(), "");
+    }
 }
 
 // Somebody plugs in another one for a moment.

@@ -53,6 +53,25 @@ struct Fading : Desk {
 
 } // namespace
 
+// It is the recalled scene that is on its way, and nobody has edited that.
+TEST(Fades, AreNoEdits) {
+    for (const bool here : {true, false})
+        for (const auto fades : {SimConsole::Fades::Silent, SimConsole::Fades::Told}) {
+            Fading desk(fades);
+            here ? desk.recallHere(1) : desk.recallThere(1);
+            desk.awaitStart();
+            desk.quick();
+            for (int i = 0; i < 2; ++i) {
+                EXPECT_EQ(desk.value(kBackupLibrary, kLibEditFlag, 0), 0) << here << i;
+                EXPECT_EQ(desk.console.value({kBackupLibrary, kLibEditFlag, 0}), 0) << here << i;
+                EXPECT_TRUE(desk.isGreen());
+            }
+            desk.console.edit(Fading::fader, Fading::soft);
+            desk.quiet();
+            EXPECT_EQ(desk.value(kBackupLibrary, kLibEditFlag, 0), 1);
+        }
+}
+
 // Whatever happens meanwhile, green is shown when the faders have arrived, and nothing is said to be lost.
 TEST(Fades, AreWaitedFor) {
     const struct {

@@ -261,6 +261,28 @@ TEST(Unasked, ScenesThatAreNotCommonStayOnBothSides) {
     }
 }
 
+// Also where it is the current one on both sides, and the next store at the console would take it along.
+TEST(Unasked, TheRowOfAnotherSceneStaysHere) {
+    Evening desk;
+    desk.differ({}, {{3, 333}}, {{3, 300}});
+    const std::pair<const char*, QVariant> row[] = {{"lib_title", "Encore          "},
+                                                    {"lib_comment", "house lights out"},
+                                                    {"lib_focusrecall", 0x10},
+                                                    {"lib_fadetime_level_on", true}};
+    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 3);
+    for (const auto& [name, value] : row) desk.entry(3).setProperty(name, value);
+    desk.quiet();
+    const QByteArray before = desk.console.block('M', 3);
+    desk.storeThere(3, 300);
+    desk.quiet();
+    EXPECT_TRUE(desk.console.block('M', 3) == before);
+
+    desk.entry(3).setProperty("lib_store", 0);
+    desk.quiet();
+    for (const auto& [name, value] : row) EXPECT_EQ(desk.entry(3).property(name), value) << name;
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // The user has been asked before the store, and so knows whose scene it is now.
 TEST(Unasked, ATitleFollowsTheStoreBeforeIt) {
     for (const bool apart : {false, true})
@@ -498,6 +520,14 @@ TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
     EXPECT_TRUE(eventually([&] { return desk.line() == "Scene 2, Scene 3, Scene 4"; })) << desk.line();
     desk.fromConsole.become({});
     EXPECT_EQ(desk.there(), (Scenes{{1, 400}, {2, 200}, {3, 300}, {4, 400}}));
+
+    // The order was a mistake, but the differences are found, and found again, before it is taken back.
+    desk.quiet();
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_TRUE(desk.entry(1).property("lib_has_undo").toBool());
+    desk.entry(1).setProperty("lib_undo", true);
+    EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {2, 200}, {3, 300}, {4, 400}}));
 }
 
 // On either side the next STORE has to hit the scene that sounds.

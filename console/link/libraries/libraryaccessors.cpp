@@ -160,9 +160,14 @@ std::vector<ParamValue> CLibAccessMapi::RowItems(int entry) const {
     return rowItemsOf(library(), library().GetEntryRecord(entry));
 }
 
+// The console's current entry may be another one under the same number.
+bool CLibAccessMapi::isLive(int entry) const {
+    return entry == currentEntry() && (!api.fullyOnline() || api.agreement().isEditedThere({kind, entry}));
+}
+
 // What the user has edited in the current entry must not be undone by the next store, whoever stores it.
 void CLibAccessMapi::EntryChanged(int entry, std::span<const ParamValue> before) {
-    if (entry != currentEntry()) return;
+    if (!isLive(entry)) return;
     const std::vector<ParamValue> items = RowItems(entry);
     // A text is edited as a whole: its other words may be of an older one in the live values.
     const auto isEdited = [&](const ParamValue& part) {
@@ -187,7 +192,7 @@ void CLibAccessMapi::bringToLife(std::span<const ParamValue> items) {
 void CLibAccessMapi::chooseTitle(int entry) {
     if (library().IsEntryUsed(entry)) {
         std::vector<ParamValue> items = RowItems(entry);
-        if (entry == currentEntry())
+        if (isLive(entry))
             std::erase_if(items, [](const auto& item) { return item.at.module != kBackupLibraryTitle; });
         return bringToLife(items);
     }

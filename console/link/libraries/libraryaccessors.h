@@ -176,6 +176,7 @@ private:
     bool setField(int entry, const ParamAddress& address, int value) override;
     SceneItems::Scene scene(int entry) override { return entry; }
     void storeLinked(int library, int linkModule);
+    bool isLive(int entry) const; // the live values come from it, here and at the console
     void bringToLife(std::span<const ParamValue> items);
     void chooseTitle(int entry);
     // The answer; what was done is shown and sent.

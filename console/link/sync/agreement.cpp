@@ -8,6 +8,7 @@
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
+#include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/storedvalue.h"
 #include "memapi/channelkinds.h"
 
@@ -302,6 +303,10 @@ void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix && api.MAPI_online() & Online::Wanted) ledger.recalled(fadeTime());
 }
 
+bool Agreement::mayFade(const ParamAddress& address) const {
+    return modules::fader.kindOf(address.module) && ledger.mayFade(Clock::now());
+}
+
 Ledger::Duration Agreement::fadeTime(std::span<const ValueDifference> differences) const {
     const auto value = [&](Module module, int parameter, int instance = 0) {
         const ParamAddress address = paramAddress(module, parameter, instance);
@@ -376,6 +381,21 @@ void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned ask
         !isOwnSelection(address) || (ledger.isOpen(address) && api.prefers(preference::TakeSelection));
     if (ours != theirs && follows) differences.push_back({address, ours, theirs});
     judgeLive(address, differences, asked);
+    if (address == paramAddress(kSetupCue, kCueActive, 0)) proveSilentCues(theirs, asked);
+}
+
+// There are hundreds, of which the active group leaves few that may be on.
+void Agreement::proveSilentCues(int activeThere, unsigned asked) {
+    const auto prove = [&](Module cues) {
+        for (int i = 0; i < api.image()[cues].instances(); ++i)
+            if (const ParamAddress cue = paramAddress(cues, kCueOn, i); !valueHere(cue))
+                ledger.proven(cue, asked, Clock::now());
+    };
+    for (const CueModule& row : kCueModules) {
+        const bool interrupted = activeThere != kNoCue && row.group > activeThere;
+        if (row.group != activeThere) prove(row.cue);
+        if (row.stack != kNoModule && !interrupted) prove(row.stack);
+    }
 }
 
 void Agreement::judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked) {
@@ -522,8 +542,11 @@ void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte>
     if (ledger.openedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
     if (!records.holds(kind, number, theirs)) {
-        // What the console has made of an act of this user is taken back along with it.
-        if (ledger.handOn(entry) != Hand::Here) api.recordsOvertaken(kind, {number, number});
+        // What the console has made of an act of this user is taken back along with it, and so is what never
+        // got there.
+        const Hand by = ledger.handOn(entry);
+        const bool isNews = by != Hand::Here && by != Hand::File && !ledger.isNamed(entry);
+        if (isNews) api.recordsOvertaken(kind, {number, number});
         const EntryDifference found = differenceOf(entry, theirs);
         if (isStrange(found)) ledger.doubtEntries(Clock::now());
         if (ruleOn(found, standing) == Ruling::Take) {

@@ -69,6 +69,8 @@ public:
     // They were recalled on both sides, which also writes values that tell nobody of it.
     void recalled(const RecordNumber& live);
     void hear(const RecordNumber& entry, EntryNews news);
+    // Whether it may only be on its way to the recalled scene, which nobody has edited.
+    bool mayFade(const ParamAddress& address) const;
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
@@ -132,6 +134,7 @@ private:
     void gather();
     void touch(const SharedItem& item, Hand by);
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
+    void proveSilentCues(int activeThere, unsigned asked);
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     int valueHere(const ParamAddress& address) const;

@@ -41,6 +41,7 @@ public:
     // Of a mix that nobody here has seen it is known only when that has come.
     bool awaitsFade() const { return fade && !fade->takes; }
     void learnFade(Duration takes);
+    bool mayFade(Time now) const { return fade || now < fadesUntil; }
     // Anything may have been missed.
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.

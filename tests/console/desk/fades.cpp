@@ -14,6 +14,8 @@ std::map<wire::Address, int> Fades::levels() const {
 }
 
 void Fades::setLevel(const wire::Address& a, int level) {
+    ClientScope client(memory);
+    client->suppressEditFlag = true; // nobody has edited the scene
     memory.SetValueOf(a.element, a.channel, a.parameter, level, Change::None);
 }
 
