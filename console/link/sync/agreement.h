@@ -10,9 +10,10 @@
 // console's, names it, or parts the two. It never writes to the console.
 //
 // After an outage it may be another console. If its model or its administrator's password is another one, a
-// session with work in it parts from it at once. Otherwise the mix is compared, which may part them, too, and
-// then the entries. Meanwhile the user can undo his changes as before, unless another scene sounds there now;
-// a recall he can take back once the mix has turned out to be the same.
+// session with work in it parts from it at once. Otherwise the mix is compared: they part if much differs, or
+// anything that was changed here and not proven since; less is taken from the console. Entries that differ
+// are named. Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back
+// behind the outage; a recall can be taken back once the mix has turned out to be the same.
 class Agreement {
 public:
     using Hand = Ledger::Hand;
