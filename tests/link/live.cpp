@@ -98,7 +98,8 @@ TEST(Live, ComingOnlineAsksForTheConsolesState) {
     link.api->document().consoleResponded();
     link.quiet();
     const QList<QByteArray> asked = link.console.messages();
-    EXPECT_EQ(asked.size(), 357); // which cards it has, whether it is busy, and what is selected and cued
+    EXPECT_EQ(asked.size(),
+              62); // which cards it has, whether it is busy, what is selected and which cues are on
     EXPECT_EQ(asked.value(0), bytes("F07D303E1101 0335 0000 0000 F7"));
     link.console.forget();
     link.api->MAPI_setOnline(Online::Connected);

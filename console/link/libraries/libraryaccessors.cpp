@@ -160,9 +160,11 @@ std::vector<ParamValue> CLibAccessMapi::RowItems(int entry) const {
     return rowItemsOf(library(), library().GetEntryRecord(entry));
 }
 
-// The console's current entry may be another one under the same number.
+// The console's current entry may be another one under the same number, unless this one is on its way there.
 bool CLibAccessMapi::isLive(int entry) const {
-    return entry == currentEntry() && (!api.fullyOnline() || api.agreement().isEditedThere({kind, entry}));
+    if (entry != currentEntry()) return false;
+    return !api.fullyOnline() || api.libraryLink().isPending(kind, entry) ||
+           api.agreement().isEditedThere({kind, entry});
 }
 
 // What the user has edited in the current entry must not be undone by the next store, whoever stores it.
