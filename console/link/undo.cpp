@@ -169,5 +169,6 @@ UndoStep CorvanIMemAPI::exchange(const UndoStep& step, UndoHistory::List from) {
     for (UndoStep::Change& each : back.changes) each = {each.at, each.after, rawValue(*memory, each.at)};
     if (!way.left.empty()) staying = textOfLeft(way.left.front().at);
     documentObject->tellLeftOut(staying);
+    if (back.isDone()) return {.isIdle = true};
     return back;
 }

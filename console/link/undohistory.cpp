@@ -15,8 +15,9 @@ UndoStep::Change* UndoStep::find(const ParamAddress& at) {
     return nullptr;
 }
 
-bool UndoStep::changesNothing() const {
-    return std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; });
+bool UndoStep::isDone() const {
+    return !isIdle &&
+           std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; });
 }
 
 namespace {
@@ -116,7 +117,7 @@ void UndoHistory::expect(const CMixerMemory& memory, std::vector<ParamValue> bef
 
 UndoStep& UndoHistory::push(List list, UndoStep step) {
     std::deque<UndoStep>& into = lists[list];
-    while (!into.empty() && into.back().changesNothing()) into.pop_back();
+    while (!into.empty() && into.back().isDone()) into.pop_back();
     grows = Grows::No;
     if (!step.number) step.number = ++steps;
     latest = list;
@@ -127,7 +128,7 @@ UndoStep& UndoHistory::push(List list, UndoStep step) {
 
 const UndoStep* UndoHistory::newest(List list) const {
     const auto found = std::find_if(lists[list].rbegin(), lists[list].rend(),
-                                    [](const UndoStep& step) { return !step.changesNothing(); });
+                                    [](const UndoStep& step) { return !step.isDone(); });
     return found == lists[list].rend() ? nullptr : &*found;
 }
 
@@ -141,7 +142,7 @@ std::optional<UndoStep> UndoHistory::takeNewest(List list) {
     while (!lists[list].empty()) {
         UndoStep step = std::move(lists[list].back());
         lists[list].pop_back();
-        if (!step.changesNothing()) return step;
+        if (!step.isDone()) return step;
     }
     return std::nullopt;
 }

@@ -30,10 +30,12 @@ struct UndoStep {
     std::vector<Change> changes;
     std::optional<Preset> preset;
     unsigned number = 0; // its own, also when it is taken back and done again
+    // None of its values could be taken back. It stays a step, or the way back would reach past it.
+    bool isIdle = false;
 
     Change* find(const ParamAddress& at);
     const Change* find(const ParamAddress& at) const { return const_cast<UndoStep*>(this)->find(at); }
-    bool changesNothing() const; // as when a fader is back where it was
+    bool isDone() const; // nothing is left to take back, as when a fader is where it was
 
     std::size_t found = 0; // last, as moves of a fader overwrite the same values in the same order
 };

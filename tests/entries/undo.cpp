@@ -276,6 +276,9 @@ TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
     redo();
     expected[{kInputPan, kChannelPan, 20}] = 30;
     EXPECT_EQ(differencesFrom(expected), "");
+    redo(); // nothing again, and the way back doesn't reach past that to the act before
+    undo();
+    EXPECT_EQ(differencesFrom(expected), "");
     EXPECT_EQ(desk.difference(), "");
 }
 
