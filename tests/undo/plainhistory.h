@@ -97,14 +97,18 @@ public:
         undone.clear();
     }
 
-    // Answer what is to stand once the key was pressed.
+    // Answer what is to stand once the key was pressed. An act of which nothing could be taken back counts as
+    // one on the way back, too.
     Settings undo(const Settings& now) {
+        if (done.empty()) return now;
         const Settings then = takeBackNewest(done, now);
-        if (then != now) undone.push_back({now, then, then});
+        undone.push_back({now, then, then});
         return then;
     }
     Settings redo(const Settings& now) {
+        if (undone.empty()) return now;
         const Settings then = takeBackNewest(undone, now);
+        if (then == now) done.push_back({now, now, now});
         acted(now, then);
         return then;
     }
@@ -127,7 +131,6 @@ private:
     };
 
     static Settings takeBackNewest(std::vector<Act>& acts, const Settings& now) {
-        if (acts.empty()) return now;
         Settings then = now;
         for (std::size_t i = 0; i < now.size(); ++i)
             if (acts.back().isBehind(i, now)) then[i] = acts.back().before[i];
