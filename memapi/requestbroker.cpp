@@ -43,9 +43,7 @@ PendingAnswer::~PendingAnswer() {
 Result PendingAnswer::request(Outbox::Bytes message, std::chrono::milliseconds timeout,
                               std::stop_token stop) {
     if (!send(message, stop)) return stop.stop_requested() ? E_ABORT : kTimedOut;
-    const Result result = wait(timeout, stop);
-    if (result == S_OK) broker.outbox.noteAnswer();
-    return result;
+    return wait(timeout, stop);
 }
 
 Result PendingAnswer::wait(std::chrono::milliseconds timeout, std::stop_token stop) {
@@ -57,6 +55,7 @@ Result PendingAnswer::wait(std::chrono::milliseconds timeout, std::stop_token st
     });
     std::unique_lock lock(broker.mutex);
     broker.answered.wait_until(lock, deadline, [&] { return awaited->result || stop.stop_requested(); });
+    if (awaited->result == S_OK) broker.outbox.noteAnswer();
     if (awaited->result) return *awaited->result;
     return stop.stop_requested() ? E_ABORT : kTimedOut;
 }

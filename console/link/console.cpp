@@ -18,16 +18,25 @@ Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short c
     return send(parameterChange(midiCommunicationChannel(), element, parameter, channel, value));
 }
 
+// The answer may wait behind moves that the console tells of, as while many faders travel.
 Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
                                        std::stop_token stop) {
-    const auto answers = [&](const ConsoleAnswer& answer) {
-        const bool same = answer.bytes.empty() && answer.element == address.module &&
-                          answer.parameter == address.parameter && answer.channel == address.instance;
+    std::atomic<bool> tellsOthers = false;
+    PendingAnswer answer(requests(), [&](const ConsoleAnswer& heard) {
+        if (!heard.bytes.empty()) return Verdict::notMine();
+        const bool same = heard.element == address.module && heard.parameter == address.parameter &&
+                          heard.channel == address.instance;
+        tellsOthers = tellsOthers || !same;
         return same ? Verdict::done(S_OK) : Verdict::notMine();
-    };
-    return requests().request(
-        parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance),
-        answers, timeout, stop);
+    });
+    const auto latest = std::chrono::steady_clock::now() + times.parameter;
+    Result result =
+        answer.request(parameterRequest(midiCommunicationChannel(), address.module, address.parameter,
+                                        address.instance),
+                       timeout, stop);
+    while (result == kTimedOut && tellsOthers.exchange(false) && std::chrono::steady_clock::now() < latest)
+        result = answer.wait(timeout, stop);
+    return result;
 }
 
 bool CorvanIMemAPI::blockArrives() {

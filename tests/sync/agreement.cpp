@@ -680,3 +680,19 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     store();
     EXPECT_TRUE(eventually(told));
 }
+
+// Its moves fill the cable, and each answer waits behind them. That is no outage.
+TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
+    Desk desk({.handsRest = 5ms, .question = 60ms, .pulse = 5ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.fromConsole.become({.delay = 200ms});
+    for (int i = 0; i < 100; ++i) {
+        desk.console.edit({kInputFader, kFader, i % 48}, 100 + i);
+        eventually([] { return false; }, 10);
+        ASSERT_EQ(desk.api->agreement().difference().toStdString(), "") << i;
+    }
+    desk.fromConsole.become({});
+    EXPECT_EQ(desk.difference(), "");
+}

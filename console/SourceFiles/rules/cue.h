@@ -20,6 +20,12 @@ struct CueModule {
 };
 extern const std::span<const CueModule> kCueModules;
 
+// Whether its stack keeps cues that may return while this group is heard. What any other stack holds means
+// nothing: it is left over, and written anew before it is read.
+constexpr bool mayReturn(const CueModule& cues, int active) {
+    return cues.stack != kNoModule && active != kNoCue && cues.group > active;
+}
+
 // The instances of kBackupIndicator that show cues.
 inline constexpr int kFirstCueIndicator = 2, kLastCueIndicator = 9;
 

@@ -392,9 +392,8 @@ void Agreement::proveSilentCues(int activeThere, unsigned asked) {
                 ledger.proven(cue, asked, Clock::now());
     };
     for (const CueModule& row : kCueModules) {
-        const bool interrupted = activeThere != kNoCue && row.group > activeThere;
         if (row.group != activeThere) prove(row.cue);
-        if (row.stack != kNoModule && !interrupted) prove(row.stack);
+        if (row.stack != kNoModule && !mayReturn(row, activeThere)) prove(row.stack);
     }
 }
 

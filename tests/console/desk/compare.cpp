@@ -5,6 +5,7 @@
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/dictionary.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/rules/cue.h"
 #include "tests/console/desk/deskstore.h"
 #include "tests/console/desk/records.h"
 
@@ -28,6 +29,18 @@ bool isFleeting(int module, int parameter) {
            (module == kBackupEffect && parameter == kEffectRecTimer);
 }
 
+// No user sets these. They follow from how a record was made, and nothing reads them from a live one.
+bool describesRecord(int module) {
+    return module == kBackupLibraryVersion || module == kBackupLibraryAttribute ||
+           module == kBackupLibraryExtra || module == kBackupLibraryCheckSum;
+}
+
+// A cue that waits for nothing.
+bool isLeftOver(DeskStore& console, const ParamAddress& address) {
+    const auto row = std::ranges::find(kCueModules, address.module, &CueModule::stack);
+    return row != kCueModules.end() && !mayReturn(*row, console.memory()[kSetupCue].GetValue(0, kCueActive));
+}
+
 std::set<ParamAddress> exchanged() {
     std::set<ParamAddress> all;
     for (const auto& list : {SyncLists::initialPrologue, SyncLists::prologue, SyncLists::epilogue})
@@ -42,8 +55,7 @@ std::set<ParamAddress> exchanged() {
                                 std::uint16_t(place.instance)});
     }
     std::erase_if(all, [](const ParamAddress& a) {
-        return a.module == kBackupLibraryVersion || a.module == kBackupLibraryAttribute ||
-               a.module == kBackupLibraryExtra || a.module == kBackupLibraryCheckSum ||
+        return describesRecord(a.module) ||
                a.module == kVESKASetup || // copied from the set-up whenever a scene's record is made
                a.module == kSceneDateTime || isFleeting(a.module, a.parameter);
     });
@@ -65,7 +77,8 @@ void compareRecords(const QString& name, int kind, bool live, const QByteArray& 
         const std::int32_t here = records::valueAt(ours, place), there = records::valueAt(theirs, place);
         if (here == there || place.offset + 4 == ours.size()) continue;
         named = true;
-        if (isFleeting(place.module, place.parameter) || (live && place.module == kSceneDateTime)) continue;
+        if (isFleeting(place.module, place.parameter)) continue;
+        if (live && (place.module == kSceneDateTime || describesRecord(place.module))) continue;
         differences += QStringLiteral("%1, %2: %3, console %4")
                            .arg(name, nameOf(place.module, place.parameter, place.instance))
                            .arg(here)
@@ -94,7 +107,7 @@ Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withO
         ++result.values;
         const int ours = editor.image()[a.module].GetValue(a.instance, a.parameter);
         const int theirs = console.memory()[a.module].GetValue(a.instance, a.parameter);
-        if (ours != theirs && differences.size() < kMostTold)
+        if (ours != theirs && differences.size() < kMostTold && !isLeftOver(console, a))
             differences += QStringLiteral("%1: %2, console %3")
                                .arg(nameOf(a.module, a.parameter, a.instance))
                                .arg(ours)
