@@ -30,10 +30,9 @@ Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono:
         return same ? Verdict::done(S_OK) : Verdict::notMine();
     });
     const auto latest = std::chrono::steady_clock::now() + times.parameter;
-    Result result =
-        answer.request(parameterRequest(midiCommunicationChannel(), address.module, address.parameter,
-                                        address.instance),
-                       timeout, stop);
+    Result result = answer.request(
+        parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance),
+        timeout, stop);
     while (result == kTimedOut && tellsOthers.exchange(false) && std::chrono::steady_clock::now() < latest)
         result = answer.wait(timeout, stop);
     return result;

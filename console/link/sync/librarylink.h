@@ -21,26 +21,23 @@ enum class EntryNews;
 // told to the console, which does the same. What the console's user does is done here to the entries that
 // both have in common; the others stay as they are.
 //
-// Commands cross on their way, and some get lost; none is sent twice. Whatever may differ since is compared,
-// and an entry that does stays as it is on both sides and is named to the user, until he stores or clears it
-// here or it goes with a transfer.
+// Commands cross on their way, and some get lost; none is sent twice. Whatever may differ since is compared.
+// An entry that does stays as it is on both sides and is named to the user, until he stores or clears it here
+// or it goes with a transfer.
+//
 // - Two stores of one entry cross: the one made here counts on both sides, each from its own mix. Where these
 //   weren't the same, the entry is one that differs.
 // - An entry differs: what the console's user does to it isn't done here, and edits of its row stay here. A
-// store
-//   here takes them along and makes it common again, as a clear does; the user is asked first. A recall, on
-//   either side, brings the values that the console has recalled, and the entry still differs.
+//   store here takes them along and makes it common again, as a clear does; the user is asked first. A
+//   recall, on either side, brings the values that the console has recalled, and the entry still differs.
 // - A recall gets lost, here or there: the console's mix counts and is fetched. If it was this user's, of a
-// scene
-//   that both have in common, the status line says so for a minute. In an outage, the two part.
+//   scene that both have in common, the status line says so for a minute. In an outage, the two part.
 // - The cable is out amid a reorder: the packet under way is tried again for 2½ minutes. What hasn't been
-// sent by
-//   then isn't sent any more: both keep the order that they have, and the entries concerned differ.
+//   sent by then isn't sent any more: both keep the order that they have, and the entries concerned differ.
 //   MovedEntries still knows which one is the current one there. If the port itself vanishes amid a transfer,
 //   the two part.
 // - After an outage, the list's UNDO still takes back a store made here, and sends what was there before. If
-// the
-//   console's user takes one back, nobody here knows which, and all scenes that both have in common are
+//   the console's user takes one back, nobody here knows which, and all scenes that both have in common are
 //   fetched.
 //
 // Everything is called under the API lock, on any thread.
