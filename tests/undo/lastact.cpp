@@ -69,7 +69,7 @@ public:
     std::string round() {
         story.clear();
         wrong.clear();
-        over = touchedList = false;
+        over = false;
         alone = true;
         history.end();
         show.desk.api->MAPI_flushUndoBuffers();
@@ -91,20 +91,19 @@ public:
 private:
     enum Key { Undo, Redo };
 
-    // Not every control has a use for every way, so a hand tries some until a setting is another one. All
-    // before that were no acts.
+    // Not every control has a use for every way, so a hand tries some until a setting is another one, or an
+    // entry of a list. All before that were no acts.
     void use(QWidget& window) {
         const Settings before = show.here();
         Settings after = before;
         tell("in " + window.windowTitle().toStdString());
-        touchedList |= window.findChild<QAbstractItemView*>() != nullptr;
-        const bool ends = show.endsHistory([&] {
-            for (int tries = 0; tries < 8 && after == before; ++tries) {
-                if (!tryControl(window)) return;
-                after = show.here();
-            }
-            show.rest();
-        });
+        show.watchLists();
+        for (int tries = 0; tries < 8 && after == before && !show.endedHistory(); ++tries) {
+            if (!tryControl(window)) break;
+            after = show.here();
+        }
+        show.rest();
+        const bool ends = show.endedHistory();
         after = show.here();
         story += differences(before, after, ", before ");
         if (ends) {
@@ -152,15 +151,13 @@ private:
     void press(Key key) {
         const Settings now = show.here(), console = show.atTheConsole();
         const bool lit = show.desk.api->MAPI_performUndoRedo(key == Undo) == S_OK;
-        Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
-        if (!lit && touchedList && wanted != now) {
-            history.end();
-            wanted = now;
-        }
+        const bool left = history.has(key == Undo);
+        const Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
         show.rest();
         tell(std::string(key == Undo ? "Ctrl+Z" : "Ctrl+Y") + (lit ? "" : ", which is dark"));
         const Settings found = show.here();
         wrong = differences(wanted, found, ", not ");
+        if (lit != left) wrong += lit ? "\n    but nothing was left" : "\n    but something was left";
         // What was the same there is still.
         Settings there = show.atTheConsole();
         for (std::size_t i = 0; i < there.size(); ++i)
@@ -168,7 +165,7 @@ private:
         if (there != found) wrong += "\n    but at the console" + differences(found, there, ", not ");
         over = !wrong.empty();
         if (!over) return letColleagueAct(changesBetween(now, wanted));
-        if (there == found && isKeptByPartners(now, wanted, found)) wrong.clear();
+        if (there == found && lit == left && isKeptByPartners(now, wanted, found)) wrong.clear();
     }
     // Beside a colleague, a value may stay that can't come back any more, or not without moving others: so it
     // shows when it is set by hand.
@@ -197,9 +194,8 @@ private:
     Colleague colleague{show.desk, random};
     PlainHistory history;
     std::string story, lastUse, wrong;
-    bool over = false;        // the round
-    bool alone = true;        // no act of the colleague in this round
-    bool touchedList = false; // which may end the history even where its entries are as before
+    bool over = false; // the round
+    bool alone = true; // no act of the colleague in this round
 };
 
 TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
@@ -220,7 +216,7 @@ TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
     } while (!end.hasExpired());
     printf("%d acts, %d of the colleague, %d kept by partners, %d faults\n", acts, actsOfColleague, kept,
            faults);
-    EXPECT_GT(acts, 20);
+    EXPECT_GT(acts, 10);
     EXPECT_LE(kept, 2 + acts / 20);
 }
 

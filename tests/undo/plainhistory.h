@@ -97,6 +97,7 @@ public:
         undone.clear();
     }
 
+    bool has(bool toUndo) const { return !(toUndo ? done : undone).empty(); }
     // Answer what is to stand once the key was pressed. An act of which nothing could be taken back counts as
     // one on the way back, too.
     Settings undo(const Settings& now) {
