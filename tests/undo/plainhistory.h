@@ -28,7 +28,7 @@ inline bool isSetting(int module, int parameter) {
            !counts && ElementDesc[std::size_t(module)].trackedKinds & Change::Console;
 }
 
-// One state of all settings, in the order of these addresses.
+// One state of all settings as users see them, in the order of these addresses.
 using Settings = std::vector<int>;
 
 inline const std::vector<ParamAddress>& settingAddresses() {
@@ -51,7 +51,7 @@ inline Settings settingsOf(const CMixerMemory& memory) {
     Settings values;
     values.reserve(settingAddresses().size());
     for (const ParamAddress& at : settingAddresses())
-        values.push_back(memory[at.module].GetRawValue(at.instance, at.parameter));
+        values.push_back(memory[at.module].GetValue(at.instance, at.parameter));
     return values;
 }
 
