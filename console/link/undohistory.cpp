@@ -16,7 +16,7 @@ UndoStep::Change* UndoStep::find(const ParamAddress& at) {
 }
 
 bool UndoStep::isDone() const {
-    return !isIdle &&
+    return idle.isEmpty() &&
            std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; });
 }
 

@@ -276,8 +276,11 @@ TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
     redo();
     expected[{kInputPan, kChannelPan, 20}] = 30;
     EXPECT_EQ(differencesFrom(expected), "");
-    redo(); // nothing again, and the way back doesn't reach past that to the act before
-    undo();
+    for (const Result result : {S_OK, E_FAIL}) { // nothing again, and nothing left
+        EXPECT_EQ(desk.api->MAPI_performUndoRedo(false), result);
+        EXPECT_NE(desk.api->document().notice(), "");
+    }
+    undo(); // doesn't reach past that to the act before
     EXPECT_EQ(differencesFrom(expected), "");
     EXPECT_EQ(desk.difference(), "");
 }
