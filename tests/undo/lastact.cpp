@@ -70,7 +70,7 @@ public:
         story.clear();
         wrong.clear();
         over = false;
-        alone = true;
+        alone = rounds++ < 10;
         history.end();
         show.desk.api->MAPI_flushUndoBuffers();
         QWidget* window = nullptr;
@@ -140,9 +140,8 @@ private:
         return false;
     }
     void letColleagueAct(const std::vector<ParamAddress>& changed) {
-        if (changed.empty() || below(random, 2)) return;
+        if (alone || changed.empty() || below(random, 2)) return;
         ++actsOfColleague;
-        alone = false;
         tell(colleague.act(anyOf(random, changed)));
         history.taken([this](const ParamAddress& at) { return colleague.moved.hold(at); });
         show.rest();
@@ -167,8 +166,8 @@ private:
         if (!over) return letColleagueAct(changesBetween(now, wanted));
         if (there == found && lit == left && isKeptByPartners(now, wanted, found)) wrong.clear();
     }
-    // Beside a colleague, a value may stay that can't come back any more, or not without moving others: so it
-    // shows when it is set by hand.
+    // Beside a colleague, a value may stay that can't come back any more, or not without moving others away:
+    // so it shows when it is set by hand.
     bool isKeptByPartners(const Settings& now, const Settings& wanted, const Settings& found) {
         if (alone) return false;
         for (std::size_t i = 0; i < now.size(); ++i) {
@@ -180,7 +179,11 @@ private:
             show.desk.set(at.module, at.parameter, at.instance, wanted[i]);
             show.rest();
             const Settings after = show.here();
-            if (after[i] == wanted[i] && changesBetween(before, after).size() == 1) return false;
+            const auto hasComeBack = [&](const ParamAddress& each) {
+                return after[settingAt(each)] == wanted[settingAt(each)];
+            };
+            if (after[i] == wanted[i] && std::ranges::all_of(changesBetween(before, after), hasComeBack))
+                return false;
         }
         ++kept;
         return true;
@@ -194,8 +197,9 @@ private:
     Colleague colleague{show.desk, random};
     PlainHistory history;
     std::string story, lastUse, wrong;
+    int rounds = 0;
     bool over = false; // the round
-    bool alone = true; // no act of the colleague in this round
+    bool alone = true; // the colleague comes later
 };
 
 TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
