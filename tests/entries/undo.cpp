@@ -156,6 +156,21 @@ TEST_F(UndoSteps, BringBackAllThatAnyActHasChanged) {
     EXPECT_EQ(differencesFrom(before), "");
 }
 
+// Its output goes into one insert only. The other one isn't even switched on.
+TEST_F(UndoSteps, LeaveAnEqualizerInTheInsertThatItWasPutIntoSince) {
+    constexpr int rack = patches::RackOuts;
+    change(kPatchInInsertInput, kPatchIn, 16, rack);
+    undo();
+    change(kPatchInInsertInput, kPatchIn, 1, rack);
+    const Mix expected = mix();
+    redo();
+    EXPECT_EQ(differencesFrom(expected), "");
+    EXPECT_NE(desk.api->document().notice(), "");
+    undo();
+    undo();
+    EXPECT_EQ(desk.value(kPatchInInsertInput, kPatchIn, 1), 0);
+}
+
 // An equalizer keeps its source when another one has taken its place in the insert.
 TEST_F(UndoSteps, LeaveInsertsToTheEqualizerThatHasThem) {
     constexpr int input = 27, first = patches::RackOuts, second = first + 2;
