@@ -164,12 +164,14 @@ private:
         if (there != found) wrong += "\n    but at the console" + differences(found, there, ", not ");
         over = !wrong.empty();
         if (!over) return letColleagueAct(changesBetween(now, wanted));
-        if (there == found && lit == left && isKeptByPartners(now, wanted, found)) wrong.clear();
+        // Left alone, Ctrl+Z brings back all. Before Ctrl+Y he may have done something else.
+        const bool mayStay = !alone || key == Redo;
+        if (mayStay && there == found && lit == left && isKeptByPartners(now, wanted, found)) wrong.clear();
     }
-    // Beside a colleague, a value may stay that can't come back any more, or not without moving others away:
-    // so it shows when it is set by hand.
+    // A value may stay that can't come back, or not without moving others away: then no hand can set it
+    // either. The rest of its act may stay with it, but only as a whole.
     bool isKeptByPartners(const Settings& now, const Settings& wanted, const Settings& found) {
-        if (alone) return false;
+        bool held = false, free = false;
         for (std::size_t i = 0; i < now.size(); ++i) {
             if (found[i] == wanted[i]) continue;
             if (found[i] != now[i]) return false;
@@ -182,11 +184,13 @@ private:
             const auto hasComeBack = [&](const ParamAddress& each) {
                 return after[settingAt(each)] == wanted[settingAt(each)];
             };
-            if (after[i] == wanted[i] && std::ranges::all_of(changesBetween(before, after), hasComeBack))
-                return false;
+            const bool comes =
+                after[i] == wanted[i] && std::ranges::all_of(changesBetween(before, after), hasComeBack);
+            (comes ? free : held) = true;
         }
-        ++kept;
-        return true;
+        const bool isKept = held && (!free || found == now);
+        kept += isKept;
+        return isKept;
     }
 
     void tell(const std::string& line) { story += "\n  " + line; }
