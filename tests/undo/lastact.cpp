@@ -98,12 +98,14 @@ private:
         Settings after = before;
         tell("in " + window.windowTitle().toStdString());
         show.watchLists();
-        for (int tries = 0; tries < 8 && after == before && !show.endedHistory(); ++tries) {
+        bool ends = false;
+        for (int tries = 0; tries < 8 && after == before && !ends; ++tries) {
             if (!tryControl(window)) break;
             after = show.here();
+            ends = show.endedHistory() || hasTakenBackAStoreOfTheSame();
         }
         show.rest();
-        const bool ends = show.endedHistory();
+        ends |= show.endedHistory();
         after = show.here();
         story += differences(before, after, ", before ");
         if (ends) {
@@ -129,9 +131,16 @@ private:
         hands.use(control, way, at);
         return true;
     }
-    // UNDO of a list takes back a preset's recall, and does it again, as the keys do.
+    bool isUndoOfAList() const { return lastUse.find("onoffUndo") != std::string::npos; }
+    // An entry that was stored over an equal one is as before when that is taken back. It shows nowhere else.
+    bool hasTakenBackAStoreOfTheSame() {
+        const MemLocker lock(*show.desk.api);
+        const UndoHistory& steps = show.desk.api->undoHistory();
+        return isUndoOfAList() && !steps.newest(UndoHistory::Undo) && !steps.newest(UndoHistory::Redo);
+    }
+    // It takes back a preset's recall, and does it again, as the keys do.
     bool isDoneByKey(const Settings& before, const Settings& after) {
-        if (lastUse.find("onoffUndo") == std::string::npos) return false;
+        if (!isUndoOfAList()) return false;
         for (const auto key : {&PlainHistory::undo, &PlainHistory::redo})
             if (PlainHistory then = history; (then.*key)(before) == after) {
                 history = std::move(then);

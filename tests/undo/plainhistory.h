@@ -123,11 +123,14 @@ private:
         // settings are others, also those that have kept their number.
         bool isBehind(std::size_t i, const Settings& now) const {
             if (const auto type = typeBehind(settingAddresses()[i])) {
-                const std::size_t t = settingAt(*type);
-                if (isBehind(t, now)) return true;
-                if (now[t] != after[t]) return false;
+                if (isBehind(settingAt(*type), now)) return true;
+                if (!isOfThisType(settingAt(*type), now)) return false;
             }
             return before[i] != after[i] && (now[i] == after[i] || now[i] == own[i]);
+        }
+        bool isOfThisType(std::size_t type, const Settings& now) const {
+            const auto behind = typeBehind(settingAddresses()[type]);
+            return now[type] == after[type] && (!behind || isOfThisType(settingAt(*behind), now));
         }
     };
 
