@@ -139,8 +139,8 @@ Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const auto from = undoing ? UndoHistory::Undo : UndoHistory::Redo;
     const auto step = undo.takeNewest(from);
     if (!step) {
-        documentObject->tellLeftOut(undoing ? QStringLiteral("There is nothing to undo")
-                                            : QStringLiteral("There is nothing to redo"));
+        documentObject->tellLeftOut(undoing ? QStringLiteral("There was nothing to undo")
+                                            : QStringLiteral("There was nothing to redo"));
         return E_FAIL;
     }
     undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, exchange(*step, from));
