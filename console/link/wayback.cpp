@@ -19,13 +19,6 @@ std::optional<int> unlinked(const ParamValue& wanted, int present) {
     return {};
 }
 
-// What this one stays with. An insert that is on with nothing patched into it would be silent.
-std::optional<ParamAddress> decidedBy(const ParamAddress& at) {
-    const auto kind = modules::insert.kindOf(at.module);
-    if (kind && at.parameter == kInsertOn) return paramAddress(modules::insertPatch[*kind], 0, at.instance);
-    return rulingType(at);
-}
-
 class Trial {
 public:
     Trial(CMixerMemory& memory, const std::vector<ParamValue>& wanted,
@@ -124,8 +117,8 @@ WayBack findWayBack(CMixerMemory& memory, std::vector<ParamValue> wanted,
             const auto stays = [&](const ParamAddress& at) {
                 return std::ranges::count(way.left, at, &ParamValue::at) > 0;
             };
-            const auto decisive = decidedBy(each.at);
-            return stays(each.at) || (decisive && stays(*decisive));
+            const auto type = rulingType(each.at), patch = patchOfInsert(each.at);
+            return stays(each.at) || (type && stays(*type)) || (patch && stays(*patch));
         });
     }
 }

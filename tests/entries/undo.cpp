@@ -171,6 +171,19 @@ TEST_F(UndoSteps, LeaveAnEqualizerInTheInsertThatItWasPutIntoSince) {
     EXPECT_EQ(desk.value(kPatchInInsertInput, kPatchIn, 1), 0);
 }
 
+// Nor is an insert switched on with what somebody else has patched into it.
+TEST_F(UndoSteps, LeaveAnInsertToWhomPatchedItSince) {
+    constexpr int rack = patches::RackOuts, slot = patches::SlotIns;
+    change(kPatchInInsertInput, kPatchIn, 11, rack);
+    change(kPatchInInsertInput, kPatchIn, 24, rack);
+    desk.quiet();
+    desk.console.edit({kPatchInInsertInput, kPatchIn, 11}, slot);
+    desk.quiet();
+    const Mix expected = mix();
+    undo();
+    EXPECT_EQ(differencesFrom(expected), "");
+}
+
 // An equalizer keeps its source when another one has taken its place in the insert.
 TEST_F(UndoSteps, LeaveInsertsToTheEqualizerThatHasThem) {
     constexpr int input = 27, first = patches::RackOuts, second = first + 2;
@@ -333,6 +346,19 @@ TEST_F(UndoSteps, LeaveTheRackToWhomMountedItSince) {
     desk.quiet();
     change(kGEQ, kGEQGainL1, rack, 20);
     const Mix expected = mix();
+    redo();
+    EXPECT_EQ(differencesFrom(expected), "");
+}
+
+// Also what the console's user has set in an effect meanwhile, which was gone with its rack before.
+TEST_F(UndoSteps, TakeAnEffectOutOfItsRackAgain) {
+    constexpr int rack = 5, unit = 1;
+    change(kRackMount, kRackMountType, rack, kGEQ31);
+    const Mix expected = mix();
+    undo();
+    desk.quiet();
+    desk.console.edit({kEffect, kEffectParam7, unit}, 39);
+    desk.quiet();
     redo();
     EXPECT_EQ(differencesFrom(expected), "");
 }

@@ -73,6 +73,13 @@ inline std::optional<ParamAddress> typeBehind(const ParamAddress& at) {
     return {};
 }
 
+// An insert is switched with what is patched into it.
+inline std::optional<ParamAddress> patchBehind(const ParamAddress& at) {
+    const auto kind = modules::insert.kindOf(at.module);
+    if (!kind || at.parameter != kInsertOn) return {};
+    return paramAddress(modules::insertPatch[*kind], 0, at.instance);
+}
+
 // Acts of this user, each as all settings before and after it.
 class PlainHistory {
 public:
@@ -125,6 +132,10 @@ private:
             if (const auto type = typeBehind(settingAddresses()[i])) {
                 if (isBehind(settingAt(*type), now)) return true;
                 if (!isOfThisType(settingAt(*type), now)) return false;
+            }
+            if (const auto patch = patchBehind(settingAddresses()[i])) {
+                const std::size_t p = settingAt(*patch);
+                if (before[p] != after[p] && !isBehind(p, now)) return false;
             }
             return before[i] != after[i] && (now[i] == after[i] || now[i] == own[i]);
         }
