@@ -129,6 +129,20 @@ TEST(Unasked, ARecallIsACommandAndTheConsolesSceneSounds) {
     EXPECT_EQ(desk.here(), (Scenes{{5, 700}}));
 }
 
+// The whole mix takes seconds over a MIDI cable, in which a notch would make a wrong level live.
+TEST(Unasked, TheLevelsOfARecallThatDiffersComeFirst) {
+    Evening desk;
+    desk.differ({}, {{3, 333}}, {{3, 300}, {4, 400}});
+    std::atomic<int> levelBefore = 0;
+    desk.port.overhear([&](const QByteArray& message) {
+        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+        if (asksForMix && !levelBefore) levelBefore = desk.level();
+    });
+    desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
+    desk.quiet();
+    EXPECT_EQ(levelBefore, 300);
+}
+
 // A recall also writes values that tell nobody of it.
 TEST(Unasked, AfterARecallGreenCoversAllThatItWrites) {
     Evening desk;

@@ -294,8 +294,17 @@ void Agreement::fetch(const RecordNumber& live) {
     gather();
     if (!isShared(live) || standing == Standing::Apart) return;
     ledger.replace(live, Clock::now());
+    if (live == kMix) askForFaders();
     told(kEdited);
     reconsider();
+}
+
+// Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
+void Agreement::askForFaders() {
+    if (standing == Standing::Interrupted) return; // how much of the mix differs tells whose console it is
+    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
+        for (int i = 0; i < channelsOf(kind).count; ++i)
+            ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Clock::now());
 }
 
 void Agreement::recalled(const RecordNumber& live) {

@@ -134,6 +134,7 @@ private:
     void show();
     void reconsider();
     void gather();
+    void askForFaders();
     void touch(const SharedItem& item, Hand by);
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
     void proveSilentCues(int activeThere, unsigned asked);
