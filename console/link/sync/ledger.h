@@ -34,9 +34,9 @@ public:
     void overtake(const SharedItem& item) { lastChanges[item] = ++newest; }
     // The console holds something else in this record than anybody here has seen: it is due at once.
     void replace(const RecordNumber& record, Time now);
+    bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Time now);
-    bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     // A scene was recalled, here or there, and the console's faders travel for so long. Until they have
     // arrived, nothing is asked about the mix, and no answer proves it.
     void recalled(Duration fade);
