@@ -103,6 +103,22 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
     }
 }
 
+// The command got lost, or the console has no such scene. Its next STORE has to hit the one that sounds.
+TEST(Unasked, ASceneThatTheConsoleHasNotRecalledIsNotItsCurrentOne) {
+    for (const bool lost : {false, true}) {
+        Evening desk;
+        lost ? desk.share({{5, 700}, {6, 500}}) : desk.differ({}, {{5, 700}}, {{6, 500}});
+        desk.act([&](CLibraryBase& scenes) {
+            if (lost) desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+            scenes.Recall(0, 0, 5, Change::All);
+        });
+        desk.quiet();
+        EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, 0}), 6);
+        EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 6);
+        EXPECT_EQ(desk.line("notice"), "The change to scene 5 didn't get to the console");
+    }
+}
+
 // Each value that is taken raises the edited flag here, which the console keeps down.
 TEST(Unasked, AFlagThatIsRaisedAgainAndAgainIsNoDifferenceThatStays) {
     Evening desk({.handsRest = 40ms, .pulse = 10s});

@@ -99,6 +99,7 @@ private:
     // The console doesn't say what an undo has taken back.
     void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act);
 
+    void keepNumbersHere(int library);
     void showChanged(int library, int entry);
     // The user here changes an entry, and the console is about to be told.
     void changing(int library, int entry, EntryNews news);
