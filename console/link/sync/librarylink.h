@@ -32,8 +32,8 @@ enum class EntryNews;
 //   side, brings the values that the console has recalled. If the console's user cuts or inserts a scene, one
 //   that differs keeps its place here, and so does the whole queue that would move into it.
 // - A recall gets lost: the console's mix counts. It is fetched at once if the recall was made here, and the
-//   status line names a change that didn't get there, unless the scene differed; otherwise in its turn. In an
-//   outage, a recall made here parts the two, one made there only if much differs.
+//   status line says so for a minute; otherwise in its turn. In an outage, a recall made here parts the two,
+//   one made there only if much differs.
 // - The cable is out amid a reorder: the packet under way is tried again for three minutes. Then the rest is
 //   given up and named: the new order is only here, and the console may lack a scene until the list's UNDO or
 //   a transfer sends it. If the port itself vanishes, the two part.
