@@ -113,10 +113,10 @@ void Agreement::consent() {
 void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
-    up ? couple() : interrupted();
+    up ? coupleSelections() : interrupted();
 }
 
-void Agreement::couple() {
+void Agreement::coupleSelections() {
     const ApiLocker lock(api.mutex());
     for (const SharedPart& part : sharedMix()) {
         const auto* const address = std::get_if<ParamAddress>(&part.item);

@@ -13,9 +13,9 @@ class CorvanIMemAPI;
 // mean the same one all the same: when either says which is the current entry, into which the next store
 // goes, and when the console's user recalls one.
 //
-// After an outage, a refusal or a stopped transfer nothing waits to be sent any more. A recall is then one of
-// an entry that differs, but which entry is the current one stays known. A move is forgotten when the entry
-// has arrived or is gone, and all are when one side takes the other's libraries as a whole.
+// After an outage, a refusal or a stopped transfer nothing is sent any more, and the promise holds for the
+// current entry only. A move is forgotten when the entry has arrived or is gone, and all are when one side
+// takes the other's libraries as a whole.
 //
 // Everything is called under the API lock.
 class MovedEntries {

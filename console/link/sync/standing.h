@@ -42,7 +42,7 @@ constexpr bool sharesMix(Standing s) {
 enum class Bond {
     Unknown,   // the console may hold another one
     Common,    // carried by a transfer or proven equal, and changed on neither side alone since
-    Commanded, // stored or cleared from here; the console hasn't answered yet, or stores from another mix
+    Commanded, // stored or cleared from here: not answered yet, or done there from another mix
     Posted,    // its record is on the way there
     Repeated,  // changed there as it was here; for what has crossed that, the console's counts
     Awaited,   // changed there; what it holds now is still to come
@@ -58,7 +58,7 @@ enum class EntryNews {
     Confirmed,
     Refused, // or none
     // The console's user
-    Touched,  // he has changed a detail at most, which is no reason to take another entry
+    Touched,  // a detail, which was changed here as well: no reason to take the whole entry
     Repeated, // the same was done here
     Replaced, // that couldn't be done here
     Withstood // the entry here has stayed as it was
