@@ -672,3 +672,17 @@ TEST(Unasked, AFaderThatGoesOnMovingIsNoDifference) {
     EXPECT_EQ(desk.difference(), "");
     EXPECT_TRUE(desk.is(Online::InStep));
 }
+
+TEST(Unasked, TwoThatPartOverTheCurrentSceneSaySo) {
+    Evening desk;
+    desk.share({{4, 500}, {5, 500}});
+    desk.toConsole.cut(1h);
+    desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 4, Change::All); });
+    desk.awaitOutbox();
+    desk.api->document().consoleNotResponding();
+    desk.toConsole.cut(0ms);
+    desk.api->document().consoleResponded();
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::Apart));
+    EXPECT_EQ(desk.line(), "the current scene or library entry differs after a break");
+}

@@ -38,8 +38,8 @@ enum class EntryNews;
 //   given up and named: the new order is only here, and the console may lack a scene until the list's UNDO or
 //   a transfer sends it. If the port itself vanishes, the two part.
 // - After an outage, the list's UNDO still takes back a store made here, and sends what was there before,
-//   which ends the UNDO of a recall. If the console's user takes one back, nobody here knows which, and all
-//   common scenes are fetched.
+//   which ends the UNDO of a recall. If the console's user takes one back, nobody here knows which: all
+//   scenes are compared, and his is one that differs.
 //
 // Everything is called under the API lock, on any thread.
 class LibraryLink {
