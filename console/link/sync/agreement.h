@@ -11,10 +11,10 @@
 //
 // After an outage of some five seconds it may be another console. If its model or its administrator's
 // password is another one, a session with work in it parts from it at once. Otherwise the mix is compared:
-// they part if much differs, or anything that was changed here and not proven since; less is taken from the
-// console. Then come the entries: none is common before that, and those that differ are named. Until then,
-// what the user does goes to whichever console is there. Ctrl+Z doesn't reach back behind the outage; a
-// recall can be taken back once the mix has turned out to be the same.
+// they part if many values differ, or a single one that was changed here and not proven since; less is taken
+// from the console. Then come the entries: until one is proven equal it isn't common, and those that differ
+// are named. Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back
+// behind the outage; the last recall can be taken back once the mix has turned out to be the same.
 class Agreement {
 public:
     using Hand = Ledger::Hand;

@@ -50,13 +50,13 @@ public:
     void suspect() { suspicious = true; }
     // After a break nothing is known of the console's entries, nor of what it doesn't answer.
     void interrupted();
-    // The console may hold another show. What isn't just being sent is common again only when proven.
+    // The console may hold another show. No entry is common until it is proven, but for those being sent.
     void doubtEntries(Time now);
     // What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
     // Everything, with nobody's touches left.
     void startAnew(Time now, bool withLibraries);
-    // Nothing is open any more and nothing known, whether it is the same or not.
+    // Forgets all questions and all proofs.
     void closeAll();
 
     // The newest number, for a question. What was touched after that isn't proven by its answer.

@@ -25,21 +25,22 @@ enum class EntryNews;
 // An entry that does stays as it is on both sides and is named to the user, until he stores or clears it here
 // or it goes with a transfer.
 //
-// - Two stores of one entry cross: the one made here counts on both sides, each from its own mix. Where these
-//   weren't the same, the entry is one that differs.
+// - Two stores of one entry cross: each side ends with the one that was made here, from the mix that it holds
+//   itself. Where these aren't equal, the entry is one that differs. A later store at the console is repeated
+//   here, and both have it.
 // - An entry differs: what the console's user does to it isn't done here, and edits of its row stay here
 //   until a store takes them along. Who stores, clears or recalls it here is asked first. A recall, on either
 //   side, brings the values that the console has recalled. If the console's user cuts or inserts a scene, one
-//   that differs keeps its place here, and so does the whole queue that would move into it.
-// - A recall gets lost: the console's mix counts. It is fetched at once if the recall was made here, and the
-//   status line says so for a minute; otherwise in its turn. In an outage, a recall made here parts the two,
-//   one made there only if much differs.
-// - The cable is out amid a reorder: the packet under way is tried again for three minutes. Then the rest is
-//   given up and named: the new order is only here, and the console may lack a scene until the list's UNDO or
-//   a transfer sends it. If the port itself vanishes, the two part.
-// - After an outage, the list's UNDO still takes back a store made here, and sends what was there before,
-//   which ends the UNDO of a recall. If the console's user takes one back, nobody here knows which: all
-//   scenes are compared, and his is one that differs.
+//   that differs keeps its place here, and so do all that would have to move through that.
+// - A recall gets lost, or the console has no such scene: the console's mix counts. If the recall was made
+//   here, the mix is fetched at once and the status line says so for a minute; if there, the comparison finds
+//   it. In an outage, a recall made here parts the two, one made there only if much differs.
+// - The cable is pulled amid a reorder: the packet under way is tried again for three minutes. Then the rest
+//   is given up and named: the new order is only here, and the console may lack a scene until the list's UNDO
+//   or a transfer sends it. If the port vanishes from this computer, the two part.
+// - After an outage, the list's UNDO still takes back a store made here: it sends the console the entry from
+//   before. (The last recall can't be taken back after that.) If the console's user takes back a store, the
+//   editor can't tell of which scene: all are compared, and that one differs.
 //
 // Everything is called under the API lock, on any thread.
 class LibraryLink {
