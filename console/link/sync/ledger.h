@@ -114,7 +114,8 @@ private:
         std::optional<SharedItem> within;
         bool open = false;
         Hand by = Hand::Nobody;
-        unsigned opened = 0; // its number
+        bool changedHere = false; // since it was proven, whoever touched it after that
+        unsigned opened = 0;      // its number
         bool urgent = false;
         Bond bond = Bond::Unknown;
         int attempts = 0;
