@@ -238,7 +238,9 @@ private:
     void use(const char* key) {
         QWidget& button = partOf(listWindow(), key);
         story << key;
+        user.said.clear();
         pressAt(button.mapTo(&listWindow(), button.rect().center()));
+        EXPECT_EQ(user.said.join('\n').toStdString(), "") << "from a key that is lit";
     }
     template <class Change> void change(Change change) {
         for (const int row : rows().lit) change(held()[row]);
