@@ -178,6 +178,8 @@ TEST_F(LibraryWindows, MarksOfScenesAreClicked) {
     EXPECT_EQ(click(Focus, Rack), 104);
     EXPECT_EQ(click(Focus, Out), 8);
     EXPECT_EQ(click(Focus, All), 0);
+    EXPECT_EQ(click(Focus, All), 0);
+    EXPECT_TRUE(get("onoffUndo").isEnabled()) << "the second click had nothing to do";
 
     click(Comment, 0, true);
     QTest::keyClicks(QApplication::focusWidget(), "Lights first");

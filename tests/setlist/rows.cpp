@@ -14,9 +14,9 @@
 namespace {
 
 enum Side { Console, File };
-enum Focus { Inputs = 16, InPatch = 2, Racks = 8 }; // of a scene, that are recalled
-constexpr int kRows = 12;                           // where the user clicks
-constexpr int kActs = 80;                           // of a hand
+enum Focus { All = 0, Inputs = 16, InPatch = 2, Racks = 8 }; // of a scene, that are recalled
+constexpr int kRows = 12;                                    // where the user clicks
+constexpr int kActs = 80;                                    // of a hand
 
 struct Entry {
     int mark = -1; // the value that a recall brings back; not known of the console's own presets
@@ -115,6 +115,8 @@ private:
 
     void check() {
         settle();
+        for (const QString& text : std::exchange(user.said, {})) // nothing else hinders him
+            EXPECT_TRUE(text.contains("rotected") || text.contains("Read only")) << text.toStdString();
         for (const Side side : {Console, File}) {
             const auto lit = side == active ? sides[side].lit : std::set<int>();
             for (const bool right : {false, true})
@@ -238,7 +240,6 @@ private:
     void use(const char* key) {
         QWidget& button = partOf(listWindow(), key);
         story << key;
-        user.said.clear();
         pressAt(button.mapTo(&listWindow(), button.rect().center()));
         EXPECT_EQ(user.said.join('\n').toStdString(), "") << "from a key that is lit";
     }
@@ -302,8 +303,8 @@ private:
     }
     void mark() {
         if (!isScenes()) return;
-        constexpr struct { int part, bit; } keys[] = {{1, Racks}, {3, InPatch}, {5, Inputs}};
-        const auto [part, bit] = keys[below(3)];
+        constexpr struct { int part, bit; } keys[] = {{0, All}, {1, Racks}, {3, InPatch}, {5, Inputs}};
+        const auto [part, bit] = keys[below(std::size(keys))];
         const int row = someRow(active);
         story << QString("click FOCUS %1 of %2 in the %3 list")
                      .arg(bit)
@@ -312,7 +313,8 @@ private:
         pressAt(placeOf(half(active, true), row, 4, part * 33 + 12));
         rows().only(row);
         auto& entry = held()[row];
-        if (entry && !entry->guarded && !entry->readOnly) entry->focus ^= bit;
+        if (entry && !entry->guarded && !entry->readOnly)
+            entry->focus = bit == All ? All : entry->focus ^ bit;
     }
 
     Entries litEntries() {
