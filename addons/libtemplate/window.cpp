@@ -360,6 +360,12 @@ void CLibTemplate::showEvent(QShowEvent* event) {
     if (scrollsWhenShown) showCurrentScene();
 }
 
+// A click on a key leaves the arrows to the list whose rows are lit.
+void CLibTemplate::focusInEvent(QFocusEvent* event) {
+    EditorWindow::focusInEvent(event);
+    if (CPairedListWidge* const list = activeList()) list->setFocus();
+}
+
 void CLibTemplate::showTargets() {
     for (int n = 0; n < int(targets.size()); ++n) {
         const QSignalBlocker quiet(targets[n]);

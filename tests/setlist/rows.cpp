@@ -115,6 +115,7 @@ private:
 
     void check() {
         settle();
+        EXPECT_TRUE(main(active).hasFocus()) << "the arrows are for the lit rows";
         for (const QString& text : std::exchange(user.said, {})) // nothing else hinders him
             EXPECT_TRUE(text.contains("rotected") || text.contains("Read only")) << text.toStdString();
         for (const Side side : {Console, File}) {
@@ -191,14 +192,12 @@ private:
         else
             rows().only(row);
     }
-    bool hasKeys() const { return qobject_cast<CListWidge*>(QApplication::focusWidget()); }
     void press(Qt::Key key, Qt::KeyboardModifiers held = {}) {
         story << QKeySequence(key | held).toString();
         QTest::keyClick(listWindow().windowHandle(), key, held);
         settle();
     }
     void key() {
-        if (!hasKeys()) return click();
         const int last = int(held().size()) - 1,
                   page = main(active).viewport()->height() / main(active).getRowHeight(),
                   first = rows().lit.empty() ? rows().cursor : *rows().lit.begin();
@@ -285,7 +284,7 @@ private:
         }
     }
     void type() {
-        if (!hasKeys() || rows().lit.empty()) return;
+        if (rows().lit.empty()) return;
         desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, below(2));
         const int faded = fades();
         press(Qt::Key_F2);
@@ -323,13 +322,13 @@ private:
         return all;
     }
     void copy() {
-        if (!hasKeys() || rows().lit.empty() || rows().lit.size() > kRows) return;
+        if (rows().lit.empty() || rows().lit.size() > kRows) return;
         press(Qt::Key_C, Qt::ControlModifier);
         copied = litEntries();
     }
     // Rows without data keep their place and do nothing.
     void paste() {
-        if (!hasKeys() || rows().lit.empty() || copied.empty()) return;
+        if (rows().lit.empty() || copied.empty()) return;
         const int target = *rows().lit.begin();
         press(Qt::Key_V, Qt::ControlModifier);
         put(copied, target, false);
@@ -352,7 +351,7 @@ private:
     }
     // Onto other rows; what the system's own part in it does is left out.
     void drop() {
-        if (!hasKeys() || rows().lit.empty() || rows().lit.size() > kRows) return;
+        if (rows().lit.empty() || rows().lit.size() > kRows) return;
         const Side to = Side(below(2));
         const int target = someRow(to);
         if (to == active && target == *rows().lit.begin()) return;
