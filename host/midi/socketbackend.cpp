@@ -85,7 +85,8 @@ bool SocketBackend::start() {
     return true;
 }
 
-// Reads while connected, and dials again while not.
+// Reads while connected, and dials again while not. Where a bridge stands in for a console that isn't there,
+// it may hang up at once, every time.
 void SocketBackend::run() {
     std::unique_lock lock(mutex);
     while (!ending) {
@@ -102,15 +103,15 @@ void SocketBackend::run() {
             const int next = dial();
             lock.lock();
             socket = next;
-            if (next >= 0)
-                lastError.clear();
-            else
-                changed.wait_for(lock, RetryEvery, [this] { return ending; });
+            if (next >= 0) lastError.clear();
         }
-        if (ending || fd == socket) continue;
-        lock.unlock();
-        onPortsChanged();
-        lock.lock();
+        if (ending) break;
+        if (fd != socket) {
+            lock.unlock();
+            onPortsChanged();
+            lock.lock();
+        }
+        if (socket < 0) changed.wait_for(lock, RetryEvery, [this] { return ending; });
     }
     if (socket >= 0) ::close(socket);
 }

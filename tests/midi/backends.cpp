@@ -15,6 +15,8 @@
 
 #include <sys/file.h>
 #include <sys/prctl.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 using namespace std::chrono_literals;
@@ -94,6 +96,30 @@ TEST(SocketBackend, ComesBackWithItsConsole) {
     EXPECT_TRUE(answers());
     console.kill();
     console.waitForFinished();
+}
+
+// As a bridge does whose console isn't there. Each change of the ports keeps the windows busy.
+TEST(SocketBackend, TakesItsTimeWhereItIsHungUpOn) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("bridge");
+    sockaddr_un address{.sun_family = AF_UNIX};
+    qstrncpy(address.sun_path, path.toUtf8(), sizeof address.sun_path);
+    const int listener = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    ASSERT_EQ(::bind(listener, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(::listen(listener, 1), 0);
+    std::atomic<int> changes = 0;
+    {
+        const std::jthread bridge([&] {
+            for (int fd; (fd = ::accept(listener, nullptr, nullptr)) >= 0;) ::close(fd);
+        });
+        SocketBackend backend(path);
+        backend.onPortsChanged = [&] { ++changes; };
+        ASSERT_TRUE(backend.start());
+        EXPECT_FALSE(eventually([&] { return changes > 4; }, 500));
+        EXPECT_GT(changes, 0);
+        ::shutdown(listener, SHUT_RDWR);
+    }
+    ::close(listener);
 }
 
 // The real MIDI road, as far as a machine without sound hardware has one: a JACK server with its dummy

@@ -104,6 +104,16 @@ TEST_F(Proven, LetsALongRecordWaitForHandsToRest) {
     }
 }
 
+// Each side may hold what the other has left. After a recall the whole mix would tell, but much later.
+TEST_F(Proven, AsksAtOnceForAFaderThatBothHaveMoved) {
+    ledger.measured(320us);
+    ledger.touch(kMix, Hand::There, now);
+    ledger.touch(fader, Hand::Here, now);
+    ledger.touch(fader, Hand::There, now);
+    now += 1s;
+    EXPECT_EQ(compareNext(), SharedItem(fader));
+}
+
 TEST_F(Proven, LeavesTheProcessorAloneOnTheFastestCable) {
     const auto start = now;
     for (int i = 0; i < 1000; ++i) compareNext(100us);

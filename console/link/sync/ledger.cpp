@@ -48,6 +48,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     state.touchedAt = now;
     if (by == Hand::Taken) return;
     if (by != Hand::Nobody) state.by = by;
+    state.changedHere |= by == Hand::Here;
     state.attempts = 0;
     lastTouchAt = now;
 }
@@ -58,6 +59,11 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     touch(record, Hand::There, now);
     items[record].urgent = true;
     if (record == kMix) fade = {++newest};
+}
+
+void Ledger::askFirst(const ParamAddress& address, Time now) {
+    touch(address, Hand::There, now);
+    items[address].urgent = true;
 }
 
 void Ledger::interrupted() {
@@ -119,6 +125,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
+    state.changedHere = false;
     state.touchedAt = {};
     return true;
 }
@@ -165,6 +172,9 @@ int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
 
 void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
     failing.erase(item);
+    // That was ahead of its record. Should it be open still, it comes with that.
+    if (const auto found = items.find(item); found != items.end() && found->second.within)
+        found->second.urgent = false;
     if (!fade || fade->begunAt || asked < fade->recall) return;
     fade->begunAt = now;
     settleFade();
@@ -303,9 +313,9 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     std::tuple<int, Time, int> bestRank;
     for (const auto& [item, state] : items) {
         // A value comes with its record. But that may take minutes, too long for one that got lost on its
-        // way.
+        // way, or has crossed another that the console's user has set.
         if (state.within && state.within != item && isOpen(*state.within))
-            if (state.by != Hand::Here || joined.contains(*state.within)) continue;
+            if (!state.urgent && (!state.changedHere || joined.contains(*state.within))) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
         const Time due = std::max({now, dueOf(item, state), fadeEnd(item, state)});
