@@ -64,7 +64,7 @@ public:
                                 &Hand::key,   &Hand::key,   &Hand::key,    &Hand::store,  &Hand::store,
                                 &Hand::store, &Hand::clear, &Hand::recall, &Hand::recall, &Hand::protect,
                                 &Hand::type,  &Hand::copy,  &Hand::paste,  &Hand::paste,  &Hand::drop,
-                                &Hand::mark};
+                                &Hand::mark,  &Hand::move,  &Hand::move,   &Hand::undo,   &Hand::undo};
         click();
         while (story.size() < kActs && !testing::Test::HasFailure()) {
             (this->*acts[below(std::size(acts))])();
@@ -240,6 +240,7 @@ private:
         QWidget& button = partOf(listWindow(), key);
         story << key;
         pressAt(button.mapTo(&listWindow(), button.rect().center()));
+        before = entries;
         EXPECT_EQ(user.said.join('\n').toStdString(), "") << "from a key that is lit";
     }
     template <class Change> void change(Change change) {
@@ -283,6 +284,27 @@ private:
             EXPECT_EQ(live(), everything ? entry.mark : 155) << "FOCUS " << entry.focus;
         }
     }
+    void undo() {
+        if (!isLit("onoffUndo")) return;
+        const std::array now = before;
+        use("onoffUndo");
+        entries = now;
+    }
+    // With Alt and an arrow, past the next row.
+    void move() {
+        const std::set<int> lit = rows().lit;
+        if (lit.empty() || lit.size() > kRows || *lit.rbegin() - *lit.begin() >= int(lit.size())) return;
+        const bool up = below(2);
+        press(up ? Qt::Key_Up : Qt::Key_Down, Qt::AltModifier);
+        const int first = *lit.begin() - up, end = *lit.rbegin() + 2 - up;
+        if (first < 0 || end > int(held().size())) return;
+        const auto from = held().begin() + first, to = held().begin() + end;
+        if (std::any_of(from, to, [](const auto& e) { return e && (e->guarded || e->readOnly); })) return;
+        before = entries;
+        std::rotate(from, up ? from + 1 : to - 1, to);
+        rows().only(up ? first : first + 1);
+        for (int row = 1; row < int(lit.size()); ++row) rows().lit.insert(rows().cursor + row);
+    }
     void type() {
         if (rows().lit.empty()) return;
         desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, below(2));
@@ -293,6 +315,7 @@ private:
         const bool opens = entry && !entry->guarded && !entry->readOnly;
         EXPECT_EQ(bool(field), opens);
         if (!field || !opens) return;
+        before = entries;
         entry->title = QString("Title %1").arg(++titles);
         story << entry->title;
         for (const QChar letter : entry->title)
@@ -312,8 +335,9 @@ private:
         pressAt(placeOf(half(active, true), row, 4, part * 33 + 12));
         rows().only(row);
         auto& entry = held()[row];
-        if (entry && !entry->guarded && !entry->readOnly)
-            entry->focus = bit == All ? All : entry->focus ^ bit;
+        if (!entry || entry->guarded || entry->readOnly || (bit == All && entry->focus == All)) return;
+        before = entries;
+        entry->focus = bit == All ? All : entry->focus ^ bit;
     }
 
     Entries litEntries() {
@@ -342,6 +366,7 @@ private:
             written.insert(target + i);
         }
         if (written.empty()) return;
+        before = entries;
         for (const int row : written) {
             held()[row] = from[row - target];
             if (held()[row]) held()[row]->guarded = held()[row]->readOnly = false;
@@ -378,7 +403,8 @@ private:
     const int kind;
     Side active = Console;
     Rows sides[2];
-    Entries entries[2], copied;
+    std::array<Entries, 2> entries, before; // the last act
+    Entries copied;
     int marks = 0, titles = 0, presets = 0;
     QStringList story;
 };
