@@ -322,8 +322,8 @@ TEST(Undo, TakesBackWhatWasAnnounced) {
     EXPECT_EQ(link.api->MAPI_performUndoRedo(true), E_FAIL);
 }
 
-// Both buses of a pair have the send to the first. The other's own level may be any, as when the console's user
-// has moved another bus there.
+// Both buses of a pair have the send to the first. The other's own level may be any, as when the console's
+// user has moved another bus there.
 TEST(Undo, OfASendToAPairHeedsNoHiddenLevel) {
     Link link;
     link.api->MAPI_pairChannels(kMixPair, 0, 1, 0);
