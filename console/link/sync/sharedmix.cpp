@@ -80,7 +80,11 @@ bool isShared(const RecordNumber& record) {
 }
 
 QString nameOf(const SharedItem& item) {
-    if (const auto* const address = std::get_if<ParamAddress>(&item)) {
+    const auto* const address = std::get_if<ParamAddress>(&item);
+    const std::optional<SharedItem> part = address ? partWith(*address) : item;
+    if (part && part == partWith(paramAddress(kBackupLibrary, kLibLast, kSceneLibrary)))
+        return QStringLiteral("the current scene or library entry");
+    if (address) {
         static const QRegularExpression prefix("^k(Backup|Setup|UK_)?"), joint("(?<=[a-z])(?=[A-Z])|_");
         const QString name = QString(moduleName(address->module)).remove(prefix).replace(joint, " ");
         constexpr int mostChannels = 56; // where there are more, an instance isn't a channel
@@ -91,8 +95,6 @@ QString nameOf(const SharedItem& item) {
     const RecordNumber& record = std::get<RecordNumber>(item);
     const QString name = QLatin1String(rowOf(record).title);
     if (isEntry(record)) return QStringLiteral("%1 %2").arg(name).arg(record.second);
-    if (SharedItem(record) == partWith(paramAddress(kBackupLibrary, kLibLast, kSceneLibrary)))
-        return QStringLiteral("the current scene or library entry");
     return record == kMix ? QStringLiteral("the mix") : name;
 }
 
