@@ -81,6 +81,8 @@ bool isShared(const RecordNumber& record) {
 
 QString nameOf(const SharedItem& item) {
     if (const auto* const address = std::get_if<ParamAddress>(&item)) {
+        const bool isOfEntry = address->module == kBackupLibrary || address->module == kBackupLibraryTitle;
+        if (isOfEntry && address->instance == kSceneLibrary) return QStringLiteral("the current scene");
         static const QRegularExpression prefix("^k(Backup|Setup|UK_)?"), joint("(?<=[a-z])(?=[A-Z])|_");
         const QString name = QString(moduleName(address->module)).remove(prefix).replace(joint, " ");
         constexpr int mostChannels = 56; // where there are more, an instance isn't a channel
