@@ -6,6 +6,9 @@
 #include "memapi/valuetables.h"
 #include "widgets/controls/popup.h"
 
+#include <QApplication>
+#include <QLineEdit>
+
 using namespace patches;
 
 RackPatchBinding::RackPatchBinding(QWidget& window, CPopup& popup, QWidget& name, Direction direction,
@@ -62,10 +65,18 @@ void RackPatchBinding::setRack(int rack) {
         popup.setNamedAddress(channels::code(rack) + "kPatchOutRackSrc/kRackIn" + QString::number(side + 1));
         api->MAPI_bindProxy(&popup, rack);
     }
-    showName(popup.currentRawSelection());
+    showName();
 }
 
-void RackPatchBinding::showName(int choice) {
+void RackPatchBinding::showName() {
+    // What somebody types was meant for the channel that is named until now.
+    if (const auto* field = qobject_cast<QLineEdit*>(&name);
+        field && field->hasFocus() && field->isModified()) {
+        connect(qApp, &QApplication::focusChanged, this, &RackPatchBinding::showName,
+                Qt::ConnectionType(Qt::UniqueConnection | Qt::SingleShotConnection));
+        return;
+    }
+    const int choice = popup.currentRawSelection();
     const int channel = direction == Input ? channelOfSource(choice) : channelOfEntry(choice);
     name.setVisible(api && channel >= 0);
     if (api && channel >= 0) observer = channels::showName(*api, name, channel, observer);

@@ -27,7 +27,7 @@ public:
     void offer(forms::View& view, bool model48) const;
 
 private:
-    void showName(int choice);
+    void showName();
 
     QWidget& window;
     CPopup& popup;

@@ -75,8 +75,9 @@ Cell dynamicsFitCell(bool second) {
     });
 }
 
-template <class IsOn, class Toggle, class IsAvailable>
-Cell switchCell(const QString& name, IsOn isOn, Toggle toggle, IsAvailable isAvailable) {
+// A click gives the property its next value.
+template <class IsOn, class Next, class IsAvailable>
+Cell switchCell(const QString& name, const char* property, IsOn isOn, Next next, IsAvailable isAvailable) {
     const auto picture = [=](const Row& row) -> QString {
         if (!row.isValid()) return {};
         if (!isAvailable(row)) return "talvo_scen_btn_focus_outpatch_dis";
@@ -84,8 +85,10 @@ Cell switchCell(const QString& name, IsOn isOn, Toggle toggle, IsAvailable isAva
     };
     const auto clicked = [=](Row& row, const Cell::Click&) {
         if (!mayChange(row) || !isAvailable(row)) return false;
+        const int value = next(row);
+        if (value == row.value(property).toInt()) return false;
         row.listView()->goClearAllUndo(true);
-        toggle(row);
+        row.edit(property, value);
         return true;
     };
     return {.picture = picture, .clicked = clicked};
@@ -98,18 +101,18 @@ int focusOf(const Row& row) { return row.value("lib_focusrecall").toInt(); }
 Cell focusCell(Focus part, const char* name) {
     const auto isOn = [part](const Row& row) { return part == All ? !focusOf(row) : focusOf(row) & part; };
     const auto isAvailable = [part](const Row& row) { return part != WithSend || (focusOf(row) & Out); };
-    const auto toggle = [part](Row& row) {
-        int changed = part == All ? 0 : focusOf(row) ^ part;
-        if (!(changed & Out)) changed &= ~WithSend;
-        row.edit("lib_focusrecall", changed);
+    const auto next = [part](const Row& row) {
+        const int changed = part == All ? 0 : focusOf(row) ^ part;
+        return changed & Out ? changed : changed & ~WithSend;
     };
-    return switchCell(name, isOn, toggle, isAvailable);
+    return switchCell(name, "lib_focusrecall", isOn, next, isAvailable);
 }
 
 Cell fadingCell() {
-    const auto isOn = [](const Row& row) { return row.is("lib_fadetime_level_on"); };
-    const auto toggle = [isOn](Row& row) { row.edit("lib_fadetime_level_on", !isOn(row)); };
-    return switchCell("fading", isOn, toggle, [](const Row&) { return true; });
+    static constexpr char property[] = "lib_fadetime_level_on";
+    const auto isOn = [](const Row& row) { return row.is(property); };
+    const auto next = [](const Row& row) { return !row.is(property); };
+    return switchCell("fading", property, isOn, next, [](const Row&) { return true; });
 }
 
 std::vector<Cell> cellsOf(LibraryNumber kind) {

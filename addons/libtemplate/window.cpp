@@ -333,8 +333,10 @@ forms::View CLibTemplate::look(FollowedValues& values) {
 void CLibTemplate::refresh() {
     const int before = console.side->current.entry;
     EditorWindow::refresh();
-    // Rows that the user points at stay where they are: the console's user recalls at any time.
-    if (console.side->current.entry != before && !console.list->parentWidget()->underMouse())
+    // Rows that the user points at or has chosen stay where they are: the console's user recalls at any time.
+    const bool chosen = std::ranges::any_of(console.list->selectedItems(),
+                                            [&](const auto* row) { return row->getLibIndex() != before; });
+    if (console.side->current.entry != before && !chosen && !console.list->parentWidget()->underMouse())
         showCurrentScene();
     console.list->triggerUpdate();
     // Marks of dynamics tell what fits the channel.
@@ -356,6 +358,12 @@ void CLibTemplate::showCurrentScene() {
 void CLibTemplate::showEvent(QShowEvent* event) {
     EditorWindow::showEvent(event);
     if (scrollsWhenShown) showCurrentScene();
+}
+
+// A click on a key leaves the arrows to the list whose rows are lit.
+void CLibTemplate::focusInEvent(QFocusEvent* event) {
+    EditorWindow::focusInEvent(event);
+    if (CPairedListWidge* const list = activeList()) list->setFocus();
 }
 
 void CLibTemplate::showTargets() {

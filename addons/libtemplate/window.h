@@ -51,6 +51,7 @@ protected:
     forms::View look(FollowedValues& values) override;
     void refresh() override;
     void showEvent(QShowEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
 
 private:
     // The console's or the file's half of the window.

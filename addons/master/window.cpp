@@ -67,7 +67,9 @@ MasterEditor::MasterEditor(AddOn& addOn)
     sceneTitle->hide();
     connect(sceneTitle, &CNameEditor::acceptEdit, this, [this] {
         QObject* const entry = memory() ? scene(titledScene) : nullptr;
-        if (entry && !sceneTitle->text().isEmpty()) act(*entry, "lib_title", sceneTitle->text());
+        // Another one may stand under its number by now.
+        const bool untitled = entry && entry->property("lib_title").toString().trimmed().isEmpty();
+        if (untitled && !sceneTitle->text().isEmpty()) act(*entry, "lib_title", sceneTitle->text());
         arrange();
     });
     for (const auto& overview : overviews)

@@ -73,7 +73,7 @@ void CorvanIMemAPI::leaveConsole() {
 }
 
 Result CorvanIMemAPI::MAPI_coupleSelections() {
-    agreeing->couple();
+    agreeing->coupleSelections();
     return S_OK;
 }
 

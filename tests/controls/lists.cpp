@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QProgressDialog>
 #include <QScrollBar>
 #include <QTest>
 #include <QVBoxLayout>
@@ -134,6 +135,12 @@ TEST_F(ListTest, EnablesTheButtonsForTheSelection) {
 }
 
 TEST_F(ListTest, StoresTheSelectedRows) {
+    struct Reading : ScriptedDialogs {
+        void fail(QWidget* list, const QString& caption, const QString& text) override {
+            EXPECT_FALSE(list->findChild<QProgressDialog*>()) << "would take the keys from the message";
+            ScriptedDialogs::fail(list, caption, text);
+        }
+    } user;
     row(2).error = "Memory Protected!";
     select({1, 2, 3});
     list->Store();
@@ -182,8 +189,11 @@ TEST_F(ListTest, ClearsAndProtects) {
     select({2, 3});
     list->Protect();
     EXPECT_FALSE(row(2).guarded || row(3).guarded);
+    row(4).readOnly = true;
+    select({2, 3, 4});
     list->Protect();
     EXPECT_TRUE(row(2).guarded && row(3).guarded);
+    EXPECT_FALSE(row(4).guarded);
 }
 
 TEST_F(ListTest, MayBeClosedDuringAQuestion) {

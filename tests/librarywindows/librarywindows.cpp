@@ -144,15 +144,25 @@ TEST_F(LibraryWindows, ScenesAreKeptNamedGuardedAndTakenBack) {
     writePicture(*window, "scenes");
 }
 
-TEST_F(LibraryWindows, RowsStayUnderThePointerWhenTheConsoleRecalls) {
+TEST_F(LibraryWindows, RowsThatTheUserWorksWithStayWhenTheConsoleRecalls) {
     open(lists, Scenes);
     const QScrollBar& place = *console().verticalScrollBar();
-    for (const bool pointed : {true, false}) {
-        get<CListWidge>("cListInternal2").parentWidget()->setAttribute(Qt::WA_UnderMouse, pointed);
-        set("kBackupLibrary/kLibLast", 0, pointed ? 200 : 201);
-        EXPECT_TRUE(says("currentEntry", pointed ? "200" : "201"));
-        EXPECT_EQ(place.value() == 0, pointed);
-    }
+    const auto staysAfterRecallOf = [&](int scene) {
+        const int before = place.value();
+        set("kBackupLibrary/kLibLast", 0, scene);
+        EXPECT_TRUE(says("currentEntry", std::to_string(scene).c_str()));
+        return place.value() == before;
+    };
+    QWidget& half = *console().parentWidget();
+    half.setAttribute(Qt::WA_UnderMouse);
+    EXPECT_TRUE(staysAfterRecallOf(200));
+    half.setAttribute(Qt::WA_UnderMouse, false);
+    choose(console(), 3);
+    EXPECT_TRUE(staysAfterRecallOf(201));
+    console().clearSelection();
+    EXPECT_FALSE(staysAfterRecallOf(202));
+    choose(console(), 202); // the one that sounds
+    EXPECT_FALSE(staysAfterRecallOf(100));
 }
 
 TEST_F(LibraryWindows, MarksOfScenesAreClicked) {
@@ -178,6 +188,8 @@ TEST_F(LibraryWindows, MarksOfScenesAreClicked) {
     EXPECT_EQ(click(Focus, Rack), 104);
     EXPECT_EQ(click(Focus, Out), 8);
     EXPECT_EQ(click(Focus, All), 0);
+    EXPECT_EQ(click(Focus, All), 0);
+    EXPECT_TRUE(get("onoffUndo").isEnabled()) << "the second click had nothing to do";
 
     click(Comment, 0, true);
     QTest::keyClicks(QApplication::focusWidget(), "Lights first");

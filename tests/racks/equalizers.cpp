@@ -5,6 +5,7 @@
 
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 
 namespace {
 
@@ -49,6 +50,32 @@ TEST(GraphicEqualizer, OffersInsertsOnlyAndNamesTheChannel) {
         desk.set("kPatchOutRackSrc/kRackIn1", 0, 100);
         settle();
         EXPECT_FALSE(channelName->isHidden());
+    }
+}
+
+TEST(GraphicEqualizer, KeepsATypedNameForItsChannel) {
+    for (const int next : {2, 0}) { // another mix, or none
+        RackDesk desk;
+        const auto window = desk.window("geq", 1);
+        window->show();
+        window->activateWindow();
+        desk.set("kPatchOutRackSrc/kRackIn1", 0, 1);
+        settle();
+        auto& name = partOf<QLineEdit>(*window, "inputName");
+        name.setFocus();
+        name.selectAll();
+        name.insert("Wedge");
+        desk.set("kPatchOutRackSrc/kRackIn1", 0, next);
+        settle();
+        EXPECT_EQ(name.text(), "Wedge");
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+        QCoreApplication::sendEvent(&name, &enter);
+        settle();
+        EXPECT_EQ(desk.get("kNameMixModule/kNameShort1", 0), 0x57656467) << "Wedg";
+        EXPECT_EQ(name.isHidden(), next == 0);
+        if (next) {
+            EXPECT_EQ(name.text(), "MX 2");
+        }
     }
 }
 

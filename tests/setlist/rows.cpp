@@ -14,9 +14,9 @@
 namespace {
 
 enum Side { Console, File };
-enum Focus { Inputs = 16, InPatch = 2, Racks = 8 }; // of a scene, that are recalled
-constexpr int kRows = 12;                           // where the user clicks
-constexpr int kActs = 80;                           // of a hand
+enum Focus { All = 0, Inputs = 16, InPatch = 2, Racks = 8 }; // of a scene, that are recalled
+constexpr int kRows = 12;                                    // where the user clicks
+constexpr int kActs = 80;                                    // of a hand
 
 struct Entry {
     int mark = -1; // the value that a recall brings back; not known of the console's own presets
@@ -64,7 +64,7 @@ public:
                                 &Hand::key,   &Hand::key,   &Hand::key,    &Hand::store,  &Hand::store,
                                 &Hand::store, &Hand::clear, &Hand::recall, &Hand::recall, &Hand::protect,
                                 &Hand::type,  &Hand::copy,  &Hand::paste,  &Hand::paste,  &Hand::drop,
-                                &Hand::mark};
+                                &Hand::mark,  &Hand::move,  &Hand::move,   &Hand::undo,   &Hand::undo};
         click();
         while (story.size() < kActs && !testing::Test::HasFailure()) {
             (this->*acts[below(std::size(acts))])();
@@ -115,6 +115,9 @@ private:
 
     void check() {
         settle();
+        EXPECT_TRUE(main(active).hasFocus()) << "the arrows are for the lit rows";
+        for (const QString& text : std::exchange(user.said, {})) // nothing else hinders him
+            EXPECT_TRUE(text.contains("rotected") || text.contains("Read only")) << text.toStdString();
         for (const Side side : {Console, File}) {
             const auto lit = side == active ? sides[side].lit : std::set<int>();
             for (const bool right : {false, true})
@@ -189,14 +192,12 @@ private:
         else
             rows().only(row);
     }
-    bool hasKeys() const { return qobject_cast<CListWidge*>(QApplication::focusWidget()); }
     void press(Qt::Key key, Qt::KeyboardModifiers held = {}) {
         story << QKeySequence(key | held).toString();
         QTest::keyClick(listWindow().windowHandle(), key, held);
         settle();
     }
     void key() {
-        if (!hasKeys()) return click();
         const int last = int(held().size()) - 1,
                   page = main(active).viewport()->height() / main(active).getRowHeight(),
                   first = rows().lit.empty() ? rows().cursor : *rows().lit.begin();
@@ -239,6 +240,8 @@ private:
         QWidget& button = partOf(listWindow(), key);
         story << key;
         pressAt(button.mapTo(&listWindow(), button.rect().center()));
+        before = entries;
+        EXPECT_EQ(user.said.join('\n').toStdString(), "") << "from a key that is lit";
     }
     template <class Change> void change(Change change) {
         for (const int row : rows().lit) change(held()[row]);
@@ -281,8 +284,29 @@ private:
             EXPECT_EQ(live(), everything ? entry.mark : 155) << "FOCUS " << entry.focus;
         }
     }
+    void undo() {
+        if (!isLit("onoffUndo")) return;
+        const std::array now = before;
+        use("onoffUndo");
+        entries = now;
+    }
+    // With Alt and an arrow, past the next row.
+    void move() {
+        const std::set<int> lit = rows().lit;
+        if (lit.empty() || lit.size() > kRows || *lit.rbegin() - *lit.begin() >= int(lit.size())) return;
+        const bool up = below(2);
+        press(up ? Qt::Key_Up : Qt::Key_Down, Qt::AltModifier);
+        const int first = *lit.begin() - up, end = *lit.rbegin() + 2 - up;
+        if (first < 0 || end > int(held().size())) return;
+        const auto from = held().begin() + first, to = held().begin() + end;
+        if (std::any_of(from, to, [](const auto& e) { return e && (e->guarded || e->readOnly); })) return;
+        before = entries;
+        std::rotate(from, up ? from + 1 : to - 1, to);
+        rows().only(up ? first : first + 1);
+        for (int row = 1; row < int(lit.size()); ++row) rows().lit.insert(rows().cursor + row);
+    }
     void type() {
-        if (!hasKeys() || rows().lit.empty()) return;
+        if (rows().lit.empty()) return;
         desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, below(2));
         const int faded = fades();
         press(Qt::Key_F2);
@@ -291,6 +315,7 @@ private:
         const bool opens = entry && !entry->guarded && !entry->readOnly;
         EXPECT_EQ(bool(field), opens);
         if (!field || !opens) return;
+        before = entries;
         entry->title = QString("Title %1").arg(++titles);
         story << entry->title;
         for (const QChar letter : entry->title)
@@ -300,8 +325,8 @@ private:
     }
     void mark() {
         if (!isScenes()) return;
-        constexpr struct { int part, bit; } keys[] = {{1, Racks}, {3, InPatch}, {5, Inputs}};
-        const auto [part, bit] = keys[below(3)];
+        constexpr struct { int part, bit; } keys[] = {{0, All}, {1, Racks}, {3, InPatch}, {5, Inputs}};
+        const auto [part, bit] = keys[below(std::size(keys))];
         const int row = someRow(active);
         story << QString("click FOCUS %1 of %2 in the %3 list")
                      .arg(bit)
@@ -310,7 +335,9 @@ private:
         pressAt(placeOf(half(active, true), row, 4, part * 33 + 12));
         rows().only(row);
         auto& entry = held()[row];
-        if (entry && !entry->guarded && !entry->readOnly) entry->focus ^= bit;
+        if (!entry || entry->guarded || entry->readOnly || (bit == All && entry->focus == All)) return;
+        before = entries;
+        entry->focus = bit == All ? All : entry->focus ^ bit;
     }
 
     Entries litEntries() {
@@ -319,13 +346,13 @@ private:
         return all;
     }
     void copy() {
-        if (!hasKeys() || rows().lit.empty() || rows().lit.size() > kRows) return;
+        if (rows().lit.empty() || rows().lit.size() > kRows) return;
         press(Qt::Key_C, Qt::ControlModifier);
         copied = litEntries();
     }
     // Rows without data keep their place and do nothing.
     void paste() {
-        if (!hasKeys() || rows().lit.empty() || copied.empty()) return;
+        if (rows().lit.empty() || copied.empty()) return;
         const int target = *rows().lit.begin();
         press(Qt::Key_V, Qt::ControlModifier);
         put(copied, target, false);
@@ -339,6 +366,7 @@ private:
             written.insert(target + i);
         }
         if (written.empty()) return;
+        before = entries;
         for (const int row : written) {
             held()[row] = from[row - target];
             if (held()[row]) held()[row]->guarded = held()[row]->readOnly = false;
@@ -348,7 +376,7 @@ private:
     }
     // Onto other rows; what the system's own part in it does is left out.
     void drop() {
-        if (!hasKeys() || rows().lit.empty() || rows().lit.size() > kRows) return;
+        if (rows().lit.empty() || rows().lit.size() > kRows) return;
         const Side to = Side(below(2));
         const int target = someRow(to);
         if (to == active && target == *rows().lit.begin()) return;
@@ -375,7 +403,8 @@ private:
     const int kind;
     Side active = Console;
     Rows sides[2];
-    Entries entries[2], copied;
+    std::array<Entries, 2> entries, before; // the last act
+    Entries copied;
     int marks = 0, titles = 0, presets = 0;
     QStringList story;
 };

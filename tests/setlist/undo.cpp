@@ -181,6 +181,15 @@ TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
     SetList::type("Slow one");
     EXPECT_EQ(titleOf(1), "Ballad");
     EXPECT_EQ(titleOf(2), "Finale");
+
+    s.consoleDoes("LibStr__", 4);
+    s.entry(kSceneLibrary, 4).setProperty("lib_title", "Encore");
+    s.rest();
+    s.pressInMaster("scene_store_btn", 3);
+    s.consoleDoes("LibCut__", 1);
+    SetList::type("Slow one");
+    EXPECT_EQ(titleOf(2), "");
+    EXPECT_EQ(titleOf(3), "Encore");
 }
 
 // The title of the live values is still the one before; nothing of it may get into the new one.

@@ -103,6 +103,22 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
     }
 }
 
+// The command got lost, or the console has no such scene. Its next STORE has to hit the one that sounds.
+TEST(Unasked, ASceneThatTheConsoleHasNotRecalledIsNotItsCurrentOne) {
+    for (const bool lost : {false, true}) {
+        Evening desk;
+        lost ? desk.share({{5, 700}, {6, 500}}) : desk.differ({}, {{5, 700}}, {{6, 500}});
+        desk.act([&](CLibraryBase& scenes) {
+            if (lost) desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+            scenes.Recall(0, 0, 5, Change::All);
+        });
+        desk.quiet();
+        EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, 0}), 6);
+        EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 6);
+        EXPECT_EQ(desk.line("notice"), "The change to scene 5 didn't get to the console");
+    }
+}
+
 // Each value that is taken raises the edited flag here, which the console keeps down.
 TEST(Unasked, AFlagThatIsRaisedAgainAndAgainIsNoDifferenceThatStays) {
     Evening desk({.handsRest = 40ms, .pulse = 10s});
@@ -127,6 +143,20 @@ TEST(Unasked, ARecallIsACommandAndTheConsolesSceneSounds) {
     EXPECT_EQ(std::pair(desk.level(), desk.console.value(theFader)), std::pair(500, 500));
     for (const QByteArray& message : desk.console.messages()) EXPECT_NE(message[2], 0) << "a block";
     EXPECT_EQ(desk.here(), (Scenes{{5, 700}}));
+}
+
+// The whole mix takes seconds over a MIDI cable, in which a notch would make a wrong level live.
+TEST(Unasked, TheLevelsOfARecallThatDiffersComeFirst) {
+    Evening desk;
+    desk.differ({}, {{3, 333}}, {{3, 300}, {4, 400}});
+    std::atomic<int> levelBefore = 0;
+    desk.port.overhear([&](const QByteArray& message) {
+        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+        if (asksForMix && !levelBefore) levelBefore = desk.level();
+    });
+    desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
+    desk.quiet();
+    EXPECT_EQ(levelBefore, 300);
 }
 
 // A recall also writes values that tell nobody of it.
@@ -641,4 +671,18 @@ TEST(Unasked, AFaderThatGoesOnMovingIsNoDifference) {
     desk.console.edit(theFader, 100);
     EXPECT_EQ(desk.difference(), "");
     EXPECT_TRUE(desk.is(Online::InStep));
+}
+
+TEST(Unasked, TwoThatPartOverTheCurrentSceneSaySo) {
+    Evening desk;
+    desk.share({{4, 500}, {5, 500}});
+    desk.toConsole.cut(1h);
+    desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 4, Change::All); });
+    desk.awaitOutbox();
+    desk.api->document().consoleNotResponding();
+    desk.toConsole.cut(0ms);
+    desk.api->document().consoleResponded();
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::Apart));
+    EXPECT_EQ(desk.line(), "the current scene or library entry differs after a break");
 }

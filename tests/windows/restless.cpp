@@ -3,11 +3,15 @@
 
 #include "addons/common/bulkchange.h"
 #include "memapi/memproxy.h"
+#include "memapi/nameobserver.h"
+#include "memapi/paramtext.h"
 #include "widgets/controls/popup.h"
 
 #include <QAbstractButton>
 #include <QApplication>
 #include <QDialog>
+#include <QKeyEvent>
+#include <QLineEdit>
 #include <QMdiSubWindow>
 #include <QRegularExpression>
 #include <QTimer>
@@ -49,6 +53,7 @@ public:
                                                   {"kBackupKeySelect/kKeySelectGEQ", 1},
                                                   {"kBackupKeySelect/kKeySelectEff", 1},
                                                   {"kRackMount/kRackMountType", 8},
+                                                  {"kPatchOutRackSrc/kRackIn1", 8},
                                                   {"kEffect/kEffectType", 4},
                                                   {"kInputDynamics1/kDynaType", 56},
                                                   {"kInputDynamics2/kDynaType", 56},
@@ -177,6 +182,39 @@ TEST_P(BesideASecondUser, AWindowShowsWhatANewOneShows) {
                                      << '\n'
                                      << qPrintable(found.join('\n'));
         SharedDesk::close(fresh);
+    }
+}
+
+// Whatever the console's user does meanwhile.
+TEST_P(BesideASecondUser, ATypedNameReachesItsChannel) {
+    SharedDesk desk;
+    Random random(qEnvironmentVariable("TALVO_SEED", "2").toUInt());
+    const QString addOn = QString::fromStdString(GetParam()).section(':', 0, 0);
+    const int entry = QString::fromStdString(GetParam()).section(':', 1).toInt();
+    for (int rack = 0; rack < 8; ++rack) desk.set("kPatchOutRackSrc/kRackIn1", rack, 1 + rack); // has a name
+    for (int round = 100; round < 110; ++round) {
+        const std::unique_ptr<QWidget, void (*)(QWidget*)> window(desk.show(addOn, entry), SharedDesk::close);
+        if (!window) return; // the console lacks its channels now
+        QList<QLineEdit*> fields = window->findChildren<QLineEdit*>();
+        fields.removeIf([&](QLineEdit* field) {
+            return !field->isVisibleTo(window.get()) || !field->findChild<TNameObserver*>();
+        });
+        if (fields.isEmpty()) return;
+        const QPointer<QLineEdit> field = fields[below(random, int(fields.size()))];
+        const IMemAPI::TSingleAddress at = *field->findChild<TNameObserver*>();
+        const auto name = [&] { return desk.memory().MAPI_getValue(at.element, 0, at.channel, 0, nullptr); };
+        field->setFocus();
+        field->selectAll();
+        field->insert(QString("Q%1").arg(round));
+        for (int left = 1 + below(random, 8); left > 0; --left) {
+            desk.actAtTheConsole(random);
+            settle();
+        }
+        if (!field) continue; // for another model of the console the page is made anew
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+        QCoreApplication::sendEvent(field, &enter);
+        EXPECT_EQ(name(), int(packCharacters(QString("Q%1").arg(round), 0, u' ')))
+            << field->objectName().toStdString() << at.element << '[' << at.channel << ']';
     }
 }
 

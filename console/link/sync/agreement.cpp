@@ -112,10 +112,10 @@ void Agreement::consent() {
 void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
-    up ? couple() : interrupted();
+    up ? coupleSelections() : interrupted();
 }
 
-void Agreement::couple() {
+void Agreement::coupleSelections() {
     const ApiLocker lock(api.mutex());
     for (const SharedPart& part : sharedMix()) {
         const auto* const address = std::get_if<ParamAddress>(&part.item);
@@ -293,8 +293,17 @@ void Agreement::fetch(const RecordNumber& live) {
     gather();
     if (!isShared(live) || standing == Standing::Apart) return;
     ledger.replace(live, Clock::now());
+    if (live == kMix) askForFaders();
     told(kEdited);
     reconsider();
+}
+
+// Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
+void Agreement::askForFaders() {
+    if (standing == Standing::Interrupted) return; // how much of the mix differs tells whose console it is
+    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
+        for (int i = 0; i < channelsOf(kind).count; ++i)
+            ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Clock::now());
 }
 
 void Agreement::recalled(const RecordNumber& live) {

@@ -9,11 +9,12 @@
 // either side, has it compared, and does with a difference what the rules in standing.h say: it takes the
 // console's, names it, or parts the two. It never writes to the console.
 //
-// After an outage it may be another console. If its model or its administrator's password is another one, a
-// session with work in it parts from it at once. Otherwise the mix is compared: they part if much differs, or
-// anything that was changed here and not proven since; less is taken from the console. Entries that differ
+// After an outage of some five seconds it may be another console. If its model or its administrator's
+// password is another one, a session with work in it parts from it at once. Otherwise the mix is compared:
+// they part if many values differ, or a single one that was changed here and not proven since; less is taken
+// from the console. Then come the entries: until one is proven equal it isn't common, and those that differ
 // are named. Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back
-// behind the outage; a recall can be taken back once the mix has turned out to be the same.
+// behind the outage; the last recall can be taken back once the mix has turned out to be the same.
 class Agreement {
 public:
     using Hand = Ledger::Hand;
@@ -35,7 +36,7 @@ public:
 
     void linkChanged(bool up);
     // What the console's user has selected and cued counts here now, whatever else the two share.
-    void couple();
+    void coupleSelections();
     // The user has switched the editor online.
     void consent();
     // Something from the console didn't get here, or isn't understood.
@@ -54,18 +55,18 @@ public:
     private:
         Agreement& agreement;
         const Hand before;
-        // What comes into a session without work is none, unless that was saved before; nor is what the
-        // console is asked during an upload.
+        // The session counts as unedited afterwards, too: it holds no work and was never saved, or only
+        // learns something amid an upload.
         const bool noEdit;
     };
     void changed(std::span<const ParamAddress> addresses);
-    // The console may have changed this value and others with it, whether it was another one here or not.
+    // The console may have set this value, and others with it, even if nothing has changed here.
     void told(const ParamAddress& address);
     // Its user has set this value, which raises the flags of edits there, also where it stood here already.
     void edited(const ParamAddress& address);
-    // It may have made something else of this record than the editor did.
+    // The console may have made something else of this record than the editor did.
     void doubt(const RecordNumber& record);
-    // It has changed them in a way that can't be repeated here.
+    // The console has changed these values in a way that can't be repeated here.
     void fetch(const RecordNumber& live);
     // They were recalled on both sides, which also writes values that tell nobody of it.
     void recalled(const RecordNumber& live);
@@ -133,6 +134,7 @@ private:
     void show();
     void reconsider();
     void gather();
+    void askForFaders();
     void touch(const SharedItem& item, Hand by);
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
     void proveSilentCues(int activeThere, unsigned asked);

@@ -241,15 +241,14 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     }
 }
 
-// Should it have been about other scenes than expected, these are found to differ.
+// Should it have been about other scenes than expected, or are none expected, these are found to differ.
 void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act) {
+    const bool sameHere =
+        taken && api.image()[kBackupLibrary].GetRawValue(kSceneLibrary, noted) == taken->first;
+    if (taken) followEntries(kSceneLibrary, *taken, [&] { return sameHere ? act() : cannotRepeat(); });
     const EntryRange all = userEntriesOf(kSceneLibrary);
-    if (!taken) return followEntries(kSceneLibrary, all, act);
-    const bool sameHere = api.image()[kBackupLibrary].GetRawValue(kSceneLibrary, noted) == taken->first;
-    followEntries(kSceneLibrary, *taken, [&] { return sameHere ? act() : cannotRepeat(); });
     for (int entry = all.first; entry <= all.last; ++entry)
-        if (!taken->contains(entry) && api.agreement().isCommon({kSceneLibrary, entry}))
-            api.agreement().doubt({kSceneLibrary, entry});
+        if (!taken || !taken->contains(entry)) api.agreement().doubt({kSceneLibrary, entry});
 }
 
 // A recall may have come out otherwise at the console, also in values that tell nobody of a change; of an

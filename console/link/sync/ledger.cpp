@@ -61,6 +61,11 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     if (record == kMix) fade = {++newest};
 }
 
+void Ledger::askFirst(const ParamAddress& address, Time now) {
+    touch(address, Hand::There, now);
+    items[address].urgent = true;
+}
+
 void Ledger::interrupted() {
     for (auto& [item, state] : items) state.bond = Bond::Unknown;
     failing.clear();
@@ -167,6 +172,9 @@ int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
 
 void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
     failing.erase(item);
+    // That was ahead of its record. Should it be open still, it comes with that.
+    if (const auto found = items.find(item); found != items.end() && found->second.within)
+        found->second.urgent = false;
     if (!fade || fade->begunAt || asked < fade->recall) return;
     fade->begunAt = now;
     settleFade();
@@ -309,7 +317,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
         // A value comes with its record. But that may take minutes, too long for one that got lost on its
         // way, or has crossed another that the console's user has set.
         if (state.within && state.within != item && isOpen(*state.within))
-            if (!state.changedHere || joined.contains(*state.within)) continue;
+            if (!state.urgent && (!state.changedHere || joined.contains(*state.within))) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
         const Time due = std::max({now, dueOf(item, state), fadeEnd(item, state)});

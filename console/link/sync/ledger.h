@@ -11,7 +11,7 @@
 // answers one question: what is to be compared next?
 //
 // What was touched comes first. When nothing is open, the part whose proof is oldest is compared again,
-// without end and for a tenth of the cable's time. So nothing needs to be suspected in order to be checked.
+// without end and for a tenth of the cable's time.
 //
 // "When" means two things. Whether an answer proves something is a matter of order: what happens is numbered,
 // and a question bears the newest number before it (`asked`). How long hands have rested, or an item has
@@ -32,13 +32,15 @@ public:
     void touch(const SharedItem& item, Hand by, Time now);
     // It has changed, be it compared or not. An answer that this has crossed is out of date.
     void overtake(const SharedItem& item) { lastChanges[item] = ++newest; }
-    // The console holds something else in this record than anybody here has seen: it waits for no hands.
+    // The console holds something else in this record than anybody here has seen: it is due at once.
     void replace(const RecordNumber& record, Time now);
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
+    // Somebody may turn to this value of it at once: it comes ahead of the whole.
+    void askFirst(const ParamAddress& address, Time now);
     // A scene was recalled, here or there, and the console's faders travel for so long. Until they have
     // arrived, nothing is asked about the mix, and no answer proves it.
     void recalled(Duration fade);
-    // Of a mix that nobody here has seen it is known only when that has come.
+    // For how long, only the recalled mix tells, which is still to come.
     bool awaitsFade() const { return fade && !fade->takes; }
     void learnFade(Duration takes);
     bool mayFade(Time now) const { return fade || now < fadesUntil; }
@@ -48,13 +50,13 @@ public:
     void suspect() { suspicious = true; }
     // After a break nothing is known of the console's entries, nor of what it doesn't answer.
     void interrupted();
-    // The console may hold another show. What isn't just being sent is common again only when proven.
+    // The console may hold another show. No entry is common until it is proven, but for those being sent.
     void doubtEntries(Time now);
     // What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
     // Everything, with nobody's touches left.
     void startAnew(Time now, bool withLibraries);
-    // Nothing is open any more and nothing known, whether it is the same or not.
+    // Forgets all questions and all proofs.
     void closeAll();
 
     // The newest number, for a question. What was touched after that isn't proven by its answer.

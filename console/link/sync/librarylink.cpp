@@ -94,6 +94,7 @@ void LibraryLink::stored(const MemEventRecord& event) {
     if (isOurs(event)) {
         changing(library, entry, EntryNews::Commanded);
         sendStore(library, entry, {part, channel});
+        keepNumbersHere(library);
     }
     api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
     api.distributeSoon();
@@ -109,6 +110,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     if (ours) sendPending(library, entry);
     if (ours && target) sendCommand(command::recall, library, {entry, *target});
     api.agreement().recalled({library, numberOf(library, live).value_or(-1)});
+    if (ours) keepNumbersHere(library);
     if (ours) hearOfRecall(library, entry, live);
     api.document().emitLibRecalled(library, entry, channel);
     api.document().markChanged();
@@ -150,6 +152,7 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
     if (which == CLibraryBase::OfRecall) {
         api.agreement().recalled(kMix);
         if (ours) sendCommand(command::undoRecall, library, {0, 0});
+        if (ours) keepNumbersHere(library);
         if (ours && api.fullyOnline()) { // it may have had another mix before the recall
             api.agreement().doubt(kMix);
             doubtCurrentEntry(library);
@@ -182,6 +185,13 @@ void LibraryLink::rowEdited(const MemEventRecord& event) {
 void LibraryLink::liveValuesWritten(const MemEventRecord&) {
     api.document().markChanged();
     api.distributeSoon();
+}
+
+// The console numbers its current entry by itself. Told the number, it would name an entry that it doesn't
+// have, or has never recalled.
+void LibraryLink::keepNumbersHere(int library) {
+    for (const int number : {kLibNow, kLibLast})
+        api.image()[kBackupLibrary].ClearChanged(library, number, Change::Console);
 }
 
 void LibraryLink::showChanged(int library, int entry) {

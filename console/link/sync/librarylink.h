@@ -19,26 +19,28 @@ enum class EntryNews;
 
 // Keeps the libraries of editor and console alike while both run: what the user does with an entry here is
 // told to the console, which does the same. What the console's user does is done here to the entries that
-// both have in common; the others stay as they are.
+// both have in common.
 //
 // Commands cross on their way, and some get lost; none is sent twice. Whatever may differ since is compared.
 // An entry that does stays as it is on both sides and is named to the user, until he stores or clears it here
 // or it goes with a transfer.
 //
-// - Two stores of one entry cross: the one made here counts on both sides, each from its own mix. Where these
-//   weren't the same, the entry is one that differs.
-// - An entry differs: what the console's user does to it isn't done here, and edits of its row stay here. A
-//   store here takes them along and makes it common again, as a clear does; the user is asked first. A
-//   recall, on either side, brings the values that the console has recalled, and the entry still differs.
-// - A recall gets lost, here or there: the console's mix counts and is fetched. If it was this user's, of a
-//   scene that both have in common, the status line says so for a minute. In an outage, the two part.
-// - The cable is out amid a reorder: the packet under way is tried again for 2½ minutes. What hasn't been
-//   sent by then isn't sent any more: both keep the order that they have, and the entries concerned differ.
-//   MovedEntries still knows which one is the current one there. If the port itself vanishes amid a transfer,
-//   the two part.
-// - After an outage, the list's UNDO still takes back a store made here, and sends what was there before. If
-//   the console's user takes one back, nobody here knows which, and all scenes that both have in common are
-//   fetched.
+// - Two stores of one entry cross: each side ends with the one that was made here, from the mix that it holds
+//   itself. Where these aren't equal, the entry is one that differs. A later store at the console is repeated
+//   here, and both have it.
+// - An entry differs: what the console's user does to it isn't done here, and edits of its row stay here
+//   until a store takes them along. Who stores, clears or recalls it here is asked first. A recall, on either
+//   side, brings the values that the console has recalled. If the console's user cuts or inserts a scene, one
+//   that differs keeps its place here, and so do all that would have to move through that.
+// - A recall gets lost, or the console has no such scene: the console's mix counts. If the recall was made
+//   here, the mix is fetched at once and the status line says so for a minute; if there, the comparison finds
+//   it. In an outage, a recall made here parts the two, one made there only if much differs.
+// - The cable is pulled amid a reorder: the packet under way is tried again for three minutes. Then the rest
+//   is given up and named: the new order is only here, and the console may lack a scene until the list's UNDO
+//   or a transfer sends it. If the port vanishes from this computer, the two part.
+// - After an outage, the list's UNDO still takes back a store made here: it sends the console the entry from
+//   before. (The last recall can't be taken back after that.) If the console's user takes back a store, the
+//   editor can't tell of which scene: all are compared, and that one differs.
 //
 // Everything is called under the API lock, on any thread.
 class LibraryLink {
@@ -60,7 +62,7 @@ public:
     bool hasPending() const { return !pending.isEmpty(); }
     bool isPending(int kind, int entry) const { return isSelected(pending, kind, entry); }
     SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
-    // It waited until the console's user turned to its number. A transfer may have been ordered by then.
+    // The console's user has changed what it would replace. A transfer that was ordered before leaves it out.
     bool isWithdrawn(int kind, int entry) const { return withdrawn.contains({kind, entry}); }
     // They have been sent, or aren't to be.
     void forgetPending();
@@ -69,7 +71,7 @@ public:
 
     // The console hasn't heard of the last store or recall here, and would take back another one.
     void forgetUndo();
-    // After a silence: the console has heard of recalls at most, and would take back another store.
+    // The same after an outage, in which it was sent recalls but no stores.
     void forgetStores();
 
 private:
@@ -80,8 +82,7 @@ private:
     Happening stored, recalled, loaded, cleared, copied, storeKeptOrUndone, valueWritten, rowEdited,
         liveValuesWritten;
 
-    // What the console says, in followedcommands.cpp: its user's acts are done here as well, and what it has
-    // changed by itself is fetched.
+    // What the console says, in followedcommands.cpp. What it has changed by itself is fetched.
     struct Heard;
     struct Command;
     static const Command commands[];
@@ -99,6 +100,7 @@ private:
     // The console doesn't say what an undo has taken back.
     void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act);
 
+    void keepNumbersHere(int library);
     void showChanged(int library, int entry);
     // The user here changes an entry, and the console is about to be told.
     void changing(int library, int entry, EntryNews news);

@@ -10,12 +10,12 @@ class CorvanIMemAPI;
 // Entries that were moved here, and have not got to their new places at the console yet.
 //
 // Until a transfer has taken them there, one number means two entries. This class promises that both sides
-// mean the same one all the same: when either says which is the current entry, into which the next store
-// goes, and when the console's user recalls one.
+// mean the same one all the same, when either says which entry is the current one (where the next store
+// goes), and when the console's user recalls one.
 //
-// After an outage, a refusal or a stopped transfer nothing waits to be sent any more. A recall is then one of
-// an entry that differs, but which entry is the current one stays known. A move is forgotten when the entry
-// has arrived or is gone, and all are when one side takes the other's libraries as a whole.
+// After an outage, a refusal or a stopped transfer the rest isn't sent any more, and the promise holds for
+// the current entry only. A move is forgotten when the entry has arrived or is gone, and all are when one
+// side takes the other's libraries as a whole.
 //
 // Everything is called under the API lock.
 class MovedEntries {

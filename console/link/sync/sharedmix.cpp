@@ -93,6 +93,8 @@ QString nameOf(const SharedItem& item) {
     const RecordNumber& record = std::get<RecordNumber>(item);
     const QString name = QLatin1String(rowOf(record).title);
     if (isEntry(record)) return QStringLiteral("%1 %2").arg(name).arg(record.second);
+    if (SharedItem(record) == partWith(paramAddress(kBackupLibrary, kLibLast, kSceneLibrary)))
+        return QStringLiteral("the current scene or library entry");
     return record == kMix ? QStringLiteral("the mix") : name;
 }
 

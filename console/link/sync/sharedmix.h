@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/link/records.h"
 #include "console/SourceFiles/memorydescription.h"
 #include "console/SourceFiles/memorytypes.h"
 #include "memapi/vocabulary.h"
@@ -17,15 +18,15 @@ struct TBulkBlockInfo;
 // What editor and console share: live values and records, library entries, and which entries there are.
 using RecordNumber = std::pair<int, int>; // kind and number
 using SharedItem = std::variant<ParamAddress, RecordNumber>;
-inline constexpr int kUsage = -1;             // in place of an entry: which of them are in use
-inline constexpr RecordNumber kMix{0, 0x200}; // the live values that a scene holds
+inline constexpr int kUsage = -1;                    // in place of an entry: which of them are in use
+inline constexpr RecordNumber kMix{0, kLiveRecords}; // the live values that a scene holds
 
 // Which scene was recalled last. Where the two differ in this, a recall got lost on its way here or there.
 inline constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
 
 constexpr bool isEntry(const SharedItem& item) {
     const auto* const record = std::get_if<RecordNumber>(&item);
-    return record && record->second >= 0 && record->second < 0x200;
+    return record && record->second >= 0 && record->second < kLiveRecords;
 }
 
 // Whether there is such a record on both sides. Of entries, only those that the user may fill.

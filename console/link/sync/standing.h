@@ -42,9 +42,9 @@ constexpr bool sharesMix(Standing s) {
 enum class Bond {
     Unknown,   // the console may hold another one
     Common,    // carried by a transfer or proven equal, and changed on neither side alone since
-    Commanded, // stored or cleared from here; the console hasn't answered yet, or stores from another mix
+    Commanded, // stored or cleared from here: not answered yet, or done there from another mix
     Posted,    // its record is on the way there
-    Repeated,  // changed there as it was here; for what has crossed that, the console's counts
+    Repeated,  // the same was done on both sides; where a fader crossed that, the console's level counts
     Awaited,   // changed there; what it holds now is still to come
 };
 
@@ -58,7 +58,7 @@ enum class EntryNews {
     Confirmed,
     Refused, // or none
     // The console's user
-    Touched,  // he has changed a detail at most, which is no reason to take another entry
+    Touched,  // a detail, which was changed here as well: no reason to take the whole entry
     Repeated, // the same was done here
     Replaced, // that couldn't be done here
     Withstood // the entry here has stayed as it was
@@ -95,12 +95,13 @@ Ruling ruleOn(const LiveDifference& found, Standing standing);
 
 struct EntryDifference {
     Bond bond = Bond::Unknown;
-    bool emptyHere = false;
-    bool touched = false; // since it was proven
+    bool emptyHere = false; // taking the console's costs nothing
+    bool touched = false;   // since it was proven
     bool sameTitle = true;
     int values = 1; // without levels that may have been fading
 };
 // Whether nothing that was told explains it. It may be of another show, and so may all others.
 bool isStrange(const EntryDifference& found);
-// What a user has stored goes only where a user has replaced it. Any other entry that differs is named.
+// An entry here is replaced by the console's only where the console's user has replaced one that both had in
+// common. Any other that differs is named.
 Ruling ruleOn(const EntryDifference& found, Standing standing);

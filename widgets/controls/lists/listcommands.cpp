@@ -73,18 +73,19 @@ void CListWidge::forEach(const RowRefs& rows, const QString& progress, const Row
             if (!dialog || dialog->wasCanceled()) break;
         }
         const QString error = command(*row);
-        if (!alive || error.isEmpty() || told.contains(error)) continue;
-        told << error;
-        UserDialogs::current().fail(this, tr("Error"), error);
+        if (!error.isEmpty() && !told.contains(error)) told << error;
     }
-    delete dialog;
+    delete dialog; // or it came up over a message, and Return would be its Stop
+    for (const QString& error : told)
+        if (alive) UserDialogs::current().fail(this, tr("Error"), error);
     if (alive) setFocus();
 }
 
 void CListWidge::Store() {
     const RowRefs rows = selectedRefs();
     if (rows.empty()) return;
-    const bool asks = getPreference(preference::ConfirmStore, *rows.front().lock());
+    const bool asks = getPreference(preference::ConfirmStore, *rows.front().lock()) ||
+                      std::ranges::any_of(selectedItems(), &CListWidgeItem::isUnsure);
     bool first = true, stored = false;
     const QPointer<CListWidge> alive(this);
     forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
@@ -153,14 +154,14 @@ void CListWidge::Undo(bool withOther) {
     if (withOther) Q_EMIT selectionChanged();
 }
 
-// Takes the protection away wherever there is one, or else protects all.
+// Takes the protection away wherever there is one, or else protects all that can be written.
 void CListWidge::Protect() {
     const RowRefs rows = selectedRefs();
     const bool wasProtected = std::ranges::any_of(
         selectedItems(), [](const auto* row) { return row->isValid() && row->isProtected(); });
     goClearAllUndo(true);
     forEach(rows, tr("Protecting library slot #%1"), [&](CListWidgeItem& row) {
-        if (!row.isValid() || row.isProtected() != wasProtected) return QString();
+        if (!row.isValid() || row.isReadOnly() || row.isProtected() != wasProtected) return QString();
         const QString error = row.toggleProtect();
         showChanged(row);
         return error;
