@@ -81,14 +81,15 @@ void TNameObserver::setNameFromParent(bool shortName) {
 void TNameObserver::setName(bool shortName, const QString& text) {
     if ((shortName && parameters > 1) || text == name) return;
     const QString before = std::exchange(name, storable(text, parameters * kCharactersPerParameter));
-    if (isBound() && !sameName(before, name) && !write()) read();
+    if (isBound() && (sameName(before, name) || !write())) read();
     emitChanges(shortName);
 }
 
 // Blanks at the end are padding. Line edits hide them, so that a name which was only looked at lacks them.
+// Nor has it then lost the characters that can't be typed here.
 bool TNameObserver::sameName(const QString& a, const QString& b) const {
-    const auto padded = [this](const QString& text) {
-        return text.leftJustified(parameters * kCharactersPerParameter, u' ');
+    const auto padded = [length = parameters * kCharactersPerParameter](const QString& text) {
+        return storable(text, length).leftJustified(length, u' ');
     };
     return padded(a) == padded(b);
 }

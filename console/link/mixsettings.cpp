@@ -61,3 +61,9 @@ std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const Param
     }
     return all;
 }
+
+std::optional<ParamAddress> patchOfInsert(const ParamAddress& at) {
+    const auto kind = modules::insert.kindOf(at.module);
+    if (!kind || at.parameter != kInsertOn) return {};
+    return paramAddress(modules::insertPatch[*kind], 0, at.instance);
+}

@@ -19,6 +19,10 @@ std::optional<ParamAddress> rulingType(const ParamAddress& at);
 // The settings that have this one behind them, also with others in between.
 std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const ParamAddress& type);
 
+// What is patched into the insert that this one switches. On with nothing or with somebody else's patch in
+// it, it would be silent or another sound, so it goes with its patch.
+std::optional<ParamAddress> patchOfInsert(const ParamAddress& at);
+
 // Runs a change and answers what it has overwritten, in that order.
 template <class Act> std::vector<ParamValue> overwrittenBy(CMixerMemory& memory, const Act& act) {
     std::vector<ParamValue> own;

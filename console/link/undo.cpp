@@ -138,7 +138,11 @@ Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
     const auto from = undoing ? UndoHistory::Undo : UndoHistory::Redo;
     const auto step = undo.takeNewest(from);
-    if (!step) return E_FAIL;
+    if (!step) {
+        documentObject->tellLeftOut(undoing ? QStringLiteral("There was nothing to undo")
+                                            : QStringLiteral("There was nothing to redo"));
+        return E_FAIL;
+    }
     undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, exchange(*step, from));
     showNewestStep();
     return S_OK;
@@ -148,7 +152,7 @@ Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
 UndoStep CorvanIMemAPI::exchange(const UndoStep& step, UndoHistory::List from) {
     UndoStep back{.preset = step.preset, .number = step.number};
     std::vector<ParamValue> wanted;
-    QString staying;
+    QString staying = step.idle;
     for (const UndoStep::Change& each : step.changes) {
         if (!undo.stands(*memory, step, each, from)) {
             if (staying.isEmpty() && each.before != each.after)
@@ -168,7 +172,9 @@ UndoStep CorvanIMemAPI::exchange(const UndoStep& step, UndoHistory::List from) {
     });
     for (UndoStep::Change& each : back.changes) each = {each.at, each.after, rawValue(*memory, each.at)};
     if (!way.left.empty()) staying = textOfLeft(way.left.front().at);
+    const bool isIdle = back.isDone();
+    if (isIdle && staying.isEmpty())
+        staying = QStringLiteral("%1 is like that already").arg(nameOf(wanted.front().at));
     documentObject->tellLeftOut(staying);
-    if (back.isDone()) return {.isIdle = true};
-    return back;
+    return isIdle ? UndoStep{.idle = staying} : back;
 }

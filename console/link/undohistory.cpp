@@ -16,7 +16,7 @@ UndoStep::Change* UndoStep::find(const ParamAddress& at) {
 }
 
 bool UndoStep::isDone() const {
-    return !isIdle &&
+    return idle.isEmpty() &&
            std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; });
 }
 
@@ -161,14 +161,25 @@ void UndoHistory::channelsReplaced(int kind, int first, int last) {
                                  each.at.instance <= last;
 }
 
+namespace {
+bool hasChangedTypeOf(const ParamAddress& at, const UndoStep& step) {
+    const auto type = rulingType(at);
+    const UndoStep::Change* const change = type ? step.find(*type) : nullptr;
+    return change && (change->before != change->after || hasChangedTypeOf(*type, step));
+}
+} // namespace
+
 bool UndoHistory::stands(const CMixerMemory& memory, const UndoStep& step, const UndoStep::Change& change,
                          List list) const {
     if (change.isOthers) return false;
     const auto type = rulingType(change.at);
     if (const UndoStep::Change* const behind = type ? step.find(*type) : nullptr) {
         if (!stands(memory, step, *behind, list)) return false;
-        if (behind->before != behind->after) return true; // whatever it is now, it means something else
+        if (hasChangedTypeOf(change.at, step)) return true; // whatever it is now, it means something else
     }
+    const auto patch = patchOfInsert(change.at);
+    const UndoStep::Change* const patched = patch ? step.find(*patch) : nullptr;
+    if (patched && patched->before != patched->after && !stands(memory, step, *patched, list)) return false;
     const int now = rawValue(memory, change.at);
     if (now == change.after) return true;
     if (list == Undo || change.before == change.after) return false;

@@ -2,6 +2,8 @@
 
 #include "console/SourceFiles/memorytypes.h"
 
+#include <QString>
+
 #include <deque>
 #include <optional>
 #include <span>
@@ -30,8 +32,8 @@ struct UndoStep {
     std::vector<Change> changes;
     std::optional<Preset> preset;
     unsigned number = 0; // its own, also when it is taken back and done again
-    // None of its values could be taken back. It stays a step, or the way back would reach past it.
-    bool isIdle = false;
+    // Why none of its values could be taken back. It stays a step, or the way back would reach past it.
+    QString idle;
 
     Change* find(const ParamAddress& at);
     const Change* find(const ParamAddress& at) const { return const_cast<UndoStep*>(this)->find(at); }

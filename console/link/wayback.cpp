@@ -2,6 +2,7 @@
 
 #include "console/link/mixsettings.h"
 #include "console/SourceFiles/mem_operation.h"
+#include "console/SourceFiles/rules/mirrors.h"
 
 #include <algorithm>
 #include <set>
@@ -57,7 +58,10 @@ private:
     };
 
     int present(std::size_t i) const { return rawValue(memory, targets[i].to.at); }
-    bool isThere(std::size_t i) const { return present(i) == targets[i].to.value; }
+    bool isThere(std::size_t i) const { return isAt(i, targets[i].to.value); }
+    bool isAt(std::size_t i, int value) const {
+        return present(i) == value || isReadFromFirstBus(memory, targets[i].to.at);
+    }
     std::size_t rootOf(std::size_t i) const {
         while (targets[i].movedBy != i) i = targets[i].movedBy;
         return i;
@@ -73,7 +77,7 @@ private:
 
     void bring(std::size_t i, int value) {
         const ParamAddress at = targets[i].to.at;
-        if (present(i) == value) return;
+        if (isAt(i, value)) return;
         order.push_back({at, value});
         for (const ParamValue& old : overwrittenBy(memory, [&] { set({at, value}); })) {
             if (old.at == at || !isSetting(old.at)) continue;
@@ -113,8 +117,8 @@ WayBack findWayBack(CMixerMemory& memory, std::vector<ParamValue> wanted,
             const auto stays = [&](const ParamAddress& at) {
                 return std::ranges::count(way.left, at, &ParamValue::at) > 0;
             };
-            const auto type = rulingType(each.at);
-            return stays(each.at) || (type && stays(*type));
+            const auto type = rulingType(each.at), patch = patchOfInsert(each.at);
+            return stays(each.at) || (type && stays(*type)) || (patch && stays(*patch));
         });
     }
 }

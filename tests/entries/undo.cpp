@@ -156,6 +156,34 @@ TEST_F(UndoSteps, BringBackAllThatAnyActHasChanged) {
     EXPECT_EQ(differencesFrom(before), "");
 }
 
+// Its output goes into one insert only. The other one isn't even switched on.
+TEST_F(UndoSteps, LeaveAnEqualizerInTheInsertThatItWasPutIntoSince) {
+    constexpr int rack = patches::RackOuts;
+    change(kPatchInInsertInput, kPatchIn, 16, rack);
+    undo();
+    change(kPatchInInsertInput, kPatchIn, 1, rack);
+    const Mix expected = mix();
+    redo();
+    EXPECT_EQ(differencesFrom(expected), "");
+    EXPECT_NE(desk.api->document().notice(), "");
+    undo();
+    undo();
+    EXPECT_EQ(desk.value(kPatchInInsertInput, kPatchIn, 1), 0);
+}
+
+// Nor is an insert switched on with what somebody else has patched into it.
+TEST_F(UndoSteps, LeaveAnInsertToWhomPatchedItSince) {
+    constexpr int rack = patches::RackOuts, slot = patches::SlotIns;
+    change(kPatchInInsertInput, kPatchIn, 11, rack);
+    change(kPatchInInsertInput, kPatchIn, 24, rack);
+    desk.quiet();
+    desk.console.edit({kPatchInInsertInput, kPatchIn, 11}, slot);
+    desk.quiet();
+    const Mix expected = mix();
+    undo();
+    EXPECT_EQ(differencesFrom(expected), "");
+}
+
 // An equalizer keeps its source when another one has taken its place in the insert.
 TEST_F(UndoSteps, LeaveInsertsToTheEqualizerThatHasThem) {
     constexpr int input = 27, first = patches::RackOuts, second = first + 2;
@@ -276,8 +304,11 @@ TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
     redo();
     expected[{kInputPan, kChannelPan, 20}] = 30;
     EXPECT_EQ(differencesFrom(expected), "");
-    redo(); // nothing again, and the way back doesn't reach past that to the act before
-    undo();
+    for (const Result result : {S_OK, E_FAIL}) { // nothing again, and nothing left
+        EXPECT_EQ(desk.api->MAPI_performUndoRedo(false), result);
+        EXPECT_NE(desk.api->document().notice(), "");
+    }
+    undo(); // doesn't reach past that to the act before
     EXPECT_EQ(differencesFrom(expected), "");
     EXPECT_EQ(desk.difference(), "");
 }
@@ -315,6 +346,19 @@ TEST_F(UndoSteps, LeaveTheRackToWhomMountedItSince) {
     desk.quiet();
     change(kGEQ, kGEQGainL1, rack, 20);
     const Mix expected = mix();
+    redo();
+    EXPECT_EQ(differencesFrom(expected), "");
+}
+
+// Also what the console's user has set in an effect meanwhile, which was gone with its rack before.
+TEST_F(UndoSteps, TakeAnEffectOutOfItsRackAgain) {
+    constexpr int rack = 5, unit = 1;
+    change(kRackMount, kRackMountType, rack, kGEQ31);
+    const Mix expected = mix();
+    undo();
+    desk.quiet();
+    desk.console.edit({kEffect, kEffectParam7, unit}, 39);
+    desk.quiet();
     redo();
     EXPECT_EQ(differencesFrom(expected), "");
 }

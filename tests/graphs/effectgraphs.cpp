@@ -231,6 +231,17 @@ TEST_F(ReverbGraphTest, ZoomsToTheWholeReverb) {
     EXPECT_GE(graph.getZoom(), 7);
 }
 
+TEST(ReverbGraph, HoldsStillWhereNoReverbIsMounted) {
+    CReverbGraph graph;
+    graph.resize(graph.sizeHint());
+    for (const ReverbKnob* const knob : graph.knobs()) {
+        const int before = graph.GetParameter(knob->description().parameter);
+        const QPoint grip = knob->geometry().center();
+        drag(graph, grip, grip + QPoint(40, -40));
+        EXPECT_EQ(graph.GetParameter(knob->description().parameter), before);
+    }
+}
+
 TEST(Surround, KeepsItsPositionOnBothKindsOfAxes) {
     QPixmap ground(127, 254), puck(15, 15);
     ControlMemory memory;

@@ -322,6 +322,20 @@ TEST(Undo, TakesBackWhatWasAnnounced) {
     EXPECT_EQ(link.api->MAPI_performUndoRedo(true), E_FAIL);
 }
 
+// Both buses of a pair have the send to the first. The other's own level may be any, as when the console's
+// user has moved another bus there.
+TEST(Undo, OfASendToAPairHeedsNoHiddenLevel) {
+    Link link;
+    link.api->MAPI_pairChannels(kMixPair, 0, 1, 0);
+    link.set(kInputToMix, kMix1Level, 3, 300);
+    link.api->image()[kInputToMix].PutValue(3, kMix2Level, 0, Change::None);
+    link.set(kInputToMix, kMix1Level, 3, 400);
+    for (const auto& [undo, level] : {std::pair(true, 300), {false, 400}, {true, 300}}) {
+        link.api->MAPI_performUndoRedo(undo);
+        for (const int bus : {kMix1Level, kMix2Level}) EXPECT_EQ(link.value(kInputToMix, bus, 3), level);
+    }
+}
+
 TEST(Undo, EndsWithAnActThatCannotBeTakenBack) {
     Link link;
     Dial fader;

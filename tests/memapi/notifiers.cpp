@@ -177,18 +177,20 @@ TEST_F(Notifiers, ANameFollowsTheMemoryAndAnEditThatIsGivenUp) {
 }
 
 TEST_F(Notifiers, ANameThatWasOnlyLookedAtIsNotWritten) {
-    for (const bool fill : {true, false}) {
-        SCOPED_TRACE(fill);
-        store(7, 0x4B696B20); // "Kik ", then nothing
-        store(8, 0);
-        QLineEdit edit;
-        nameIn(edit, 2, fill);
-        settle();
-        edit.setText(edit.text().trimmed());
-        emit edit.returnPressed();
-        EXPECT_EQ(stored(7), 0x4B696B20);
-        EXPECT_EQ(stored(8), 0);
-    }
+    // "Kik " and "K\xE9k ", then nothing
+    for (const int first : {0x4B696B20, 0x4BE96B20})
+        for (const bool fill : {true, false}) {
+            SCOPED_TRACE(fill);
+            store(7, first);
+            store(8, 0);
+            QLineEdit edit;
+            nameIn(edit, 2, fill);
+            settle();
+            edit.setText(edit.text().trimmed());
+            emit edit.returnPressed();
+            EXPECT_EQ(stored(7), first);
+            EXPECT_EQ(stored(8), 0);
+        }
 }
 
 TEST(ParamInfo, TheWritersParameterMayDifferFromTheProxys) {

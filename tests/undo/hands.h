@@ -37,6 +37,9 @@ public:
     void use(QWidget& control, const Way& way, QPoint at) {
         time += 10'000; // a hand that has rested
         (this->*way.act)(control, at);
+        // It always lets go, whatever has become of what it held.
+        QWidget nowhere;
+        if (QApplication::mouseButtons()) QTest::mouseRelease(&nowhere, Qt::LeftButton);
         while (QApplication::activePopupWidget() || QApplication::activeModalWidget()) answer();
         settle();
     }

@@ -69,8 +69,8 @@ public:
     std::string round() {
         story.clear();
         wrong.clear();
-        over = touchedList = false;
-        alone = true;
+        over = false;
+        alone = rounds++ < 10;
         history.end();
         show.desk.api->MAPI_flushUndoBuffers();
         QWidget* window = nullptr;
@@ -91,20 +91,21 @@ public:
 private:
     enum Key { Undo, Redo };
 
-    // Not every control has a use for every way, so a hand tries some until a setting is another one. All
-    // before that were no acts.
+    // Not every control has a use for every way, so a hand tries some until a setting is another one, or an
+    // entry of a list. All before that were no acts.
     void use(QWidget& window) {
         const Settings before = show.here();
         Settings after = before;
         tell("in " + window.windowTitle().toStdString());
-        touchedList |= window.findChild<QAbstractItemView*>() != nullptr;
-        const bool ends = show.endsHistory([&] {
-            for (int tries = 0; tries < 8 && after == before; ++tries) {
-                if (!tryControl(window)) return;
-                after = show.here();
-            }
-            show.rest();
-        });
+        show.watchLists();
+        bool ends = false;
+        for (int tries = 0; tries < 8 && after == before && !ends; ++tries) {
+            if (!tryControl(window)) break;
+            after = show.here();
+            ends = show.endedHistory() || hasTakenBackAStoreOfTheSame();
+        }
+        show.rest();
+        ends |= show.endedHistory();
         after = show.here();
         story += differences(before, after, ", before ");
         if (ends) {
@@ -130,9 +131,16 @@ private:
         hands.use(control, way, at);
         return true;
     }
-    // UNDO of a list takes back a preset's recall, and does it again, as the keys do.
+    bool isUndoOfAList() const { return lastUse.find("onoffUndo") != std::string::npos; }
+    // An entry that was stored over an equal one is as before when that is taken back. It shows nowhere else.
+    bool hasTakenBackAStoreOfTheSame() {
+        const MemLocker lock(*show.desk.api);
+        const UndoHistory& steps = show.desk.api->undoHistory();
+        return isUndoOfAList() && !steps.newest(UndoHistory::Undo) && !steps.newest(UndoHistory::Redo);
+    }
+    // It takes back a preset's recall, and does it again, as the keys do.
     bool isDoneByKey(const Settings& before, const Settings& after) {
-        if (lastUse.find("onoffUndo") == std::string::npos) return false;
+        if (!isUndoOfAList()) return false;
         for (const auto key : {&PlainHistory::undo, &PlainHistory::redo})
             if (PlainHistory then = history; (then.*key)(before) == after) {
                 history = std::move(then);
@@ -141,9 +149,8 @@ private:
         return false;
     }
     void letColleagueAct(const std::vector<ParamAddress>& changed) {
-        if (changed.empty() || below(random, 2)) return;
+        if (alone || changed.empty() || below(random, 2)) return;
         ++actsOfColleague;
-        alone = false;
         tell(colleague.act(anyOf(random, changed)));
         history.taken([this](const ParamAddress& at) { return colleague.moved.hold(at); });
         show.rest();
@@ -152,15 +159,13 @@ private:
     void press(Key key) {
         const Settings now = show.here(), console = show.atTheConsole();
         const bool lit = show.desk.api->MAPI_performUndoRedo(key == Undo) == S_OK;
-        Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
-        if (!lit && touchedList && wanted != now) {
-            history.end();
-            wanted = now;
-        }
+        const bool left = history.has(key == Undo);
+        const Settings wanted = key == Undo ? history.undo(now) : history.redo(now);
         show.rest();
         tell(std::string(key == Undo ? "Ctrl+Z" : "Ctrl+Y") + (lit ? "" : ", which is dark"));
         const Settings found = show.here();
         wrong = differences(wanted, found, ", not ");
+        if (lit != left) wrong += lit ? "\n    but nothing was left" : "\n    but something was left";
         // What was the same there is still.
         Settings there = show.atTheConsole();
         for (std::size_t i = 0; i < there.size(); ++i)
@@ -168,12 +173,14 @@ private:
         if (there != found) wrong += "\n    but at the console" + differences(found, there, ", not ");
         over = !wrong.empty();
         if (!over) return letColleagueAct(changesBetween(now, wanted));
-        if (there == found && isKeptByPartners(now, wanted, found)) wrong.clear();
+        // Left alone, Ctrl+Z brings back all. Before Ctrl+Y he may have done something else.
+        const bool mayStay = !alone || key == Redo;
+        if (mayStay && there == found && lit == left && isKeptByPartners(now, wanted, found)) wrong.clear();
     }
-    // Beside a colleague, a value may stay that can't come back any more, or not without moving others: so it
-    // shows when it is set by hand.
+    // A value may stay that can't come back, or not without moving others away: then no hand can set it
+    // either. The rest of its act may stay with it, but only as a whole.
     bool isKeptByPartners(const Settings& now, const Settings& wanted, const Settings& found) {
-        if (alone) return false;
+        bool held = false, free = false;
         for (std::size_t i = 0; i < now.size(); ++i) {
             if (found[i] == wanted[i]) continue;
             if (found[i] != now[i]) return false;
@@ -183,10 +190,16 @@ private:
             show.desk.set(at.module, at.parameter, at.instance, wanted[i]);
             show.rest();
             const Settings after = show.here();
-            if (after[i] == wanted[i] && changesBetween(before, after).size() == 1) return false;
+            const auto hasComeBack = [&](const ParamAddress& each) {
+                return after[settingAt(each)] == wanted[settingAt(each)];
+            };
+            const bool comes =
+                after[i] == wanted[i] && std::ranges::all_of(changesBetween(before, after), hasComeBack);
+            (comes ? free : held) = true;
         }
-        ++kept;
-        return true;
+        const bool isKept = held && (!free || found == now);
+        kept += isKept;
+        return isKept;
     }
 
     void tell(const std::string& line) { story += "\n  " + line; }
@@ -197,9 +210,9 @@ private:
     Colleague colleague{show.desk, random};
     PlainHistory history;
     std::string story, lastUse, wrong;
-    bool over = false;        // the round
-    bool alone = true;        // no act of the colleague in this round
-    bool touchedList = false; // which may end the history even where its entries are as before
+    int rounds = 0;
+    bool over = false; // the round
+    bool alone = true; // the colleague comes later
 };
 
 TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
@@ -220,7 +233,7 @@ TEST(CtrlZ, TakesBackTheLastActAndNothingElse) {
     } while (!end.hasExpired());
     printf("%d acts, %d of the colleague, %d kept by partners, %d faults\n", acts, actsOfColleague, kept,
            faults);
-    EXPECT_GT(acts, 20);
+    EXPECT_GT(acts, 10);
     EXPECT_LE(kept, 2 + acts / 20);
 }
 

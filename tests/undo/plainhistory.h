@@ -28,7 +28,7 @@ inline bool isSetting(int module, int parameter) {
            !counts && ElementDesc[std::size_t(module)].trackedKinds & Change::Console;
 }
 
-// One state of all settings, in the order of these addresses.
+// One state of all settings as users see them, in the order of these addresses.
 using Settings = std::vector<int>;
 
 inline const std::vector<ParamAddress>& settingAddresses() {
@@ -51,7 +51,7 @@ inline Settings settingsOf(const CMixerMemory& memory) {
     Settings values;
     values.reserve(settingAddresses().size());
     for (const ParamAddress& at : settingAddresses())
-        values.push_back(memory[at.module].GetRawValue(at.instance, at.parameter));
+        values.push_back(memory[at.module].GetValue(at.instance, at.parameter));
     return values;
 }
 
@@ -71,6 +71,13 @@ inline std::optional<ParamAddress> typeBehind(const ParamAddress& at) {
     if (dynamics && at.parameter >= kDynaAttack && at.parameter <= kDynaThreshold)
         return paramAddress(at.module, kDynaType, at.instance);
     return {};
+}
+
+// An insert is switched with what is patched into it.
+inline std::optional<ParamAddress> patchBehind(const ParamAddress& at) {
+    const auto kind = modules::insert.kindOf(at.module);
+    if (!kind || at.parameter != kInsertOn) return {};
+    return paramAddress(modules::insertPatch[*kind], 0, at.instance);
 }
 
 // Acts of this user, each as all settings before and after it.
@@ -97,6 +104,7 @@ public:
         undone.clear();
     }
 
+    bool has(bool toUndo) const { return !(toUndo ? done : undone).empty(); }
     // Answer what is to stand once the key was pressed. An act of which nothing could be taken back counts as
     // one on the way back, too.
     Settings undo(const Settings& now) {
@@ -122,11 +130,18 @@ private:
         // settings are others, also those that have kept their number.
         bool isBehind(std::size_t i, const Settings& now) const {
             if (const auto type = typeBehind(settingAddresses()[i])) {
-                const std::size_t t = settingAt(*type);
-                if (isBehind(t, now)) return true;
-                if (now[t] != after[t]) return false;
+                if (isBehind(settingAt(*type), now)) return true;
+                if (!isOfThisType(settingAt(*type), now)) return false;
+            }
+            if (const auto patch = patchBehind(settingAddresses()[i])) {
+                const std::size_t p = settingAt(*patch);
+                if (before[p] != after[p] && !isBehind(p, now)) return false;
             }
             return before[i] != after[i] && (now[i] == after[i] || now[i] == own[i]);
+        }
+        bool isOfThisType(std::size_t type, const Settings& now) const {
+            const auto behind = typeBehind(settingAddresses()[type]);
+            return now[type] == after[type] && (!behind || isOfThisType(settingAt(*behind), now));
         }
     };
 

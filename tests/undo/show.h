@@ -75,30 +75,33 @@ public:
     }
 
     // What is done to an entry of a list, and a scene's recall, can't be taken back by a key.
-    bool endsHistory(const std::function<void()>& act) {
-        const std::size_t entries = entriesOfLists();
+    void watchLists() {
+        entriesBefore = entriesOfLists();
         desk.console.forget();
-        act();
-        const auto recallsScene = [](const QByteArray& message) {
-            return message.contains("LibRcl__SCENE___") || message.contains("LibRclUdSCENE___");
+    }
+    bool endedHistory() { // since then
+        const auto isOfList = [](const QByteArray& message) {
+            return message.contains("LibStr__") || message.contains("LibRcl__SCENE___") ||
+                   message.contains("LibRclUdSCENE___");
         };
-        return entriesOfLists() != entries || std::ranges::any_of(desk.console.messages(), recallsScene);
+        return entriesOfLists() != entriesBefore || std::ranges::any_of(desk.console.messages(), isOfList);
     }
 
     Desk desk;
 
 private:
-    // Another number whenever one of them has become another.
+    // Another number whenever one of them has become another, at the console or in an open file.
     std::size_t entriesOfLists() {
-        const MemLocker lock(*desk.api);
         std::size_t all = 0;
         for (const int kind : {kSceneLibrary, kInputChannelLibrary, kOutputChannelLibrary, kInputEQLibrary,
                                kOutputEQLibrary, kDynamicsLibrary, kGEQLibrary, kEffectLibrary}) {
             const CLibraryBase& library = desk.library(kind);
-            for (int entry = library.GetFirstNumber(); entry <= library.GetMaxNumber(); ++entry) {
-                const auto record = library.GetEntryRecord(entry);
-                all = qHashBits(record.data(), record.size(), all + 1);
-            }
+            for (int number = library.GetFirstNumber(); number <= library.GetMaxNumber(); ++number)
+                for (const bool inFile : {false, true}) {
+                    QObject* entry = nullptr;
+                    desk.api->MAPI_libraryInfo(kind, number, &entry, nullptr, inFile, 0);
+                    all = qHash(entry->property("lib_buffer").toByteArray(), all + 1);
+                }
         }
         return all;
     }
@@ -129,4 +132,5 @@ private:
     const QTemporaryDir folder;
     AddOnWindows windows{*desk.api};
     std::vector<std::pair<IGenericEditorPluginInterface*, int>> entries, busiest;
+    std::size_t entriesBefore = 0;
 };

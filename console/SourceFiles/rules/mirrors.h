@@ -13,5 +13,7 @@ constexpr std::optional<Module> mirroredBy(int module) {
 constexpr bool decidesAboutSends(int module) {
     return module == kMixPair || module == kMatrixPair || module == kInputToMix || module == kInputToMatrix;
 }
+// Whether this is such a send at present. Its own value shows nowhere, and may be any.
+bool isReadFromFirstBus(const CMixerMemory&, const ParamAddress& send);
 // Marks, for the observers, the sends that read as others once such a value has changed.
 void markSendsThatFollow(CMixerMemory&, const ParamAddress& changed);

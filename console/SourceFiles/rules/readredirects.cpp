@@ -42,6 +42,14 @@ constexpr struct {
 
 } // namespace
 
+bool isReadFromFirstBus(const CMixerMemory& memory, const ParamAddress& send) {
+    const int bus = busOfSend(send.parameter);
+    return send.parameter >= kFirstSend && bus & 1 &&
+           std::ranges::any_of(kSharedSends, [&](const auto& each) {
+               return each.sends == send.module && memory[each.pairs].GetRawValue(bus, kPair);
+           });
+}
+
 void markSendsThatFollow(CMixerMemory& memory, const ParamAddress& changed) {
     for (const auto& [pairs, sends] : kSharedSends) {
         CElement& element = memory[sends];
@@ -50,9 +58,9 @@ void markSendsThatFollow(CMixerMemory& memory, const ParamAddress& changed) {
                 for (const SendPart part : kSendParts)
                     element.MarkChanged(input, sendParameter(changed.instance, part), Change::Observers);
         } else if (changed.module == sends && changed.parameter >= kFirstSend) {
-            const int bus = busOfSend(changed.parameter);
-            if (!(bus & 1) && memory[pairs].GetRawValue(bus + 1, kPair))
-                element.MarkChanged(changed.instance, twinSend(changed.parameter), Change::Observers);
+            const int twin = twinSend(changed.parameter);
+            if (isReadFromFirstBus(memory, paramAddress(sends, twin, changed.instance)))
+                element.MarkChanged(changed.instance, twin, Change::Observers);
         }
     }
 }

@@ -102,7 +102,7 @@ int ReverbKnob::valueAt(QPoint at) const {
 }
 
 void ReverbKnob::mouseMove(QPoint at) {
-    if (!pressed || !isActive()) return;
+    if (!pressed || !isBound() || !isActive()) return;
     const int value = valueAt(at);
     if (value != graph.GetParameter(about.parameter)) writeValue(rawFrom(value), UserAct::PartOfRun);
 }
