@@ -61,6 +61,15 @@ TEST_F(Proven, AsksFirstForWhatWasTouched) {
     EXPECT_TRUE(ledger.isOpen(entry));
 }
 
+// Should the recall have got lost, all that it changed here is wrong.
+TEST_F(Proven, AsksAfterARecallWhichSceneSounds) {
+    for (int input = 0; input < 56; ++input)
+        ledger.touch(paramAddress(kInputFadeTime, kFadeLevelOn, input), Hand::Here, now);
+    ledger.touch(kSounding, Hand::Here, now);
+    now += 1s;
+    EXPECT_EQ(compareNext(), SharedItem(kSounding));
+}
+
 TEST_F(Proven, DoesNotTakeAnEarlierAnswerForProof) {
     const unsigned asked = ledger.touches();
     ledger.touch(fader, Hand::Here, now);

@@ -23,7 +23,6 @@ Q_LOGGING_CATEGORY(link, "talvo.link", QtWarningMsg)
 
 // Whether the console's scene counts as edited depends on all that gets there, and in which order.
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
-constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
 
 // The flags of edits, the numbers of the current entries and the distances between faders. They follow from
 // what else is changed, and from its order: that they differ says nothing about who has changed what.

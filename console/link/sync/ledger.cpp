@@ -298,11 +298,13 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
 
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     const std::set<SharedItem> joined = joinTouches(now);
-    // Of what is due: values that were touched, records, other values, what is open no more, entries. Of
-    // these the oldest first, and the longest, which tells most.
+    // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
+    // values that were touched, records, other values, what is open no more, entries. Of these the oldest
+    // first, and the longest, which tells most.
     const auto rank = [](const SharedItem& item, const State& state) {
         const bool touched = state.touchedAt != Time();
         const int place = !state.open                                  ? 3
+                          : item == SharedItem(kSounding)              ? -1
                           : isEntry(item)                              ? 4
                           : std::holds_alternative<RecordNumber>(item) ? 1
                           : touched                                    ? 0

@@ -80,11 +80,10 @@ bool isShared(const RecordNumber& record) {
 }
 
 QString nameOf(const SharedItem& item) {
-    const auto* const address = std::get_if<ParamAddress>(&item);
-    const std::optional<SharedItem> part = address ? partWith(*address) : item;
-    if (part && part == partWith(paramAddress(kBackupLibrary, kLibLast, kSceneLibrary)))
-        return QStringLiteral("the current scene or library entry");
-    if (address) {
+    if (const auto* const address = std::get_if<ParamAddress>(&item)) {
+        if (address->module == kBackupLibrary || address->module == kBackupLibraryTitle)
+            return address->instance == kSceneLibrary ? QStringLiteral("the current scene")
+                                                      : QStringLiteral("the current library entry");
         static const QRegularExpression prefix("^k(Backup|Setup|UK_)?"), joint("(?<=[a-z])(?=[A-Z])|_");
         const QString name = QString(moduleName(address->module)).remove(prefix).replace(joint, " ");
         constexpr int mostChannels = 56; // where there are more, an instance isn't a channel
@@ -95,6 +94,7 @@ QString nameOf(const SharedItem& item) {
     const RecordNumber& record = std::get<RecordNumber>(item);
     const QString name = QLatin1String(rowOf(record).title);
     if (isEntry(record)) return QStringLiteral("%1 %2").arg(name).arg(record.second);
+    if (item == partWith(kSounding)) return QStringLiteral("the current scene or library entry");
     return record == kMix ? QStringLiteral("the mix") : name;
 }
 

@@ -3,6 +3,7 @@
 #include "console/link/records.h"
 #include "console/SourceFiles/memorydescription.h"
 #include "console/SourceFiles/memorytypes.h"
+#include "memapi/vocabulary.h"
 
 #include <QString>
 
@@ -19,6 +20,9 @@ using RecordNumber = std::pair<int, int>; // kind and number
 using SharedItem = std::variant<ParamAddress, RecordNumber>;
 inline constexpr int kUsage = -1;                    // in place of an entry: which of them are in use
 inline constexpr RecordNumber kMix{0, kLiveRecords}; // the live values that a scene holds
+
+// Which scene was recalled last. Where the two differ in this, a recall got lost on its way here or there.
+inline constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
 
 constexpr bool isEntry(const SharedItem& item) {
     const auto* const record = std::get_if<RecordNumber>(&item);
