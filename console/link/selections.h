@@ -59,5 +59,6 @@ constexpr bool isOneForAll(int element) { return element == kSetupMonitorDelay |
 constexpr bool changesOthers(int element, int parameter) {
     return modules::pair.kindOf(element) || modules::busType.kindOf(element) || element == kRackMount ||
            element == kSceneSurroundMode || element == kSetupSurrBusGroup || element == kSetupSurrBusAssign ||
-           (element == kEffect && parameter == kEffectType);
+           (element == kEffect && parameter == kEffectType) ||
+           (element == kBackupMixMinus && parameter == kDoMixMinus);
 }

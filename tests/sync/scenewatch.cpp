@@ -148,17 +148,13 @@ void SceneWatch::replaceAll(Side side, const Act& act) {
 
 void SceneWatch::hide() {
     hidden = true;
-    const Marks there = marks(There), here = marks(Here);
+    // What is on its way there can't know of it, and may have arrived since.
     const bool scenesAreSent = eitherWillDo || sides[There].replaced;
-    for (int number = 1; number < kNumbers; ++number) {
-        const int mark = there[std::size_t(number)], own = here[std::size_t(number)];
-        // What was pasted or moved there is only a guess here, until it has been fetched.
-        if (sides[There].unheard.contains(number) && own != lastGiven[std::size_t(number)])
-            sides[Here].released.insert(own);
-        if (mark) sides[There].unheard[number] = mark;
-        // What is on its way there can't know of it.
+    for (const auto& [mark, number] : sides[There].held)
         if (scenesAreSent || sides[Here].unheard.contains(number)) sides[There].released.insert(mark);
-    }
+    const Marks there = marks(There);
+    for (int number = 1; number < kNumbers; ++number)
+        if (const int mark = there[std::size_t(number)]) sides[There].unheard[number] = mark;
 }
 
 bool SceneWatch::differs(int number) {

@@ -686,3 +686,29 @@ TEST(Unasked, TwoThatPartOverTheCurrentSceneSaySo) {
     EXPECT_TRUE(desk.is(Online::Apart));
     EXPECT_TRUE(desk.line().starts_with("the current scene")) << desk.line();
 }
+
+// Which mix and which channel that was about is known to the console alone.
+TEST(Unasked, ACommandOfTheConsoleThatDependsOnItsOwnValuesIsNotGuessed) {
+    constexpr wire::Address send{kInputToMix, kMix5Level, 1};
+    Evening desk;
+    desk.share({});
+    desk.console.setValue({kBackupMixMinus, kMixChannel, 0}, 4);
+    desk.console.edit({kBackupMixMinus, kDoMixMinus, 0}, 1);
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.value(send.element, send.parameter, send.channel), 823);
+}
+
+// A download asks which cues are heard, and only then for each cue. In between they are switched off.
+TEST(Unasked, CuesThatGoOffAmidADownloadAreOff) {
+    Evening desk;
+    desk.console.edit({kSetupCueEffect, kCueOn, 0}, 1);
+    desk.port.overhear([&, off = false](const QByteArray& message) mutable {
+        const QByteArray theFirst = wire::parameterChange(0, {kSetupCueInput, kCueOn, 0}, 0);
+        const bool asksForIt = message[2] == '\x30' && message.mid(6, 6) == theFirst.mid(6, 6);
+        if (!asksForIt || std::exchange(off, true)) return;
+        desk.console.setValue({kSetupCue, kCueActive, 0}, 0);
+        desk.console.setValue({kSetupCueEffect, kCueOn, 0}, 0);
+    });
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    EXPECT_EQ(desk.difference(), "");
+}

@@ -23,6 +23,7 @@ Q_LOGGING_CATEGORY(link, "talvo.link", QtWarningMsg)
 
 // Whether the console's scene counts as edited depends on all that gets there, and in which order.
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
+constexpr ParamAddress kHeardCues{kSetupCue, kCueActive, 0};
 
 // The flags of edits, the numbers of the current entries and the distances between faders. They follow from
 // what else is changed, and from its order: that they differ says nothing about who has changed what.
@@ -237,6 +238,9 @@ void Agreement::changed(std::span<const ParamAddress> addresses) {
         const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
         if (acting > Hand::Taken && (followsPairs || changesOthers(address.module, address.parameter)))
             touch(*part, Hand::Nobody);
+        // Which group is heard was asked before its cues.
+        if (acting == Hand::Taken && std::ranges::count(kCueModules, address.module, &CueModule::cue))
+            touch(kHeardCues, Hand::Nobody);
         any = true;
     }
     if (!any) return;
@@ -266,9 +270,8 @@ void Agreement::touch(const SharedItem& item, Hand by) {
 }
 
 void Agreement::told(const ParamAddress& address) {
-    const auto part = partWith(address);
-    if (!part) return;
-    touch(*part, Hand::There);
+    // What followed from one that isn't shared may be anything.
+    touch(partWith(address).value_or(kMix), Hand::There);
     settle();
     asking.wakeInTime();
 }
@@ -389,7 +392,7 @@ void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned ask
         !isOwnSelection(address) || (ledger.isOpen(address) && api.prefers(preference::TakeSelection));
     if (ours != theirs && follows) differences.push_back({address, ours, theirs});
     judgeLive(address, differences, asked);
-    if (address == paramAddress(kSetupCue, kCueActive, 0)) proveSilentCues(theirs, asked);
+    if (address == kHeardCues) proveSilentCues(theirs, asked);
 }
 
 // There are hundreds, of which the active group leaves few that may be on.

@@ -178,7 +178,6 @@ void LibraryLink::followCopy(const Heard& h) { h.library->EditCopy(h.entry, kind
 
 void LibraryLink::followPaste(const Heard& h) {
     followEdit(oneEntry(h.kind, h.destination), [&] { return h.library->EditPaste(h.destination, kinds); });
-    doubtCopy(h.destination);
 }
 
 // All scenes behind it have moved, too.
@@ -189,7 +188,6 @@ void LibraryLink::followCut(const Heard& h) {
 void LibraryLink::followInsert(const Heard& h) {
     followEdit(entriesFrom(h.kind, h.destination),
                [&] { return h.library->EditInsert(h.destination, kinds); });
-    doubtCopy(h.destination);
 }
 
 // It doesn't say what has moved.
@@ -211,12 +209,6 @@ void LibraryLink::fetchRecalled(const Heard& h) {
 void LibraryLink::followEdit(EntryRange scenes, const std::function<int()>& act) {
     followEntries(kSceneLibrary, scenes, act);
     lastEdit = scenes;
-}
-
-// What was copied there may be another scene than the copy here.
-void LibraryLink::doubtCopy(int scene) {
-    if (api.agreement().isCommon({kSceneLibrary, scene}))
-        api.agreement().hear({kSceneLibrary, scene}, EntryNews::Replaced);
 }
 
 void LibraryLink::followEntries(int kind, EntryRange entries, const std::function<int()>& act) {

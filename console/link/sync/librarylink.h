@@ -92,7 +92,6 @@ private:
     Follower fetchValues, fetchRecord, fetchRecalled;
     void hearOfRecall(int library, int entry, LiveRecord live);
     void doubtCurrentEntry(int library);
-    void doubtCopy(int scene);
     // Repeats what the console's user has done to these entries. The act is the same here, and answers a code
     // of the memory.
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act);
