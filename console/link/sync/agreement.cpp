@@ -153,6 +153,8 @@ bool Agreement::mixIsProven() const {
     return !isApart() && api.fullyOnline() && !transfer && asking.knowsConsole() && ledger.mixIsProven();
 }
 
+bool Agreement::knowsLastRecall() const { return !missed || !(api.MAPI_online() & Online::Wanted); }
+
 bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven() && ledger.allAgrees(); }
 
 void Agreement::settle() {

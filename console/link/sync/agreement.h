@@ -81,7 +81,7 @@ public:
     bool isApart() const { return ::isApart(standing); }
     bool isTransferring() const { return transfer; }
     // Whether the console would take back the recall that was the last one here.
-    bool knowsLastRecall() const { return !missed || !(api.MAPI_online() & Online::Wanted); }
+    bool knowsLastRecall() const;
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
     // Whether an edit of its row here goes to the console. Any other makes the two differ.

@@ -2,6 +2,7 @@
 
 #include "utilities/userdialogs.h"
 #include "widgets/controls/lists/listdrag.h"
+#include "widgets/controls/lists/listmodel.h"
 
 #include <QApplication>
 #include <QClipboard>
