@@ -18,24 +18,16 @@ Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short c
     return send(parameterChange(midiCommunicationChannel(), element, parameter, channel, value));
 }
 
-// The answer may wait behind moves that the console tells of, as while many faders travel.
 Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
                                        std::stop_token stop) {
-    std::atomic<bool> tellsOthers = false;
     PendingAnswer answer(requests(), [&](const ConsoleAnswer& heard) {
-        if (!heard.bytes.empty()) return Verdict::notMine();
-        const bool same = heard.element == address.module && heard.parameter == address.parameter &&
-                          heard.channel == address.instance;
-        tellsOthers = tellsOthers || !same;
+        const bool same = heard.bytes.empty() && heard.element == address.module &&
+                          heard.parameter == address.parameter && heard.channel == address.instance;
         return same ? Verdict::done(S_OK) : Verdict::notMine();
     });
-    const auto latest = std::chrono::steady_clock::now() + times.parameter;
-    Result result = answer.request(
+    return answer.request(
         parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance),
         timeout, stop);
-    while (result == kTimedOut && tellsOthers.exchange(false) && std::chrono::steady_clock::now() < latest)
-        result = answer.wait(timeout, stop);
-    return result;
 }
 
 bool CorvanIMemAPI::blockArrives() {
@@ -155,7 +147,8 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     if (!answer) agreeing->edited(address);
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
-    if (agreeing->mayFade(address)) client->suppressEditFlag = true; // the console tells if it was edited
+    // Of a fader that travels, the console tells whether that was edited.
+    if (agreeing->isTravelling(address)) client->suppressEditFlag = true;
     for (int i = 0; i < count && !isPreview && !unwanted; ++i)
         MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
                                change->value(i), Change::FromConsole);

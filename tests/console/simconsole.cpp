@@ -283,6 +283,11 @@ void SimConsole::setHearingFault(Fault newFault, int count, int skip) {
 
 // ---- what it heard
 
+int SimConsole::changesHeard() const {
+    const std::lock_guard lock(mutex);
+    return changes;
+}
+
 std::vector<SimConsole::Heard> SimConsole::heard() const {
     const std::lock_guard lock(mutex);
     return log;
@@ -307,6 +312,8 @@ bool SimConsole::waitForMessages(std::size_t count, std::chrono::milliseconds at
 void SimConsole::receive(const QByteArray& message) {
     const std::lock_guard lock(mutex);
     log.push_back({Clock::now(), message});
+    const int kind = message.size() > 2 ? message[2] & 0xF0 : 0;
+    changes += kind != wire::Request && kind != wire::DumpRequest;
     for (const QByteArray& m : hearing.pass(message)) understand(m);
     changed.notify_all();
 }

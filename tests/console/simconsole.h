@@ -82,6 +82,7 @@ public:
         QByteArray message;
     };
     std::vector<Heard> heard() const;
+    int changesHeard() const; // what it was asked isn't counted
     QList<QByteArray> messages() const;
     void forget();
     // False when fewer than `count` messages came in time.
@@ -135,6 +136,7 @@ private:
     };
     std::map<std::pair<int, int>, Arriving> arriving; // by type and number
     std::vector<Heard> log;
+    int changes = 0;
 
     int device = 0;
     bool silent = false;

@@ -51,7 +51,7 @@ public:
     // Returns once nothing more is under way between the two, and nothing left to compare.
     void quiet() {
         for (int still = 0; still < 3;) {
-            const std::size_t heard = console.heard().size();
+            const int before = console.changesHeard(); // questions never end
             for (int element = 0; element < api->MAPI_numElements(nullptr); ++element)
                 api->MAPI_memTask(nullptr)->processSingleElement(element);
             awaitOutbox();
@@ -59,7 +59,7 @@ public:
             eventually([&] { return fromConsole.idle() && toConsole.idle() && api->agreement().isResting(); },
                        20'000);
             eventually([] { return false; }, 3);
-            still = heard == console.heard().size() ? still + 1 : 0;
+            still = before == console.changesHeard() ? still + 1 : 0;
         }
     }
     int value(int element, int parameter, int channel) {

@@ -16,7 +16,6 @@ constexpr RecordNumber scene{0, 0x200}, entry{0, 5};
 struct Proven : testing::Test {
     Proven() {
         now += 1h;
-        ledger.learnFade(0s);
         for (const SharedPart& part : sharedMix()) ledger.proven(part.item, ledger.touches(), now);
         ledger.provenEntry(entry, ledger.touches(), 20'000, now);
         EXPECT_TRUE(ledger.allIsProven());
@@ -129,19 +128,27 @@ TEST_F(Proven, LeavesTheProcessorAloneOnTheFastestCable) {
     EXPECT_GT(now, start + 40s);
 }
 
-// Which begins when the console has heard of the recall.
-TEST_F(Proven, AsksForNoFaderThatIsTravelling) {
-    ledger.recalled(5s);
-    ledger.touch(kMix, Hand::There, now);
+// All else is compared meanwhile. What proves the mix says nothing about the fader.
+TEST_F(Proven, AsksForAFaderWhenItHasArrived) {
+    const auto arrival = now + 5s;
     ledger.touch(fader, Hand::Here, now);
-    ledger.proven(kMix, ledger.touches(), now);
-    EXPECT_FALSE(ledger.mixIsProven()) << "it may have been on its way";
-    now += 10s;
-    const SharedItem question = compareNext();
-    EXPECT_FALSE(question == SharedItem(kMix) || question == SharedItem(fader));
-    ledger.answered(question, ledger.touches(), now);
-    const auto begun = now;
+    ledger.travels(fader, arrival, now);
+    ledger.touch(kMix, Hand::There, now);
+    std::set<SharedItem> before;
+    while (!ledger.mixIsProven()) {
+        const SharedItem asked = compareNext();
+        EXPECT_EQ(asked == SharedItem(fader), now >= arrival);
+        before.insert(asked);
+    }
+    EXPECT_TRUE(before.contains(kMix) && before.contains(fader));
+    EXPECT_LT(now, arrival + 1s);
+}
+
+// A hand stops it.
+TEST_F(Proven, AsksAtOnceForATravellingFaderThatIsTouched) {
+    const auto start = now;
+    ledger.travels(fader, start + 1h, start);
+    ledger.touch(fader, Hand::Here, start);
     while (!ledger.mixIsProven()) compareNext();
-    EXPECT_GE(now, begun + 5s);
-    EXPECT_LT(now, begun + 7s);
+    EXPECT_LT(now, start + 2s);
 }

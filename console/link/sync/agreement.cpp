@@ -149,16 +149,18 @@ void Agreement::messageLost() {
     reconsider();
 }
 
-bool Agreement::mixIsProven() const {
-    return !isApart() && api.fullyOnline() && !transfer && asking.knowsConsole() && ledger.mixIsProven();
+bool Agreement::isComparing() const {
+    return !isApart() && api.fullyOnline() && !transfer && asking.knowsConsole();
 }
+
+bool Agreement::mixIsProven() const { return isComparing() && ledger.mixIsProven(); }
 
 bool Agreement::knowsLastRecall() const { return !missed || !(api.MAPI_online() & Online::Wanted); }
 
 bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven() && ledger.allAgrees(); }
 
 void Agreement::settle() {
-    if (mixIsProven()) {
+    if (isComparing() && ledger.onlyFadersTravel()) {
         turn(Turn::MixProven);
         missed = false;
     }
@@ -313,28 +315,24 @@ void Agreement::askForFaders() {
 
 void Agreement::recalled(const RecordNumber& live) {
     ledger.overtake(live);
-    if (live == kMix && api.MAPI_online() & Online::Wanted) ledger.recalled(fadeTime());
+    if (live == kMix && api.MAPI_online() & Online::Wanted) awaitFaders();
 }
 
-bool Agreement::mayFade(const ParamAddress& address) const {
-    return modules::fader.kindOf(address.module) && ledger.mayFade(Clock::now());
-}
-
-Ledger::Duration Agreement::fadeTime(std::span<const ValueDifference> differences) const {
-    const auto value = [&](Module module, int parameter, int instance = 0) {
-        const ParamAddress address = paramAddress(module, parameter, instance);
-        const auto theirs = std::ranges::find(differences, address, &ValueDifference::address);
-        return theirs == differences.end() ? valueHere(address) : theirs->theirs;
-    };
-    if (!value(kSceneFadeTimeEnable, kFadeLevelOn)) return {};
-    int longest = value(kSceneFadeTimeEnable, kFadeTimeMaster);
+// Those that the recall has changed set off now, if their channels fade.
+void Agreement::awaitFaders() {
+    gather();
+    if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
+    const auto now = Clock::now(), start = now + api.times.handsRest; // at the latest
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i) {
-            const Module its = modules::fadeTime[kind];
-            if (value(its, kFadeLevelOn, i))
-                longest = std::max(longest, value(its, kFadeStartOffset, i) + value(its, kFadeTime, i));
+            const ParamAddress fader = paramAddress(modules::fader[kind], kFader, i);
+            const auto fade = [&](int its) {
+                return valueHere(paramAddress(modules::fadeTime[kind], its, i));
+            };
+            if (!fade(kFadeLevelOn) || !ledger.isOpen(fader)) continue;
+            const int takes = fade(kFadeStartOffset) + fade(kFadeTime);
+            ledger.travels(fader, start + takes * api.times.fadeUnit, now);
         }
-    return longest * api.times.fadeUnit;
 }
 
 void Agreement::hear(const RecordNumber& entry, EntryNews news) {
@@ -414,7 +412,6 @@ void Agreement::judgeRecord(const RecordNumber& record, std::span<const std::byt
     if (isEntry(record)) return judgeEntry(record, theirs, asked);
     const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
     auto differences = differencesOf(record, ours, theirs);
-    if (record == kMix && ledger.awaitsFade()) ledger.learnFade(fadeTime(differences));
     judgeLive(record, std::move(differences), asked);
     if (record == kMix) turn(Turn::MixCame);
 }
@@ -458,7 +455,8 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     std::erase_if(differences, [&](const auto& each) {
         const bool overtaken = ledger.isOvertaken(each.address, asked);
         again |= overtaken && !ledger.isOpen(each.address); // it isn't asked for by itself
-        return overtaken || api.libraryLink().movedEntries().meansTheSame(each);
+        const bool isOnItsWay = item != SharedItem(each.address) && ledger.isTravelling(each.address);
+        return overtaken || isOnItsWay || api.libraryLink().movedEntries().meansTheSame(each);
     });
     if (again) return ledger.touch(item, Hand::Taken, Clock::now());
     if (differences.empty()) return ledger.proven(item, asked, Clock::now());
@@ -490,6 +488,7 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     if (missed && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     take(item, differences);
+    if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) awaitFaders();
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && valueHere(first.address) == first.theirs)
@@ -597,7 +596,7 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
         return ledger.touch(record, Hand::Taken, Clock::now());
     }
     const auto ours = records.read(kind, number);
-    if (record == kMix) ledger.learnFade(fadeTime());
+    if (record == kMix && ledger.isReplaced(kMix)) awaitFaders();
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
         ledger.proven(record, asked, Clock::now());
 }

@@ -71,8 +71,8 @@ public:
     // They were recalled on both sides, which also writes values that tell nobody of it.
     void recalled(const RecordNumber& live);
     void hear(const RecordNumber& entry, EntryNews news);
-    // Whether it may only be on its way to the recalled scene, which nobody has edited.
-    bool mayFade(const ParamAddress& address) const;
+    // Whether it is only on its way to the recalled scene, which nobody has edited.
+    bool isTravelling(const ParamAddress& address) const { return ledger.isTravelling(address); }
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
@@ -129,6 +129,7 @@ private:
     // Under the API lock
     void turn(Turn turn, const QString& why = {});
     void stand(Standing now, const QString& why = {});
+    bool isComparing() const;
     bool mixIsProven() const;
     bool allAgrees() const;
     void show();
@@ -141,8 +142,7 @@ private:
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     int valueHere(const ParamAddress& address) const;
-    // How long faders travel at most to a mix that differs from the one here in these values.
-    Ledger::Duration fadeTime(std::span<const ValueDifference> differences = {}) const;
+    void awaitFaders();
     bool isOwnSelection(const ParamAddress& address) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);

@@ -143,10 +143,13 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
     return result == S_OK ? std::optional(answer.value) : std::nullopt;
 }
 
+bool Comparer::isBehind() const { return Clock::now() < toldAt + api.times.question; }
+
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
 bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
     const auto question = std::ranges::find(questions, address, &Question::address);
     const bool wasAsked = question != questions.end();
+    if (!wasAsked && !awaited) toldAt = Clock::now();
     if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), value};
     if (wasAsked)
         questions.erase(questions.begin(), question + 1); // those before it get no answer any more
@@ -204,7 +207,7 @@ void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
     ledger.compared(next, took, Clock::now());
     if (outcome == Outcome::Answered) {
         unanswered = 0;
-        ledger.answered(next.item, before, Clock::now());
+        ledger.answered(next.item);
     } else {
         failed(next.item, outcome, before);
     }
@@ -212,6 +215,7 @@ void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
 }
 
 void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) {
+    if (outcome == Outcome::Unanswered && isBehind()) return ledger.postpone(item, Clock::now());
     if (outcome == Outcome::Spoiled) unanswered = 0;
     // It answers other questions, so it isn't the cable. This one is asked again in its turn.
     if (unanswered == 0 && ledger.hasFailed(item)) {

@@ -36,6 +36,8 @@ public:
     void wakeInTime();
     bool knowsConsole() const { return identified; }
     bool isUnheard() const { return unanswered > 1; }
+    // Whether the console is still telling what its faders did a while ago. Its answers come after that.
+    bool isBehind() const;
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, bool awaited);
@@ -89,7 +91,7 @@ private:
     Ledger& ledger;
     bool identified = false; // the console has told which one it is
     int unanswered = 0;      // questions in a row
-    Clock::time_point notBefore, planned;
+    Clock::time_point notBefore, planned, toldAt;
     struct Question {
         ParamAddress address;
         unsigned touches; // before it

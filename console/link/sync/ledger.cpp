@@ -48,6 +48,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     state.touchedAt = now;
     if (by == Hand::Taken) return;
     if (by != Hand::Nobody) state.by = by;
+    if (by == Hand::Here) state.arrives = {}; // it stops
     state.changedHere |= by == Hand::Here;
     state.attempts = 0;
     lastTouchAt = now;
@@ -58,7 +59,6 @@ void Ledger::replace(const RecordNumber& record, Time now) {
         item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
     touch(record, Hand::There, now);
     items[record].urgent = true;
-    if (record == kMix) fade = {++newest};
 }
 
 void Ledger::askFirst(const ParamAddress& address, Time now) {
@@ -69,7 +69,6 @@ void Ledger::askFirst(const ParamAddress& address, Time now) {
 void Ledger::interrupted() {
     for (auto& [item, state] : items) state.bond = Bond::Unknown;
     failing.clear();
-    if (!fade) fade = {++newest};
 }
 
 void Ledger::doubtEntries(Time now) {
@@ -91,7 +90,8 @@ void Ledger::startAnew(Time now, bool withLibraries) {
     for (auto item = items.begin(); item != items.end();) {
         item->second.by = Hand::Nobody;
         item->second.attempts = 0;
-        const bool goes = isEntry(item->first) ? withLibraries : !item->second.lasts;
+        const bool stays = item->second.lasts || isTravelling(item->first);
+        const bool goes = isEntry(item->first) ? withLibraries : !stays;
         item = goes ? forget(item) : std::next(item);
     }
     namedInMix.clear();
@@ -100,8 +100,8 @@ void Ledger::startAnew(Time now, bool withLibraries) {
 }
 
 void Ledger::closeAll() {
+    for (auto& [item, state] : items) state.arrives = {};
     startAnew({}, true);
-    fade.reset();
     interrupted();
     for (auto& [item, state] : items) setOpen(item, state, false, {});
 }
@@ -116,7 +116,6 @@ Ledger::Items::iterator Ledger::forget(Items::iterator item) {
 
 // False when it was touched after the question, or may still be on its way.
 bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
-    if (item == SharedItem(kMix) && (fade || now < fadesUntil)) return false;
     closeWithin(item, asked);
     const auto found = items.find(item);
     if (found == items.end()) return false;
@@ -170,18 +169,19 @@ int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
     return ++state.attempts;
 }
 
-void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
+void Ledger::answered(const SharedItem& item) {
     failing.erase(item);
     // That was ahead of its record. Should it be open still, it comes with that.
     if (const auto found = items.find(item); found != items.end() && found->second.within)
         found->second.urgent = false;
-    if (!fade || fade->begunAt || asked < fade->recall) return;
-    fade->begunAt = now;
-    settleFade();
 }
 
 void Ledger::failed(const SharedItem& item, Time now) {
     failing.insert(item);
+    postpone(item, now);
+}
+
+void Ledger::postpone(const SharedItem& item, Time now) {
     if (const auto found = items.find(item); found != items.end()) found->second.waitsFrom = now;
 }
 
@@ -199,7 +199,8 @@ void Ledger::bind(const RecordNumber& entry, Bond bond) {
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
     for (auto item = items.begin(); item != items.end();) {
         const State& state = item->second;
-        item = state.within == part && isProvenBy(state, asked) ? forget(item) : std::next(item);
+        const bool goes = state.within == part && isProvenBy(state, asked) && !isTravelling(item->first);
+        item = goes ? forget(item) : std::next(item);
     }
 }
 
@@ -238,29 +239,22 @@ bool Ledger::isTouched(const SharedItem& item) const {
 
 // ---- Faders that travel
 
-// One that a recall leaves alone travels on.
-void Ledger::recalled(Duration takes) {
-    if (fade && fade->takes) takes = std::max(takes, *fade->takes);
-    fade = {++newest, takes};
-    settleFade();
+// One that the next recall leaves alone travels on.
+void Ledger::travels(const ParamAddress& fader, Time until, Time now) {
+    if (!isOpen(fader)) touch(fader, Hand::Nobody, now);
+    State& state = items[fader];
+    state.opened = ++newest;
+    state.arrives = std::max(state.arrives, until);
 }
 
-void Ledger::learnFade(Duration takes) {
-    if (!awaitsFade()) return;
-    fade->takes = takes;
-    settleFade();
+bool Ledger::onlyFadersTravel() const {
+    const auto travels = [](const auto& each) { return each.second.open && each.second.arrives != Time(); };
+    return openInMix == std::ranges::count_if(items, travels);
 }
 
-void Ledger::settleFade() {
-    if (!fade->takes || (!fade->begunAt && *fade->takes > Duration(0))) return;
-    if (fade->begunAt)
-        fadesUntil = std::max(fadesUntil, after(*fade->begunAt, *fade->takes + times.handsRest));
-    fade.reset();
-}
-
-Ledger::Time Ledger::fadeEnd(const SharedItem& item, const State& state) const {
-    if (!isOfMix(item, state) || (awaitsFade() && state.urgent)) return {};
-    return fade && fade->takes ? Time::max() : fadesUntil;
+bool Ledger::isTravelling(const SharedItem& item) const {
+    const auto found = items.find(item);
+    return found != items.end() && found->second.arrives != Time();
 }
 
 // ---- What comes next
@@ -316,11 +310,11 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     for (const auto& [item, state] : items) {
         // A value comes with its record. But that may take minutes, too long for one that got lost on its
         // way, or has crossed another that the console's user has set.
-        if (state.within && state.within != item && isOpen(*state.within))
+        if (state.within && state.within != item && isOpen(*state.within) && !isTravelling(item))
             if (!state.urgent && (!state.changedHere || joined.contains(*state.within))) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
-        const Time due = std::max({now, dueOf(item, state), fadeEnd(item, state)});
+        const Time due = std::max({now, dueOf(item, state), state.arrives});
         const auto its = rank(item, state);
         if (due > best.due || (due == best.due && its >= bestRank)) continue;
         best = {item, due, state.open};

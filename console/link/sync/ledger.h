@@ -37,13 +37,10 @@ public:
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Time now);
-    // A scene was recalled, here or there, and the console's faders travel for so long. Until they have
-    // arrived, nothing is asked about the mix, and no answer proves it.
-    void recalled(Duration fade);
-    // For how long, only the recalled mix tells, which is still to come.
-    bool awaitsFade() const { return fade && !fade->takes; }
-    void learnFade(Duration takes);
-    bool mayFade(Time now) const { return fade || now < fadesUntil; }
+    // The console's fader is on its way to the recalled scene. It is asked for by itself when it has arrived;
+    // until that is answered, its level says nothing.
+    void travels(const ParamAddress& fader, Time until, Time now);
+    bool isTravelling(const SharedItem& item) const;
     // Anything may have been missed.
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.
@@ -73,7 +70,8 @@ public:
     void forgive(const SharedItem& item) { items.at(item).attempts = 0; }
     // No usable answer came. It goes behind the others that are open.
     void failed(const SharedItem& item, Time now);
-    void answered(const SharedItem& item, unsigned asked, Time now);
+    void postpone(const SharedItem& item, Time now); // only that
+    void answered(const SharedItem& item);
     bool hasFailed(const SharedItem& item) const { return failing.contains(item); }
 
     Bond bondOf(const RecordNumber& entry) const;
@@ -87,6 +85,7 @@ public:
     // Whether anything is known to have happened to it since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
+    bool onlyFadersTravel() const; // all else of it is proven
     bool allIsProven() const { return openInMix == 0 && openEntries == 0; }
     bool isNamed(const SharedItem& item) const {
         return namedInMix.contains(item) || namedEntries.contains(item);
@@ -117,6 +116,7 @@ private:
         bool changedHere = false; // since it was proven, whoever touched it after that
         unsigned opened = 0;      // its number
         bool urgent = false;
+        Time arrives{}; // if it travels
         Bond bond = Bond::Unknown;
         int attempts = 0;
         std::size_t fingerprint = 0; // of the last one
@@ -124,9 +124,6 @@ private:
         Time waitsFrom{};            // when it was opened or proven, or no answer came
     };
     using Items = std::map<SharedItem, State>;
-    static bool isOfMix(const SharedItem& item, const State& state) {
-        return item == SharedItem(kMix) || state.within == SharedItem(kMix);
-    }
 
     // What was taken from the console is what it has answered.
     static bool isProvenBy(const State& state, unsigned asked) {
@@ -143,8 +140,6 @@ private:
         return isEntry(item) ? namedEntries : namedInMix;
     }
     Time dueOf(const SharedItem& item, const State& state) const;
-    Time fadeEnd(const SharedItem& item, const State& state) const;
-    void settleFade();
 
     const LinkTimes& times;
     Items items;
@@ -154,14 +149,6 @@ private:
     unsigned newest = 0;                        // number
     std::map<SharedItem, unsigned> lastChanges; // their numbers, also of what is open no more
     Time lastTouchAt{};
-    // Which has begun, at the latest, when the console answers what was asked after the recall.
-    struct Fade {
-        unsigned recall = 0; // its number
-        std::optional<Duration> takes{};
-        std::optional<Time> begunAt{};
-    };
-    std::optional<Fade> fade = Fade(); // until it is known when it ends
-    Time fadesUntil{};
     Duration perByte{0};
     // What is compared again pauses for nine times as long as it took, entries for longer.
     Duration owed{0};

@@ -328,12 +328,17 @@ void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
     const int number = ++commandsSent;
     awaited[{what, block.kind, entry}].push_back(number);
-    api.document().onGui([=, this, &block] {
-        QTimer::singleShot(api.times.libraryCommand, &api.document(), [=, this, &block] {
-            const ApiLocker lock(api.mutex());
-            if (std::erase(awaited[{what, block.kind, entry}], number))
-                tellFailure(block, entry, what, kTimedOut);
-        });
+    api.document().onGui([=, this, &block] { giveUpInTime(block, entry, what, number); });
+}
+
+void LibraryLink::giveUpInTime(const TBulkBlockInfo& block, int entry, const char* what, int number) {
+    QTimer::singleShot(api.times.libraryCommand, &api.document(), [=, this, &block] {
+        const ApiLocker lock(api.mutex());
+        std::deque<int>& open = awaited[{what, block.kind, entry}];
+        if (!std::ranges::count(open, number)) return;
+        if (api.agreement().comparer().isBehind()) return giveUpInTime(block, entry, what, number);
+        std::erase(open, number);
+        tellFailure(block, entry, what, kTimedOut);
     });
 }
 

@@ -118,6 +118,7 @@ private:
                        std::span<const std::uint8_t> body);
     void hearAnswer(const TBulkBlockInfo& block, int entry, const char* what, std::optional<Result> result);
     void awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what);
+    void giveUpInTime(const TBulkBlockInfo& block, int entry, const char* what, int number);
     void tellFailure(const TBulkBlockInfo& block, int entry, const char* what, Result why);
 
     CorvanIMemAPI& api;
