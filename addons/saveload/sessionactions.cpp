@@ -7,6 +7,7 @@
 #include "utilities/userdialogs.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
 #include <QTimer>
@@ -54,8 +55,14 @@ QWidget* showHelp(AddOn& addOn, Result& result) {
     return nullptr;
 }
 
-// While the mouse holds a fader, that would only jump back to the hand.
+// While the mouse holds a fader, that would only jump back to the hand. A text field that somebody types in
+// has steps of its own, but leaves Ctrl+Y to the menu.
 template <bool undo> QWidget* stepBack(AddOn& addOn, Result& result) {
+    if (auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        field && !field->isReadOnly()) {
+        undo ? field->undo() : field->redo();
+        return nullptr;
+    }
     const bool isActing = QApplication::mouseButtons();
     result = addOn.memory() && !isActing ? addOn.memory()->MAPI_performUndoRedo(undo) : E_FAIL;
     return nullptr;

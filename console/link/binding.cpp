@@ -53,7 +53,7 @@ Result CorvanIMemAPI::MAPI_bindProxy(TMemProxy* proxy, int channel) {
     if (channel < 0) return E_FAIL;
     const ApiLocker lock(mutex());
     proxy->memAPI = this;
-    undo.endRunOf(proxy);
+    undo.endRun(proxy);
     if (proxy->connected) proxy->disconnectMemAPI();
     if (QObject* const object = dynamic_cast<QObject*>(proxy); object && !proxy->eventFilterInstalled) {
         object->installEventFilter(documentObject);

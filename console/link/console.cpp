@@ -191,15 +191,12 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (!operands.finish()) return;
     CChannelCopyPaste& channels = memory->channelCopyPaste();
     if (command == "CHCOPY__") channels.Copy(kind, first);
-    if (command == "CHPASTE_" && channels.Paste(kind, first, second, Change::FromConsole) == 0)
-        undo.channelsReplaced(kind, first, first + second - 1);
-    if (command == "CHCLEAR_" && channels.Clear(kind, first, second, Change::FromConsole) == 0)
-        undo.channelsReplaced(kind, first, first + second - 1);
-    if (command == "CHMOVE__" && channels.Move(kind, first, second, Change::FromConsole) == 0) {
-        const auto [from, to] = std::minmax(first, second);
-        const bool pairs = kind == kStereoOuts || (kind == kInputs && isStereoInput(first));
-        undo.channelsReplaced(kind, pairs ? from & ~1 : from, pairs ? to | 1 : to);
-    }
+    if (command == "CHPASTE_") channels.Paste(kind, first, second, Change::FromConsole);
+    if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
+    if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
+    // Sends, patches and marks have gone along to other places.
+    if (command != "CHCOPY__")
+        mixOvertaken(QStringLiteral("Nothing to undo: channels were moved or replaced at the console"));
     // What was copied may have been another one there.
     agreeing->doubt(kMix);
     keepEditedFlagHere();

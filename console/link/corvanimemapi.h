@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/link/protocol/framing.h"
+#include "console/link/sync/sharedmix.h"
 #include "console/link/undohistory.h"
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
@@ -67,7 +68,7 @@ public:
     // that back as well, so it no longer does anything to them. Under the lock, as is the next.
     void recordsOvertaken(int kind, EntryRange records);
     // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
-    void mixOvertaken();
+    void mixOvertaken(const QString& why = {}); // as Ctrl+Z says then
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
     bool confirmCloseLibraryFiles(QWidget* parent);
 
@@ -154,6 +155,12 @@ public:
     // Mem::Done or another code of that namespace. Under the lock.
     int recall(int library, const LiveRecord& to, int entry, unsigned* step = nullptr);
     const UndoHistory& undoHistory() const { return undo; } // under the lock
+    // Whether the key for this list would take back that step now. Under the lock, as is the next.
+    bool isNextStep(UndoHistory::List list, unsigned number) const;
+    // Tells the windows of presets when that has become another.
+    void showNewestStep();
+    // These values were taken from the console's answer. Under the lock.
+    void recallAnswered(const SharedItem& item, std::vector<ParamValue> overwritten);
     // Sees the events of every bound control before it does. True keeps the event from it.
     bool watchInput(QObject* watched, QEvent* event);
 
@@ -287,11 +294,13 @@ private:
     void receiveWindowControl(SysExReader& operands);
     void openControlledWindow(const ControlledWindow& window);
 
-    // Takes a step back and answers the one that does it again.
-    UndoStep exchange(const UndoStep& step, UndoHistory::List from);
+    QString whyNotNow(UndoHistory::List from) const; // or nothing
+    // Answers the step that does it again.
+    UndoStep takeBack(const UndoStep& step);
+    // Whether the console has yet to tell what it has recalled.
+    bool isAwaited(const UndoStep::Preset& preset) const;
     // From a run of TParamInfo records: what the values are before the user changes them.
     Result expectAct(const QByteArray& records);
-    void showNewestStep();
     void followRun(const QInputEvent& event);
 
     TMeterObserverProxy& meters() const;

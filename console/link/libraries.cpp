@@ -126,8 +126,8 @@ void CorvanIMemAPI::recordsOvertaken(int kind, EntryRange records) {
         if (const bool ofFile = std::get<2>(each->first); !ofFile) each->second->endUndoOf(records);
 }
 
-void CorvanIMemAPI::mixOvertaken() {
-    undo.clear();
+void CorvanIMemAPI::mixOvertaken(const QString& why) {
+    undo.clear(why);
     for (int kind = 0; kind < kLibraryCount; ++kind)
         if (kind != kSceneLibrary) recordsOvertaken(kind, kRecalled);
 }

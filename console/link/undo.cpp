@@ -3,6 +3,8 @@
 #include "console/link/document.h"
 #include "console/link/liverecords.h"
 #include "console/link/mixsettings.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/sync/librarylink.h"
 #include "console/link/sync/sharedmix.h"
 #include "console/link/wayback.h"
 #include "console/SourceFiles/rules/mirrors.h"
@@ -41,13 +43,15 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
     if (library == kSceneLibrary) {
         act();
     } else {
-        std::vector<ParamValue> overwritten = overwrittenBy(*memory, act);
-        undo.beginAct(nullptr, true);
-        if (UndoStep* const made = undo.record(*memory, {}, std::move(overwritten))) {
-            made->preset = {library, entry};
+        // Of one that is another there, it is the console that says what becomes of the channel.
+        const bool isUnsure = libraries->isUnsure(library, entry);
+        const Agreement::Acting by(*agreeing, isUnsure ? Agreement::Hand::There : Agreement::Hand::Here);
+        UndoStep* made = undo.record(*memory, {}, overwrittenBy(*memory, act));
+        if (!made && isUnsure) made = &undo.push(UndoHistory::Undo, {}); // nothing has changed, so far
+        if (made && (isUnsure || !made->isNone())) {
+            made->preset = {library, entry, numberOf(library, to).value_or(-1)};
             if (step) *step = made->number;
         }
-        undo.endAct();
         showNewestStep();
     }
     if (result != Mem::Done) return result;
@@ -55,11 +59,26 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
     return Mem::Done;
 }
 
+bool CorvanIMemAPI::isAwaited(const UndoStep::Preset& preset) const {
+    return agreeing->isFetching({preset.library, preset.into});
+}
+
+// What the console makes of a preset that is another one there belongs to the act of recalling it.
+void CorvanIMemAPI::recallAnswered(const SharedItem& item, std::vector<ParamValue> overwritten) {
+    UndoStep* const step = undo.lastRecall([&](const UndoStep::Preset& each) { return isAwaited(each); });
+    if (!step) return;
+    const bool isWhole = item == SharedItem(RecordNumber{step->preset->library, step->preset->into});
+    std::erase_if(overwritten, [&](const ParamValue& old) {
+        return !isSetting(old.at) || !(isWhole || step->find(old.at));
+    });
+    step->add(*memory, overwritten);
+}
+
 // The windows of presets show in their UNDO whether the newest step is theirs.
 void CorvanIMemAPI::showNewestStep() {
     std::array<std::optional<UndoStep::Preset>, 2> now;
     for (const auto list : {UndoHistory::Undo, UndoHistory::Redo})
-        if (const UndoStep* const newest = undo.newest(list)) now[list] = newest->preset;
+        if (whyNotNow(list).isEmpty()) now[list] = undo.newest(list)->preset;
     if (now == newestPresets) return;
     for (const auto& presets : {std::exchange(newestPresets, now), now})
         for (const auto& each : presets)
@@ -75,7 +94,7 @@ Result CorvanIMemAPI::expectAct(const QByteArray& records) {
         const Module module = mirroredBy(record.element).value_or(Module(record.element));
         before.push_back({paramAddress(module, record.parameter, record.channel), record.value});
     }
-    undo.expect(*memory, before);
+    undo.announce(*memory, before);
     return S_OK;
 }
 
@@ -137,30 +156,42 @@ bool CorvanIMemAPI::watchInput(QObject* watched, QEvent* event) {
 Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
     const auto from = undoing ? UndoHistory::Undo : UndoHistory::Redo;
-    const auto step = undo.takeNewest(from);
-    if (!step) {
-        documentObject->tellLeftOut(undoing ? QStringLiteral("There was nothing to undo")
-                                            : QStringLiteral("There was nothing to redo"));
+    if (const QString why = whyNotNow(from); !why.isEmpty()) {
+        documentObject->tellLeftOut(why);
         return E_FAIL;
     }
-    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, exchange(*step, from));
+    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, takeBack(*undo.takeNewest(from)));
     showNewestStep();
     return S_OK;
 }
 
+bool CorvanIMemAPI::isNextStep(UndoHistory::List list, unsigned number) const {
+    return undo.isNext(list, number) && whyNotNow(list).isEmpty();
+}
+
+QString CorvanIMemAPI::whyNotNow(UndoHistory::List from) const {
+    const UndoStep* const next = undo.newest(from);
+    if (!next && !undo.whyEnded().isEmpty()) return undo.whyEnded();
+    if (!next && from == UndoHistory::Undo) return QStringLiteral("There was nothing to undo");
+    if (!next) return QStringLiteral("There was nothing to redo");
+    // What stands here may have become somebody else's there.
+    const bool isKnown = agreeing->knowsLastRecall() && !(next->preset && isAwaited(*next->preset));
+    if (isKnown || !fullyOnline()) return {};
+    return QStringLiteral("Not yet: what was done at the console is still being compared");
+}
+
 // What has become somebody else's since stays, and so does all that isn't in the step.
-UndoStep CorvanIMemAPI::exchange(const UndoStep& step, UndoHistory::List from) {
+UndoStep CorvanIMemAPI::takeBack(const UndoStep& step) {
     UndoStep back{.preset = step.preset, .number = step.number};
     std::vector<ParamValue> wanted;
-    QString staying = step.idle;
+    QString staying;
     for (const UndoStep::Change& each : step.changes) {
-        if (!undo.stands(*memory, step, each, from)) {
-            if (staying.isEmpty() && each.before != each.after)
-                staying = QStringLiteral("%1 stays as it is: it has been changed since").arg(nameOf(each.at));
-            continue;
+        if (step.stands(*memory, each)) {
+            wanted.push_back({each.at, each.before});
+            back.changes.push_back({each.at, rawValue(*memory, each.at), each.before});
+        } else if (staying.isEmpty() && each.before != each.after) {
+            staying = QStringLiteral("%1 stays as it is: it has been changed since").arg(nameOf(each.at));
         }
-        wanted.push_back({each.at, each.before});
-        back.changes.push_back({each.at, each.before, rawValue(*memory, each.at)});
     }
     const WayBack way = findWayBack(*memory, wanted, [this](const ParamValue& each) {
         const auto [module, parameter, instance] = each.at;
@@ -170,11 +201,13 @@ UndoStep CorvanIMemAPI::exchange(const UndoStep& step, UndoHistory::List from) {
         for (const auto& [at, value] : way.order)
             setForUser(short(at.module), short(at.parameter), short(at.instance), value, Change::All, 1);
     });
-    for (UndoStep::Change& each : back.changes) each = {each.at, each.after, rawValue(*memory, each.at)};
+    bool isIdle = true;
+    for (UndoStep::Change& each : back.changes) {
+        each.after = rawValue(*memory, each.at);
+        isIdle &= each.before == each.after;
+    }
     if (!way.left.empty()) staying = textOfLeft(way.left.front().at);
-    const bool isIdle = back.isDone();
-    if (isIdle && staying.isEmpty())
-        staying = QStringLiteral("%1 is like that already").arg(nameOf(wanted.front().at));
+    if (isIdle && staying.isEmpty()) staying = QStringLiteral("Nothing of that could be brought back");
     documentObject->tellLeftOut(staying);
-    return isIdle ? UndoStep{.idle = staying} : back;
+    return isIdle ? UndoStep{} : back;
 }

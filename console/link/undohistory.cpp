@@ -6,186 +6,154 @@
 
 // ---- Steps
 
-UndoStep::Change* UndoStep::find(const ParamAddress& at) {
-    const std::size_t count = changes.size();
-    for (std::size_t i = 0, place = found + 1; i < count; ++i, ++place) {
-        if (place >= count) place = 0;
-        if (changes[place].at == at) return &changes[found = place];
-    }
-    return nullptr;
+const UndoStep::Change* UndoStep::find(const ParamAddress& at) const {
+    const auto found = std::ranges::find(changes, at, &Change::at);
+    return found == changes.end() ? nullptr : &*found;
 }
 
-bool UndoStep::isDone() const {
-    return idle.isEmpty() &&
+bool UndoStep::isNone() const {
+    return !changes.empty() && !preset &&
            std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; });
 }
 
-namespace {
-
-void addTypes(UndoStep& step, const CMixerMemory& memory) {
-    const auto add = [&](const ParamAddress& at) {
-        if (!step.find(at)) step.changes.push_back({at, rawValue(memory, at), rawValue(memory, at)});
+void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overwritten) {
+    const auto addUnchanged = [&](const ParamAddress& at) {
+        if (!find(at)) changes.push_back({at, rawValue(memory, at), rawValue(memory, at)});
     };
-    for (std::size_t i = 0; i < step.changes.size(); ++i) {
-        if (const auto type = rulingType(step.changes[i].at)) add(*type);
-        if (step.changes[i].before == step.changes[i].after) continue;
-        for (const ParamAddress& at : settingsOfType(memory, step.changes[i].at)) add(at);
-    }
-}
-
-void add(UndoStep& step, std::span<const ParamValue> overwritten, const CMixerMemory& memory) {
     bool complete = true;
-    if (step.changes.empty()) step.changes.reserve(overwritten.size());
+    std::size_t next = 0; // moves of a fader overwrite the same values in the same order
     for (const auto& [at, old] : overwritten) {
         const int now = rawValue(memory, at);
-        if (UndoStep::Change* const known = step.find(at)) {
-            complete &= known->before != known->after || known->before == now;
-            known->after = now;
-        } else {
-            complete = false;
-            step.changes.push_back({at, old, now});
+        if (next >= changes.size() || changes[next].at != at) {
+            const Change* const known = find(at);
+            next = known ? std::size_t(known - changes.data()) : changes.size();
         }
+        if (next == changes.size()) changes.push_back({at, old, old});
+        Change& change = changes[next++];
+        complete &= change.before != change.after || change.before == now;
+        change.after = now;
     }
-    if (!complete) addTypes(step, memory);
+    for (std::size_t i = 0; i < changes.size() && !complete; ++i) {
+        const Change each = changes[i];
+        if (const auto type = rulingType(each.at)) addUnchanged(*type);
+        if (each.before == each.after) continue;
+        for (const ParamAddress& at : settingsOfType(memory, each.at)) addUnchanged(at);
+    }
 }
 
-} // namespace
+bool UndoStep::hasChangedTypeOf(const ParamAddress& at) const {
+    const auto type = rulingType(at);
+    const Change* const change = type ? find(*type) : nullptr;
+    return change && (change->before != change->after || hasChangedTypeOf(*type));
+}
+
+bool UndoStep::stands(const CMixerMemory& memory, const Change& change) const {
+    const auto type = rulingType(change.at);
+    if (const Change* const behind = type ? find(*type) : nullptr) {
+        if (!stands(memory, *behind)) return false;
+        if (hasChangedTypeOf(change.at)) return true; // whatever it is now, it means something else
+    }
+    const auto patch = patchOfInsert(change.at);
+    const Change* const patched = patch ? find(*patch) : nullptr;
+    if (patched && patched->before != patched->after && !stands(memory, *patched)) return false;
+    return rawValue(memory, change.at) == change.after;
+}
 
 // ---- Acts
 
-void UndoHistory::beginAct(const void* ofRun, bool canBeUndone) {
-    if (acts++) return;
-    presentRun = ofRun;
-    undoable = canBeUndone;
+void UndoHistory::beginAct(const void* run, bool canBeUndone) {
+    if (!act.depth++) act = {1, run ? run : &act, canBeUndone};
 }
 
 void UndoHistory::endAct() {
-    if (--acts || grows != Grows::WithItsAct) return;
-    grows = presentRun ? Grows::WithItsRun : Grows::No;
-    run = presentRun;
+    if (--act.depth) return;
+    endRun(&act);
+    act = {};
 }
 
-void UndoHistory::endRun() {
-    if (grows == Grows::WithItsRun) grows = Grows::No;
+void UndoHistory::endRun(const void* of) {
+    if (!lists[Undo].empty() && (!of || lists[Undo].back().run == of)) lists[Undo].back().run = nullptr;
 }
 
-bool UndoHistory::goesOn(const ParamAddress& cause, std::span<const ParamValue> settings) const {
-    if (grows == Grows::No || lists[Undo].empty()) return false;
-    const UndoStep& step = lists[Undo].back();
-    if (grows == Grows::AsExpected) return step.find(cause);
-    if (grows == Grows::WithItsAct) return true;
-    if (!acts || presentRun != run) return false;
+// Where a change goes is decided here alone.
+UndoStep& UndoHistory::stepFor(const ParamAddress& cause, std::span<const ParamValue> overwritten) {
+    if (lists[Undo].empty()) return push(Undo, {});
+    UndoStep& last = lists[Undo].back();
     // Somebody else may have been here since. Of a value that was overwritten more than once, the first
     // counts.
-    return std::ranges::all_of(settings, [&](const ParamValue& old) {
-        const UndoStep::Change* const known = step.find(old.at);
-        if (!known || known->after == old.value) return true;
-        return std::ranges::count(settings.first(std::size_t(&old - settings.data())), old.at,
-                                  &ParamValue::at) > 0;
-    });
+    const auto isAsLeft = [&](const ParamValue& old) {
+        const UndoStep::Change* const known = last.find(old.at);
+        return !known || known->after == old.value ||
+               &*std::ranges::find(overwritten, old.at, &ParamValue::at) != &old;
+    };
+    const bool goesOn = (last.announced && last.find(cause)) ||
+                        (act.run && act.run == last.run && std::ranges::all_of(overwritten, isAsLeft));
+    return goesOn ? last : push(Undo, {});
 }
 
 UndoStep* UndoHistory::record(const CMixerMemory& memory, const ParamAddress& cause,
                               std::vector<ParamValue> settings) {
     std::erase_if(settings, [](const ParamValue& old) { return !isSetting(old.at); });
     if (settings.empty()) return nullptr;
-    if (acts && !undoable) {
+    if (!act.canBeUndone) {
         clear();
         return nullptr;
     }
     // Rules run before the change itself is stored.
     if (const auto own = std::ranges::find(settings, cause, &ParamValue::at); own != settings.end())
         std::rotate(settings.begin(), own, own + 1);
-    const bool expected = grows == Grows::AsExpected;
-    const bool isNew = !goesOn(cause, settings);
-    UndoStep& step = isNew ? push(Undo, {}) : lists[Undo].back();
-    add(step, settings, memory);
-    grows = acts ? Grows::WithItsAct : expected && !isNew ? Grows::AsExpected : Grows::No;
+    UndoStep& step = stepFor(cause, settings);
+    step.add(memory, settings);
+    step.run = act.run;
     return &step;
 }
 
-void UndoHistory::expect(const CMixerMemory& memory, std::vector<ParamValue> before) {
+void UndoHistory::announce(const CMixerMemory& memory, std::vector<ParamValue> before) {
     std::erase_if(before, [](const ParamValue& old) { return !isSetting(old.at); });
     UndoStep step;
-    add(step, before, memory);
-    if (step.changes.empty() || (!lists[Undo].empty() && lists[Undo].back().changes == step.changes)) return;
-    push(Undo, std::move(step));
-    grows = Grows::AsExpected;
+    step.announced = true;
+    step.add(memory, before);
+    const bool isNews = lists[Undo].empty() || lists[Undo].back().changes != step.changes;
+    if (!step.changes.empty() && isNews) push(Undo, std::move(step));
 }
 
 // ---- The lists
 
-UndoStep& UndoHistory::push(List list, UndoStep step) {
-    std::deque<UndoStep>& into = lists[list];
-    while (!into.empty() && into.back().isDone()) into.pop_back();
-    grows = Grows::No;
-    if (!step.number) step.number = ++steps;
-    latest = list;
-    into.push_back(std::move(step));
-    if (into.size() > Limit) into.pop_front();
-    return into.back();
-}
-
 const UndoStep* UndoHistory::newest(List list) const {
-    const auto found = std::find_if(lists[list].rbegin(), lists[list].rend(),
-                                    [](const UndoStep& step) { return !step.isDone(); });
+    const auto found = std::ranges::find_if_not(lists[list].rbegin(), lists[list].rend(), &UndoStep::isNone);
     return found == lists[list].rend() ? nullptr : &*found;
 }
 
-bool UndoHistory::isNext(List list, unsigned number) const {
-    const UndoStep* const next = newest(list);
-    return next && next->number == number && (list == Undo || latest == Redo);
+UndoStep* UndoHistory::lastRecall(const std::function<bool(const UndoStep::Preset&)>& which) {
+    const auto found = std::find_if(lists[Undo].rbegin(), lists[Undo].rend(),
+                                    [&](const UndoStep& each) { return each.preset && which(*each.preset); });
+    return found == lists[Undo].rend() ? nullptr : &*found;
+}
+
+UndoStep& UndoHistory::push(List list, UndoStep step) {
+    while (!lists[list].empty() && lists[list].back().isNone()) lists[list].pop_back();
+    if (!step.number) step.number = ++steps;
+    lists[list].push_back(std::move(step));
+    if (lists[list].size() > Limit) lists[list].pop_front();
+    return lists[list].back();
 }
 
 std::optional<UndoStep> UndoHistory::takeNewest(List list) {
-    grows = Grows::No;
-    while (!lists[list].empty()) {
-        UndoStep step = std::move(lists[list].back());
+    std::optional<UndoStep> step;
+    while (!lists[list].empty() && (!step || step->isNone())) {
+        step = std::move(lists[list].back());
         lists[list].pop_back();
-        if (!step.isDone()) return step;
     }
-    return std::nullopt;
-}
-
-void UndoHistory::clear() {
-    grows = Grows::No;
-    for (auto& steps : lists) steps.clear();
-}
-
-void UndoHistory::channelsReplaced(int kind, int first, int last) {
     endRun();
-    for (auto& steps : lists)
-        for (UndoStep& step : steps)
-            for (UndoStep::Change& each : step.changes)
-                each.isOthers |= ElementDesc[each.at.module].channels == kind && each.at.instance >= first &&
-                                 each.at.instance <= last;
+    return step && !step->isNone() ? std::move(step) : std::nullopt;
 }
 
-namespace {
-bool hasChangedTypeOf(const ParamAddress& at, const UndoStep& step) {
-    const auto type = rulingType(at);
-    const UndoStep::Change* const change = type ? step.find(*type) : nullptr;
-    return change && (change->before != change->after || hasChangedTypeOf(*type, step));
+bool UndoHistory::isNext(List list, unsigned number) const {
+    const UndoStep *const next = newest(list), *const done = newest(Undo);
+    return next && next->number == number && (!done || done->number <= number);
 }
-} // namespace
 
-bool UndoHistory::stands(const CMixerMemory& memory, const UndoStep& step, const UndoStep::Change& change,
-                         List list) const {
-    if (change.isOthers) return false;
-    const auto type = rulingType(change.at);
-    if (const UndoStep::Change* const behind = type ? step.find(*type) : nullptr) {
-        if (!stands(memory, step, *behind, list)) return false;
-        if (hasChangedTypeOf(change.at, step)) return true; // whatever it is now, it means something else
-    }
-    const auto patch = patchOfInsert(change.at);
-    const UndoStep::Change* const patched = patch ? step.find(*patch) : nullptr;
-    if (patched && patched->before != patched->after && !stands(memory, step, *patched, list)) return false;
-    const int now = rawValue(memory, change.at);
-    if (now == change.after) return true;
-    if (list == Undo || change.before == change.after) return false;
-    for (auto later = lists[Undo].rbegin(); later != lists[Undo].rend(); ++later)
-        if (const UndoStep::Change* const own = std::as_const(*later).find(change.at);
-            own && own->before != own->after)
-            return own->after == now && !own->isOthers;
-    return false;
+void UndoHistory::clear(const QString& why) {
+    for (auto& each : lists) each.clear();
+    ended = why;
 }

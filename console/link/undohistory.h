@@ -5,6 +5,7 @@
 #include <QString>
 
 #include <deque>
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -16,34 +17,41 @@ struct UndoStep {
     struct Change {
         ParamAddress at;
         std::int32_t before, after;
-        bool isOthers = false; // another channel has come to stand there
 
         bool operator==(const Change&) const = default;
     };
     // A preset that was recalled into a channel or a rack; its window takes that back, too.
     struct Preset {
         int library, entry;
+        int into; // the record of live values
 
         bool operator==(const Preset&) const = default;
     };
 
     // A cause stands before its effects. With values of a type goes the type itself, and with a type that
     // changes all its values: some have the same number as before, but it means something else.
+    // Empty, it is an act of which nothing can come back. It stays a step, or the keys would reach past it.
     std::vector<Change> changes;
     std::optional<Preset> preset;
     unsigned number = 0; // its own, also when it is taken back and done again
-    // Why none of its values could be taken back. It stays a step, or the way back would reach past it.
-    QString idle;
+    // Who may still add to it: an act or a control's run, and whoever changes what was announced.
+    const void* run = nullptr;
+    bool announced = false;
 
-    Change* find(const ParamAddress& at);
-    const Change* find(const ParamAddress& at) const { return const_cast<UndoStep*>(this)->find(at); }
-    bool isDone() const; // nothing is left to take back, as when a fader is where it was
+    const Change* find(const ParamAddress& at) const;
+    void add(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
+    // Whether the act has ended where it began, as when a fader is back where it was.
+    bool isNone() const;
+    // Whether a value is still what this step has made of it, and so nobody else's.
+    bool stands(const CMixerMemory& memory, const Change& change) const;
 
-    std::size_t found = 0; // last, as moves of a fader overwrite the same values in the same order
+private:
+    bool hasChangedTypeOf(const ParamAddress& at) const;
 };
 
-// The acts of this user that can be taken back, and done again. Nothing is kept ahead of a change: a step
-// begins with the first value that an act overwrites.
+// The acts of this user that can be taken back, and those taken back, which are acts as well: either key
+// takes the newest of its list, puts back what still stands as that one has left it, and what this has
+// changed becomes the newest of the other list.
 class UndoHistory {
 public:
     static constexpr std::size_t Limit = 1024; // of each list; the oldest step goes first
@@ -55,44 +63,34 @@ public:
     // undone ends the history. Whatever changes no setting is no act.
     void beginAct(const void* run, bool canBeUndone);
     void endAct();
-    void endRun();
-    void endRunOf(const void* which) {
-        if (run == which) endRun();
-    }
+    void endRun(const void* of = nullptr); // whichever it is, if none is named
     // What was overwritten when the user set a value. Answers the step that it belongs to, if it is any.
     UndoStep* record(const CMixerMemory& memory, const ParamAddress& cause,
                      std::vector<ParamValue> overwritten);
     // The values before an act that is only coming: it is what changes them next.
-    void expect(const CMixerMemory& memory, std::vector<ParamValue> before);
+    void announce(const CMixerMemory& memory, std::vector<ParamValue> before);
 
     // -- steps --
     // The other list stays as it is, so that redo remains possible after another act.
     UndoStep& push(List list, UndoStep step);
-    std::optional<UndoStep> takeNewest(List list); // of those that change something
-    const UndoStep* newest(List list) const;       // the same
-    // Whether that one has this number and, to be done again, was taken back only just now.
+    std::optional<UndoStep> takeNewest(List list);
+    const UndoStep* newest(List list) const;
+    // The last recall of such a preset that stands.
+    UndoStep* lastRecall(const std::function<bool(const UndoStep::Preset&)>& which);
+    // Whether the key would take this step next, and nothing was done since it was taken back.
     bool isNext(List list, unsigned number) const;
-    void clear();
-    // Somebody else has replaced these channels of a kind as a whole. Equal numbers are no equal values
-    // there.
-    void channelsReplaced(int kind, int first, int last);
-    // Whether a value of a step from this list is still what the user has made of it. What he has done since
-    // he took a step back doesn't keep it from being done again.
-    bool stands(const CMixerMemory& memory, const UndoStep& step, const UndoStep::Change& change,
-                List list) const;
+    void clear(const QString& why = {});
+    const QString& whyEnded() const { return ended; }
 
 private:
-    // What the newest step of the undo list may still take in.
-    enum class Grows { No, WithItsAct, WithItsRun, AsExpected };
-
-    bool goesOn(const ParamAddress& cause, std::span<const ParamValue> settings) const;
+    UndoStep& stepFor(const ParamAddress& cause, std::span<const ParamValue> overwritten);
 
     std::deque<UndoStep> lists[2];
-    Grows grows = Grows::No;
-    int acts = 0; // under way, one within the other
-    bool undoable = true;
-    const void* presentRun = nullptr;
-    List latest = Undo;        // of the step that came last
-    const void* run = nullptr; // of the newest step
     unsigned steps = 0;
+    struct {
+        int depth = 0;
+        const void* run = nullptr; // one that ends with the act, unless a control goes on with it
+        bool canBeUndone = true;
+    } act;         // under way
+    QString ended; // why, if that isn't plain
 };

@@ -94,6 +94,19 @@ TEST_F(DialTest, DoesNotJumpWhenGrabbedInTheMiddle) {
     EXPECT_EQ(dial.value(), 50);
 }
 
+TEST_F(DialTest, GoesOnFromWhatSomebodyElseHasSetMeanwhile) {
+    CDial::setVerticalMode(true);
+    memory.maximum = 1000;
+    memory.bind(dial);
+    dial.setValue(500);
+    QTest::mousePress(&dial, Qt::LeftButton, {}, {20, 20});
+    move({20, 19});
+    memory.FakeMemApi::MAPI_setValue(5, 3, 2, 100, FakeMemApi::All, 0);
+    dial.process(nullptr, 0, 0);
+    move({20, 18});
+    EXPECT_NEAR(dial.value(), 108, 2);
+}
+
 // The next key may come before the event loop has brought back what the memory made of the last.
 TEST_F(DialTest, StepsOnFromWhatTheMemoryKept) {
     memory.keptStep = 5;

@@ -68,6 +68,13 @@ struct GridTest : ::testing::Test {
     CGrid grid;
 };
 
+// Whoever has pressed the wrong cell takes the mouse away from it.
+TEST_F(GridTest, ChangesNothingWhenAnotherCellIsLetGo) {
+    QTest::mousePress(&grid, Qt::LeftButton, {}, {5, 5});
+    QTest::mouseRelease(&grid, Qt::LeftButton, {}, {100, 100});
+    EXPECT_TRUE(memory.writes.empty());
+}
+
 TEST_F(GridTest, HasItsUsualSize) {
     EXPECT_EQ(grid.size(), QSize(230, 238));
     grid.setHorCount(0);

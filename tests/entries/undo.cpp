@@ -287,6 +287,19 @@ TEST_F(UndoSteps, LeaveAChannelOutOfItsGroupThatHasBecomeAnother) {
     EXPECT_EQ(desk.api->document().notice(), "");
 }
 
+// It is muted as well, but it is another channel.
+TEST_F(UndoSteps, LeaveAChannelThatTheConsoleHasPastedOver) {
+    desk.console.edit({kInputOn, kChannelOn, 30}, 0);
+    desk.quiet();
+    change(kInputOn, kChannelOn, 20, 0);
+    desk.quiet();
+    desk.console.command("ChCPMvCl", "CHCOPY__", {kInputs, 30, 1, 0});
+    desk.console.command("ChCPMvCl", "CHPASTE_", {kInputs, 20, 1, 0});
+    desk.quiet();
+    undo();
+    EXPECT_EQ(desk.value(kInputOn, kChannelOn, 20), 0);
+}
+
 // Not even the act before is taken back then.
 TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
     change(kInputPan, kChannelPan, 20, 30);
@@ -369,10 +382,14 @@ TEST_F(UndoSteps, BringBackATypeOfEffectWithItsOwnParameters) {
     const auto recall = [this](int entry) { desk.api->MAPI_recallLibrary(kEffectLibrary, entry, 0, 0); };
     recall(hall);
     recall(room);
-    const Mix expected = mix();
+    Mix expected = mix();
     undo();
-    recall(other);
     redo();
     EXPECT_EQ(differencesFrom(expected), "");
+    undo();
+    recall(other);
+    expected = mix();
+    redo();
+    EXPECT_EQ(differencesFrom(expected), "") << "this one was set anew";
     EXPECT_EQ(desk.difference(), "");
 }

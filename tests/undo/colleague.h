@@ -20,18 +20,11 @@ public:
                                                                      &Colleague::setType,
                                                                      &Colleague::mix,
                                                                      &Colleague::move};
-        moved = {};
+        hasMoved = false;
         return "the colleague " + (this->*anyOf(random, deeds))(changed);
     }
 
-    // The channels that have changed places in his last act.
-    struct Channels {
-        int kind = 0, first = 0, last = -1;
-
-        bool hold(const ParamAddress& at) const {
-            return ElementDesc[at.module].channels == kind && at.instance >= first && at.instance <= last;
-        }
-    } moved;
+    bool hasMoved = false; // channels, in his last act
 
 private:
     std::string set(ParamAddress at) {
@@ -78,7 +71,7 @@ private:
         constexpr int counts[] = {kFirstStereoInput, 16, 8};
         const int from = at.instance % counts[kind], to = below(random, counts[kind]);
         desk.console.command("ChCPMvCl", "CHMOVE__", {kind, from, to, 0});
-        if (from != to) moved = {kind, std::min(from, to), std::max(from, to)};
+        hasMoved = true;
         return "moves channel " + std::to_string(from) + " of kind " + std::to_string(kind) + " to " +
                std::to_string(to);
     }

@@ -152,7 +152,7 @@ private:
         if (alone || changed.empty() || below(random, 2)) return;
         ++actsOfColleague;
         tell(colleague.act(anyOf(random, changed)));
-        history.taken([this](const ParamAddress& at) { return colleague.moved.hold(at); });
+        if (colleague.hasMoved) history.end();
         show.rest();
     }
 

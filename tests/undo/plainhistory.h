@@ -85,20 +85,9 @@ class PlainHistory {
 public:
     void acted(const Settings& before, const Settings& after) {
         if (after == before) return; // selecting and cueing are no acts
-        done.push_back({before, after, after});
-        // What he does himself doesn't keep him from doing again what he has taken back.
-        for (Act& act : undone)
-            for (std::size_t i = 0; i < after.size(); ++i)
-                if (after[i] != before[i]) act.own[i] = after[i];
+        done.push_back({before, after});
     }
-    // Other channels have come to stand there, some of whose settings may have the same number.
-    void taken(const auto& isTaken) {
-        for (auto* acts : {&done, &undone})
-            for (Act& act : *acts)
-                for (std::size_t i = 0; i < act.after.size(); ++i)
-                    if (isTaken(settingAddresses()[i])) act.before[i] = act.own[i] = act.after[i];
-    }
-    // By an act that can't be taken back.
+    // By an act that can't be taken back, or when the console's user has moved channels.
     void end() {
         done.clear();
         undone.clear();
@@ -110,13 +99,13 @@ public:
     Settings undo(const Settings& now) {
         if (done.empty()) return now;
         const Settings then = takeBackNewest(done, now);
-        undone.push_back({now, then, then});
+        undone.push_back({now, then});
         return then;
     }
     Settings redo(const Settings& now) {
         if (undone.empty()) return now;
         const Settings then = takeBackNewest(undone, now);
-        if (then == now) done.push_back({now, now, now});
+        if (then == now) done.push_back({now, now});
         acted(now, then);
         return then;
     }
@@ -124,7 +113,6 @@ public:
 private:
     struct Act {
         Settings before, after;
-        Settings own; // as this user's other acts have left them since
 
         // Whether a setting is this act's work, and nobody else's since. With another type all of its
         // settings are others, also those that have kept their number.
@@ -137,7 +125,7 @@ private:
                 const std::size_t p = settingAt(*patch);
                 if (before[p] != after[p] && !isBehind(p, now)) return false;
             }
-            return before[i] != after[i] && (now[i] == after[i] || now[i] == own[i]);
+            return before[i] != after[i] && now[i] == after[i];
         }
         bool isOfThisType(std::size_t type, const Settings& now) const {
             const auto behind = typeBehind(settingAddresses()[type]);

@@ -266,16 +266,15 @@ bool CLibAccessMapi::RecallUndo() {
         return true;
     }
     if (!CanUndoRecall()) return answer(Mem::NotAvailable);
-    undone = api.undoHistory().isNext(UndoHistory::Undo, recalled);
+    undone = api.isNextStep(UndoHistory::Undo, recalled);
     return answer(api.MAPI_performUndoRedo(undone) == S_OK ? Mem::Done : Mem::NotAvailable);
 }
 
 bool CLibAccessMapi::CanUndoRecall() const {
     if (kind == kSceneLibrary)
         return (library().CanUndo() & CLibraryBase::OfRecall) && api.agreement().knowsLastRecall();
-    const UndoHistory& history = api.undoHistory();
-    return history.isNext(UndoHistory::Undo, recalled) ||
-           (undone && history.isNext(UndoHistory::Redo, recalled));
+    return api.isNextStep(UndoHistory::Undo, recalled) ||
+           (undone && api.isNextStep(UndoHistory::Redo, recalled));
 }
 
 // No entry changes, so the live values stay as they are.

@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/mixsettings.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/librarylink.h"
@@ -183,6 +184,7 @@ void Agreement::leaveUnsent() {
 void Agreement::show() {
     if (std::exchange(recallWasKnown, knowsLastRecall()) != knowsLastRecall())
         api.document().emitLibAttrChanged(kSceneLibrary, kMix.second, 0);
+    api.showNewestStep();
     api.showAgreement(isApart()                                   ? Online::Apart
                       : !api.fullyOnline() || !ledger.mixAgrees() ? 0u
                       : allAgrees()                               ? Online::InStep
@@ -515,6 +517,10 @@ void Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
     const Acting taken(*this, Hand::Taken);
     for (const ValueDifference& each : differences)
         if (ownerOf(each.address.module, each.address.parameter) == Owner::Both) api.document().markChanged();
+    api.recallAnswered(item, overwrittenBy(api.image(), [&] { write(item, differences); }));
+}
+
+void Agreement::write(const SharedItem& item, std::span<const ValueDifference> differences) {
     if (std::holds_alternative<ParamAddress>(item)) {
         const auto [module, parameter, instance] = differences.front().address;
         ClientScope client(api.image());

@@ -82,6 +82,8 @@ public:
     bool isTransferring() const { return transfer; }
     // Whether the console would take back the recall that was the last one here.
     bool knowsLastRecall() const;
+    // Whether the console has changed these live values, and what they are now is still to come.
+    bool isFetching(const RecordNumber& live) const { return ledger.isOpen(live) && ledger.isReplaced(live); }
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
     // Whether an edit of its row here goes to the console. Any other makes the two differ.
@@ -146,6 +148,7 @@ private:
     bool isOwnSelection(const ParamAddress& address) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
+    void write(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const ValueDifference& lost);
 
     CorvanIMemAPI& api;
