@@ -146,6 +146,7 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
     missed = !isApart();
+    explained = false;
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
 }
@@ -163,7 +164,7 @@ bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven()
 void Agreement::settle() {
     if (isComparing() && ledger.onlyFadersTravel()) {
         turn(Turn::MixProven);
-        missed = false;
+        missed = explained = false;
     }
     if (allAgrees()) turn(Turn::AllProven);
     show();
@@ -196,13 +197,7 @@ QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
     if (isApart()) return reason;
     if (asking.isUnheard()) return QStringLiteral("no answer: is the cable to it plugged in?");
-    constexpr std::size_t most = 3;
-    const std::set<SharedItem>& named = ledger.named();
-    QStringList names;
-    for (const SharedItem& item : named)
-        if (std::size_t(names.size()) < most) names << nameOf(item);
-    const QString more = named.size() > most ? QStringLiteral(" and %1 more").arg(named.size() - most) : "";
-    return names.join(", ") + more;
+    return namesOf(ledger.named());
 }
 
 QString Agreement::notice() const {
@@ -294,7 +289,10 @@ void Agreement::edited(const ParamAddress& address) {
 
 void Agreement::doubt(const RecordNumber& record) {
     if (!isShared(record)) return;
-    touch(record, Hand::There);
+    // Of places that are empty here, one question tells whether they are there.
+    const bool isEmpty = isEntry(record) && !ledger.knows(record);
+    explained |= record == kMix;
+    touch(isEmpty ? RecordNumber{record.first, kUsage} : record, Hand::Nobody);
     reconsider();
 }
 
@@ -302,6 +300,7 @@ void Agreement::fetch(const RecordNumber& live) {
     gather();
     if (!isShared(live) || standing == Standing::Apart) return;
     ledger.replace(live, Clock::now());
+    explained |= live == kMix;
     if (live == kMix) askForFaders();
     told(kEdited);
     reconsider();
@@ -324,7 +323,6 @@ void Agreement::recalled(const RecordNumber& live) {
 void Agreement::awaitFaders() {
     gather();
     if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
-    const auto now = Clock::now(), start = now + api.times.handsRest; // at the latest
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i) {
             const ParamAddress fader = paramAddress(modules::fader[kind], kFader, i);
@@ -333,7 +331,7 @@ void Agreement::awaitFaders() {
             };
             if (!fade(kFadeLevelOn) || !ledger.isOpen(fader)) continue;
             const int takes = fade(kFadeStartOffset) + fade(kFadeTime);
-            ledger.travels(fader, start + takes * api.times.fadeUnit, now);
+            ledger.travels(fader, valueHere(fader), takes * api.times.fadeUnit, Clock::now());
         }
 }
 
@@ -346,6 +344,7 @@ void Agreement::hear(const RecordNumber& entry, EntryNews news) {
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
     // It was stored from a mix that nobody here has seen.
     if (news == EntryNews::Repeated && ledger.isReplaced(kMix)) news = EntryNews::Replaced;
+    if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
     ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
     reconsider();
 }
@@ -464,14 +463,20 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     if (differences.empty()) return ledger.proven(item, asked, Clock::now());
 
     const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
-    const LiveDifference found{int(differences.size()), std::ranges::any_of(differences, isOurs),
+    const LiveDifference found{int(differences.size()),
+                               std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),
-                               ledger.differed(item, fingerprintOf(differences))};
+                               ledger.differed(item, fingerprintOf(differences)),
+                               std::ranges::count(differences, kSounding, &ValueDifference::address) > 0,
+                               explained || holdsNoWork(standing) || isApart()};
     switch (ruleOn(found, standing)) {
     case Ruling::Part:
         return part(QStringLiteral("%1 differs after a break").arg(nameOf(item)));
     case Ruling::Name:
         return ledger.name(item, asked, Clock::now());
+    case Ruling::AskWho:
+        asking.askWho();
+        [[fallthrough]];
     case Ruling::AskAgain:
         return ledger.touch(item, Hand::Taken, Clock::now());
     case Ruling::Take:
@@ -495,7 +500,7 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && valueHere(first.address) == first.theirs)
         ledger.forgive(item);
-    if (!holdsNoWork(standing) && std::ranges::count(differences, kSounding, &ValueDifference::address)) {
+    if (!holdsNoWork(standing) && found.recall) {
         // A recall got lost on its way here or there.
         api.mixOvertaken();
         api.libraryLink().forgetUndo();
@@ -543,14 +548,13 @@ void Agreement::write(const SharedItem& item, std::span<const ValueDifference> d
 EntryDifference Agreement::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
     const CLibraryBase& library = *api.image().library(entry.first);
     const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
-    EntryDifference found{.bond = ledger.bondOf(entry),
-                          .emptyHere = ours.empty(),
-                          .touched = ledger.isTouched(entry),
-                          .sameTitle = haveSameTitle(ours, theirs)};
-    if (found.sameTitle)
-        found.values = int(std::ranges::count_if(differencesOf(entry, ours, theirs), [&](const auto& each) {
-            return !mayHaveFaded(library, theirs, each.address);
-        }));
+    EntryDifference found{
+        .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
+    if (haveSameTitle(ours, theirs))
+        found.crossed = std::ranges::all_of(differencesOf(entry, ours, theirs), [&](const auto& each) {
+            return isByProduct(each.address) || ledger.mayHaveCrossed(entry, each.address) ||
+                   mayHaveFaded(library, theirs, each.address);
+        });
     return found;
 }
 

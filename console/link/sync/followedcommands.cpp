@@ -227,7 +227,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     const EntryNews news = isDone(act()) && known ? EntryNews::Repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
     for (int entry = entries.first; entry <= entries.last; ++entry) {
-        if (isPending(kind, entry)) withdrawn.insert({kind, entry});
+        if (isPending(kind, entry)) withdraw(kind, entry);
         unmarkPending(kind, entry); // it would replace what the console's user has just made
         agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
     }
