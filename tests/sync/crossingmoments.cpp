@@ -68,8 +68,10 @@ void Crossing::exchangeCable() {
     loadShowIntoConsole();
     scenes.hide();
     silentChange = true;
-    desk.console.meanwhile([this] {
-        desk.store.change({kUK_Password_Admin, 0, 0}, 1000 + below(1000));
+    constexpr wire::Address password{kUK_Password_Admin, 0, 0};
+    const int ours = desk.console.value(password);
+    desk.console.meanwhile([this, password] {
+        desk.store.change(password, 1000 + below(1000));
         for (int channel = 0; channel < 56; ++channel)
             for (const int gain : {kEQ1G, kEQ2G, kEQ3G, kEQ4G})
                 desk.store.change({kInputEQ, gain, channel}, below(50));
@@ -81,6 +83,7 @@ void Crossing::exchangeCable() {
     constexpr int handful = 100;
     if (const auto taken = differencesOf(kMix, mix(), before); int(taken.size()) > handful)
         faults += QStringLiteral("%1 values of another console were taken").arg(taken.size());
+    desk.console.setValue(password, ours); // or it would refuse all that is sent
 }
 
 // A scene was just stored, and the console's user opens yesterday's file of the same show.
