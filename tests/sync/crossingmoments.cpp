@@ -8,6 +8,17 @@
 
 using namespace std::chrono_literals;
 
+// What the editor has told to have failed since the last call.
+static QStringList refusals() {
+    QStringList all;
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (auto* const box = qobject_cast<QMessageBox*>(window)) {
+            all += box->text();
+            delete box;
+        }
+    return all;
+}
+
 // Moments in which little is known, and much could be concluded from it.
 
 // He has stored a scene, and takes that back while others are sent. The editor can't tell which one it was.
@@ -133,6 +144,7 @@ void Crossing::recallWithQueue() {
     }
     letAllArrive();
     if (!eventually([this] { return inStep() || entriesAreNamed(); }, 5000)) return;
+    refusals(); // of the rounds before
     desk.console.setFades(SimConsole::Fades::Told, 1ms);
     users.take({true, "console recalls scene 1, with all faders", [](Desk& d) {
                     d.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
@@ -146,9 +158,6 @@ void Crossing::recallWithQueue() {
     pause(1100); // longer than it waits for an answer
     desk.fromConsole.become(line.nature);
     letAllArrive();
-    for (QWidget* const window : QApplication::topLevelWidgets())
-        if (auto* const box = qobject_cast<QMessageBox*>(window)) {
-            if (nothingIsLost()) faults += "Amid a queue: " + box->text();
-            delete box;
-        }
+    const QStringList told = refusals();
+    if (nothingIsLost() && !told.isEmpty()) faults += "Amid a queue: " + told.join('\n');
 }

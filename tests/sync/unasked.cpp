@@ -103,6 +103,22 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
     }
 }
 
+// Both turn to one fader, and neither has seen it yet.
+TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
+    for (const int his : {100, 500}) {
+        Evening desk({.handsRest = 50ms, .pulse = 10s});
+        desk.share({{1, 200}});
+        desk.fromConsole.become({.delay = 10ms});
+        desk.set(kInputFader, kFader, 3, 100);
+        desk.awaitOutbox();
+        desk.console.edit(theFader, his);
+        desk.quiet();
+        EXPECT_EQ(desk.level(), his);
+        EXPECT_EQ(desk.line("notice"),
+                  his == 100 ? "" : "The change of Input Fader 4 was replaced at the console");
+    }
+}
+
 // The command got lost, or the console has no such scene. Its next STORE has to hit the one that sounds.
 TEST(Unasked, ASceneThatTheConsoleHasNotRecalledIsNotItsCurrentOne) {
     for (const bool lost : {false, true}) {

@@ -203,7 +203,7 @@ QString Agreement::difference() const {
 QString Agreement::notice() const {
     const ApiLocker lock(api.mutex());
     if (takenBack.isEmpty() || Clock::now() > takenBackAt + api.times.notice) return {};
-    return QStringLiteral("%1 didn't get to the console").arg(takenBack);
+    return takenBack;
 }
 
 // ---- What happens
@@ -267,6 +267,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (address) ledger.overtake(*address);
     if (standing == Standing::Consented && !isEntry(item) && !isFetched()) return;
     ledger.touch(item, by, Clock::now());
+    if (address && by == Hand::Here) ledger.want(*address, valueHere(*address));
     if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
@@ -291,7 +292,7 @@ void Agreement::doubt(const RecordNumber& record) {
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
     const bool isEmpty = isEntry(record) && !ledger.knows(record);
-    explained |= record == kMix;
+    explained |= !isEntry(record);
     touch(isEmpty ? RecordNumber{record.first, kUsage} : record, Hand::Nobody);
     reconsider();
 }
@@ -300,7 +301,7 @@ void Agreement::fetch(const RecordNumber& live) {
     gather();
     if (!isShared(live) || standing == Standing::Apart) return;
     ledger.replace(live, Clock::now());
-    explained |= live == kMix;
+    explained = true;
     if (live == kMix) askForFaders();
     told(kEdited);
     reconsider();
@@ -315,7 +316,9 @@ void Agreement::askForFaders() {
 }
 
 void Agreement::recalled(const RecordNumber& live) {
+    gather();
     ledger.overtake(live);
+    ledger.wantNothing();
     if (live == kMix && api.MAPI_online() & Online::Wanted) awaitFaders();
 }
 
@@ -460,7 +463,10 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
         return overtaken || isOnItsWay || api.libraryLink().movedEntries().meansTheSame(each);
     });
     if (again) return ledger.touch(item, Hand::Taken, Clock::now());
-    if (differences.empty()) return ledger.proven(item, asked, Clock::now());
+    if (differences.empty()) {
+        if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), *wanted);
+        return ledger.proven(item, asked, Clock::now());
+    }
 
     const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
     const LiveDifference found{int(differences.size()),
@@ -494,6 +500,7 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     if (missed && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
+    if (found.single) ledger.want(differences.front().address, differences.front().theirs);
     take(item, differences);
     if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) awaitFaders();
     // Whatever else is taken raises the flags of edits anew.
@@ -510,11 +517,20 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
 
 // It may have been a part of a recall, with values that nobody knows to be touched.
 void Agreement::tellTakenBack(const ValueDifference& lost) {
-    takenBack = lost.address == kSounding ? QStringLiteral("The change to scene %1").arg(lost.ours)
-                                          : QStringLiteral("The change of %1").arg(nameOf(lost.address));
+    const QString what = lost.address == kSounding ? QStringLiteral("to scene %1").arg(lost.ours)
+                                                   : QStringLiteral("of %1").arg(nameOf(lost.address));
+    takenBack = QStringLiteral("The change %1 didn't get to the console").arg(what);
     takenBackAt = Clock::now();
     api.libraryLink().forgetUndo();
     touch(partWith(lost.address).value_or(kMix), Hand::Nobody);
+}
+
+// Both users have turned to it at the same time, and what the console's has done counts.
+void Agreement::tellReplaced(const ParamAddress& address, int wanted) {
+    if (valueHere(address) == wanted || isByProduct(address) || isApart()) return;
+    if (ownerOf(address.module, address.parameter) != Owner::Both) return;
+    takenBack = QStringLiteral("The change of %1 was replaced at the console").arg(nameOf(address));
+    takenBackAt = Clock::now();
 }
 
 // As it is: the console has applied its rules already.

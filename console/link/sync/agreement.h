@@ -152,6 +152,7 @@ private:
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const ValueDifference& lost);
+    void tellReplaced(const ParamAddress& address, int wanted);
 
     CorvanIMemAPI& api;
 

@@ -126,6 +126,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
     state.changedHere = false;
+    state.wanted.reset();
     state.touchedAt = {};
     return true;
 }
@@ -250,6 +251,15 @@ bool Ledger::isOvertaken(const SharedItem& item, unsigned asked) const {
 Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? Hand::Nobody : found->second.by;
+}
+
+std::optional<int> Ledger::wanted(const SharedItem& item) const {
+    const auto found = items.find(item);
+    return found == items.end() ? std::nullopt : found->second.wanted;
+}
+
+void Ledger::wantNothing() {
+    for (auto& [item, state] : items) state.wanted.reset();
 }
 
 bool Ledger::isTouched(const SharedItem& item) const {

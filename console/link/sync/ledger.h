@@ -30,6 +30,10 @@ public:
     // changed.
     void open(const SharedItem& item, Hand by, Time now);
     void touch(const SharedItem& item, Hand by, Time now);
+    // What the user here has made of it, which counts until it is proven.
+    void want(const ParamAddress& address, int value) { items.at(address).wanted = value; }
+    std::optional<int> wanted(const SharedItem& item) const;
+    void wantNothing(); // any more: a recall has replaced it all
     // It has changed, be it compared or not. An answer that this has crossed is out of date.
     void overtake(const SharedItem& item) { lastChanges[item] = ++newest; }
     // The console holds something else in this record than anybody here has seen: it is due at once.
@@ -128,7 +132,8 @@ private:
         bool open = false;
         Hand by = Hand::Nobody;
         bool changedHere = false; // since it was proven, whoever touched it after that
-        unsigned opened = 0;      // its number
+        std::optional<int> wanted;
+        unsigned opened = 0; // its number
         bool urgent = false;
         std::optional<Travel> travel;
         Bond bond = Bond::Unknown;
