@@ -296,7 +296,7 @@ TEST_F(UndoSteps, LeaveAChannelThatTheConsoleHasPastedOver) {
     desk.console.command("ChCPMvCl", "CHCOPY__", {kInputs, 30, 1, 0});
     desk.console.command("ChCPMvCl", "CHPASTE_", {kInputs, 20, 1, 0});
     desk.quiet();
-    EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
+    undo();
     EXPECT_EQ(desk.value(kInputOn, kChannelOn, 20), 0);
 }
 
