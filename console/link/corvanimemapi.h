@@ -69,6 +69,8 @@ public:
     void recordsOvertaken(int kind, EntryRange records);
     // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
     void mixOvertaken(const QString& why = {}); // as Ctrl+Z says then
+    // The title that the live values have from the row of the library's current entry. Under the lock.
+    std::string& titleFromRow(int kind) { return titlesFromRows[kind]; }
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
     bool confirmCloseLibraryFiles(QWidget* parent);
 
@@ -150,6 +152,7 @@ public:
     Result MAPI_flushUndoBuffers() override;
     void beginAct(const TMemProxy* run, bool canBeUndone) override;
     void endAct() override;
+    const Marks* marks() const override { return &memory->marks; }
     // Recalls an entry for the user, as far as he has the right to. Into a channel or rack it is a step of
     // undo like any other, whose number it answers; scenes keep themselves what they replace. Answers
     // Mem::Done or another code of that namespace. Under the lock.
@@ -324,6 +327,7 @@ private:
     // By kind, entry, and whether it is one of a file
     std::map<std::tuple<int, int, bool>, std::unique_ptr<CCorvanLibInfoBase>> libraryEntries;
     std::map<int, LibraryFile> libraryFiles;
+    std::map<int, std::string> titlesFromRows;
 
     // GUI thread
     std::unordered_map<QString, TAddressResolution> resolutions;
