@@ -592,6 +592,27 @@ TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
     }
 }
 
+// The moved scene has arrived, but the console has it under its old number, too, and the rest is on its way.
+TEST(Unasked, ASceneThatIsRecalledByItsOldNumberIsCurrentUnderTheNewOne) {
+    Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+    desk.share({{1, 100}, {2, 200}, {3, 300}});
+    desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
+    const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+    desk.port.overhear([&, recalled = false](const QByteArray& message) mutable {
+        const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
+        if (isPacketOfTheSecond && !std::exchange(recalled, true))
+            desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
+    });
+    EXPECT_EQ(desk.synchronise(true, 0, moved.get()), S_OK);
+    desk.quiet();
+    EXPECT_EQ(desk.level(), 300);
+    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 1);
+    desk.storeThere(desk.console.value({kBackupLibrary, kLibLast, 0}), 333);
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 333}, {2, 100}, {3, 200}}));
+    EXPECT_EQ(desk.here(), desk.there());
+}
+
 // The current scene has been moved here, and the console has gone on to another one without a word.
 TEST(Unasked, ARecallThatWasMissedCountsAlsoAmidAReorder) {
     Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});

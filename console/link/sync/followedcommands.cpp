@@ -134,7 +134,7 @@ void LibraryLink::followRecall(const Heard& h) {
     h.library->Recall(h.live.part, h.live.channel, place, kinds);
     if (place == h.entry) return hearOfRecall(h.kind, h.entry, h.live);
     api.agreement().doubt({h.kind, numberOf(h.kind, h.live).value_or(-1)});
-    if (api.agreement().isCommon({h.kind, place})) moved.arrived(h.kind, place);
+    if (api.agreement().isCommon({h.kind, place})) moved.tellCurrent(h.kind);
 }
 
 void LibraryLink::followClear(const Heard& h) {
@@ -237,6 +237,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     for (const auto& [entry, mark] : stayingMarks) marks.stayed(space, entry, mark);
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         if (isPending(kind, entry)) withdrawn.insert({kind, entry});
+        moved.changedThere(kind, entry);
         unmarkPending(kind, entry); // it would replace what the console's user has just made
         agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
     }
