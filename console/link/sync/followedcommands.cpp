@@ -191,11 +191,7 @@ void LibraryLink::followInsert(const Heard& h) {
 }
 
 // It doesn't say what has moved.
-void LibraryLink::followMove(const Heard& h) {
-    const EntryRange all = userEntriesOf(h.kind);
-    followEntries(h.kind, all, cannotRepeat);
-    api.image().marks.replaced(Marks::ofEntries(h.kind), all.first, all.last);
-}
+void LibraryLink::followMove(const Heard& h) { followEntries(h.kind, userEntriesOf(h.kind), cannotRepeat); }
 
 void LibraryLink::fetchValues(const Heard& h) { api.agreement().fetch({h.kind, h.entry + kLiveRecords}); }
 
@@ -232,7 +228,9 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     for (int entry = entries.first; entry <= entries.last && !staying.empty(); ++entry)
         before[entry] = records.read(kind, entry);
 
-    const EntryNews news = isDone(act()) && known ? EntryNews::Repeated : EntryNews::Replaced;
+    const bool isRepeated = isDone(act());
+    if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
+    const EntryNews news = isRepeated && known ? EntryNews::Repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
     for (const auto& [entry, mark] : stayingMarks) marks.stayed(space, entry, mark);
     for (int entry = entries.first; entry <= entries.last; ++entry) {
