@@ -221,9 +221,8 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         known &= entries.count() == 1 || agreement.isCommon({kind, entry});
     }
     Marks& marks = api.image().marks;
+    const Marks marksBefore = marks;
     const int space = Marks::ofEntries(kind);
-    std::map<int, Marks::Mark> stayingMarks;
-    for (const int entry : staying) stayingMarks[entry] = marks.at(space, entry);
     std::map<int, std::vector<std::byte>> before;
     for (int entry = entries.first; entry <= entries.last && !staying.empty(); ++entry)
         before[entry] = records.read(kind, entry);
@@ -232,7 +231,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
     const EntryNews news = isRepeated && known ? EntryNews::Repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
-    for (const auto& [entry, mark] : stayingMarks) marks.stayed(space, entry, mark);
+    for (const int entry : staying) marks.stayed(space, entry, marksBefore.at(space, entry));
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         if (isPending(kind, entry)) withdrawn.insert({kind, entry});
         moved.changedThere(kind, entry);
