@@ -625,6 +625,9 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     if (!partial) {
         agreement.ledger.startAnew(Clock::now(), withLibraries);
         if (withLibraries) agreement.api.libraryLink().movedEntries().forgetAll();
+        for (int library = 0; withLibraries && !upload && library < kLibraryCount; ++library)
+            agreement.api.image().marks.replaced(Marks::ofEntries(library), 0,
+                                                 LibraryDesc[std::size_t(library)].lastEntry);
         agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
         agreement.takenBack.clear();
     }
