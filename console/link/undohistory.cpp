@@ -12,14 +12,15 @@ const UndoStep::Change* UndoStep::find(const ParamAddress& at) const {
 }
 
 bool UndoStep::isNone() const {
-    return !changes.empty() && !preset &&
+    return !changes.empty() && !isOpen &&
            std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; });
 }
 
+void UndoStep::addUnchanged(const CMixerMemory& memory, const ParamAddress& at) {
+    if (!find(at)) changes.push_back({at, rawValue(memory, at), rawValue(memory, at)});
+}
+
 void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overwritten) {
-    const auto addUnchanged = [&](const ParamAddress& at) {
-        if (!find(at)) changes.push_back({at, rawValue(memory, at), rawValue(memory, at)});
-    };
     bool complete = true;
     std::size_t next = 0; // moves of a fader overwrite the same values in the same order
     for (const auto& [at, old] : overwritten) {
@@ -35,9 +36,9 @@ void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overw
     }
     for (std::size_t i = 0; i < changes.size() && !complete; ++i) {
         const Change each = changes[i];
-        if (const auto type = rulingType(each.at)) addUnchanged(*type);
+        if (const auto type = rulingType(each.at)) addUnchanged(memory, *type);
         if (each.before == each.after) continue;
-        for (const ParamAddress& at : settingsOfType(memory, each.at)) addUnchanged(at);
+        for (const ParamAddress& at : settingsOfType(memory, each.at)) addUnchanged(memory, at);
     }
 }
 
@@ -117,6 +118,21 @@ void UndoHistory::announce(const CMixerMemory& memory, std::vector<ParamValue> b
     if (!step.changes.empty() && isNews) push(Undo, std::move(step));
 }
 
+void UndoHistory::complete(const CMixerMemory& memory, unsigned number, std::span<const ParamValue> told) {
+    const auto step = std::ranges::find(lists[Undo], number, &UndoStep::number);
+    if (step == lists[Undo].end()) return;
+    step->isOpen = false;
+    for (const auto& [at, theirs] : told) {
+        const auto changeIn = [&](UndoStep& of) { return std::ranges::find(of.changes, at, &UndoStep::Change::at); };
+        const auto own = changeIn(*step);
+        if (own == step->changes.end()) continue;
+        const auto next = std::find_if(step + 1, lists[Undo].end(), [&](UndoStep& each) { return each.find(at); });
+        int present = rawValue(memory, at);
+        int& then = next == lists[Undo].end() ? present : changeIn(*next)->before;
+        if (then == own->after) then = own->after = theirs; // otherwise somebody else was here since
+    }
+}
+
 // ---- The lists
 
 const UndoStep* UndoHistory::newest(List list) const {
@@ -124,10 +140,9 @@ const UndoStep* UndoHistory::newest(List list) const {
     return found == lists[list].rend() ? nullptr : &*found;
 }
 
-UndoStep* UndoHistory::lastRecall(const std::function<bool(const UndoStep::Preset&)>& which) {
-    const auto found = std::find_if(lists[Undo].rbegin(), lists[Undo].rend(),
-                                    [&](const UndoStep& each) { return each.preset && which(*each.preset); });
-    return found == lists[Undo].rend() ? nullptr : &*found;
+const UndoStep* UndoHistory::find(unsigned number) const {
+    const auto found = std::ranges::find(lists[Undo], number, &UndoStep::number);
+    return found == lists[Undo].end() ? nullptr : &*found;
 }
 
 UndoStep& UndoHistory::push(List list, UndoStep step) {

@@ -5,7 +5,6 @@
 #include <QString>
 
 #include <deque>
-#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -20,26 +19,27 @@ struct UndoStep {
 
         bool operator==(const Change&) const = default;
     };
-    // A preset that was recalled into a channel or a rack; its window takes that back, too.
-    struct Preset {
+    // An entry that was recalled into a channel or a rack. Its window takes that back, too.
+    struct Recall {
         int library, entry;
-        int into; // the record of live values
 
-        bool operator==(const Preset&) const = default;
+        bool operator==(const Recall&) const = default;
     };
 
     // A cause stands before its effects. With values of a type goes the type itself, and with a type that
     // changes all its values: some have the same number as before, but it means something else.
     // Empty, it is an act of which nothing can come back. It stays a step, or the keys would reach past it.
     std::vector<Change> changes;
-    std::optional<Preset> preset;
+    std::optional<Recall> recall;
     unsigned number = 0; // its own, also when it is taken back and done again
     // Who may still add to it: an act or a control's run, and whoever changes what was announced.
     const void* run = nullptr;
     bool announced = false;
+    bool isOpen = false; // the console has yet to tell what it has made of this act
 
     const Change* find(const ParamAddress& at) const;
     void add(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
+    void addUnchanged(const CMixerMemory& memory, const ParamAddress& at);
     // Whether the act has ended where it began, as when a fader is back where it was.
     bool isNone() const;
     // Whether a value is still what this step has made of it, and so nobody else's.
@@ -69,14 +69,16 @@ public:
                      std::vector<ParamValue> overwritten);
     // The values before an act that is only coming: it is what changes them next.
     void announce(const CMixerMemory& memory, std::vector<ParamValue> before);
+    // What the console has made of a step that is open, as it was before any later act; nothing if that will
+    // never be known. The memory takes it afterwards.
+    void complete(const CMixerMemory& memory, unsigned number, std::span<const ParamValue> told);
 
     // -- steps --
     // The other list stays as it is, so that redo remains possible after another act.
     UndoStep& push(List list, UndoStep step);
     std::optional<UndoStep> takeNewest(List list);
     const UndoStep* newest(List list) const;
-    // The last recall of such a preset that stands.
-    UndoStep* lastRecall(const std::function<bool(const UndoStep::Preset&)>& which);
+    const UndoStep* find(unsigned number) const; // among those done
     // Whether the key would take this step next, and nothing was done since it was taken back.
     bool isNext(List list, unsigned number) const;
     void clear(const QString& why = {});

@@ -35,6 +35,7 @@ protected:
     }
 
     Mix mix() {
+        desk.hearOfRecall();
         const MemLocker lock(*desk.api);
         Mix values;
         for (int module = 0; module < kModuleCount; ++module) {
@@ -77,8 +78,12 @@ protected:
         const ParameterChange one[] = {{{short(module), short(instance), short(parameter)}, value}};
         changeTogether(*desk.api, one);
     }
-    void undo() { EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), S_OK); }
-    void redo() { EXPECT_EQ(desk.api->MAPI_performUndoRedo(false), S_OK); }
+    void undo() { press(true); }
+    void redo() { press(false); }
+    void press(bool undoes) {
+        desk.hearOfRecall();
+        EXPECT_EQ(desk.api->MAPI_performUndoRedo(undoes), S_OK);
+    }
 
     Desk desk;
     std::mt19937 chance{qEnvironmentVariable("TALVO_SEED", "1").toUInt()};
@@ -240,7 +245,7 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
         ParamAddress other;
         int value;
     } cases[] = {{"channel", recall(kInputChannelLibrary, 0, 0), {kInputToMix, kMix3Level, 0}, 400},
-                 {"linked channel", recall(kInputChannelLibrary, 0, 4), {kInputEQ, kEQ3G, 4}, -50},
+                 {"linked channel", recall(kInputChannelLibrary, 0, 4), {kInputEQ, kEQ3Q, 4}, 3},
                  {"effect", recall(kEffectLibrary, 2, 0), {kEffect, kEffectMix, 0}, 40},
                  {"dynamics",
                   [this] { desk.api->MAPI_recallDynamicsLibrary(kCompressor, 0, 0); },

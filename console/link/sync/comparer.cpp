@@ -207,6 +207,7 @@ void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
     ledger.compared(next, took, Clock::now());
     if (outcome == Outcome::Answered) {
         unanswered = 0;
+        api.recalledValues().answered(before);
         ledger.answered(next.item);
     } else {
         failed(next.item, outcome, before);

@@ -150,3 +150,17 @@ std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span
     });
     return all;
 }
+
+std::vector<ParamValue> valuesIn(const RecordNumber& live, std::span<const std::byte> data) {
+    std::vector<ParamValue> all;
+    const TBulkBlockInfo& row = rowOf(live);
+    const RecordKind& kind = kindOf(row);
+    const int index = recordsOf(row) == 1 ? 0 : live.second - row.indexBase;
+    forEachValue(kind, kind.layout, [&](const RecordValues& values) {
+        const int first = firstInstance(values, kind, index);
+        for (int i = 0; i < values.count && values.field.recalled; ++i)
+            all.push_back({paramAddress(values.field.module, values.parameter, first + i),
+                           loadStored(data.data() + values.offset, values.kind, i)});
+    });
+    return all;
+}

@@ -63,3 +63,5 @@ struct ValueDifference {
 };
 std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span<const std::byte> ours,
                                            std::span<const std::byte> theirs);
+// What a recall writes, as a record of live values has it.
+std::vector<ParamValue> valuesIn(const RecordNumber& live, std::span<const std::byte> data);
