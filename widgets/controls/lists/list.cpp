@@ -393,11 +393,14 @@ void CListWidge::clicked(CListWidgeItem* row, const QPoint& point, int column, b
 }
 
 void CListWidge::keyPressEvent(QKeyEvent* event) {
+    if (isEditing()) return; // what the field leaves over, as Shift, isn't for the rows
     const bool plain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
     if (event->matches(QKeySequence::Copy)) return copySelection();
     if (event->matches(QKeySequence::Paste)) return paste();
     switch (event->key()) {
     case Qt::Key_Space:
+    case Qt::Key_Shift: // more rows are about to be selected, maybe far from the current one
+    case Qt::Key_Control:
         return event->ignore();
     case Qt::Key_F2:
         if (const Rows rows = selectedItems(); !rows.empty()) editTitle(position(rows.front()));
