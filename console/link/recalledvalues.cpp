@@ -70,7 +70,7 @@ bool RecalledValues::take(std::span<const std::uint8_t> body) {
 }
 
 void RecalledValues::giveUp(const Question& question) {
-    api.undoHistory().complete(api.image(), question.step, {});
+    if (UndoStep* const step = api.undoHistory().find(question.step)) step->isOpen = false;
 }
 
 void RecalledValues::forgetAll() {
@@ -102,26 +102,32 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
     const auto [kind, number] = question.live;
     const auto ours = MemoryRecords(api.image()).read(kind, number);
     if (theirs.size() != ours.size() || !hasValidChecksum(theirs)) return giveUp(question);
-    const UndoStep* const step = api.undoHistory().find(question.step);
-    const auto isIdle = [](const UndoStep::Change& each) { return each.before == each.after; };
-    const bool wasIdle = !step || std::ranges::all_of(step->changes, isIdle);
-    api.undoHistory().complete(api.image(), question.step, valuesIn(question.live, theirs));
-    api.agreement().recallAnswered(question.live, differencesOf(question.live, ours, theirs),
-                                   question.touches);
-    if (!wasIdle) tellIfLost(*step, question.live, theirs);
+    UndoHistory& history = api.undoHistory();
+    UndoStep* const step = history.find(question.step);
+    if (step) history.correct(*step, valuesIn(question.live, theirs));
+    auto overwritten = overwrittenBy(api.image(), [&] {
+        api.agreement().recallAnswered(question.live, differencesOf(question.live, ours, theirs),
+                                       question.touches);
+    });
+    if (!step) return;
+    const bool hadChanged = step->hasChanged();
+    std::erase_if(overwritten, [](const ParamValue& old) { return !isSetting(old.at); });
+    step->add(api.image(), overwritten);
+    step->isOpen = false;
+    if (hadChanged) tellIfLost(*step, question.live, theirs);
     api.showNewestStep();
 }
 
 void RecalledValues::tellIfLost(const UndoStep& step, const RecordNumber& live,
                                 std::span<const std::byte> theirs) {
     if (!step.recall) {
-        if (step.isNone()) api.agreement().tellLost("change of " + nameOf(step.changes.front().at));
+        if (!step.hasChanged()) api.agreement().tellLost("change of " + nameOf(step.changes.front().at));
         return;
     }
     const RecordNumber entry{step.recall->library, step.recall->entry};
     std::vector<std::byte>& known = recalled[entry];
     const bool isKnown = known.size() == theirs.size() && differencesOf(live, known, theirs).empty();
-    if (!step.isNone() || isKnown)
+    if (step.hasChanged() || isKnown)
         known.assign(theirs.begin(), theirs.end());
     else
         api.agreement().tellLost("recall of " + nameOf(entry));

@@ -11,9 +11,8 @@ const UndoStep::Change* UndoStep::find(const ParamAddress& at) const {
     return found == changes.end() ? nullptr : &*found;
 }
 
-bool UndoStep::isNone() const {
-    return !changes.empty() && !isOpen &&
-           std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; });
+bool UndoStep::hasChanged() const {
+    return std::ranges::any_of(changes, [](const Change& each) { return each.before != each.after; });
 }
 
 void UndoStep::addUnchanged(const CMixerMemory& memory, const ParamAddress& at) {
@@ -52,8 +51,7 @@ void UndoStep::follow(const CMixerMemory& memory) {
         each = {*now, each.before, each.after, owners};
         return isReplaced;
     });
-    if (lost && std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; }))
-        changes.clear();
+    if (lost && !hasChanged()) changes.clear();
 }
 
 bool UndoStep::hasChangedTypeOf(const ParamAddress& at) const {
@@ -142,18 +140,14 @@ void UndoHistory::announce(const CMixerMemory& memory, std::vector<ParamValue> b
     if (!step.changes.empty() && isNews) push(Undo, std::move(step));
 }
 
-void UndoHistory::complete(const CMixerMemory& memory, unsigned number, std::span<const ParamValue> told) {
-    const auto step = std::ranges::find(lists[Undo], number, &UndoStep::number);
-    if (step == lists[Undo].end()) return;
-    step->isOpen = false;
+void UndoHistory::correct(UndoStep& step, std::span<const ParamValue> told) {
+    const auto later = std::ranges::find(lists[Undo], step.number, &UndoStep::number) + 1;
     for (const auto& [at, theirs] : told) {
         const auto changeIn = [&](UndoStep& of) { return std::ranges::find(of.changes, at, &UndoStep::Change::at); };
-        const auto own = changeIn(*step);
-        if (own == step->changes.end()) continue;
-        const auto next = std::find_if(step + 1, lists[Undo].end(), [&](UndoStep& each) { return each.find(at); });
-        int present = rawValue(memory, at);
-        int& then = next == lists[Undo].end() ? present : changeIn(*next)->before;
-        if (then == own->after) then = own->after = theirs; // otherwise somebody else was here since
+        const auto next = std::find_if(later, lists[Undo].end(), [&](UndoStep& each) { return each.find(at); });
+        if (next == lists[Undo].end() || changeIn(step) == step.changes.end()) continue;
+        int &left = changeIn(step)->after, &begun = changeIn(*next)->before;
+        if (begun == left) begun = left = theirs; // otherwise somebody else was here in between
     }
 }
 
@@ -164,7 +158,7 @@ const UndoStep* UndoHistory::newest(List list) const {
     return found == lists[list].rend() ? nullptr : &*found;
 }
 
-const UndoStep* UndoHistory::find(unsigned number) const {
+UndoStep* UndoHistory::find(unsigned number) {
     const auto found = std::ranges::find(lists[Undo], number, &UndoStep::number);
     return found == lists[Undo].end() ? nullptr : &*found;
 }

@@ -45,8 +45,9 @@ struct UndoStep {
     // Each value goes where its channel and its bus have gone. Those that somebody has replaced there drop
     // out.
     void follow(const CMixerMemory& memory);
-    // Whether the act has ended where it began, as when a fader is back where it was.
-    bool isNone() const;
+    bool hasChanged() const; // or has ended where it began, as when a fader is back where it was
+    // Nothing of it counts as an act.
+    bool isNone() const { return !changes.empty() && !isOpen && !hasChanged(); }
     // Whether a value is still what this step has made of it, and so nobody else's.
     bool stands(const CMixerMemory& memory, const Change& change) const;
 
@@ -74,9 +75,8 @@ public:
                      std::vector<ParamValue> overwritten);
     // The values before an act that is only coming: it is what changes them next.
     void announce(const CMixerMemory& memory, std::vector<ParamValue> before);
-    // What the console has made of a step that is open, as it was before any later act; nothing if that will
-    // never be known. The memory takes it afterwards.
-    void complete(const CMixerMemory& memory, unsigned number, std::span<const ParamValue> told);
+    // How the console had left these values after that step, before any later one: those began from there.
+    void correct(UndoStep& step, std::span<const ParamValue> told);
 
     // -- steps --
     // Channels and buses may have got other numbers since the last time.
@@ -85,7 +85,7 @@ public:
     UndoStep& push(List list, UndoStep step);
     std::optional<UndoStep> takeNewest(List list);
     const UndoStep* newest(List list) const;
-    const UndoStep* find(unsigned number) const; // among those done
+    UndoStep* find(unsigned number); // among those done
     // Whether the key would take this step next, and nothing was done since it was taken back.
     bool isNext(List list, unsigned number) const;
     void clear(const QString& why = {});

@@ -246,7 +246,7 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
         int value;
     } cases[] = {{"channel", recall(kInputChannelLibrary, 0, 0), {kInputToMix, kMix3Level, 0}, 400},
                  {"linked channel", recall(kInputChannelLibrary, 0, 4), {kInputEQ, kEQ3Q, 4}, 3},
-                 {"effect", recall(kEffectLibrary, 2, 0), {kEffect, kEffectMix, 0}, 40},
+                 {"effect", recall(kEffectLibrary, 2, 0), {kEffect, kEffectBPM, 0}, 140},
                  {"dynamics",
                   [this] { desk.api->MAPI_recallDynamicsLibrary(kCompressor, 0, 0); },
                   {kInputDynamics1, kDynaOn, 0},
@@ -255,7 +255,7 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
     desk.set(kInputToMix, kMix1Level, 0, 700);
     desk.set(kInputEQ, kEQ2G, 4, 60);
     desk.set(kInputDynamics1, kDynaOn, 0, 0);
-    desk.set(kEffect, kEffectMix, 0, 100);
+    desk.set(kEffect, kEffectBPM, 0, 120);
     for (const auto& [name, act, other, value] : cases) {
         Mix expected = mix();
         act();
