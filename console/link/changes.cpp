@@ -80,8 +80,10 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const ParamAddress cause =
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     const auto overwritten = overwrittenBy(*memory, change);
-    if (UndoStep* const step = undo.record(*memory, cause, overwritten))
+    if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
+        documentObject->tellLeftOut({}); // that was about the act before
         recalled->askForTypes(overwritten, *step);
+    }
     showNewestStep();
     return result;
 }

@@ -69,6 +69,7 @@ public:
     void recordsOvertaken(int kind, EntryRange records);
     // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
     void mixOvertaken(const QString& why = {}); // as Ctrl+Z says then
+    static constexpr char kUndoneInTheList[] = "The UNDO of the scene list takes that back";
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
     bool confirmCloseLibraryFiles(QWidget* parent);
 
@@ -295,8 +296,8 @@ private:
     void openControlledWindow(const ControlledWindow& window);
 
     QString whyNotNow(UndoHistory::List from) const; // or nothing
-    // Answers the step that does it again.
-    UndoStep takeBack(const UndoStep& step);
+    // Answers the step that does it again, or nothing if the present user has no right to that.
+    std::optional<UndoStep> takeBack(const UndoStep& step);
     void sendSettingsOfTypes(std::span<const ParamValue> set);
     bool isKnown(const UndoStep& step) const; // what has become of it at the console
     // From a run of TParamInfo records: what the values are before the user changes them.

@@ -102,12 +102,14 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
     const auto [kind, number] = question.live;
     const auto ours = MemoryRecords(api.image()).read(kind, number);
     if (theirs.size() != ours.size() || !hasValidChecksum(theirs)) return giveUp(question);
-    UndoHistory& history = api.undoHistory();
-    UndoStep* const step = history.find(question.step);
-    if (step) history.correct(*step, valuesIn(question.live, theirs));
+    auto differences = differencesOf(question.live, ours, theirs);
+    UndoStep* const step = api.undoHistory().find(question.step);
+    if (step) {
+        const auto last = api.undoHistory().correct(*step, valuesIn(question.live, theirs));
+        std::erase_if(differences, [&](const auto& each) { return !std::ranges::count(last, each.address); });
+    }
     auto overwritten = overwrittenBy(api.image(), [&] {
-        api.agreement().recallAnswered(question.live, differencesOf(question.live, ours, theirs),
-                                       question.touches);
+        api.agreement().recallAnswered(question.live, std::move(differences), question.touches);
     });
     if (!step) return;
     const bool hadChanged = step->hasChanged();

@@ -4,6 +4,7 @@
 #include "console/link/liverecords.h"
 #include "console/link/mixsettings.h"
 #include "console/link/recalledvalues.h"
+#include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/sharedmix.h"
@@ -26,7 +27,7 @@ QString textOfLeft(const ParamAddress& at) {
     if (at.module == kGroupID_Input)
         return QStringLiteral("%1 stays out of its link group: its settings have become others")
             .arg(channels::nameOf(at.instance));
-    return QStringLiteral("%1 stays as it is: others would move along").arg(nameOf(at));
+    return QStringLiteral("%1 stays as it is: others would move along").arg(settingName(at));
 }
 
 } // namespace
@@ -48,6 +49,7 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
         // The console may change something where nothing has changed here.
         if (!made && result == Mem::Done && fullyOnline()) made = &undo.push(UndoHistory::Undo, {});
         if (made) {
+            documentObject->tellLeftOut({}); // that was about the act before
             made->recall = {library, entry};
             if (step) *step = made->number;
             recalled->ask({library, numberOf(library, to).value_or(-1)}, *made);
@@ -148,7 +150,13 @@ Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
         if (const UndoStep* const next = undo.newest(from)) agreeing->askFirst(next->changes);
         return E_FAIL;
     }
-    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, takeBack(*undo.takeNewest(from)));
+    auto back = takeBack(UndoStep(*undo.newest(from)));
+    if (!back) {
+        documentObject->tellLeftOut(QStringLiteral("The present user may not change this"));
+        return E_FAIL;
+    }
+    undo.takeNewest(from);
+    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, std::move(*back));
     showNewestStep();
     return S_OK;
 }
@@ -181,7 +189,7 @@ void CorvanIMemAPI::sendSettingsOfTypes(std::span<const ParamValue> set) {
 }
 
 // What has become somebody else's since stays, and so does all that isn't in the step.
-UndoStep CorvanIMemAPI::takeBack(const UndoStep& step) {
+std::optional<UndoStep> CorvanIMemAPI::takeBack(const UndoStep& step) {
     UndoStep back{.recall = step.recall, .number = step.number};
     std::vector<ParamValue> wanted;
     QString staying;
@@ -190,13 +198,16 @@ UndoStep CorvanIMemAPI::takeBack(const UndoStep& step) {
             wanted.push_back({each.at, each.before});
             back.changes.push_back({each.at, rawValue(*memory, each.at), each.before, each.owners});
         } else if (staying.isEmpty() && each.before != each.after) {
-            staying = QStringLiteral("%1 stays as it is: it has been changed since").arg(nameOf(each.at));
+            staying = QStringLiteral("%1 stays as it is: it has been changed since").arg(settingName(each.at));
         }
     }
-    const WayBack way = findWayBack(*memory, wanted, [this](const ParamValue& each) {
+    bool isRefused = false;
+    const WayBack way = findWayBack(*memory, wanted, [&](const ParamValue& each) {
         const auto [module, parameter, instance] = each.at;
-        store((*memory)[module], parameter, instance, each.value, Change::None, kFromApi);
+        isRefused |= store((*memory)[module], parameter, instance, each.value, Change::None, kFromApi) ==
+                     Mem::Locked;
     });
+    if (isRefused) return {};
     overwrittenBy(*memory, [&] { // which is no new act
         for (const auto& [at, value] : way.order)
             setForUser(short(at.module), short(at.parameter), short(at.instance), value, Change::All, 1);

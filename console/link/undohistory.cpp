@@ -39,6 +39,7 @@ void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overw
         if (const auto type = rulingType(each.at)) addUnchanged(memory, *type);
         if (each.before == each.after) continue;
         for (const ParamAddress& at : settingsOfType(memory, each.at)) addUnchanged(memory, at);
+        for (const ParamAddress& at : wordsOfText(each.at)) addUnchanged(memory, at);
     }
 }
 
@@ -69,7 +70,11 @@ bool UndoStep::stands(const CMixerMemory& memory, const Change& change) const {
     const auto patch = patchOfInsert(change.at);
     const Change* const patched = patch ? find(*patch) : nullptr;
     if (patched && patched->before != patched->after && !stands(memory, *patched)) return false;
-    return rawValue(memory, change.at) == change.after;
+    const auto isAsLeft = [&](const Change& each) { return rawValue(memory, each.at) == each.after; };
+    return isAsLeft(change) && std::ranges::all_of(wordsOfText(change.at), [&](const ParamAddress& word) {
+               const Change* const its = find(word);
+               return !its || isAsLeft(*its);
+           });
 }
 
 // ---- Acts
@@ -140,15 +145,18 @@ void UndoHistory::announce(const CMixerMemory& memory, std::vector<ParamValue> b
     if (!step.changes.empty() && isNews) push(Undo, std::move(step));
 }
 
-void UndoHistory::correct(UndoStep& step, std::span<const ParamValue> told) {
+std::vector<ParamAddress> UndoHistory::correct(UndoStep& step, std::span<const ParamValue> told) {
     const auto later = std::ranges::find(lists[Undo], step.number, &UndoStep::number) + 1;
+    std::vector<ParamAddress> last;
     for (const auto& [at, theirs] : told) {
         const auto changeIn = [&](UndoStep& of) { return std::ranges::find(of.changes, at, &UndoStep::Change::at); };
         const auto next = std::find_if(later, lists[Undo].end(), [&](UndoStep& each) { return each.find(at); });
+        if (next == lists[Undo].end()) last.push_back(at);
         if (next == lists[Undo].end() || changeIn(step) == step.changes.end()) continue;
         int &left = changeIn(step)->after, &begun = changeIn(*next)->before;
         if (begun == left) begun = left = theirs; // otherwise somebody else was here in between
     }
+    return last;
 }
 
 // ---- The lists

@@ -29,7 +29,8 @@ struct UndoStep {
     };
 
     // A cause stands before its effects. With values of a type goes the type itself, and with a type that
-    // changes all its values: some have the same number as before, but it means something else.
+    // changes all its values: some have the same number as before, but it means something else. With a word
+    // goes its whole text.
     // Empty, it is an act of which nothing can come back. It stays a step, or the keys would reach past it.
     std::vector<Change> changes;
     std::optional<Recall> recall;
@@ -76,7 +77,8 @@ public:
     // The values before an act that is only coming: it is what changes them next.
     void announce(const CMixerMemory& memory, std::vector<ParamValue> before);
     // How the console had left these values after that step, before any later one: those began from there.
-    void correct(UndoStep& step, std::span<const ParamValue> told);
+    // Answers which are as it left them.
+    std::vector<ParamAddress> correct(UndoStep& step, std::span<const ParamValue> told);
 
     // -- steps --
     // Channels and buses may have got other numbers since the last time.

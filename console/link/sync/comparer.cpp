@@ -1,6 +1,7 @@
 #include "console/link/sync/comparer.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/recalledvalues.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
