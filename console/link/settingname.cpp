@@ -72,7 +72,8 @@ constexpr struct {
 } // namespace
 
 QString settingName(const ParamAddress& at) {
-    if (const auto* const found = std::ranges::find(ofOthers, at.module, [](auto& row) { return int(row.module); });
+    if (const auto* const found =
+            std::ranges::find(ofOthers, at.module, [](auto& row) { return int(row.module); });
         found != std::end(ofOthers))
         return QString(found->name).arg(found->first + at.instance);
     for (const auto& [modules, name, parameter] : ofChannels) {

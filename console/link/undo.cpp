@@ -179,8 +179,8 @@ QString CorvanIMemAPI::whyNotNow(UndoHistory::List from) const {
     return QStringLiteral("Not yet: what was done at the console is still being compared");
 }
 
-// With another type a processor begins with settings that may be others at the console. Some are as wanted here,
-// and so were never sent.
+// With another type a processor begins with settings that may be others at the console. Some are as wanted
+// here, and so were never sent.
 void CorvanIMemAPI::sendSettingsOfTypes(std::span<const ParamValue> set) {
     for (const ParamValue& type : set)
         for (const ParamAddress& at : settingsOfType(*memory, type.at))
@@ -198,14 +198,15 @@ std::optional<UndoStep> CorvanIMemAPI::takeBack(const UndoStep& step) {
             wanted.push_back({each.at, each.before});
             back.changes.push_back({each.at, rawValue(*memory, each.at), each.before, each.owners});
         } else if (staying.isEmpty() && each.before != each.after) {
-            staying = QStringLiteral("%1 stays as it is: it has been changed since").arg(settingName(each.at));
+            staying =
+                QStringLiteral("%1 stays as it is: it has been changed since").arg(settingName(each.at));
         }
     }
     bool isRefused = false;
     const WayBack way = findWayBack(*memory, wanted, [&](const ParamValue& each) {
         const auto [module, parameter, instance] = each.at;
-        isRefused |= store((*memory)[module], parameter, instance, each.value, Change::None, kFromApi) ==
-                     Mem::Locked;
+        isRefused |=
+            store((*memory)[module], parameter, instance, each.value, Change::None, kFromApi) == Mem::Locked;
     });
     if (isRefused) return {};
     overwrittenBy(*memory, [&] { // which is no new act

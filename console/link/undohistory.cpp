@@ -146,15 +146,20 @@ void UndoHistory::announce(const CMixerMemory& memory, std::vector<ParamValue> b
 }
 
 std::vector<ParamAddress> UndoHistory::correct(UndoStep& step, std::span<const ParamValue> told) {
+    const auto changeIn = [](UndoStep& of, const ParamAddress& at) {
+        return const_cast<UndoStep::Change*>(of.find(at));
+    };
     const auto later = std::ranges::find(lists[Undo], step.number, &UndoStep::number) + 1;
     std::vector<ParamAddress> last;
     for (const auto& [at, theirs] : told) {
-        const auto changeIn = [&](UndoStep& of) { return std::ranges::find(of.changes, at, &UndoStep::Change::at); };
-        const auto next = std::find_if(later, lists[Undo].end(), [&](UndoStep& each) { return each.find(at); });
-        if (next == lists[Undo].end()) last.push_back(at);
-        if (next == lists[Undo].end() || changeIn(step) == step.changes.end()) continue;
-        int &left = changeIn(step)->after, &begun = changeIn(*next)->before;
-        if (begun == left) begun = left = theirs; // otherwise somebody else was here in between
+        const auto next =
+            std::find_if(later, lists[Undo].end(), [&](const UndoStep& each) { return each.find(at); });
+        if (next == lists[Undo].end()) {
+            last.push_back(at);
+        } else if (UndoStep::Change* const own = changeIn(step, at)) {
+            int& begun = changeIn(*next, at)->before;
+            if (begun == own->after) begun = own->after = theirs; // or somebody else was here in between
+        }
     }
     return last;
 }

@@ -372,7 +372,8 @@ TEST_F(UndoSteps, OutlastRecallsIntoChannelsAndRacks) {
     EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
 }
 
-// The console's presets are others. What it makes of a recall comes after the next act, but belongs before it.
+// The console's presets are others. What it makes of a recall comes after the next act, but belongs before
+// it.
 TEST_F(UndoSteps, BringBackAPresetAsTheConsoleHasIt) {
     constexpr int channel = 7;
     const auto recall = [&](int kind, int entry) {
