@@ -32,6 +32,7 @@ namespace {
 
 constexpr std::chrono::milliseconds settling{750}; // many entries change at once
 constexpr int sceneTitles = 184;                   // the width of their list
+constexpr int lowestHalf = 164;                    // shows some rows
 
 QWidget* words(const QString& text, QWidget* parent) {
     auto* label = new CTransLabel(parent);
@@ -85,6 +86,7 @@ CLibTemplate::CLibTemplate(AddOn& addOn, const Kind& kind)
     layout->addLayout(makeTop()); // first, so that Shift+Tab leads from the console's list to the keys
     auto* halves = new QSplitter(isScenes() ? Qt::Vertical : Qt::Horizontal, this);
     halves->setHandleWidth(8);
+    halves->setChildrenCollapsible(false);
     halves->addWidget(makeHalf(console, false));
     halves->addWidget(makeHalf(beside, true));
     halves->setStretchFactor(0, isScenes() ? 3 : 1);
@@ -166,6 +168,7 @@ CPairedListWidge* CLibTemplate::makeList(const char* name, QWidget* parent) {
 QWidget* CLibTemplate::makeHalf(Half& half, bool fromFile) {
     auto* frame = new QWidget(this);
     frame->setObjectName(isScenes() ? (fromFile ? "frame9" : "frame9_2") : (fromFile ? "frame13" : "frame3"));
+    frame->setMinimumHeight(lowestHalf);
     auto* layout = new QVBoxLayout(frame);
     layout->setContentsMargins(0, 4, 0, 0);
     layout->setSpacing(3);

@@ -70,6 +70,8 @@ public:
     // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
     void mixOvertaken(const QString& why = {}); // as Ctrl+Z says then
     static constexpr char kUndoneInTheList[] = "The UNDO of the scene list takes that back";
+    // The title that the live values have from the row of the library's current entry. Under the lock.
+    std::string& titleFromRow(int kind) { return titlesFromRows[kind]; }
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
     bool confirmCloseLibraryFiles(QWidget* parent);
 
@@ -326,6 +328,7 @@ private:
     // By kind, entry, and whether it is one of a file
     std::map<std::tuple<int, int, bool>, std::unique_ptr<CCorvanLibInfoBase>> libraryEntries;
     std::map<int, LibraryFile> libraryFiles;
+    std::map<int, std::string> titlesFromRows;
 
     // GUI thread
     std::unordered_map<QString, TAddressResolution> resolutions;

@@ -303,7 +303,7 @@ TEST_F(UndoSteps, LeaveAChannelThatTheConsoleHasPastedOver) {
     desk.console.command("ChCPMvCl", "CHCOPY__", {kInputs, 30, 1, 0});
     desk.console.command("ChCPMvCl", "CHPASTE_", {kInputs, 20, 1, 0});
     desk.quiet();
-    undo();
+    EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
     EXPECT_EQ(desk.value(kInputOn, kChannelOn, 20), 0);
 }
 

@@ -205,6 +205,7 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     open(lists, Scenes);
     choose(console(), 5);
     press("onoffStore");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return); // it is asked for a title
     const QByteArray scene = record(console(), 5);
     QTest::keyClick(&console(), Qt::Key_Down, Qt::AltModifier); // one place down
     settle();

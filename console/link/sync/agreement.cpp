@@ -400,7 +400,7 @@ void Agreement::learn(const ParamAddress& address, int theirs) {
     // Whoever goes online by consent knows that the session may be of another one, but not amid a transfer.
     const bool expected = holdsNoWork(standing) || (isApart() && !transfer);
     if (!expected && std::ranges::count(SyncLists::identity, address))
-        return part(QStringLiteral("this is another console"));
+        return part(QStringLiteral("another console has answered"));
     const auto [module, parameter, instance] = address;
     const Acting taken(*this, Hand::Taken);
     api.MAPI_setValueAndNotify(short(module), short(parameter), fromConsole(instance), theirs,
