@@ -251,12 +251,13 @@ void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const s
 }
 
 // A recall may have come out otherwise at the console, also in values that tell nobody of a change; of an
-// entry that isn't common, in all. Offline it has recalled nothing.
+// entry that isn't common, in all. Its factory presets never are. Offline it has recalled nothing.
 void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
     if (!api.fullyOnline()) return;
     Agreement& agreement = api.agreement();
     const RecordNumber values{library, numberOf(library, live).value_or(-1)};
-    agreement.isCommon({library, entry}) ? agreement.doubt(values) : agreement.fetch(values);
+    const bool isSame = isShared({library, entry}) && agreement.isCommon({library, entry});
+    isSame ? agreement.doubt(values) : agreement.fetch(values);
     doubtCurrentEntry(library);
 }
 
