@@ -701,18 +701,18 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
 
 // Its moves fill the cable, and each answer waits behind them. That is no outage.
 TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
-    Desk desk({.handsRest = 5ms, .question = 60ms, .pulse = 5ms, .libraryCommand = 60ms});
+    Desk desk({.handsRest = 5ms, .question = 500ms, .pulse = 5ms, .libraryCommand = 500ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
-    desk.fromConsole.become({.delay = 200ms});
-    for (int i = 0; i < 100; ++i) {
-        if (i == 30) {
+    desk.fromConsole.become({.delay = 1200ms});
+    for (int i = 0; i < 150; ++i) {
+        if (i == 80) {
             const MemLocker lock(*desk.api);
             EXPECT_EQ(desk.library(0).Store(0, 0, 6, Change::All), Mem::Done);
         }
         desk.console.edit({kInputFader, kFader, i % 48}, 100 + i);
-        eventually([] { return false; }, 10);
+        eventually([] { return false; }, 20);
         ASSERT_EQ(desk.api->agreement().difference().toStdString(), "") << i;
     }
     desk.fromConsole.become({});
