@@ -34,6 +34,15 @@ struct Agreeing : Desk {
     }
 };
 
+bool isToldNotToHaveStored(int entry) {
+    const auto windows = QApplication::topLevelWidgets();
+    return std::ranges::any_of(windows, [entry](QWidget* w) {
+        const auto* const box = qobject_cast<QMessageBox*>(w);
+        return box && box->isVisible() &&
+               box->text().contains(QStringLiteral("did not store entry %1 ").arg(entry));
+    });
+}
+
 // Things happen before he gives up choosing a name for a file.
 struct Hesitating : ScriptedDialogs {
     std::function<void()> meanwhile;
@@ -657,13 +666,7 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
 // Only its answer tells that the console has stored a scene.
 TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     Desk desk({.libraryCommand = 50ms});
-    const auto told = [] {
-        const auto windows = QApplication::topLevelWidgets();
-        return std::ranges::any_of(windows, [](QWidget* w) {
-            const auto* const box = qobject_cast<QMessageBox*>(w);
-            return box && box->isVisible() && box->text().contains("did not store entry 5");
-        });
-    };
+    const auto told = [] { return isToldNotToHaveStored(5); };
     const auto store = [&] {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
@@ -683,16 +686,22 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
 
 // Its moves fill the cable, and each answer waits behind them. That is no outage.
 TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
-    Desk desk({.handsRest = 5ms, .question = 500ms, .pulse = 5ms});
+    Desk desk({.handsRest = 5ms, .question = 500ms, .pulse = 5ms, .libraryCommand = 500ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
     desk.fromConsole.become({.delay = 1200ms});
     for (int i = 0; i < 150; ++i) {
+        if (i == 30) {
+            const MemLocker lock(*desk.api);
+            EXPECT_EQ(desk.library(0).Store(0, 0, 6, Change::All), Mem::Done);
+        }
         desk.console.edit({kInputFader, kFader, i % 48}, 100 + i);
         eventually([] { return false; }, 20);
         ASSERT_EQ(desk.api->agreement().difference().toStdString(), "") << i;
     }
     desk.fromConsole.become({});
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
     EXPECT_EQ(desk.difference(), "");
+    EXPECT_FALSE(isToldNotToHaveStored(6));
 }

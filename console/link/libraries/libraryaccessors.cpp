@@ -314,10 +314,12 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
     }
     memory().marks.moved(Marks::ofEntries(kind), first, {from.data(), std::size_t(from.size())});
     for (int place = first; const QByteArray& record : records) {
+        const Marks::Mark moved = memory().marks.at(Marks::ofEntries(kind), place);
         if (!record.isEmpty())
             ImportData(place, record);
         else if (library().IsEntryUsed(place))
             ClearEntry(place);
+        memory().marks.stayed(Marks::ofEntries(kind), place, moved);
         ++place;
     }
 

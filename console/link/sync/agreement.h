@@ -43,6 +43,8 @@ public:
     void messageLost();
     // Nothing got here for a while.
     void interrupted();
+    // The console has said who it is.
+    void recognised() { explained = true; }
 
     // ---- What happens, under the API lock
 
@@ -64,15 +66,15 @@ public:
     void told(const ParamAddress& address);
     // Its user has set this value, which raises the flags of edits there, also where it stood here already.
     void edited(const ParamAddress& address);
-    // The console may have made something else of this record than the editor did.
+    // The console may have made something else of this record than the editor did. Nobody is known to have.
     void doubt(const RecordNumber& record);
     // The console has changed these values in a way that can't be repeated here.
     void fetch(const RecordNumber& live);
     // They were recalled on both sides, which also writes values that tell nobody of it.
     void recalled(const RecordNumber& live);
     void hear(const RecordNumber& entry, EntryNews news);
-    // Whether it is only on its way to the recalled scene, which nobody has edited.
-    bool isTravelling(const ParamAddress& address) const { return ledger.isTravelling(address); }
+    // The level to which a fader is only on its way, as the recalled scene says. Nobody has edited that.
+    std::optional<int> goalOf(const ParamAddress& fader) const { return ledger.goalOf(fader); }
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
@@ -155,6 +157,7 @@ private:
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const ValueDifference& lost);
+    void tellReplaced(const ParamAddress& address, int wanted);
 
     CorvanIMemAPI& api;
 
@@ -166,6 +169,7 @@ private:
     const Transfer* transfer = nullptr; // that runs
     bool missed = false;                // something from the console, perhaps, since the mix was proven
     std::set<ParamAddress> found;       // what was asked for since then
+    bool explained = false;             // whatever the mix differs in since then
     bool recallWasKnown = true;         // as the windows were told
     QString takenBack;
     Clock::time_point takenBackAt, misunderstood;
