@@ -7,6 +7,7 @@
 
 QWorkspace::QWorkspace(QWidget* parent)
     : QMdiArea(parent) {
+    setActivationOrder(ActivationHistoryOrder); // who closes a window comes back to the one before
     connect(this, &QMdiArea::subWindowActivated, viewport(), qOverload<>(&QWidget::update));
 }
 

@@ -32,6 +32,7 @@ namespace {
 
 constexpr std::chrono::milliseconds settling{750}; // many entries change at once
 constexpr int sceneTitles = 184;                   // the width of their list
+constexpr int lowestHalf = 164;                    // shows some rows
 
 QWidget* words(const QString& text, QWidget* parent) {
     auto* label = new CTransLabel(parent);
@@ -60,12 +61,12 @@ void coupleBars(QScrollBar* one, QScrollBar* other) {
 }
 
 QString reorder(CListWidgeItem& first, const CListWidge::Rows& from) {
+    const MemLocker lock(*first.getMemAPI());
     QList<int> numbers;
     for (const CListWidgeItem* row : from) numbers << row->getLibIndex();
     auto& entry = static_cast<CLibTemplateListItem&>(first);
     first.listView()->goClearAllUndo(true);
-    entry.write("lib_order", QVariant::fromValue(numbers));
-    return entry.value("lib_recallstoreerr").toString();
+    return entry.write("lib_order", QVariant::fromValue(numbers));
 }
 
 } // namespace
@@ -85,6 +86,7 @@ CLibTemplate::CLibTemplate(AddOn& addOn, const Kind& kind)
     layout->addLayout(makeTop()); // first, so that Shift+Tab leads from the console's list to the keys
     auto* halves = new QSplitter(isScenes() ? Qt::Vertical : Qt::Horizontal, this);
     halves->setHandleWidth(8);
+    halves->setChildrenCollapsible(false);
     halves->addWidget(makeHalf(console, false));
     halves->addWidget(makeHalf(beside, true));
     halves->setStretchFactor(0, isScenes() ? 3 : 1);
@@ -166,6 +168,7 @@ CPairedListWidge* CLibTemplate::makeList(const char* name, QWidget* parent) {
 QWidget* CLibTemplate::makeHalf(Half& half, bool fromFile) {
     auto* frame = new QWidget(this);
     frame->setObjectName(isScenes() ? (fromFile ? "frame9" : "frame9_2") : (fromFile ? "frame13" : "frame3"));
+    frame->setMinimumHeight(lowestHalf);
     auto* layout = new QVBoxLayout(frame);
     layout->setContentsMargins(0, 4, 0, 0);
     layout->setSpacing(3);
@@ -268,8 +271,10 @@ void CLibTemplate::fill(Half& half) {
     };
     describe(half.list, kind.main);
     half.list->setContentType(kind.number);
-    for (int entry = first; exists && entry <= range.highest; ++entry)
-        half.list->insertItem(std::make_unique<CLibTemplateListItem>(entry, half.list, *half.side));
+    if (exists)
+        half.list->setEntries(first, range.highest, [&half](int entry) {
+            return std::make_unique<CLibTemplateListItem>(entry, half.list, *half.side);
+        });
     if (!half.detail) return;
     describe(half.detail, kind.detail);
     half.detail->setPair(half.list);

@@ -29,14 +29,16 @@ class StaysWithItsWindow : public QObject {
     }
 };
 
-// Buttons say what they do; small pictures beside the words only add clutter.
 class Style : public QProxyStyle {
 public:
     Style()
         : QProxyStyle("Fusion") {}
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* returned) const override {
+        // Buttons say what they do; small pictures beside the words only add clutter.
         if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
+        // Nobody sees the wheel change a closed list: it was to scroll, or to turn a dial.
+        if (hint == SH_ComboBox_AllowWheelScrolling) return 0;
         return QProxyStyle::styleHint(hint, option, widget, returned);
     }
     // Pictures of scroll bars are kept for each palette, and every window brings a new one: with the

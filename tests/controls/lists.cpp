@@ -243,6 +243,22 @@ TEST_F(ListTest, EditsATitleAfterADoubleClick) {
     EXPECT_EQ(row(3).title, "X");
 }
 
+// Its keys must not scroll the list, which would end the edit.
+TEST_F(ListTest, TakesCapitalsInAHalfHiddenRow) {
+    list->setFixedHeight(100);
+    QCoreApplication::processEvents();
+    const QPoint at(60, list->viewport()->height() - 2);
+    const QModelIndex last = list->indexAt(at);
+    ASSERT_GT(list->visualRect(last).bottom(), list->viewport()->height());
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, at);
+    QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, at);
+    QCoreApplication::processEvents();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Shift);
+    QTest::keyClicks(QApplication::focusWidget(), "Act II");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(row(last.row()).title, "Act II");
+}
+
 TEST_F(ListTest, ReadsARowOnceUntilItIsRepainted) {
     window.grab();
     const int reads = row(3).reads;

@@ -129,6 +129,21 @@ TEST_F(Windows, AChosenWindowComesIntoView) {
     EXPECT_EQ(window->parentWidget()->pos(), QPoint(0, 10));
 }
 
+// The keyboard goes with the focus: to a window that somebody has looked at.
+TEST_F(Windows, ComeBackInTheOrderInWhichTheyWereUsed) {
+    editor.show();
+    QWidget* const first = editor.open(Single);
+    QWidget* const second = editor.open(Many);
+    QWidget* const third = editor.open(Many);
+    for (QWidget* const window : {second, first, third})
+        editor.workspace()->setActiveSubWindow(static_cast<QMdiSubWindow*>(window->parentWidget()));
+    for (QWidget* const before : {first, second}) {
+        editor.workspace()->activeWindow()->close();
+        settle();
+        EXPECT_EQ(editor.workspace()->activeWindow(), before);
+    }
+}
+
 TEST_F(Windows, AKeptWindowReturnsToItsPlace) {
     editor.show();
     QWidget* window = editor.open(Kept);

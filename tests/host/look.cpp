@@ -1,8 +1,10 @@
 #include "host/window/look.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QPixmapCache>
 #include <QScrollBar>
+#include <QWheelEvent>
 
 #include <gtest/gtest.h>
 
@@ -22,4 +24,16 @@ TEST(Look, ScrollBarsOfAllWindowsShareTheirPictures) {
     }
     EXPECT_TRUE(QPixmapCache::find("kept", &kept));
     QPixmapCache::setCacheLimit(limit);
+}
+
+// Nobody would see that it has become another choice.
+TEST(Look, ClosedListsDontTurnWithTheWheel) {
+    applyLook();
+    QComboBox list;
+    list.addItems({"1", "2", "3"});
+    list.setStyleSheet(frameStyle());
+    list.show();
+    QWheelEvent wheel({5, 5}, {5, 5}, {}, {0, -120}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&list, &wheel);
+    EXPECT_EQ(list.currentIndex(), 0);
 }

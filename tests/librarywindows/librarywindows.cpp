@@ -1,5 +1,5 @@
+#include "tests/baddisk.h"
 #include "tests/controls/listrow.h"
-#include "tests/fulldisk.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "tests/windows/desk.h"
 
@@ -205,6 +205,7 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     open(lists, Scenes);
     choose(console(), 5);
     press("onoffStore");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return); // it is asked for a title
     const QByteArray scene = record(console(), 5);
     QTest::keyClick(&console(), Qt::Key_Down, Qt::AltModifier); // one place down
     settle();
@@ -249,7 +250,7 @@ TEST_F(LibraryWindows, AFileThatIsNotSavedStaysOpen) {
     user.file = folder.filePath("full.TVC");
     user.answers = {UserDialogs::Yes, UserDialogs::Cancel};
     {
-        const FullDisk full;
+        const BadDisk disk(BadDisk::WornOut);
         press("onoffFileClose");
     }
     EXPECT_FALSE(QFile::exists(user.file));

@@ -50,6 +50,22 @@ struct PlainList {
         follow(&Scene::focus);
         follow(&Scene::fade);
     }
+    // As it was before the act, unless somebody has changed it since. Answers how it was now.
+    std::optional<Scene> rowTakenBack(int number, const std::optional<Scene>& left,
+                                      const std::optional<Scene>& liveBefore) {
+        if (number != current) return {};
+        const Scene now = live;
+        if (!left || !scenes[number]) return now;
+        const auto giveBack = [&](auto item) {
+            if ((*left).*item != (*scenes[number]).*item && live.*item == (*left).*item)
+                live.*item = liveBefore.value_or(*scenes[number]).*item;
+        };
+        giveBack(&Scene::title);
+        giveBack(&Scene::comment);
+        giveBack(&Scene::focus);
+        giveBack(&Scene::fade);
+        return now;
+    }
     void recall(int number) {
         const Scene& scene = *scenes[current = number];
         live.takeRowOf(scene);
@@ -193,9 +209,10 @@ private:
 
     // UNDO brings back the entry as it is now; once more, as it has become.
     void beginStepOn(int number) {
-        beginStep(number, number, [this, number, kept = plain.scenes[number]]() mutable {
+        auto live = number == plain.current ? std::optional(plain.live) : std::nullopt;
+        beginStep(number, number, [this, number, kept = plain.scenes[number], live]() mutable {
             std::swap(kept, plain.scenes[number]);
-            plain.rowChanged(number, kept);
+            live = plain.rowTakenBack(number, kept, live);
             waiting = online;
         });
     }
@@ -206,10 +223,9 @@ private:
         tell(inMaster ? "store in the master window" : "store", number);
         desk.set(kInputFader, kFader, 0, plain.live.mark = ++marks);
         beginStepOn(number);
-        const auto& current = plain.scenes[plain.current];
         if (plain.scenes[number])
             plain.live.takeRowOf(*plain.scenes[number]);
-        else if (current ? current->title == plain.live.title : plain.current == 0)
+        else
             plain.live.title.clear();
         plain.scenes[plain.current = number] = plain.live;
         if (inMaster) {

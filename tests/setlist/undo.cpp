@@ -163,8 +163,8 @@ TEST(Reorder, AndItsUndoMoveTheNumberOfACurrentSceneThatWasCleared) {
     expectCurrent(2);
 }
 
-// Under its number stands another one by then.
-TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
+// Under its old number stands another one by then.
+TEST(SceneTitle, ThatIsBeingTypedGoesWithItsScene) {
     SetList s;
     s.meetConsole();
     const auto titleOf = [&](int scene) {
@@ -179,7 +179,7 @@ TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
     QTest::keyClick(&s.list(), Qt::Key_F2);
     s.consoleDoes("LibCut__", 1);
     SetList::type("Slow one");
-    EXPECT_EQ(titleOf(1), "Ballad");
+    EXPECT_EQ(titleOf(1), "Slow one");
     EXPECT_EQ(titleOf(2), "Finale");
 
     s.consoleDoes("LibStr__", 4);
@@ -187,8 +187,8 @@ TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
     s.rest();
     s.pressInMaster("scene_store_btn", 3);
     s.consoleDoes("LibCut__", 1);
-    SetList::type("Slow one");
-    EXPECT_EQ(titleOf(2), "");
+    SetList::type("Fast one");
+    EXPECT_EQ(titleOf(2), "Fast one");
     EXPECT_EQ(titleOf(3), "Encore");
 }
 
@@ -205,6 +205,56 @@ TEST(SceneTitle, IsBroughtToLifeAsAWhole) {
     s.rest();
     s.entry(kSceneLibrary, 1).setProperty("lib_title", "Intro short");
     EXPECT_EQ(s.desk.library(kSceneLibrary).GetTitle(kNoEntry), "Intro short     ");
+}
+
+// The live values go on being called what it was called before.
+TEST(SceneTitle, OfARenamedSceneIsNotGivenToANewOne) {
+    SetList s;
+    s.meetConsole();
+    const auto titleOf = [&](int scene) {
+        return s.entry(kSceneLibrary, scene).property("lib_title").toString().trimmed().toStdString();
+    };
+    const auto rename = [&](int scene) {
+        for (const int word : {0, 1, 2, 3})
+            s.desk.console.command("LibAtrbt", "SCENE___", {scene, kBackupLibraryTitle, kTitle1 + word, 0},
+                                   qFromBigEndian<qint32>("Renamed there   " + 4 * word));
+        s.rest();
+    };
+    const auto store = [&](int scene, const char* title) {
+        s.pressInMaster("scene_store_btn", scene);
+        SetList::type(title); // it is asked for
+        s.rest();
+    };
+    store(1, "Intro");
+    rename(1);
+    store(2, "Ballad");
+    s.pressInMaster("scene_recall_btn", 1);
+    s.rest();
+    rename(1);
+    store(3, "Finale");
+    EXPECT_EQ(titleOf(1), "Renamed there");
+    EXPECT_EQ(titleOf(2), "Ballad");
+    EXPECT_EQ(titleOf(3), "Finale");
+    EXPECT_EQ(s.desk.difference(), "");
+}
+
+// The page of fade times shows the live value, which may have been another than the scene's.
+TEST(LibraryUndo, OfARowGivesTheLiveValuesBack) {
+    SetList s;
+    s.meetConsole();
+    s.consoleDoes("LibStr__", 1);
+    QObject& scene = s.entry(kSceneLibrary, 1);
+    for (const int before : {0, 1}) {
+        s.desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, before);
+        scene.setProperty("lib_fadetime_level_on", true);
+        for (const bool again : {false, true, false}) {
+            scene.setProperty("lib_undo", 1);
+            s.rest();
+            EXPECT_EQ(scene.property("lib_fadetime_level_on"), again);
+            EXPECT_EQ(s.desk.value(kSceneFadeTimeEnable, kFadeLevelOn, 0), again || before);
+        }
+        scene.setProperty("lib_clear_undo", 1);
+    }
 }
 
 // Showing how they are sent would take the keyboard.

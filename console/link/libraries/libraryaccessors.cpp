@@ -80,6 +80,23 @@ std::vector<ParamValue> rowItemsOf(const CLibraryBase& library, std::span<const 
     return items;
 }
 
+std::optional<std::int32_t> valueIn(const std::vector<ParamValue>& items, const ParamAddress& at) {
+    const auto found = std::ranges::find(items, at, &ParamValue::at);
+    return found == items.end() ? std::nullopt : std::optional(found->value);
+}
+
+// Texts as a whole: in the live values, the words that are equal may be of another one.
+std::vector<ParamValue> changedParts(const std::vector<ParamValue>& items,
+                                     const std::vector<ParamValue>& before) {
+    std::vector<ParamValue> changed;
+    std::ranges::copy_if(items, std::back_inserter(changed), [&](const ParamValue& part) {
+        return std::ranges::any_of(items, [&](const ParamValue& item) {
+            return item.at.module == part.at.module && !std::ranges::count(before, item);
+        });
+    });
+    return changed;
+}
+
 // Years count from 2000, months and days from 0.
 SceneItems::DateTime stored(const QDateTime& time) {
     const QDate date = time.date();
@@ -140,7 +157,9 @@ bool ILibAccessor::SetDateTime(int entry, const QDateTime& time) {
 int ILibAccessor::currentEntry() const { return memory()[kBackupLibrary].GetRawValue(kind, kLibLast); }
 
 bool ILibAccessor::titleBelongsToCurrent() const {
-    return library().GetTitle(kNoEntry) == library().GetTitle(currentEntry());
+    const auto title = library().GetTitle(kNoEntry);
+    return !memory()[kBackupLibrary].GetRawValue(kind, kLibEditTitleFlag) ||
+           title == api.titleFromRow(kind) || title == library().GetTitle(currentEntry());
 }
 
 // ---- The console's entries
@@ -156,7 +175,7 @@ bool CLibAccessMapi::MayChange() {
     return library().IsLockedForUser(kRequested, kStore) ? answer(Mem::UserRefused) : true;
 }
 
-std::vector<ParamValue> CLibAccessMapi::RowItems(int entry) const {
+ILibAccessor::RowValues CLibAccessMapi::RowItems(int entry) const {
     return rowItemsOf(library(), library().GetEntryRecord(entry));
 }
 
@@ -168,32 +187,39 @@ bool CLibAccessMapi::isLive(int entry) const {
 }
 
 // What the user has edited in the current entry must not be undone by the next store, whoever stores it.
-void CLibAccessMapi::EntryChanged(int entry, std::span<const ParamValue> before) {
-    if (!isLive(entry)) return;
-    const std::vector<ParamValue> items = RowItems(entry);
-    // A text is edited as a whole: its other words may be of an older one in the live values.
-    const auto isEdited = [&](const ParamValue& part) {
-        return std::ranges::any_of(items, [&](const ParamValue& item) {
-            return item.at.module == part.at.module && !std::ranges::count(before, item);
-        });
-    };
-    std::vector<ParamValue> edited;
-    std::ranges::copy_if(items, std::back_inserter(edited), isEdited);
+ILibAccessor::RowValues CLibAccessMapi::EntryChanged(int entry, const RowValues& before,
+                                                     const RowValues* takenBack) {
+    if (!isLive(entry)) return {};
+    RowValues edited = changedParts(RowItems(entry), before);
+    RowValues live = edited;
+    for (auto& [at, value] : live) value = memory()[at.module].GetRawValue(liveInstance(at), at.parameter);
+    if (takenBack) { // what somebody has changed since stays
+        const RowValues others = changedParts(live, before);
+        std::erase_if(edited, [&](const auto& item) { return valueIn(others, item.at); });
+        for (auto& [at, value] : edited) value = valueIn(*takenBack, at).value_or(value);
+    }
     bringToLife(edited);
+    if (valueIn(edited, paramAddress(kBackupLibraryTitle, kTitle1, 0)))
+        api.titleFromRow(kind) = *library().GetTitle(kNoEntry);
+    return live;
+}
+
+int CLibAccessMapi::liveInstance(const ParamAddress& item) const {
+    return item.module == kBackupLibraryTitle ? kind : 0;
 }
 
 // A store takes from the live values what the rows show.
-void CLibAccessMapi::bringToLife(std::span<const ParamValue> items) {
+void CLibAccessMapi::bringToLife(const RowValues& items) {
     ClientScope client(memory());
     client->suppressEditFlag = true;
     for (const auto& [at, value] : items)
-        api.MAPI_setValue(short(at.module), short(at.parameter),
-                          at.module == kBackupLibraryTitle ? short(kind) : 0, value, Change::All, 1);
+        api.MAPI_setValue(short(at.module), short(at.parameter), short(liveInstance(at)), value, Change::All,
+                          1);
 }
 
 void CLibAccessMapi::chooseTitle(int entry) {
     if (library().IsEntryUsed(entry)) {
-        std::vector<ParamValue> items = RowItems(entry);
+        RowValues items = RowItems(entry);
         if (isLive(entry))
             std::erase_if(items, [](const auto& item) { return item.at.module != kBackupLibraryTitle; });
         return bringToLife(items);
@@ -254,7 +280,6 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     undone = false;
     if (!answer(api.recall(kind, *to, entry, &recalled))) return false;
     qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
-    if (kind == kSceneLibrary) api.mixOvertaken();
     return true;
 }
 
@@ -262,7 +287,7 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
 bool CLibAccessMapi::RecallUndo() {
     if (kind == kSceneLibrary) {
         if (!shown(library().RecallUndo(Change::All, true, kRequested))) return false;
-        api.mixOvertaken();
+        api.mixOvertaken(CorvanIMemAPI::kUndoneInTheList);
         return true;
     }
     if (!CanUndoRecall()) return answer(Mem::NotAvailable);
@@ -289,10 +314,12 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
     }
     memory().marks.moved(Marks::ofEntries(kind), first, {from.data(), std::size_t(from.size())});
     for (int place = first; const QByteArray& record : records) {
+        const Marks::Mark moved = memory().marks.at(Marks::ofEntries(kind), place);
         if (!record.isEmpty())
             ImportData(place, record);
         else if (library().IsEntryUsed(place))
             ClearEntry(place);
+        memory().marks.stayed(Marks::ofEntries(kind), place, moved);
         ++place;
     }
 

@@ -44,9 +44,11 @@ public:
     // Whether the present user may change entries.
     virtual bool MayChange() = 0;
     // What the user edits in the entry's row, as far as it is also a live value: the console's next store
-    // would take it from there. After each change the accessor is told what it was before.
-    virtual std::vector<ParamValue> RowItems(int) const { return {}; }
-    virtual void EntryChanged(int, std::span<const ParamValue>) {}
+    // would take it from there. After each change the accessor is told what it was before, and answers the
+    // live values that it has replaced. They are handed to it when that change is taken back.
+    using RowValues = std::vector<ParamValue>;
+    virtual RowValues RowItems(int) const { return {}; }
+    virtual RowValues EntryChanged(int, const RowValues&, const RowValues* = nullptr) { return {}; }
     // The whole record; empty when there is none.
     virtual QByteArray ExportData(int entry) = 0;
     virtual bool ImportData(int entry, const QByteArray& record) = 0;
@@ -104,7 +106,8 @@ protected:
     CLibraryBase& library() const;
     std::optional<LiveRecord> destination(int variant);
     int currentEntry() const; // of the console's, recalled or stored last
-    // The live values still have its title. A new entry doesn't take that, or it would stand there twice.
+    // The live values have its title, whatever it is called by now, and nobody has given them another. A new
+    // entry doesn't take that, or it would stand there twice.
     bool titleBelongsToCurrent() const;
     // Keeps the text of a code; true for Mem::Done.
     bool answer(int code);
@@ -161,8 +164,8 @@ public:
     bool CanUndoRecall() const override;
     bool Reorder(int first, const QList<int>& from) override;
     bool MayChange() override;
-    std::vector<ParamValue> RowItems(int entry) const override;
-    void EntryChanged(int entry, std::span<const ParamValue> before) override;
+    RowValues RowItems(int entry) const override;
+    RowValues EntryChanged(int entry, const RowValues& before, const RowValues* takenBack) override;
     QByteArray ExportData(int entry) override;
     bool ImportData(int entry, const QByteArray& record) override;
     QByteArray GetTitle(int entry) override;
@@ -177,7 +180,8 @@ private:
     SceneItems::Scene scene(int entry) override { return entry; }
     void storeLinked(int library, int linkModule);
     bool isLive(int entry) const; // the live values come from it, here and at the console
-    void bringToLife(std::span<const ParamValue> items);
+    int liveInstance(const ParamAddress& item) const;
+    void bringToLife(const RowValues& items);
     void chooseTitle(int entry);
     // The answer; what was done is shown and sent.
     bool shown(int code);

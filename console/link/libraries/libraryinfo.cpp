@@ -119,16 +119,16 @@ bool CCorvanLibInfoBase::restore(Content& kept) {
     const QByteArray record = std::exchange(kept.record, content().record);
     const bool restored =
         record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, record);
-    if (kept.isEdit) accessor->EntryChanged(entry, shown);
+    if (kept.isEdit) kept.live = accessor->EntryChanged(entry, shown, &kept.live);
     return restored;
 }
 
 bool CCorvanLibInfoBase::restore(Title& kept) {
     if (!accessor->MayChange()) return false;
     const auto shown = accessor->RowItems(entry);
-    const Title before = std::exchange(kept, {accessor->GetTitle(entry)});
-    const bool restored = accessor->SetTitle(entry, before.text);
-    accessor->EntryChanged(entry, shown);
+    const QByteArray title = std::exchange(kept.text, accessor->GetTitle(entry));
+    const bool restored = accessor->SetTitle(entry, title);
+    kept.live = accessor->EntryChanged(entry, shown, &kept.live);
     return restored;
 }
 

@@ -55,7 +55,7 @@ protected:
     bool changeFrom(Kept before, Setter setter, const Values&... values) {
         const auto shown = accessor->RowItems(entry);
         if (!accessor->MayChange() || !(accessor.get()->*setter)(entry, values...)) return false;
-        accessor->EntryChanged(entry, shown);
+        before.live = accessor->EntryChanged(entry, shown);
         api.MAPI_flushUndoBuffers(); // the list has an undo of its own
         steps.emplace_back(std::move(before));
         return true;
@@ -116,9 +116,11 @@ private:
     struct Content {
         QByteArray record;  // empty: so was the entry
         bool isEdit = true; // taking back a store leaves the live values alone
+        ILibAccessor::RowValues live = {};
     };
     struct Title {
         QByteArray text;
+        ILibAccessor::RowValues live = {};
     };
     struct RecalledValues {}; // the accessor keeps them
     struct Order {

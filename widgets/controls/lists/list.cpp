@@ -120,6 +120,29 @@ void CListWidge::insertItem(std::unique_ptr<CListWidgeItem> row) {
     if (row) m_model->insert(std::move(row));
 }
 
+void CListWidge::setEntries(int first, int last, MakeRow make) {
+    m_first = first;
+    m_last = last;
+    m_makeRow = std::move(make);
+    followEntries();
+}
+
+void CListWidge::followEntries() {
+    if (!m_makeRow) return;
+    ListModel::Rows now(std::size_t(m_last - m_first + 1));
+    for (const auto& row : m_model->rows())
+        if (const int number = row->getLibIndex(); number >= m_first && number <= m_last)
+            now[std::size_t(number - m_first)] = row;
+    for (int number = m_first; auto& row : now) {
+        if (!row) row = m_makeRow(number);
+        ++number;
+    }
+    if (now == m_model->rows()) return;
+    m_model->rearrange(now);
+    for (CListWidge* list : s_lists)
+        if (list->m_lead == this) list->followEdited();
+}
+
 CListWidge::Rows CListWidge::items() const {
     Rows rows;
     for (const auto& row : m_model->rows()) rows.push_back(row.get());
@@ -185,6 +208,7 @@ void CListWidge::repaintItem(CListWidgeItem* row) {
 }
 
 void CListWidge::triggerUpdate() {
+    m_lead->followEntries();
     for (const auto& row : m_model->rows()) row->forgetContents();
     updateViews();
 }
@@ -393,11 +417,14 @@ void CListWidge::clicked(CListWidgeItem* row, const QPoint& point, int column, b
 }
 
 void CListWidge::keyPressEvent(QKeyEvent* event) {
+    if (isEditing()) return; // what the field leaves over, as Shift, isn't for the rows
     const bool plain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
     if (event->matches(QKeySequence::Copy)) return copySelection();
     if (event->matches(QKeySequence::Paste)) return paste();
     switch (event->key()) {
     case Qt::Key_Space:
+    case Qt::Key_Shift: // more rows are about to be selected, maybe far from the current one
+    case Qt::Key_Control:
         return event->ignore();
     case Qt::Key_F2:
         if (const Rows rows = selectedItems(); !rows.empty()) editTitle(position(rows.front()));
