@@ -15,6 +15,8 @@
 #include <QTimer>
 #include <QWheelEvent>
 
+#include <functional>
+
 // What a user's hands do with a control. As with real ones, the event loop turns between press and release.
 class Hands : public UserDialogs {
 public:
@@ -32,6 +34,8 @@ public:
         void (Hands::*act)(QWidget& control, QPoint at);
     };
     static const Way ways[7];
+    // Whatever happens while he holds something; false when it is over before the event loop turns.
+    std::function<bool()> meanwhile;
 
     // Until everything that opened is answered.
     void use(QWidget& control, const Way& way, QPoint at) {
@@ -48,6 +52,9 @@ private:
     static void turn() {
         for (int turns = 0; turns < 3; ++turns) QCoreApplication::processEvents();
     }
+    void hold() {
+        if (!meanwhile || meanwhile()) turn();
+    }
 
     static QWidget& surfaceOf(QWidget& control) {
         const auto* const list = qobject_cast<QAbstractItemView*>(&control);
@@ -62,13 +69,13 @@ private:
     void press(QWidget& pressed, QPoint at, QPoint way, Qt::KeyboardModifiers held) {
         const QPointer<QWidget> control(&surfaceOf(pressed));
         QTest::mousePress(control, Qt::LeftButton, held, at);
-        turn();
+        hold();
         for (int part = 1; part <= 3 && control && !way.isNull(); ++part) {
             const QPoint to = at + way * part / 3;
             QMouseEvent move(QEvent::MouseMove, to, control->mapToGlobal(to), Qt::NoButton, Qt::LeftButton,
                              held);
             QCoreApplication::sendEvent(control, &move);
-            turn();
+            hold();
         }
         if (control) QTest::mouseRelease(control, Qt::LeftButton, held, at + way);
     }
@@ -79,7 +86,7 @@ private:
             QWheelEvent event(at, control->mapToGlobal(at), {}, {0, notch}, {}, {}, Qt::NoScrollPhase, false);
             event.setTimestamp(time += 50);
             QCoreApplication::sendEvent(control, &event);
-            turn();
+            hold();
         }
     }
 
@@ -100,7 +107,7 @@ private:
             QKeyEvent event(type, key, {});
             event.setTimestamp(time);
             if (widget) QCoreApplication::sendEvent(widget, &event);
-            turn();
+            hold();
         }
     }
 
@@ -110,8 +117,10 @@ private:
         const bool takesText = qobject_cast<QLineEdit*>(control) ||
                                qobject_cast<QAbstractItemView*>(control) ||
                                control->property("editable").toBool();
-        press(typed, at, {}, {});
-        if (!takesText || !control) return;
+        if (!takesText) return press(typed, at, {}, {});
+        QTest::mouseClick(&surfaceOf(typed), Qt::LeftButton, {}, at);
+        turn();
+        if (!control) return;
         QTest::mouseDClick(&surfaceOf(*control), Qt::LeftButton, {}, at);
         turn();
         const QPointer<QLineEdit> field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
@@ -120,7 +129,7 @@ private:
         field->selectAll();
         for (const char letter : std::string_view(anyOf(random, texts))) {
             if (field) QTest::keyClick(field, letter);
-            turn();
+            hold();
         }
         if (field) strike(*field, Qt::Key_Return);
     }
@@ -142,7 +151,10 @@ private:
         }
     }
     Answer ask(QWidget*, const QString&, const QString&) override { return Answer(below(random, 2)); }
-    bool confirm(QWidget*, const QString&, const QString&) override { return below(random, 4) != 0; }
+    bool confirm(QWidget*, const QString&, const QString&) override {
+        hold();
+        return below(random, 4) != 0;
+    }
     void warn(QWidget*, const QString&, const QString&) override {}
     void fail(QWidget*, const QString&, const QString&) override {}
     void hint(const QString&) override {}
