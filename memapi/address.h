@@ -1,7 +1,21 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
+#include <vector> // and <compare>, over which moc stumbles when it is named
+
+// Where a value lives. Module and parameter are the constants of schema/parameters.h; the instance is
+// the channel, bus, rack, unit or entry within the module.
+struct ParamAddress {
+    std::uint16_t module = 0;
+    std::uint16_t parameter = 0;
+    std::uint16_t instance = 0;
+
+    auto operator<=>(const ParamAddress&) const = default;
+};
+constexpr ParamAddress paramAddress(int module, int parameter, int instance) {
+    return {static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(parameter),
+            static_cast<std::uint16_t>(instance)};
+}
 
 // Under this number a parameter's observers are registered.
 constexpr std::uint32_t observerKey(int element, int parameter, int channel) {

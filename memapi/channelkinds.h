@@ -116,3 +116,17 @@ constexpr std::optional<SelectedChannel> channelNumbered(int number) {
     }
     return {};
 }
+
+// A send to a bus is three parameters of the sending module: kInputToMix, kInputToMatrix, kMixToMatrix and
+// kStereoToMatrix all have them from parameter 3 on.
+enum SendPart { kSendOn, kSendPos, kSendLevel };
+inline constexpr SendPart kSendParts[] = {kSendOn, kSendPos, kSendLevel};
+inline constexpr int kFirstSend = 3;
+
+constexpr int sendParameter(int bus, SendPart part) { return kFirstSend + 3 * bus + part; }
+constexpr int busOfSend(int parameter) { return (parameter - kFirstSend) / 3; }
+constexpr SendPart partOfSend(int parameter) { return static_cast<SendPart>((parameter - kFirstSend) % 3); }
+// The same part of the send to the bus beside it.
+constexpr int twinSend(int parameter) {
+    return sendParameter(busOfSend(parameter) ^ 1, partOfSend(parameter));
+}

@@ -19,6 +19,7 @@
 //
 // An implementation calls initialize() when it is constructed, then sets its companion, and calls terminate()
 // first of all when it is destroyed, without holding the lock. It lives on the GUI thread.
+class Marks;
 class StdIMemAPI : public IMemAPI, public ChangeSource {
 public:
     explicit StdIMemAPI(const LinkTimes& times = {});
@@ -118,6 +119,8 @@ public:
     // with those before. Under the lock.
     virtual void beginAct(const TMemProxy* /*run*/, bool /*canBeUndone*/) {}
     virtual void endAct() {}
+    // What stands under the numbers of channels and entries. Null when they never change places. Under the lock.
+    virtual const Marks* marks() const { return nullptr; }
 
     ApiLock& mutex() const { return apiLock; }
     unsigned char midiCommunicationChannel() const { return midiChannel; }

@@ -2,7 +2,7 @@
 """Turns memory.schema into the C++ tables of the console memory.
 
 generate.py SCHEMA OUTPUT_FOLDER writes parameters.h (the names as constants), names.h (the same as texts),
-memorytables.cpp and hooks.h, which lists the functions that the schema names.
+modulechannels.h, memorytables.cpp and hooks.h, which lists the functions that the schema names.
 """
 import pathlib
 import re
@@ -295,6 +295,13 @@ def names(modules):
                 for module in modules for i, name in enumerate(module.parameters)), '};']
 
 
+def channel_kinds(modules):
+    """modulechannels.h: whose values a module holds."""
+    return ['// Generated from memory.schema.', '#pragma once', '', '#include "memapi/channelkinds.h"', '',
+            '// The ChannelKind that each module belongs to, or -1.', 'inline constexpr signed char kChannelsOfModule[] = {',
+            *('    %s,' % (module.channels or -1) for module in modules), '};']
+
+
 def tables(found, modules):
     """memorytables.cpp: what memorydescription.h declares."""
     types, parameters, elements, sizes = {}, [], [], {}
@@ -305,11 +312,10 @@ def tables(found, modules):
             number = types.setdefault(value_type(value), len(types))
             bit = bits.setdefault(value.get('group', name), len(bits))
             parameters.append('    {"%s", %d, %d, %d},' % (name.strip('-'), value['offset'], number, bit))
-        elements.append('    {"%s", StorageArea::%s, 0x%03X, %d, %d, %d, %s, {parameters + %d, %d}},' % (
-            module.name.strip('-'), module.area, module.kinds, module.instances, module.procedure, len(bits),
-            module.channels or -1, first, len(module.parameters)))
-    return ['// Generated from memory.schema.', '#include "console/SourceFiles/memorydescription.h"',
-            '#include "memapi/channelkinds.h"', '',
+        elements.append('    {"%s", StorageArea::%s, 0x%03X, %d, %d, %d, {parameters + %d, %d}},' % (
+            module.name.strip('-'), module.area, module.kinds, module.instances, module.procedure, len(bits), first,
+            len(module.parameters)))
+    return ['// Generated from memory.schema.', '#include "console/SourceFiles/memorydescription.h"', '',
             'const std::size_t AreaSizes[3] = {%d, %d, %d};' % tuple(sizes[area] for _, area in AREAS[:3]), '',
             'static constexpr ValueTypeRecord types[] = {', *('    %s,' % record for record in types), '};',
             'const std::span<const ValueTypeRecord> ValueTypeTable = types;', '',
@@ -330,7 +336,8 @@ def main(schema, folder):
     apply_values(found['values'], modules)
     apply_modules(found, modules)
     for name, lines in (('parameters.h', constants(modules)), ('names.h', names(modules)),
-                        ('memorytables.cpp', tables(found, modules)), ('hooks.h', hook_lists())):
+                        ('modulechannels.h', channel_kinds(modules)), ('memorytables.cpp', tables(found, modules)),
+                        ('hooks.h', hook_lists())):
         path, text = pathlib.Path(folder, name), '\n'.join(lines) + '\n'
         if not path.exists() or path.read_text() != text:      # an unchanged header rebuilds nothing
             path.write_text(text)

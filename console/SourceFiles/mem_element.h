@@ -4,6 +4,7 @@
 #include "console/SourceFiles/memorydescription.h"
 #include "console/SourceFiles/memorytypes.h"
 #include "console/SourceFiles/rules/hooks.h"
+#include "schema/modulechannels.h"
 
 #include <QScopedValueRollback>
 #include <span>
@@ -57,7 +58,7 @@ public:
     int GetParamChangeBit(int parameter) const;
     PairGroup GetParamPairGroup(int parameter) const { return typeOrNone(parameter).pairGroup; }
     PairReset GetParamPairReset(int parameter) const { return typeOrNone(parameter).pairReset; }
-    int channelKind() const { return description.channels; }
+    int channelKind() const { return kChannelsOfModule[number]; }
 
     // -- writing --
     int SetValueInternal(int index, int parameter, std::int32_t value, ChangeKinds kinds, Origin origin);

@@ -8,6 +8,7 @@
 #include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/patcher.h"
 #include "console/SourceFiles/rules/userlevellock.h"
+#include "memapi/marks.h"
 
 #include <array>
 #include <memory>
@@ -58,6 +59,8 @@ public:
     CGlobalPaste& globalPaste() { return paste; }
     CPatcher& inputPatcher() { return patcherIn; }
     CPatcher& outputPatcher() { return patcherOut; }
+
+    Marks marks;
 
     // Whether somebody is known to work at it, with the rights that he has.
     virtual bool hasUser() const { return true; }

@@ -69,7 +69,6 @@ struct ElementDescription {
     std::uint16_t instances;
     std::uint16_t relatedProcedure;
     std::uint16_t changeBits; // per instance
-    std::int8_t channels;     // the ChannelKind that it belongs to, or -1
     std::span<const ParameterDescription> parameters;
 };
 

@@ -1,21 +1,8 @@
 #pragma once
 
-#include <compare>
+#include "memapi/address.h"
+
 #include <cstdint>
-
-// Where a value lives. Module and parameter are the constants of schema/parameters.h; the instance is
-// the channel, bus, rack, unit or entry within the module.
-struct ParamAddress {
-    std::uint16_t module = 0;
-    std::uint16_t parameter = 0;
-    std::uint16_t instance = 0;
-
-    auto operator<=>(const ParamAddress&) const = default;
-};
-constexpr ParamAddress paramAddress(int module, int parameter, int instance) {
-    return {static_cast<std::uint16_t>(module), static_cast<std::uint16_t>(parameter),
-            static_cast<std::uint16_t>(instance)};
-}
 
 struct ParamValue {
     ParamAddress at;

@@ -194,9 +194,7 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (command == "CHPASTE_") channels.Paste(kind, first, second, Change::FromConsole);
     if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
     if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
-    // Sends, patches and marks have gone along to other places.
-    if (command != "CHCOPY__")
-        mixOvertaken(QStringLiteral("Nothing to undo: channels were moved or replaced at the console"));
+    if (command != "CHCOPY__") alertAllObservers(); // equal values are another channel's, too
     // What was copied may have been another one there.
     agreeing->doubt(kMix);
     keepEditedFlagHere();

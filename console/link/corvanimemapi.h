@@ -152,6 +152,7 @@ public:
     Result MAPI_flushUndoBuffers() override;
     void beginAct(const TMemProxy* run, bool canBeUndone) override;
     void endAct() override;
+    const Marks* marks() const override { return &memory->marks; }
     // Recalls an entry for the user, as far as he has the right to. Into a channel or rack it is a step of
     // undo like any other, whose number it answers; scenes keep themselves what they replace. Answers
     // Mem::Done or another code of that namespace. Under the lock.

@@ -156,6 +156,7 @@ bool CorvanIMemAPI::watchInput(QObject* watched, QEvent* event) {
 Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
     const auto from = undoing ? UndoHistory::Undo : UndoHistory::Redo;
+    undo.follow(*memory);
     if (const QString why = whyNotNow(from); !why.isEmpty()) {
         documentObject->tellLeftOut(why);
         return E_FAIL;
@@ -188,7 +189,7 @@ UndoStep CorvanIMemAPI::takeBack(const UndoStep& step) {
     for (const UndoStep::Change& each : step.changes) {
         if (step.stands(*memory, each)) {
             wanted.push_back({each.at, each.before});
-            back.changes.push_back({each.at, rawValue(*memory, each.at), each.before});
+            back.changes.push_back({each.at, rawValue(*memory, each.at), each.before, each.owners});
         } else if (staying.isEmpty() && each.before != each.after) {
             staying = QStringLiteral("%1 stays as it is: it has been changed since").arg(nameOf(each.at));
         }

@@ -18,7 +18,8 @@ bool UndoStep::isNone() const {
 
 void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overwritten) {
     const auto addUnchanged = [&](const ParamAddress& at) {
-        if (!find(at)) changes.push_back({at, rawValue(memory, at), rawValue(memory, at)});
+        if (!find(at))
+            changes.push_back({at, rawValue(memory, at), rawValue(memory, at), memory.marks.ownersOf(at)});
     };
     bool complete = true;
     std::size_t next = 0; // moves of a fader overwrite the same values in the same order
@@ -28,7 +29,7 @@ void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overw
             const Change* const known = find(at);
             next = known ? std::size_t(known - changes.data()) : changes.size();
         }
-        if (next == changes.size()) changes.push_back({at, old, old});
+        if (next == changes.size()) changes.push_back({at, old, old, memory.marks.ownersOf(at)});
         Change& change = changes[next++];
         complete &= change.before != change.after || change.before == now;
         change.after = now;
@@ -39,6 +40,19 @@ void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overw
         if (each.before == each.after) continue;
         for (const ParamAddress& at : settingsOfType(memory, each.at)) addUnchanged(at);
     }
+}
+
+void UndoStep::follow(const CMixerMemory& memory) {
+    const auto lost = std::erase_if(changes, [&](Change& each) {
+        const auto now = memory.marks.find(each.at, each.owners);
+        if (!now || (*now != each.at && !CChannelCopyPaste::isMoved(each.at))) return true;
+        const Marks::Owners owners = memory.marks.ownersOf(*now);
+        const bool isReplaced = owners.settings != each.owners.settings && CChannelCopyPaste::isPasted(*now);
+        each = {*now, each.before, each.after, owners};
+        return isReplaced;
+    });
+    if (lost && std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; }))
+        changes.clear();
 }
 
 bool UndoStep::hasChangedTypeOf(const ParamAddress& at) const {
@@ -75,6 +89,14 @@ void UndoHistory::endRun(const void* of) {
     if (!lists[Undo].empty() && (!of || lists[Undo].back().run == of)) lists[Undo].back().run = nullptr;
 }
 
+void UndoHistory::follow(const CMixerMemory& memory) {
+    const Marks::Mark now = memory.marks.channelsAsAWhole();
+    if (std::exchange(channels, now) == now) return;
+    endRun();
+    for (auto& list : lists)
+        for (UndoStep& step : list) step.follow(memory);
+}
+
 // Where a change goes is decided here alone.
 UndoStep& UndoHistory::stepFor(const ParamAddress& cause, std::span<const ParamValue> overwritten) {
     if (lists[Undo].empty()) return push(Undo, {});
@@ -95,6 +117,7 @@ UndoStep* UndoHistory::record(const CMixerMemory& memory, const ParamAddress& ca
                               std::vector<ParamValue> settings) {
     std::erase_if(settings, [](const ParamValue& old) { return !isSetting(old.at); });
     if (settings.empty()) return nullptr;
+    follow(memory);
     if (!act.canBeUndone) {
         clear();
         return nullptr;
@@ -110,6 +133,7 @@ UndoStep* UndoHistory::record(const CMixerMemory& memory, const ParamAddress& ca
 
 void UndoHistory::announce(const CMixerMemory& memory, std::vector<ParamValue> before) {
     std::erase_if(before, [](const ParamValue& old) { return !isSetting(old.at); });
+    follow(memory);
     UndoStep step;
     step.announced = true;
     step.add(memory, before);

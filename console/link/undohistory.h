@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/SourceFiles/memorytypes.h"
+#include "memapi/marks.h"
 
 #include <QString>
 
@@ -17,6 +18,7 @@ struct UndoStep {
     struct Change {
         ParamAddress at;
         std::int32_t before, after;
+        Marks::Owners owners; // whose value it is, whatever number they have now
 
         bool operator==(const Change&) const = default;
     };
@@ -40,6 +42,9 @@ struct UndoStep {
 
     const Change* find(const ParamAddress& at) const;
     void add(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
+    // Each value goes where its channel and its bus have gone. Those that somebody has replaced there drop
+    // out.
+    void follow(const CMixerMemory& memory);
     // Whether the act has ended where it began, as when a fader is back where it was.
     bool isNone() const;
     // Whether a value is still what this step has made of it, and so nobody else's.
@@ -71,6 +76,8 @@ public:
     void announce(const CMixerMemory& memory, std::vector<ParamValue> before);
 
     // -- steps --
+    // Channels and buses may have got other numbers since the last time.
+    void follow(const CMixerMemory& memory);
     // The other list stays as it is, so that redo remains possible after another act.
     UndoStep& push(List list, UndoStep step);
     std::optional<UndoStep> takeNewest(List list);
@@ -87,6 +94,7 @@ private:
 
     std::deque<UndoStep> lists[2];
     unsigned steps = 0;
+    Marks::Mark channels = 0; // as they stand in all steps
     struct {
         int depth = 0;
         const void* run = nullptr; // one that ends with the act, unless a control goes on with it

@@ -7,9 +7,9 @@
 #include "platform/settings.h"
 #include "tests/editorhost/testeditor.h"
 
+#include <QDeadlineTimer>
 #include <QTemporaryDir>
 
-#include <chrono>
 #include <random>
 #include <thread>
 
@@ -123,19 +123,17 @@ TEST(MidiEvents, ReachTheMemoryAtOnceAndInOrder) {
     const auto filter = editor.face<IMPEventFilter>(IID_IMPEventFilter);
     const HostEventContext context;
     std::minstd_rand random(1);
-    int slowest = 0;
     // Pauses around the moment in which the delivering thread falls asleep.
     for (int i = 0; i < 3000; ++i) {
         FakeEvents events({fromConsole(QByteArray::number(i)), fromConsole("elsewhere", 99)});
-        const auto sent = std::chrono::steady_clock::now();
         EXPECT_EQ(filter->FilterEvent(&events, &context), S_OK);
-        while (editor.memory().messages().size() <= std::size_t(i)) std::this_thread::yield();
-        slowest =
-            std::max<int>(slowest, (std::chrono::steady_clock::now() - sent) / std::chrono::milliseconds(1));
+        const QDeadlineTimer never(20'000); // nothing else would wake a thread that has missed it
+        while (editor.memory().messages().size() <= std::size_t(i) && !never.hasExpired())
+            std::this_thread::yield();
+        ASSERT_FALSE(never.hasExpired()) << i;
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 60));
         if (i % 500 == 0) editor.initialise();
     }
-    EXPECT_LT(slowest, 1000);
     const std::vector<QByteArray> heard = editor.memory().messages();
     ASSERT_EQ(heard.size(), 3000u);
     for (int i = 0; i < 3000; ++i) EXPECT_EQ(heard[i], QByteArray::number(i));

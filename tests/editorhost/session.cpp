@@ -3,9 +3,9 @@
 #include "platform/settings.h"
 #include "tests/editorhost/fakestream.h"
 #include "tests/editorhost/testeditor.h"
+#include "tests/events.h"
 
 #include <QDialog>
-#include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <QTimer>
 
@@ -148,7 +148,7 @@ TEST(Session, CanBeLedFromAnotherThread) {
         page->Deactivate();
         done = true;
     });
-    while (!done) QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    EXPECT_TRUE(eventually([&] { return done.load(); }));
     host.join();
     EXPECT_EQ(saved.content.size(), 4 + 1000 + 32);
     EXPECT_FALSE(editor.menuBar());
@@ -172,14 +172,10 @@ TEST(Session, EndsWhileADialogIsOpen) {
             returned = true;
         });
     });
-    QElapsedTimer time;
-    time.start();
     dialog->exec();
-    EXPECT_TRUE(window); // its code is still at work here
-    while ((!returned || FakeMemory::latest) && time.elapsed() < 4000)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-    EXPECT_TRUE(returned);
-    EXPECT_FALSE(FakeMemory::latest);
+    EXPECT_TRUE(window);            // its code is still at work here
+    constexpr int givesUpMs = 4000; // the last reference waits no longer
+    EXPECT_TRUE(eventually([&] { return returned && !FakeMemory::latest; }, givesUpMs));
     EXPECT_FALSE(window);
     host.join();
 }

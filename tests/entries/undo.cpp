@@ -296,8 +296,25 @@ TEST_F(UndoSteps, LeaveAChannelThatTheConsoleHasPastedOver) {
     desk.console.command("ChCPMvCl", "CHCOPY__", {kInputs, 30, 1, 0});
     desk.console.command("ChCPMvCl", "CHPASTE_", {kInputs, 20, 1, 0});
     desk.quiet();
-    undo();
+    EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
     EXPECT_EQ(desk.value(kInputOn, kChannelOn, 20), 0);
+}
+
+TEST_F(UndoSteps, FollowTheirChannelsAndBuses) {
+    constexpr int third = sendParameter(2, kSendLevel), sixth = sendParameter(5, kSendLevel);
+    const int before = desk.value(kInputToMix, third, 20);
+    const int beside = desk.value(kInputToMix, third, 25);
+    change(kInputToMix, third, 20, 700);
+    desk.quiet();
+    desk.console.command("ChCPMvCl", "CHMOVE__", {kInputs, 20, 25, 0});
+    desk.console.command("ChCPMvCl", "CHMOVE__", {kMixes, 2, 5, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.value(kInputToMix, sixth, 25), 700);
+    undo();
+    EXPECT_EQ(desk.value(kInputToMix, sixth, 25), before);
+    EXPECT_EQ(desk.value(kInputToMix, third, 20), beside);
+    redo();
+    EXPECT_EQ(desk.value(kInputToMix, sixth, 25), 700);
 }
 
 // Not even the act before is taken back then.

@@ -48,18 +48,25 @@ public:
         quiet();
         console.forget();
     }
-    // Returns once nothing more is under way between the two, and nothing left to compare.
+    // Returns once nothing more is under way between the two, and nothing left to compare. Questions that are
+    // only asked again never end.
     void quiet() {
+        const QDeadlineTimer end(std::chrono::minutes(1));
         for (int still = 0; still < 3;) {
-            const int before = console.changesHeard(); // questions never end
+            const int before = console.changesHeard();
             for (int element = 0; element < api->MAPI_numElements(nullptr); ++element)
                 api->MAPI_memTask(nullptr)->processSingleElement(element);
             awaitOutbox();
-            console.settle();
-            eventually([&] { return fromConsole.idle() && toConsole.idle() && api->agreement().isResting(); },
-                       20'000);
+            std::string busy;
+            eventually([&] { return (busy = underWay()).empty(); }, int(end.remainingTime()));
             eventually([] { return false; }, 3);
             still = before == console.changesHeard() ? still + 1 : 0;
+            if (!still && busy.empty()) busy = "the editor still sends changes";
+            if (busy.empty() || !end.hasExpired()) continue;
+            const QList<QByteArray> heard = console.messages();
+            ADD_FAILURE() << "After a minute, " << busy << "; the console has heard " << heard.size()
+                          << " messages, last " << heard.value(heard.size() - 1).toHex(' ').toStdString();
+            return;
         }
     }
     int value(int element, int parameter, int channel) {
@@ -81,6 +88,14 @@ public:
     }
 
 private:
+    // What keeps the two from being quiet, if anything does.
+    std::string underWay() {
+        if (!console.hasSaidAll()) return "the console still talks";
+        if (!fromConsole.idle()) return "messages of the console are still in the cable";
+        if (!toConsole.idle()) return "messages to the console are still in the cable";
+        return api->agreement().isResting() ? "" : "the editor still compares";
+    }
+
     // One sign of life does for a test that isn't about them, however long it takes. Faders jump by default.
     static LinkTimes withoutBreaks(LinkTimes times) {
         if (times.consoleSilence == LinkTimes().consoleSilence) times.consoleSilence = std::chrono::hours(1);

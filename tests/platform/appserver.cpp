@@ -1,5 +1,6 @@
 #include "platform/appserver.h"
 #include "platform/apilock.h"
+#include "tests/events.h"
 
 #include <gtest/gtest.h>
 
@@ -59,7 +60,7 @@ TEST(Gui, CallsFromManyThreadsRunOnceAndInOrder) {
             EXPECT_EQ(count, 500u);
             --working;
         });
-    while (working) QCoreApplication::processEvents();
+    EXPECT_TRUE(eventually([&] { return working == 0; }));
     for (std::thread& thread : threads) thread.join();
     for (const std::vector<int>& mine : seen) EXPECT_TRUE(std::is_sorted(mine.begin(), mine.end()));
 }

@@ -1,5 +1,6 @@
 #include "tests/console/blocks.h"
 #include "tests/console/simconsole.h"
+#include "tests/events.h"
 
 #include <gmock/gmock.h>
 
@@ -137,7 +138,7 @@ TEST(SimConsole, SendsMetersWhileAsked) {
         [](int group, int channel, int) { return group == 16 ? channel == 0 || channel == 2 : channel; });
     console.receive(bytes("F07D303E1121 05 00 00 00 02 F7"));
     console.receive(bytes("F07D303E1121 10 7F 00 00 01 F7"));
-    while (heard().size() < 6) std::this_thread::sleep_for(1ms);
+    EXPECT_TRUE(eventually([&] { return heard().size() >= 6; }));
     console.receive(bytes("F07D303E1121 7F 00 00 00 00 F7"));
     EXPECT_THAT(heard(), testing::Contains(bytes("F07D103E1121 05 00 7F 00 01 F7")));
     EXPECT_THAT(heard(), testing::Contains(

@@ -683,14 +683,14 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
 
 // Its moves fill the cable, and each answer waits behind them. That is no outage.
 TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
-    Desk desk({.handsRest = 5ms, .question = 60ms, .pulse = 5ms});
+    Desk desk({.handsRest = 5ms, .question = 500ms, .pulse = 5ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
-    desk.fromConsole.become({.delay = 200ms});
-    for (int i = 0; i < 100; ++i) {
+    desk.fromConsole.become({.delay = 1200ms});
+    for (int i = 0; i < 150; ++i) {
         desk.console.edit({kInputFader, kFader, i % 48}, 100 + i);
-        eventually([] { return false; }, 10);
+        eventually([] { return false; }, 20);
         ASSERT_EQ(desk.api->agreement().difference().toStdString(), "") << i;
     }
     desk.fromConsole.become({});

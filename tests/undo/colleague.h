@@ -60,13 +60,13 @@ private:
     }
     std::string setType(ParamAddress at) { return set(typeBehind(at).value_or(at)); }
     std::string mix(ParamAddress at) {
-        const int kind = ElementDesc[at.module].channels;
+        const int kind = kChannelsOfModule[at.module];
         if (kind < kInputs || kind > kStereoOuts) return set(at);
         const ByKind& what = below(random, 2) ? modules::on : modules::fader;
         return set(paramAddress(what[ChannelKind(kind)], 0, at.instance));
     }
     std::string move(ParamAddress at) {
-        const int kind = ElementDesc[at.module].channels;
+        const int kind = kChannelsOfModule[at.module];
         if (kind < kInputs || kind > kMatrices) return set(at);
         constexpr int counts[] = {kFirstStereoInput, 16, 8};
         const int from = at.instance % counts[kind], to = below(random, counts[kind]);

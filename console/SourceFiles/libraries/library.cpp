@@ -80,6 +80,7 @@ void CLibraryBase::put(int entry, std::span<const std::byte> record, bool isUsed
 void CLibraryBase::empty(int entry) noexcept {
     std::ranges::fill(slot(entry), std::byte{0});
     used[storageOf(entry)] = false;
+    memory.marks.replaced(Marks::ofEntries(number()), entry, entry);
 }
 
 bool CLibraryBase::IsEntryUsed(int entry, bool verify) const {

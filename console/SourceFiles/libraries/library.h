@@ -161,6 +161,7 @@ private:
     std::span<const std::byte> storedArray(int entry, int module, int parameter) const;
     StoredRecord take(int entry) const;
     void put(int entry, std::span<const std::byte> record, bool isUsed = true) noexcept;
+    void putAnother(int entry, const StoredRecord& scene) noexcept;
 
     void empty(int entry) noexcept;
 

@@ -32,7 +32,13 @@ int CLibraryBase::finishEdit(MemoryOperation& operation) {
     return Mem::Done;
 }
 
+void CLibraryBase::putAnother(int entry, const StoredRecord& scene) noexcept {
+    put(entry, scene.record, scene.used);
+    memory.marks.replaced(Marks::ofEntries(number()), entry, entry);
+}
+
 void CLibraryBase::moveEntry(int from, int to) noexcept {
+    memory.marks.shifted(Marks::ofEntries(number()), from, to);
     const auto first = numberMap.begin() + from, last = numberMap.begin() + to;
     if (from < to)
         std::rotate(first, first + 1, last + 1);
@@ -67,7 +73,7 @@ int CLibraryBase::EditPaste(int entry, ChangeKinds kinds, Origin origin) {
     MemoryOperation operation(memory);
     noteEdit(Pasted, entry, kinds);
     memory.post(kEditPasted, kinds, {number(), entry});
-    put(entry, copied.record, copied.used);
+    putAnother(entry, copied);
     editUndo = {Pasted, entry, std::move(before), {}};
     return finishEdit(operation);
 }
@@ -112,7 +118,7 @@ int CLibraryBase::EditInsert(int entry, ChangeKinds kinds, Origin origin) {
     noteEdit(Inserted, entry, kinds);
     memory.post(kEditInsertDone, kinds, {number(), entry});
     moveEntry(GetMaxNumber(), entry);
-    put(entry, copied.record, copied.used);
+    putAnother(entry, copied);
     editUndo = {Inserted, entry, {}, std::move(displaced)};
     return finishEdit(operation);
 }
@@ -130,10 +136,10 @@ int CLibraryBase::EditUndo(ChangeKinds kinds, Origin origin) {
     memory.post(kEditUndoDone, kinds, {number(), entry});
     if (status == Inserted) {
         moveEntry(entry, last);
-        put(last, editUndo.displaced.record, editUndo.displaced.used);
+        putAnother(last, editUndo.displaced);
     } else {
         if (status == Cut) moveEntry(last, entry);
-        put(entry, editUndo.before.record, editUndo.before.used);
+        putAnother(entry, editUndo.before);
     }
     editUndo.status = NoEdit;
     return finishEdit(operation);

@@ -111,12 +111,28 @@ template <class Work> void forEachSetting(const Values& v, int kind, int slot, i
                 work(At{row.module, source, row.parameterFor(channel)}, true);
 }
 
+bool isAmong(std::span<const Settings> rows, const ParamAddress& at, bool own = kOwnOnly) {
+    const int kind = kChannelsOfModule[at.module];
+    return isKind(kind) && std::ranges::any_of(rows, [&](const Settings& row) {
+               return row.module[ChannelKind(kind)] == at.module && row.ownOnly <= own &&
+                      row.parameters.contains(at.parameter);
+           });
+}
+
 bool isStereo(int kind, int channel) {
     return kind == kStereoOuts || (kind == kInputs && isStereoInput(channel));
 }
 } // namespace
 
+bool CChannelCopyPaste::isMoved(const ParamAddress& at) {
+    return isAmong(kSettings, at) || isAmong(kPositionSettings, at);
+}
+bool CChannelCopyPaste::isPasted(const ParamAddress& at) { return isAmong(kSettings, at, !kOwnOnly); }
+
 void CChannelCopyPaste::announce(Operation operation, int kind, int a, int b) {
+    if (operation == Moved) memory.marks.shifted(kind, a, b, isStereo(kind, a) ? 2 : 1);
+    if (operation == Pasted || operation == Cleared)
+        memory.marks.settingsReplaced(ChannelKind(kind), a, a + b - 1);
     memory.post(kChannelCopyPaste, Change::All, {operation, kind, a, b});
 }
 

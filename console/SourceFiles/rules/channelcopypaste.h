@@ -93,6 +93,10 @@ public:
     // The channels between make room.
     int Move(int kind, int from, int to, ChangeKinds kinds, bool quiet = false);
     int Clear(int kind, int first, int count, ChangeKinds kinds, bool quiet = false);
+    // Whether a value of a channel goes with it to another place, and whether the user's pasting and clearing
+    // replace it.
+    static bool isMoved(const ParamAddress& at);
+    static bool isPasted(const ParamAddress& at);
 
 private:
     struct CapturedChannel {

@@ -36,26 +36,16 @@ inline std::optional<int> pairedWith(const Values& v, ChannelKind kind, int inde
     return isPaired(v, kind, index) ? partnerOf(kind, index) : std::nullopt;
 }
 
-// A send to a bus is three parameters of the sending module: kInputToMix, kInputToMatrix, kMixToMatrix and
-// kStereoToMatrix all have them from parameter 3 on.
-enum SendPart { kSendOn, kSendPos, kSendLevel };
-inline constexpr SendPart kSendParts[] = {kSendOn, kSendPos, kSendLevel};
-inline constexpr int kFirstSend = 3;
-
-constexpr int sendParameter(int bus, SendPart part) { return kFirstSend + 3 * bus + part; }
-constexpr int busOfSend(int parameter) { return (parameter - kFirstSend) / 3; }
-constexpr SendPart partOfSend(int parameter) { return static_cast<SendPart>((parameter - kFirstSend) % 3); }
-// The same part of the send to the bus beside it.
-constexpr int twinSend(int parameter) {
-    return sendParameter(busOfSend(parameter) ^ 1, partOfSend(parameter));
-}
-
 // Parameters of a module, every one or every `step`th: sends lie three to a bus.
 struct ParameterRange {
     static constexpr int ToTheLast = -1;
 
     int first = 0, last = ToTheLast, step = 1;
 
+    constexpr bool contains(int parameter) const {
+        return parameter >= first && (last == ToTheLast || parameter <= last) &&
+               (parameter - first) % step == 0;
+    }
     constexpr bool isAll() const { return first == 0 && last == ToTheLast; }
     template <class Visit> void forEach(const Values& v, Module module, Visit visit) const {
         const int end = last == ToTheLast ? v.parameters(module) : last + 1;

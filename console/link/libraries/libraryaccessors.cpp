@@ -313,6 +313,7 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
         const int source = from[place - first];
         records.push_back(library().IsEntryUsed(source) ? ExportData(source) : QByteArray());
     }
+    memory().marks.moved(Marks::ofEntries(kind), first, {from.data(), std::size_t(from.size())});
     for (int place = first; const QByteArray& record : records) {
         if (!record.isEmpty())
             ImportData(place, record);

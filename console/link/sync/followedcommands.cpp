@@ -191,7 +191,11 @@ void LibraryLink::followInsert(const Heard& h) {
 }
 
 // It doesn't say what has moved.
-void LibraryLink::followMove(const Heard& h) { followEntries(h.kind, userEntriesOf(h.kind), cannotRepeat); }
+void LibraryLink::followMove(const Heard& h) {
+    const EntryRange all = userEntriesOf(h.kind);
+    followEntries(h.kind, all, cannotRepeat);
+    api.image().marks.replaced(Marks::ofEntries(h.kind), all.first, all.last);
+}
 
 void LibraryLink::fetchValues(const Heard& h) { api.agreement().fetch({h.kind, h.entry + kLiveRecords}); }
 
@@ -220,12 +224,17 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         if (!agreement.follows({kind, entry})) staying.insert(entry);
         known &= entries.count() == 1 || agreement.isCommon({kind, entry});
     }
+    Marks& marks = api.image().marks;
+    const int space = Marks::ofEntries(kind);
+    std::map<int, Marks::Mark> stayingMarks;
+    for (const int entry : staying) stayingMarks[entry] = marks.at(space, entry);
     std::map<int, std::vector<std::byte>> before;
     for (int entry = entries.first; entry <= entries.last && !staying.empty(); ++entry)
         before[entry] = records.read(kind, entry);
 
     const EntryNews news = isDone(act()) && known ? EntryNews::Repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
+    for (const auto& [entry, mark] : stayingMarks) marks.stayed(space, entry, mark);
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         if (isPending(kind, entry)) withdrawn.insert({kind, entry});
         unmarkPending(kind, entry); // it would replace what the console's user has just made

@@ -1,0 +1,136 @@
+#include "memapi/marks.h"
+
+#include "memapi/stdimemapi.h"
+#include "schema/modulechannels.h"
+
+#include <algorithm>
+#include <atomic>
+
+namespace {
+
+// Also of those before a memory was built anew.
+Marks::Mark newMark() {
+    static std::atomic<Marks::Mark> last = 0;
+    return ++last;
+}
+
+struct Buses {
+    ChannelKind kind;
+    bool arePaired; // a parameter for two of them
+};
+std::optional<Buses> busesBehind(int module) {
+    if (const auto kind = modules::inputSends.kindOf(module)) return Buses{*kind, false};
+    if (const auto kind = modules::inputSendPans.kindOf(module)) return Buses{*kind, true};
+    if (modules::toMatrix.kindOf(module)) return Buses{kMatrices, false};
+    if (modules::toMatrixPan.kindOf(module)) return Buses{kMatrices, true};
+    return {};
+}
+
+} // namespace
+
+Marks::Marks() {
+    for (auto& space : things)
+        for (Thing& each : space) each = {newMark(), 0};
+}
+
+Marks::Thing Marks::thing(int space, int number) const {
+    const bool exists = space >= 0 && space < Spaces && number >= 0 && number < Numbers;
+    return exists ? things[std::size_t(space)][std::size_t(number)] : Thing{};
+}
+
+Marks::Mark Marks::at(int space, int number) const { return thing(space, number).mark; }
+
+int Marks::placeOf(int space, Mark mark) const {
+    if (space < 0 || space >= Spaces || !mark) return -1;
+    const auto& all = things[std::size_t(space)];
+    const auto found = std::ranges::find(all, mark, &Thing::mark);
+    return found == all.end() ? -1 : int(found - all.begin());
+}
+
+Marks::Owners Marks::ownersOf(const ParamAddress& at) const {
+    if (at.module >= kModuleCount) return {};
+    const Thing channel = thing(kChannelsOfModule[at.module], at.instance);
+    Owners its{channel.mark, 0, 0, channel.settings};
+    if (const auto buses = busesBehind(at.module)) {
+        const int number = buses->arePaired ? 2 * at.parameter : busOfSend(at.parameter);
+        const Thing bus = thing(buses->kind, number);
+        const Thing second = buses->arePaired ? thing(buses->kind, number + 1) : Thing{};
+        its.bus = bus.mark;
+        its.secondBus = second.mark;
+        its.settings = std::max({its.settings, bus.settings, second.settings});
+    }
+    return its;
+}
+
+std::optional<ParamAddress> Marks::find(ParamAddress at, const Owners& its) const {
+    if (its.channel) {
+        const int place = placeOf(kChannelsOfModule[at.module], its.channel);
+        if (place < 0) return {};
+        at.instance = std::uint16_t(place);
+    }
+    if (const auto buses = busesBehind(at.module); buses && its.bus) {
+        const int bus = placeOf(buses->kind, its.bus);
+        if (bus < 0) return {};
+        if (!buses->arePaired) {
+            at.parameter = std::uint16_t(sendParameter(bus, partOfSend(at.parameter)));
+        } else {
+            if (bus % 2 || this->at(buses->kind, bus + 1) != its.secondBus) return {};
+            at.parameter = std::uint16_t(bus / 2);
+        }
+    }
+    return at;
+}
+
+void Marks::moved(int space, int first, std::span<const int> from) {
+    std::vector<Thing> now;
+    for (const int source : from) now.push_back(thing(space, source));
+    std::ranges::copy(now, things.at(std::size_t(space)).begin() + first);
+}
+
+void Marks::shifted(int space, int from, int to, int width) {
+    if (space <= kDCAs) channels = newMark();
+    const auto begin = things.at(std::size_t(space)).begin();
+    if (from < to)
+        std::rotate(begin + from, begin + from + width, begin + to + width);
+    else
+        std::rotate(begin + to, begin + from, begin + from + width);
+}
+
+void Marks::replaced(int space, int first, int last) {
+    for (int number = std::max(first, 0); number <= std::min(last, Numbers - 1); ++number)
+        things.at(std::size_t(space))[std::size_t(number)] = {newMark(), 0};
+}
+
+void Marks::settingsReplaced(ChannelKind kind, int first, int last) {
+    channels = newMark();
+    for (int number = std::max(first, 0); number <= std::min(last, Numbers - 1); ++number)
+        things[kind][std::size_t(number)].settings = channels;
+}
+
+void Marks::stayed(int space, int number, Mark mark) {
+    if (const int elsewhere = placeOf(space, mark); elsewhere >= 0) replaced(space, elsewhere, elsewhere);
+    things.at(std::size_t(space))[std::size_t(number)].mark = mark;
+}
+
+// ---- Held
+
+Held::Held(IMemAPI& memory, int space, int number)
+    : memory(&memory)
+    , space(space)
+    , number(number) {
+    const MemLocker lock(memory);
+    if (const Marks* const all = marks()) mark = all->at(space, number);
+}
+
+const Marks* Held::marks() const {
+    const auto* const api = dynamic_cast<const StdIMemAPI*>(memory);
+    return api ? api->marks() : nullptr;
+}
+
+std::optional<int> Held::place() const {
+    if (!memory) return {};
+    const MemLocker lock(*memory);
+    const Marks* const all = marks();
+    const int now = all ? all->placeOf(space, mark) : number;
+    return now < 0 ? std::nullopt : std::optional(now);
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "memapi/address.h"
+#include "memapi/channelkinds.h"
+
+#include <array>
+#include <optional>
+#include <span>
+
+class IMemAPI;
+
+// Which channel, bus or library entry stands under which number.
+//
+// A number isn't a name: somebody else may give it to another thing at any time. So each thing has a mark
+// that nothing else ever had, and keeps it under all the numbers that it gets. Whoever remembers a number
+// beyond the present operation remembers the mark with it and asks, in the same hold of the API lock in which
+// he acts. So nobody has to be told in time. Whoever gives things other numbers says so here, where he does
+// it.
+class Marks {
+public:
+    using Mark = std::uint32_t; // 0 is nothing's
+
+    // Things are numbered within their space: channels by ChannelKind, entries by library.
+    static constexpr int ofChannels(ChannelKind kind) { return kind; }
+    static constexpr int ofEntries(int library) { return kDCAs + 1 + library; }
+
+    Marks();
+
+    Mark at(int space, int number) const;
+    int placeOf(int space, Mark mark) const; // -1 when it is gone
+
+    // Whose a value is: a channel's, and of a send also the bus's.
+    struct Owners {
+        Mark channel = 0, bus = 0, secondBus = 0; // one pan goes to two buses
+        Mark settings = 0;                        // another after theirs were replaced as a whole
+
+        bool operator==(const Owners&) const = default;
+    };
+    Owners ownersOf(const ParamAddress& at) const;
+    // Where that value stands now; nothing when its channel or bus is gone.
+    std::optional<ParamAddress> find(ParamAddress at, const Owners& its) const;
+    // Another whenever any channel has come to another place or was replaced.
+    Mark channelsAsAWhole() const { return channels; }
+
+    // -- whoever changes the numbers --
+    // The place first + i now has what was at from[i].
+    void moved(int space, int first, std::span<const int> from);
+    // One thing, or two side by side, went to another place, and those between have closed up.
+    void shifted(int space, int from, int to, int width = 1);
+    void replaced(int space, int first, int last);                // others stand there now
+    void settingsReplaced(ChannelKind kind, int first, int last); // the same channels, made anew
+    // It has stayed where it was, whatever was said before.
+    void stayed(int space, int number, Mark mark);
+
+private:
+    static constexpr int Spaces = 16, Numbers = 320;
+    struct Thing {
+        Mark mark, settings;
+    };
+    Thing thing(int space, int number) const;
+
+    std::array<std::array<Thing, Numbers>, Spaces> things;
+    Mark channels = 0;
+};
+
+// A thing that somebody remembers, whatever number it gets. In a memory without marks it keeps its number.
+class Held {
+public:
+    Held() = default; // nothing
+    Held(IMemAPI& memory, int space, int number);
+
+    std::optional<int> place() const; // now
+
+private:
+    const Marks* marks() const;
+
+    IMemAPI* memory = nullptr;
+    int space = 0, number = 0; // which it had then
+    Marks::Mark mark = 0;
+};
