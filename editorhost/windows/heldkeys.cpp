@@ -14,7 +14,7 @@ bool HeldKeys::eventFilter(QObject* watched, QEvent* event) {
     constexpr int moment = 10; // ms
     const QEvent::Type type = event->type();
     const bool atWindow = watched->isWindowType() && (type == QEvent::KeyPress || type == QEvent::KeyRelease);
-    if ((!atWindow && type != QEvent::ShortcutOverride) || event == std::exchange(own, nullptr)) return false;
+    if ((!atWindow && type != QEvent::ShortcutOverride) || event == own) return false;
 
     auto& key = static_cast<QKeyEvent&>(*event);
     const bool missed = type != QEvent::KeyRelease && release && release->key() == key.key() &&
@@ -47,7 +47,7 @@ void HeldKeys::letGo() {
 
 void HeldKeys::deliver(QKeyEvent& key) {
     if (!window) return;
-    own = &key;
+    const QEvent* const outer = std::exchange(own, &key);
     QCoreApplication::sendEvent(window, &key);
-    own = nullptr;
+    own = outer;
 }

@@ -27,5 +27,6 @@ private:
     std::unique_ptr<QKeyEvent> release; // waits until it is clear that the key isn't held
     QPointer<QObject> window;           // that it belongs to
     QBasicTimer wait;
-    const QEvent* own = nullptr; // on its way to the window
+    // On its way to a window. Two editors in one program don't hold up each other's.
+    static inline const QEvent* own = nullptr;
 };

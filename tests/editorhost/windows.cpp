@@ -153,7 +153,7 @@ TEST_F(Windows, ComeBackInTheOrderInWhichTheyWereUsed) {
 // As X11 may tell of it: released and pressed again at the same moment.
 TEST(HeldKeys, ActOnce) {
     QWidget window;
-    const HeldKeys filter(nullptr);
+    const HeldKeys ofOneEditor(nullptr), ofAnother(nullptr);
     QCheckBox onKey(&window);
     int turns = 0;
     QObject::connect(&onKey, &QCheckBox::toggled, [&] { ++turns; });
