@@ -31,16 +31,6 @@ constexpr auto EndAtMost = 3800ms;
 
 void complain(const QString& text) { std::fprintf(stderr, "talvo2: %s\n", qPrintable(text)); }
 
-// Why a file can't be read, or nothing.
-QString unreadable(const QString& path) {
-    QFile file(path);
-    return whyNotOpened(file);
-}
-
-QString cannotOpen(const QString& path, const QString& reason) {
-    return QString("Can't open %1: %2").arg(path, reason);
-}
-
 void endInTime(int code) {
     std::thread([code] {
         std::this_thread::sleep_for(EndAtMost);
@@ -71,9 +61,11 @@ Program::Program(std::unique_ptr<MidiBackend> midi)
 Program::~Program() = default;
 
 bool Program::start(const Options& options) {
-    const QStringList problems = setDamagedSettingsAside();
+    QStringList problems = setDamagedSettingsAside();
     QString error;
-    if (!startEditor(options, &error)) return complain(error), false;
+    if (!startEditor(&error)) return complain(error), false;
+    if (!options.session.isEmpty()) problems << whyNotLoaded(QFileInfo(options.session).absoluteFilePath());
+    problems.removeAll({});
     showEditor();
     statusTimer.start(250);
     if (!problems.isEmpty()) QTimer::singleShot(0, this, [=, this] { tell(problems.join("\n\n")); });
@@ -85,13 +77,7 @@ bool Program::start(const Options& options) {
     return true;
 }
 
-bool Program::startEditor(const Options& options, QString* error) {
-    const QString path =
-        options.session.isEmpty() ? QString() : QFileInfo(options.session).absoluteFilePath();
-    if (const QString reason = path.isEmpty() ? QString() : unreadable(path); !reason.isEmpty()) {
-        *error = cannotOpen(path, reason);
-        return false;
-    }
+bool Program::startEditor(QString* error) {
     if (!host.start()) {
         *error = host.trouble();
         return false;
@@ -102,12 +88,7 @@ bool Program::startEditor(const Options& options, QString* error) {
     choosePorts();
     if (!server.load(error)) return false;
     editor = EditorSession::start(server, host, error);
-    if (!editor || path.isEmpty()) return editor != nullptr;
-    const Result opened = (*editor)->openSession(path, error);
-    if (succeeded(opened) || opened == E_ABORT) return true;
-    *error = cannotOpen(path, *error);
-    editor.reset();
-    return false;
+    return editor != nullptr;
 }
 
 void Program::showEditor() {
@@ -164,10 +145,16 @@ void Program::endWithDesktop(QSessionManager& desktop) {
 
 // ---- sessions
 
-void Program::openSession(const QString& path) {
-    QString reason = unreadable(path);
+// Nothing when it is loaded, or when the user has called that off.
+QString Program::whyNotLoaded(const QString& path) {
+    QFile file(path);
+    QString reason = whyNotOpened(file);
     if (reason.isEmpty()) (*editor)->openSession(path, &reason);
-    if (!reason.isEmpty()) tell(cannotOpen(path, reason));
+    return reason.isEmpty() ? QString() : QString("Can't open %1: %2").arg(path, reason);
+}
+
+void Program::openSession(const QString& path) {
+    if (const QString problem = whyNotLoaded(path); !problem.isEmpty()) tell(problem);
 }
 
 void Program::rememberSession(const QString& path) {

@@ -34,13 +34,14 @@ private slots:
     void refreshStatus();
 
 private:
-    bool startEditor(const Options& options, QString* error);
+    bool startEditor(QString* error);
     void showEditor();
     void quit(int code);
     void endWithDesktop(QSessionManager& desktop);
     void openWindow(const QUuid& addOn, int entry);
     void finish(const Options& options);
 
+    QString whyNotLoaded(const QString& path);
     void openSession(const QString& path);
     void setUp();
     void choosePorts();

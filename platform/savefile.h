@@ -2,13 +2,12 @@
 
 #include <QSaveFile>
 
-// Why a file wasn't saved. Qt has no words for a disk that took only the beginning.
-inline QString whyNotSaved(const QSaveFile& file) {
-    const QString reason = file.errorString();
-    return reason == QIODevice::tr("Unknown error") ? QStringLiteral("There is no room left on the disk")
-                                                    : reason;
-}
+// Puts a file with this content in the place of the old one; opens it, unless that has been done. Answers why
+// that can't be done, or an empty text. The old file stays until the disk has kept all of the new one.
+//
+// Never call commit() directly: it replaces the file even when the disk has kept nothing, and forgets the
+// error when only the last, buffered bytes don't fit.
+QString whyNotSaved(QSaveFile& file, const QByteArray& content);
 
-// Puts the new file in the place of the old one, if all of it could be written; else the old one stays. Never
-// call commit() directly: it forgets the error when only the last, buffered bytes don't fit on the disk.
-inline bool commitWhole(QSaveFile& file) { return file.flush() && file.commit(); }
+// Whether the disk has kept what was written. Some file systems can't say, which is no failure.
+bool hasKept(int file);

@@ -8,11 +8,11 @@ inline constexpr char kSettingsOrganisation[] = "talvo-editor";
 // The user's settings, shared by the editor and the program that hosts it. To read; see changeSettings().
 inline QSettings userSettings() { return QSettings(QSettings::UserScope, kSettingsOrganisation, "talvo2"); }
 
-// Whether the disk takes the file of these settings once more.
+// Whether the disk takes the file of these settings once more, and keeps it.
 bool hasRoomToSave(const QSettings& settings);
 
 // Changes settings and saves them. False when that fails; nothing is changed then. QSettings alone would put
-// an empty file in the place of the good one when the disk is nearly full.
+// an empty file in the place of the good one when the disk is nearly full or worn out.
 template <class Change> bool changeSettings(QSettings settings, const Change& change) {
     if (!hasRoomToSave(settings)) return false;
     change(settings);

@@ -173,10 +173,12 @@ Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     const bool wasDirty = DSL_documentDirty();
     if (format == 0) saved = true;
     DSL_setDocumentDirty(false);
-    const Result result = write(parent, name, format);
+    QString problem;
+    const Result result = write(name, format, problem);
     const bool changed = DSL_documentDirty() || (format != 0 && wasDirty);
     ended(result, name, format);
     if (changed) DSL_setDocumentDirty(true);
+    if (!problem.isEmpty()) user().fail(parent, captionFor(parent, DSL_caption()), problem);
     return result;
 }
 
@@ -212,25 +214,22 @@ bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QStri
 }
 
 // The new file takes the old one's place only when all of it is on the disk.
-Result TDocuSaveLoad::write(QWidget* parent, const QString& name, int format) {
+Result TDocuSaveLoad::write(const QString& name, int format, QString& problem) {
     QSaveFile file(name);
     if (!file.open(QIODevice::WriteOnly)) {
-        user().fail(parent, captionFor(parent, DSL_caption()),
-                    QStringLiteral("Could not open '%1' for writing: %2")
-                        .arg(name, QCoreApplication::translate("QFile", file.errorString().toUtf8())));
+        problem = QStringLiteral("Could not open '%1' for writing: %2")
+                      .arg(name, QCoreApplication::translate("QFile", file.errorString().toUtf8()));
         return E_FAIL;
     }
-    PersistentStream stream(&file);
-    Result result = DSL_saveToStream(stream, format);
-    if (result == S_OK && (stream.status() != QDataStream::Ok || !commitWhole(file))) result = E_FAIL;
-    if (result != S_OK && !aborted(result)) {
-        QString message = QStringLiteral("Document \"%1\" not saved.").arg(name);
-        // A disk that took only the beginning is no error of the file.
-        if (stream.status() != QDataStream::Ok || file.error() != QFileDevice::NoError)
-            message += "\n\n" + whyNotSaved(file);
-        user().fail(parent, captionFor(parent, DSL_caption()), message);
-    }
-    return result;
+    QByteArray content;
+    PersistentStream stream(&content, QIODevice::WriteOnly);
+    const Result result = DSL_saveToStream(stream, format);
+    if (aborted(result)) return result;
+    const QString reason = result == S_OK ? whyNotSaved(file, content) : QString();
+    if (result == S_OK && reason.isEmpty()) return S_OK;
+    problem = QStringLiteral("Document \"%1\" not saved.").arg(name);
+    if (!reason.isEmpty()) problem += "\n\n" + reason;
+    return result == S_OK ? E_FAIL : result;
 }
 
 // ---- Other contents

@@ -94,7 +94,7 @@ private:
     Result chooseFile(QWidget* parent, QString& name, int& format);
     bool mayReplace(QWidget* parent, const QString& name, const QString& question);
     Result keep(QWidget* parent, const QString& name, int format);
-    Result write(QWidget* parent, const QString& name, int format);
+    Result write(const QString& name, int format, QString& problem);
     Result load(QWidget* parent, int arg, QString name);
     Result ended(Result result, const QString& name, int format);
 

@@ -251,10 +251,8 @@ QString exportTo(IMemAPI& api, const QString& folder, const std::function<Overwr
             all = answer == Overwrite::YesToAll;
         }
         QSaveFile target(path);
-        const QByteArray content = written(api, file);
-        if (!target.open(QIODevice::WriteOnly) || target.write(content) != content.size() ||
-            !commitWhole(target))
-            failures << QString("%1: %2").arg(file.name, whyNotSaved(target));
+        const QString reason = whyNotSaved(target, written(api, file));
+        if (!reason.isEmpty()) failures << QString("%1: %2").arg(file.name, reason);
     }
     return failures.join("\n");
 }

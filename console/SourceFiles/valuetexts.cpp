@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <clocale>
 #include <cmath>
 #include <cstdio>
 #include <map>
@@ -16,9 +17,13 @@ namespace {
 using Texts = std::vector<std::string>;
 using Numbers = std::vector<float>;
 
+// With a decimal point, wherever the program runs.
 template <class... Args> std::string format(const char* pattern, Args... args) {
+    static const locale_t plain = newlocale(LC_NUMERIC_MASK, "C", nullptr);
+    const locale_t usual = uselocale(plain);
     char text[32];
     std::snprintf(text, sizeof text, pattern, args...);
+    uselocale(usual);
     return text;
 }
 

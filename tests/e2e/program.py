@@ -16,12 +16,9 @@ MOVED_DIAL = 340, 282
 
 class CommandLine(stage.Test):
     def test_refuses_what_it_cannot_do(self):
-        (self.home / 'damaged.KTD').write_bytes(b'\0\0\0\3half')
         cases = [
             (['--midi', 'socket:/no/console'], 1, "Can't reach a console at /no/console"),
             (['--midi', 'carrier-pigeon'], 2, '--midi takes'),
-            (['/no/show.KTD'], 1, "Can't open /no/show.KTD: No such file"),
-            ([self.home / 'damaged.KTD'], 1, 'Different Kinds of Data!'),
             (['--open', '{11111111-2222-3333-4444-555555555555};1'], 1, 'the editor has no window'),
             (['--open', 'window'], 2, '--open takes'),
             (['--screenshot', '/no/folder/picture.png', '--quit-after', '100'], 1, "can't write the picture"),
@@ -164,6 +161,17 @@ class Sessions(stage.Test):
         main = again.window('^show')
         until(lambda: again.look(main, *MOVED_DIAL, 110, 30) == shown, what='the old value in its old place')
         self.assertEqual(again.end(), (0, ''))
+
+    def test_a_file_that_cannot_be_opened_is_told_in_a_window(self):
+        (self.home / 'damaged.KTD').write_bytes(b'\0\0\0\3half')
+        for file, reason in ('missing.KTD', 'No such file'), ('damaged.KTD', 'Different Kinds of Data!'):
+            with self.subTest(file):
+                editor = self.editor(self.home / file)
+                editor.press('Return', window=editor.window('^TALVO V2 Editor$'))
+                editor.window('Untitled')
+                code, error = editor.end()
+                self.assertEqual(code, 0)
+                self.assertIn(f"Can't open {self.home / file}: {reason}", error)
 
 
 class Ending(stage.Test):

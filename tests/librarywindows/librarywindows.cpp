@@ -1,5 +1,5 @@
+#include "tests/baddisk.h"
 #include "tests/controls/listrow.h"
-#include "tests/fulldisk.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "tests/windows/desk.h"
 
@@ -250,7 +250,7 @@ TEST_F(LibraryWindows, AFileThatIsNotSavedStaysOpen) {
     user.file = folder.filePath("full.TVC");
     user.answers = {UserDialogs::Yes, UserDialogs::Cancel};
     {
-        const FullDisk full;
+        const BadDisk disk(BadDisk::WornOut);
         press("onoffFileClose");
     }
     EXPECT_FALSE(QFile::exists(user.file));

@@ -1,4 +1,4 @@
-#include "tests/fulldisk.h"
+#include "tests/baddisk.h"
 #include "tests/patch/patching.h"
 
 #include "addons/patchlist/csvfiles.h"
@@ -121,17 +121,16 @@ TEST_F(PatchFiles, tellThatTheyAreTooLong) {
     EXPECT_TRUE(load().contains("INNAME.CSV: it is longer"));
 }
 
-TEST_F(PatchFiles, stayAsTheyWereWhenTheDiskIsFull) {
+TEST_F(PatchFiles, stayAsTheyWereWhenTheDiskIsBad) {
     save();
-    const QByteArray old = content("INPATCH.CSV"); // the only one that is too long
+    const QByteArray old = content("INPATCH.CSV"); // the only one that is too long for a full disk
     desk.set(in, 0, 7);
-    QString told;
-    {
-        const FullDisk full;
-        told = save();
+    for (const auto& [fault, reason] : {std::pair(BadDisk::Full, "There is no room left on the disk"),
+                                        {BadDisk::WornOut, "The disk can't keep it: Input/output error"}}) {
+        const BadDisk disk(fault);
+        EXPECT_TRUE(save().contains(QString("INPATCH.CSV: ") + reason));
+        EXPECT_EQ(content("INPATCH.CSV"), old);
     }
-    EXPECT_EQ(told, "INPATCH.CSV: There is no room left on the disk");
-    EXPECT_EQ(content("INPATCH.CSV"), old);
 }
 
 TEST_F(PatchFiles, areOverwrittenAsTheUserSays) {

@@ -1,12 +1,12 @@
 #include "platform/settings.h"
-#include "tests/fulldisk.h"
+#include "tests/baddisk.h"
 
 #include <gtest/gtest.h>
 
 #include <QFile>
 #include <QTemporaryDir>
 
-TEST(Settings, SurviveAFullDisk) {
+TEST(Settings, SurviveABadDisk) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("settings.ini");
     const auto open = [&] { return QSettings(path, QSettings::IniFormat); };
@@ -14,8 +14,8 @@ TEST(Settings, SurviveAFullDisk) {
         return changeSettings(open(), [&](QSettings& settings) { settings.setValue("ports/input", value); });
     };
     EXPECT_TRUE(set("Desk"));
-    {
-        const FullDisk full;
+    for (const auto fault : {BadDisk::Full, BadDisk::PulledOut, BadDisk::WornOut}) {
+        const BadDisk disk(fault);
         EXPECT_FALSE(set(QString(2000, 'x')));
     }
     QFile file(path);

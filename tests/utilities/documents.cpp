@@ -1,5 +1,5 @@
+#include "tests/baddisk.h"
 #include "tests/events.h"
-#include "tests/fulldisk.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "utilities/docusaveload.h"
 
@@ -157,33 +157,32 @@ TEST_F(Documents, AFileOpenedInLowerCaseIsSavedToTheSameFile) {
 
 TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
     struct Case {
-        const char* what;
         const char* message;
+        BadDisk::Fault disk = BadDisk::None;
+        int size = 2000; // less than a file buffers, or more
+        Result writerResult = S_OK;
+        const char* file = "show.KTD";
     };
     const Case cases[] = {
-        {"writer", "Document \"%1\" not saved."},
-        {"disk", "Document \"%1\" not saved.\n\nThere is no room left on the disk"},
-        {"disk, at once", "Document \"%1\" not saved.\n\nThere is no room left on the disk"},
-        {"folder", "Could not open '%1' for writing: "}};
+        {"Document \"%1\" not saved.\n\nThere is no room left on the disk", BadDisk::Full},
+        {"Document \"%1\" not saved.\n\nThere is no room left on the disk", BadDisk::Full, 200'000},
+        {"Document \"%1\" not saved.\n\nThe disk can't keep it: Input/output error", BadDisk::PulledOut},
+        {"Document \"%1\" not saved.\n\nThe disk can't keep it: Input/output error", BadDisk::WornOut},
+        {"Document \"%1\" not saved.", {}, 1, -3},
+        {"Could not open '%1' for writing: ", {}, 1, S_OK, "missing/show.KTD"}};
+    put("show.KTD", "old");
     for (const Case& c : cases) {
-        SCOPED_TRACE(c.what);
+        SCOPED_TRACE(c.message);
         Document failing;
-        put("show.KTD", "old");
-        QString name = path("show.KTD");
-        std::unique_ptr<FullDisk> full;
-        if (c.what == std::string_view("writer")) {
-            failing.writerResult = -3;
-        } else if (std::string_view(c.what).starts_with("disk")) {
-            // Less than a file buffers, or more.
-            failing.text = QByteArray(c.what == std::string_view("disk") ? 2000 : 200'000, 'x');
-            full = std::make_unique<FullDisk>();
-        } else {
-            name = path("missing/show.KTD");
-        }
+        failing.text = QByteArray(c.size, 'x');
+        failing.writerResult = c.writerResult;
+        const QString name = path(c.file);
         failing.DSL_setDocumentName(name);
         user.said.clear();
-        EXPECT_LT(failing.DSL_save(nullptr, 0), 0);
-        full.reset();
+        {
+            const BadDisk disk(c.disk);
+            EXPECT_LT(failing.DSL_save(nullptr, 0), 0);
+        }
         EXPECT_EQ(content("show.KTD"), "old");
         EXPECT_THAT(files(), testing::ElementsAre("show.KTD"));
         EXPECT_TRUE(failing.DSL_documentDirty());
@@ -208,6 +207,19 @@ TEST_F(Documents, OverwritingIsAskedForAndGivingUpChangesNothing) {
     user.file.clear();
     EXPECT_EQ(document.DSL_saveAs(nullptr, 0), E_ABORT);
     EXPECT_TRUE(document.DSL_documentSaved());
+}
+
+// The new file stands beside the old one for a moment, under a longer name.
+TEST_F(Documents, ALongNameCanBeSavedAgainOrNotAtAll) {
+    for (const int length : {244, 245, 251}) {
+        const QString name = path(QString(length, 'x') + ".KTD");
+        document.DSL_setDocumentName(name);
+        const Result first = document.DSL_save(nullptr, 0);
+        EXPECT_EQ(QFile::exists(name), first == S_OK);
+        document.DSL_setDocumentName(name);
+        EXPECT_EQ(document.DSL_save(nullptr, 0), first) << length;
+    }
+    EXPECT_EQ(files().size(), 1);
 }
 
 // "show.bak" is the copy of a "show.KTD", which may have gone on since.

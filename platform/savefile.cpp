@@ -1,0 +1,58 @@
+#include "platform/savefile.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstring>
+
+namespace {
+
+QString reason(int error) {
+    if (error == ENOSPC || error == EDQUOT || error == EFBIG)
+        return QStringLiteral("There is no room left on the disk");
+    return QStringLiteral("The disk can't keep it: %1").arg(QString::fromLocal8Bit(std::strerror(error)));
+}
+
+// By hand, since QSaveFile has no words for a disk that takes only the beginning.
+bool written(int file, const QByteArray& content) {
+    for (qsizetype done = 0; done < content.size();) {
+        const ssize_t more = ::write(file, content.constData() + done, std::size_t(content.size() - done));
+        if (more < 0 && errno != EINTR) return false;
+        done += std::max<ssize_t>(more, 0);
+    }
+    return true;
+}
+
+// Whether the folder has kept what its files are. One that may not be read can't be asked.
+bool kept(const QString& folder) {
+    const int open = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_CLOEXEC);
+    if (open < 0) return errno == EACCES;
+    const bool all = hasKept(open);
+    const int error = errno;
+    ::close(open);
+    errno = error;
+    return all;
+}
+
+} // namespace
+
+bool hasKept(int file) { return ::fsync(file) == 0 || errno == EINVAL; }
+
+QString whyNotSaved(QSaveFile& file, const QByteArray& content) {
+    // The new file stands beside the old one for a moment, under a longer name.
+    constexpr int addition = 7;
+    const QFileInfo info(file.fileName());
+    if (QFile::encodeName(info.fileName()).size() + addition > NAME_MAX)
+        return QStringLiteral("Its name is too long");
+    const auto ownReason = [&] { return QCoreApplication::translate("QFile", file.errorString().toUtf8()); };
+    if (!file.isOpen() && !file.open(QIODevice::WriteOnly)) return ownReason();
+    if (!written(file.handle(), content) || !hasKept(file.handle())) return reason(errno);
+    if (!file.commit()) return ownReason();
+    return kept(QFileInfo(info.canonicalFilePath()).path()) ? QString() : reason(errno);
+}
