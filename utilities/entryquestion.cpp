@@ -47,6 +47,10 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
         if (!UserDialogs::current().confirm(parent, "Confirmation", text.join("\n\n")) || !alive)
             return false;
         const Places seen = std::exchange(shown, places());
+        if (shown.empty() && !seen.empty()) {
+            UserDialogs::current().fail(parent, "TALVO V2", kEntryIsGone);
+            return false;
+        }
         if (std::ranges::equal(seen, shown, asShown)) return true;
     }
 }

@@ -22,8 +22,10 @@ enum class EntryAct {
     Change, // any other that replaces or removes entries
 };
 
+inline constexpr char kEntryIsGone[] = "That has been removed meanwhile.";
+
 // The question before an act on entries, with No as its default. It is put when it is `wanted`, and whenever
 // the console may hold something else than is seen here. If a place changes while it stands, it is put again.
-// False as well when the parent is gone by then.
+// False as well when the parent or all that it was about is gone by then.
 bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, bool wanted,
                      const std::function<std::vector<LibraryPlace>()>& places);

@@ -4,6 +4,7 @@
 #include "addons/libtemplate/entryplate.h"
 #include "addons/libtemplate/file.h"
 #include "memapi/imemapi.h"
+#include "utilities/entryquestion.h"
 #include "utilities/userdialogs.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/controls/lists/list.h"
@@ -15,18 +16,24 @@ using library::cellOf;
 
 CLibTemplateListItem::CLibTemplateListItem(int number, CListWidge* list, const library::Side& side)
     : CListWidgeItem(number, list)
-    , m_side(side)
-    , m_entry(number) {
+    , m_side(side) {
+    setLibIndex(number);
     // The console's initial data is no entry of its own.
     if (side.kind.number == kOutputChannelLibrary && number == 0) setDragEnabled(false);
 }
 
 // ---- The entry
 
+void CLibTemplateListItem::setLibIndex(int number) {
+    if (!m_side.file) m_entry = Held(m_side.memory, Marks::ofEntries(m_side.kind.number), number);
+}
+
 // The memory may have been built anew since the last time.
 QObject* CLibTemplateListItem::object() const {
     QObject* found = nullptr;
-    m_side.memory.MAPI_libraryInfo(m_side.kind.number, m_entry, &found, nullptr, m_side.file != nullptr, 0);
+    if (const int number = getLibIndex(); number >= 0)
+        m_side.memory.MAPI_libraryInfo(m_side.kind.number, number, &found, nullptr, m_side.file != nullptr,
+                                       0);
     return found;
 }
 
@@ -35,13 +42,18 @@ QVariant CLibTemplateListItem::value(const char* property) const {
     return entry ? entry->property(property) : QVariant();
 }
 
-void CLibTemplateListItem::write(const char* property, const QVariant& value) {
-    if (QObject* const entry = object()) entry->setProperty(property, value);
+QString CLibTemplateListItem::write(const char* property, const QVariant& value) {
+    const MemLocker lock(m_side.memory); // or it might go elsewhere meanwhile
+    const int number = getLibIndex();
+    QObject* const entry = object();
+    if (!entry) return kEntryIsGone;
+    entry->setProperty(property, value);
+    if (getLibIndex() < 0) setLibIndex(number); // the user himself has cleared it
+    return entry->property("lib_recallstoreerr").toString();
 }
 
 QString CLibTemplateListItem::change(const char* property, const QVariant& changed) {
-    write(property, changed);
-    const QString error = value("lib_recallstoreerr").toString();
+    const QString error = write(property, changed);
     if (error.isEmpty()) markChanged();
     return error;
 }
@@ -118,7 +130,7 @@ bool CLibTemplateListItem::clicked(CListWidge& list, int column, const QPoint& p
 void CLibTemplateListItem::paintCell(const CListWidge& list, QPainter& painter, int column, const QRect& cell,
                                      bool selected) {
     CListWidgeItem::paintCell(list, painter, column, cell, selected);
-    if (column > 1 || m_side.current.entry != m_entry) return;
+    if (column > 1 || m_side.current.entry != getLibIndex()) return;
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(selected ? QPen(theme::darkLegend, 1) : Qt::NoPen);

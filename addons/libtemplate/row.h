@@ -1,6 +1,7 @@
 #pragma once
 
 #include "addons/libtemplate/kinds.h"
+#include "memapi/marks.h"
 #include "widgets/controls/lists/listitem.h"
 
 #include <QVariant>
@@ -26,7 +27,7 @@ struct Side {
 } // namespace library
 
 // An entry of a library, in the console or in the file beside it. It holds no data: everything is read from
-// and written to the memory's object for the entry.
+// and written to the memory's object for the entry, whatever number that has by now.
 class CLibTemplateListItem : public CListWidgeItem {
 public:
     CLibTemplateListItem(int number, CListWidge* list, const library::Side& side);
@@ -34,13 +35,13 @@ public:
     // By the names of the entry object's properties. Without such an object there is nothing to read.
     QVariant value(const char* property) const;
     bool is(const char* property) const { return value(property).toBool(); }
-    void write(const char* property, const QVariant& value);
-    void edit(const char* property, const QVariant& value); // by the user, who is told when it isn't done
+    QString write(const char* property, const QVariant& value); // answers the text of an error
+    void edit(const char* property, const QVariant& value);     // by the user, who is told when it isn't done
     const library::Side& side() const { return m_side; }
 
     int compare(const CListWidgeItem& other) const override { return getLibIndex() - other.getLibIndex(); }
-    int getLibIndex() const override { return m_entry; }
-    void setLibIndex(int number) override { m_entry = number; }
+    int getLibIndex() const override { return m_side.file ? getNumber() : m_entry.place().value_or(-1); }
+    void setLibIndex(int number) override;
     QString kindName() const override { return m_side.kind.title() + (m_side.file ? " (file)" : ""); }
     IMemAPI* getMemAPI() const override { return &m_side.memory; }
     bool isValid() const override { return is("lib_valid"); }
@@ -83,5 +84,5 @@ private:
     bool clicked(CListWidge& list, int column, const QPoint& point, bool twice);
 
     const library::Side& m_side;
-    int m_entry;
+    Held m_entry; // in the console
 };

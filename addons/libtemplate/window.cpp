@@ -61,12 +61,12 @@ void coupleBars(QScrollBar* one, QScrollBar* other) {
 }
 
 QString reorder(CListWidgeItem& first, const CListWidge::Rows& from) {
+    const MemLocker lock(*first.getMemAPI());
     QList<int> numbers;
     for (const CListWidgeItem* row : from) numbers << row->getLibIndex();
     auto& entry = static_cast<CLibTemplateListItem&>(first);
     first.listView()->goClearAllUndo(true);
-    entry.write("lib_order", QVariant::fromValue(numbers));
-    return entry.value("lib_recallstoreerr").toString();
+    return entry.write("lib_order", QVariant::fromValue(numbers));
 }
 
 } // namespace
@@ -271,8 +271,10 @@ void CLibTemplate::fill(Half& half) {
     };
     describe(half.list, kind.main);
     half.list->setContentType(kind.number);
-    for (int entry = first; exists && entry <= range.highest; ++entry)
-        half.list->insertItem(std::make_unique<CLibTemplateListItem>(entry, half.list, *half.side));
+    if (exists)
+        half.list->setEntries(first, range.highest, [&half](int entry) {
+            return std::make_unique<CLibTemplateListItem>(entry, half.list, *half.side);
+        });
     if (!half.detail) return;
     describe(half.detail, kind.detail);
     half.detail->setPair(half.list);

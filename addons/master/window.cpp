@@ -66,11 +66,7 @@ MasterEditor::MasterEditor(AddOn& addOn)
     sceneTitle->setUsePopupMenuMode(true);
     sceneTitle->hide();
     connect(sceneTitle, &CNameEditor::acceptEdit, this, [this] {
-        QObject* const entry = memory() ? scene(titledScene) : nullptr;
-        // Another one may stand under its number by now.
-        const bool untitled = entry && entry->property("lib_title").toString().trimmed().isEmpty();
-        if (untitled && !sceneTitle->text().isEmpty()) act(*entry, "lib_title", sceneTitle->text());
-        arrange();
+        if (memory() && !sceneTitle->text().isEmpty()) act(titledScene, "lib_title", sceneTitle->text());
     });
     for (const auto& overview : overviews)
         onClick(overview.key, [this, &overview] {
@@ -85,11 +81,13 @@ void MasterEditor::memoryAttached(IMemAPI& api) {
                                 SLOT(handle_editFlag()));
     currentScene.setNamedAddress("00kBackupLibrary/kLibLast");
     api.MAPI_bindProxy(&currentScene, 0);
+    scenes = SceneBrowser(&api);
     scenes.setCurrent(currentScene.getValue());
     connect(&currentScene, &CSimpleNotifier::valueChanged, this, &MasterEditor::showScene);
     api.MAPI_signalSlot(SIGNAL(onlineChanged(bool)), this, SLOT(handle_onlineChanged(bool)), true);
     api.MAPI_signalSlot(SIGNAL(libAttrChanged(int, int, int)), this,
                         SLOT(handle_libAttrChanged(int, int, int)), true);
+    api.MAPI_signalSlot(SIGNAL(synchronized()), this, SLOT(handle_synchronized()), true);
     ChannelWindow::memoryAttached(api);
 }
 
@@ -162,6 +160,12 @@ void MasterEditor::handle_libAttrChanged(int kind, int, int) {
     if (kind == kSceneLibrary) arrange();
 }
 
+// The user has just replaced all scenes.
+void MasterEditor::handle_synchronized() {
+    if (!scenes.browsing()) scenes.giveUp();
+    arrange();
+}
+
 void MasterEditor::browse(int by) {
     scenes.step(by);
     ui.get<CLabelDisplay>("scene_label")->timerStop(); // each number is seen, then blinks
@@ -179,59 +183,63 @@ bool MasterEditor::eventFilter(QObject* watched, QEvent* event) {
     return true;
 }
 
-QObject* MasterEditor::scene(int number) const {
+QObject* MasterEditor::scene(std::optional<int> number) const {
     QObject* entry = nullptr;
-    memory()->MAPI_libraryInfo(kSceneLibrary, number, &entry, nullptr, false, 0);
+    if (number) memory()->MAPI_libraryInfo(kSceneLibrary, *number, &entry, nullptr, false, 0);
     return entry;
 }
 
-QObject* MasterEditor::chosenScene(int preference, const QString& question) {
-    if (!memory()) return nullptr;
-    const int number = scenes.shown();
+std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, const QString& question) {
+    if (!memory()) return {};
     IPrefsQuery* const preferences = memory()->MAPI_prefs();
+    const bool isAnother = scenes.isAnother();
+    if (isAnother) scenes.giveUp();
+    const int number = scenes.shown();
+    const Held chosen = scenes.chosen();
     const auto place = [&]() -> std::vector<LibraryPlace> {
-        const QObject* const now = scene(number);
+        const MemLocker lock(*memory());
+        const QObject* const now = scene(chosen.place());
         if (!now) return {};
-        return {{number, now->property("lib_buffer").toByteArray(), now->property("lib_title").toString(),
-                 now->property("lib_unsure").toBool()}};
+        return {{now->property("lib_index_buffer").toInt(), now->property("lib_buffer").toByteArray(),
+                 now->property("lib_title").toString(), now->property("lib_unsure").toBool()}};
     };
-    const bool confirmed =
-        confirmEntryAct(this, preference == preference::ConfirmStore ? EntryAct::Store : EntryAct::Recall,
-                        question.arg(QString::asprintf("Scene Memory #%03d", number)),
-                        preferences && preferences->PQ_get(preference).toInt(), place);
-    return confirmed ? scene(number) : nullptr;
+    const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
+    const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||
+                        (isAnother && std::ranges::any_of(place(), holdsData));
+    if (!confirmEntryAct(this, act, question.arg(QString::asprintf("Scene Memory #%03d", number)), wanted,
+                         place))
+        return {};
+    return chosen;
 }
 
 void MasterEditor::doRecallScene() {
-    QObject* const entry = chosenScene(preference::ConfirmRecall, "Recall from %1?");
-    if (!entry) return;
-    act(*entry, "lib_recall_lib", 1);
-    arrange();
-    tellFault(*entry);
+    if (const auto chosen = chosenScene(EntryAct::Recall, preference::ConfirmRecall, "Recall from %1?"))
+        act(*chosen, "lib_recall_lib", 1);
 }
 
 void MasterEditor::doStoreScene() {
-    QObject* const entry = chosenScene(preference::ConfirmStore, "Store to %1?");
-    if (!entry) return;
-    const int number = entry->property("lib_index_buffer").toInt();
-    act(*entry, "lib_store", 1);
-    arrange();
-    if (!tellFault(*entry) || !entry->property("lib_title").toString().trimmed().isEmpty()) return;
-    titledScene = number;
+    const auto chosen = chosenScene(EntryAct::Store, preference::ConfirmStore, "Store to %1?");
+    if (!chosen || !act(*chosen, "lib_store", 1)) return;
+    titledScene = *chosen;
+    const QObject* const stored = scene(titledScene.place());
+    if (!stored || !stored->property("lib_title").toString().trimmed().isEmpty()) return;
     sceneTitle->clear();
     sceneTitle->focusIn();
 }
 
 // The scene list's UNDO takes back this and nothing before it.
-void MasterEditor::act(QObject& entry, const char* property, const QVariant& value) {
-    if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr))
-        extended->MAPI_refreshLibraryInfo(kSceneLibrary);
-    entry.setProperty(property, value);
-}
-
-// Whether there was none.
-bool MasterEditor::tellFault(const QObject& entry) {
-    const QString fault = entry.property("lib_recallstoreerr").toString();
+bool MasterEditor::act(const Held& chosen, const char* property, const QVariant& value) {
+    QString fault = kEntryIsGone;
+    {
+        const MemLocker lock(*memory()); // or it might go elsewhere meanwhile
+        if (QObject* const entry = scene(chosen.place())) {
+            if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr))
+                extended->MAPI_refreshLibraryInfo(kSceneLibrary);
+            entry->setProperty(property, value);
+            fault = entry->property("lib_recallstoreerr").toString();
+        }
+    }
+    arrange();
     if (!fault.isEmpty()) UserDialogs::current().fail(this, "TALVO V2", fault);
     return fault.isEmpty();
 }

@@ -2,6 +2,7 @@
 
 #include "addons/common/channelwindow.h"
 #include "addons/master/scenebrowser.h"
+#include "utilities/entryquestion.h"
 #include "widgets/controls/nameeditor.h"
 
 // The console at a glance: the selected channel, the link, the scene, and keys that open the overviews.
@@ -23,6 +24,7 @@ private Q_SLOTS:
     void handle_onlineChanged(bool) { arrange(); }
     void handle_editFlag();
     void handle_libAttrChanged(int kind, int channel, int entry);
+    void handle_synchronized();
 
 private:
     static const forms::Form form;
@@ -33,14 +35,14 @@ private:
     void doReSync();
     void doRecallScene();
     void doStoreScene();
-    // Asks if the preferences want it; null when the user declines or there is no such scene.
-    QObject* chosenScene(int preference, const QString& question);
-    QObject* scene(int number) const;
-    void act(QObject& entry, const char* property, const QVariant& value);
-    bool tellFault(const QObject& entry);
+    // Asks if the preferences want it, or if the user may not have seen which scene is shown.
+    std::optional<Held> chosenScene(EntryAct act, int preference, const QString& question);
+    QObject* scene(std::optional<int> number) const;
+    // Whether it was done.
+    bool act(const Held& chosen, const char* property, const QVariant& value);
 
     SceneBrowser scenes;
     CNameEditor* const sceneTitle; // of a scene that was stored without one
-    int titledScene = 0;
+    Held titledScene;
     CSimpleNotifier currentScene; // the console's
 };

@@ -2,6 +2,7 @@
 
 #include "console/link/document.h"
 #include "console/link/mixsettings.h"
+#include "console/link/recalledvalues.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/effects/effectrules.h"
@@ -78,7 +79,11 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     if (memory->overwritten) return change(), result; // part of another change, which is recorded as a whole
     const ParamAddress cause =
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
-    undo.record(*memory, cause, overwrittenBy(*memory, change));
+    const auto overwritten = overwrittenBy(*memory, change);
+    if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
+        documentObject->tellLeftOut({}); // that was about the act before
+        recalled->askForTypes(overwritten, *step);
+    }
     showNewestStep();
     return result;
 }

@@ -4,6 +4,7 @@
 #include "console/link/meters/meterrelay.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
+#include "console/link/recalledvalues.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -52,6 +53,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     changeOnline(set, clear);
     if (before == fullyOnline()) return agreeing->settle();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
+    recalled->forgetAll();
     if (!before) {
         wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
         mixOvertaken(); // nobody knows what has become of it there meanwhile
@@ -108,7 +110,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         if (!requests().offer({.bytes = incoming.body})) receiveCommand(incoming.body);
         break;
     case Kind::BulkDump:
-        arriving->take(incoming.body);
+        if (!recalled->take(incoming.body)) arriving->take(incoming.body);
         break;
     case Kind::Meter:
         if (meterRelay) meterRelay->receive(incoming.body);

@@ -4,6 +4,7 @@
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryinfo.h"
 #include "console/link/meters/meterrelay.h"
+#include "console/link/recalledvalues.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
@@ -40,6 +41,7 @@ CorvanIMemAPI::CorvanIMemAPI(const LinkTimes& times)
     synchronizing = std::make_unique<Synchronizer>(*this);
     libraries = std::make_unique<LibraryLink>(*this);
     arriving = std::make_unique<BlockReception>();
+    recalled = std::make_unique<RecalledValues>(*this);
     agreeing = std::make_unique<Agreement>(*this);
     rebuild();
 }

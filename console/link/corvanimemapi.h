@@ -1,7 +1,6 @@
 #pragma once
 
 #include "console/link/protocol/framing.h"
-#include "console/link/sync/sharedmix.h"
 #include "console/link/undohistory.h"
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
@@ -21,6 +20,7 @@ class CorvanIMemAPI;
 class CorvanIMemAPIQObject;
 class LibraryLink;
 class QInputEvent;
+class RecalledValues;
 class Synchronizer;
 struct IncomingMessage;
 struct LiveRecord;
@@ -69,6 +69,7 @@ public:
     void recordsOvertaken(int kind, EntryRange records);
     // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
     void mixOvertaken(const QString& why = {}); // as Ctrl+Z says then
+    static constexpr char kUndoneInTheList[] = "The UNDO of the scene list takes that back";
     // The title that the live values have from the row of the library's current entry. Under the lock.
     std::string& titleFromRow(int kind) { return titlesFromRows[kind]; }
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
@@ -83,6 +84,7 @@ public:
     void keepEditedFlagHere();
     void suspendMeters(bool on);
     Agreement& agreement() const { return *agreeing; }
+    RecalledValues& recalledValues() const { return *recalled; } // under the lock
     // InStep, Comparing, MixAgrees or Apart of Online, or none.
     void showAgreement(unsigned bit);
     void distributeNow(); // under the lock
@@ -157,13 +159,11 @@ public:
     // undo like any other, whose number it answers; scenes keep themselves what they replace. Answers
     // Mem::Done or another code of that namespace. Under the lock.
     int recall(int library, const LiveRecord& to, int entry, unsigned* step = nullptr);
-    const UndoHistory& undoHistory() const { return undo; } // under the lock
+    UndoHistory& undoHistory() { return undo; } // under the lock
     // Whether the key for this list would take back that step now. Under the lock, as is the next.
     bool isNextStep(UndoHistory::List list, unsigned number) const;
     // Tells the windows of presets when that has become another.
     void showNewestStep();
-    // These values were taken from the console's answer. Under the lock.
-    void recallAnswered(const SharedItem& item, std::vector<ParamValue> overwritten);
     // Sees the events of every bound control before it does. True keeps the event from it.
     bool watchInput(QObject* watched, QEvent* event);
 
@@ -298,10 +298,10 @@ private:
     void openControlledWindow(const ControlledWindow& window);
 
     QString whyNotNow(UndoHistory::List from) const; // or nothing
-    // Answers the step that does it again.
-    UndoStep takeBack(const UndoStep& step);
-    // Whether the console has yet to tell what it has recalled.
-    bool isAwaited(const UndoStep::Preset& preset) const;
+    // Answers the step that does it again, or nothing if the present user has no right to that.
+    std::optional<UndoStep> takeBack(const UndoStep& step);
+    void sendSettingsOfTypes(std::span<const ParamValue> set);
+    bool isKnown(const UndoStep& step) const; // what has become of it at the console
     // From a run of TParamInfo records: what the values are before the user changes them.
     Result expectAct(const QByteArray& records);
     void followRun(const QInputEvent& event);
@@ -314,13 +314,14 @@ private:
     std::unique_ptr<Synchronizer> synchronizing;
     std::unique_ptr<LibraryLink> libraries;
     std::unique_ptr<BlockReception> arriving;
+    std::unique_ptr<RecalledValues> recalled;
     std::unique_ptr<Agreement> agreeing;
 
     // Under the lock
     std::unique_ptr<CorvanCMixerMemory> memory;
     std::vector<ParamAddress> changed;
     UndoHistory undo;
-    std::array<std::optional<UndoStep::Preset>, 2> newestPresets; // of both lists, as the windows were told
+    std::array<std::optional<UndoStep::Recall>, 2> newestRecalls; // of both lists, as the windows were told
     std::map<std::pair<std::string, int>, ControlledWindow> controlledWindows;
     std::unique_ptr<CUserKeyFile> userKeyDocument;
     mutable std::unique_ptr<TMeterObserverProxy> meterRelay;

@@ -62,6 +62,18 @@ std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const Param
     return all;
 }
 
+std::vector<ParamAddress> wordsOfText(const ParamAddress& at) {
+    constexpr int fourLetters = 0x7E7E7E7E;
+    const auto& parameters = ElementDesc[at.module].parameters;
+    const auto isWord = [&](std::size_t p) {
+        return ValueTypeTable[parameters[p].valueType].maximum == fourLetters;
+    };
+    std::vector<ParamAddress> words;
+    for (std::size_t p = 0; p < parameters.size() && isWord(at.parameter); ++p)
+        if (isWord(p)) words.push_back(paramAddress(at.module, int(p), at.instance));
+    return words;
+}
+
 std::optional<ParamAddress> patchOfInsert(const ParamAddress& at) {
     const auto kind = modules::insert.kindOf(at.module);
     if (!kind || at.parameter != kInsertOn) return {};

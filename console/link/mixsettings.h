@@ -19,6 +19,9 @@ std::optional<ParamAddress> rulingType(const ParamAddress& at);
 // The settings that have this one behind them, also with others in between.
 std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const ParamAddress& type);
 
+// All words of the text that this one belongs to: together they are one value. Nothing for other settings.
+std::vector<ParamAddress> wordsOfText(const ParamAddress& at);
+
 // What is patched into the insert that this one switches. On with nothing or with somebody else's patch in
 // it, it would be silent or another sound, so it goes with its patch.
 std::optional<ParamAddress> patchOfInsert(const ParamAddress& at);

@@ -3,6 +3,8 @@
 #include "console/link/document.h"
 #include "console/link/liverecords.h"
 #include "console/link/mixsettings.h"
+#include "console/link/recalledvalues.h"
+#include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/sharedmix.h"
@@ -25,7 +27,7 @@ QString textOfLeft(const ParamAddress& at) {
     if (at.module == kGroupID_Input)
         return QStringLiteral("%1 stays out of its link group: its settings have become others")
             .arg(channels::nameOf(at.instance));
-    return QStringLiteral("%1 stays as it is: others would move along").arg(nameOf(at));
+    return QStringLiteral("%1 stays as it is: others would move along").arg(settingName(at));
 }
 
 } // namespace
@@ -43,14 +45,14 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
     if (library == kSceneLibrary) {
         act();
     } else {
-        // Of one that is another there, it is the console that says what becomes of the channel.
-        const bool isUnsure = libraries->isUnsure(library, entry);
-        const Agreement::Acting by(*agreeing, isUnsure ? Agreement::Hand::There : Agreement::Hand::Here);
         UndoStep* made = undo.record(*memory, {}, overwrittenBy(*memory, act));
-        if (!made && isUnsure) made = &undo.push(UndoHistory::Undo, {}); // nothing has changed, so far
-        if (made && (isUnsure || !made->isNone())) {
-            made->preset = {library, entry, numberOf(library, to).value_or(-1)};
+        // The console may change something where nothing has changed here.
+        if (!made && result == Mem::Done && fullyOnline()) made = &undo.push(UndoHistory::Undo, {});
+        if (made) {
+            documentObject->tellLeftOut({}); // that was about the act before
+            made->recall = {library, entry};
             if (step) *step = made->number;
+            recalled->ask({library, numberOf(library, to).value_or(-1)}, *made);
         }
         showNewestStep();
     }
@@ -59,29 +61,15 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
     return Mem::Done;
 }
 
-bool CorvanIMemAPI::isAwaited(const UndoStep::Preset& preset) const {
-    return agreeing->isFetching({preset.library, preset.into});
-}
-
-// What the console makes of a preset that is another one there belongs to the act of recalling it.
-void CorvanIMemAPI::recallAnswered(const SharedItem& item, std::vector<ParamValue> overwritten) {
-    UndoStep* const step = undo.lastRecall([&](const UndoStep::Preset& each) { return isAwaited(each); });
-    if (!step) return;
-    const bool isWhole = item == SharedItem(RecordNumber{step->preset->library, step->preset->into});
-    std::erase_if(overwritten, [&](const ParamValue& old) {
-        return !isSetting(old.at) || !(isWhole || step->find(old.at));
-    });
-    step->add(*memory, overwritten);
-}
-
 // The windows of presets show in their UNDO whether the newest step is theirs.
 void CorvanIMemAPI::showNewestStep() {
-    std::array<std::optional<UndoStep::Preset>, 2> now;
+    std::array<std::optional<UndoStep::Recall>, 2> now;
     for (const auto list : {UndoHistory::Undo, UndoHistory::Redo})
-        if (whyNotNow(list).isEmpty()) now[list] = undo.newest(list)->preset;
-    if (now == newestPresets) return;
-    for (const auto& presets : {std::exchange(newestPresets, now), now})
-        for (const auto& each : presets)
+        if (const UndoStep* const next = undo.newest(list); next && next->recall && isKnown(*next))
+            now[list] = next->recall;
+    if (now == newestRecalls) return;
+    for (const auto& recalls : {std::exchange(newestRecalls, now), now})
+        for (const auto& each : recalls)
             if (each) documentObject->emitLibAttrChanged(each->library, each->entry, 0);
 }
 
@@ -159,15 +147,27 @@ Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     undo.follow(*memory);
     if (const QString why = whyNotNow(from); !why.isEmpty()) {
         documentObject->tellLeftOut(why);
+        if (const UndoStep* const next = undo.newest(from)) agreeing->askFirst(next->changes);
         return E_FAIL;
     }
-    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, takeBack(*undo.takeNewest(from)));
+    auto back = takeBack(UndoStep(*undo.newest(from)));
+    if (!back) {
+        documentObject->tellLeftOut(QStringLiteral("The present user may not change this"));
+        return E_FAIL;
+    }
+    undo.takeNewest(from);
+    undo.push(undoing ? UndoHistory::Redo : UndoHistory::Undo, std::move(*back));
     showNewestStep();
     return S_OK;
 }
 
 bool CorvanIMemAPI::isNextStep(UndoHistory::List list, unsigned number) const {
-    return undo.isNext(list, number) && whyNotNow(list).isEmpty();
+    return undo.isNext(list, number) && isKnown(*undo.newest(list));
+}
+
+// What stands here may have become somebody else's there.
+bool CorvanIMemAPI::isKnown(const UndoStep& step) const {
+    return !fullyOnline() || (!recalled->isAwaited(step) && agreeing->knows(step.changes));
 }
 
 QString CorvanIMemAPI::whyNotNow(UndoHistory::List from) const {
@@ -175,15 +175,22 @@ QString CorvanIMemAPI::whyNotNow(UndoHistory::List from) const {
     if (!next && !undo.whyEnded().isEmpty()) return undo.whyEnded();
     if (!next && from == UndoHistory::Undo) return QStringLiteral("There was nothing to undo");
     if (!next) return QStringLiteral("There was nothing to redo");
-    // What stands here may have become somebody else's there.
-    const bool isKnown = agreeing->knowsLastRecall() && !(next->preset && isAwaited(*next->preset));
-    if (isKnown || !fullyOnline()) return {};
+    if (isKnown(*next)) return {};
     return QStringLiteral("Not yet: what was done at the console is still being compared");
 }
 
+// With another type a processor begins with settings that may be others at the console. Some are as wanted
+// here, and so were never sent.
+void CorvanIMemAPI::sendSettingsOfTypes(std::span<const ParamValue> set) {
+    for (const ParamValue& type : set)
+        for (const ParamAddress& at : settingsOfType(*memory, type.at))
+            (*memory)[at.module].MarkChanged(at.instance, at.parameter, Change::Console);
+    distributeSoon();
+}
+
 // What has become somebody else's since stays, and so does all that isn't in the step.
-UndoStep CorvanIMemAPI::takeBack(const UndoStep& step) {
-    UndoStep back{.preset = step.preset, .number = step.number};
+std::optional<UndoStep> CorvanIMemAPI::takeBack(const UndoStep& step) {
+    UndoStep back{.recall = step.recall, .number = step.number};
     std::vector<ParamValue> wanted;
     QString staying;
     for (const UndoStep::Change& each : step.changes) {
@@ -191,17 +198,22 @@ UndoStep CorvanIMemAPI::takeBack(const UndoStep& step) {
             wanted.push_back({each.at, each.before});
             back.changes.push_back({each.at, rawValue(*memory, each.at), each.before, each.owners});
         } else if (staying.isEmpty() && each.before != each.after) {
-            staying = QStringLiteral("%1 stays as it is: it has been changed since").arg(nameOf(each.at));
+            staying =
+                QStringLiteral("%1 stays as it is: it has been changed since").arg(settingName(each.at));
         }
     }
-    const WayBack way = findWayBack(*memory, wanted, [this](const ParamValue& each) {
+    bool isRefused = false;
+    const WayBack way = findWayBack(*memory, wanted, [&](const ParamValue& each) {
         const auto [module, parameter, instance] = each.at;
-        store((*memory)[module], parameter, instance, each.value, Change::None, kFromApi);
+        isRefused |=
+            store((*memory)[module], parameter, instance, each.value, Change::None, kFromApi) == Mem::Locked;
     });
+    if (isRefused) return {};
     overwrittenBy(*memory, [&] { // which is no new act
         for (const auto& [at, value] : way.order)
             setForUser(short(at.module), short(at.parameter), short(at.instance), value, Change::All, 1);
     });
+    sendSettingsOfTypes(way.order);
     bool isIdle = true;
     for (UndoStep::Change& each : back.changes) {
         each.after = rawValue(*memory, each.at);

@@ -11,16 +11,16 @@ const UndoStep::Change* UndoStep::find(const ParamAddress& at) const {
     return found == changes.end() ? nullptr : &*found;
 }
 
-bool UndoStep::isNone() const {
-    return !changes.empty() && !preset &&
-           std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; });
+bool UndoStep::hasChanged() const {
+    return std::ranges::any_of(changes, [](const Change& each) { return each.before != each.after; });
+}
+
+void UndoStep::addUnchanged(const CMixerMemory& memory, const ParamAddress& at) {
+    if (!find(at))
+        changes.push_back({at, rawValue(memory, at), rawValue(memory, at), memory.marks.ownersOf(at)});
 }
 
 void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overwritten) {
-    const auto addUnchanged = [&](const ParamAddress& at) {
-        if (!find(at))
-            changes.push_back({at, rawValue(memory, at), rawValue(memory, at), memory.marks.ownersOf(at)});
-    };
     bool complete = true;
     std::size_t next = 0; // moves of a fader overwrite the same values in the same order
     for (const auto& [at, old] : overwritten) {
@@ -36,9 +36,10 @@ void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overw
     }
     for (std::size_t i = 0; i < changes.size() && !complete; ++i) {
         const Change each = changes[i];
-        if (const auto type = rulingType(each.at)) addUnchanged(*type);
+        if (const auto type = rulingType(each.at)) addUnchanged(memory, *type);
         if (each.before == each.after) continue;
-        for (const ParamAddress& at : settingsOfType(memory, each.at)) addUnchanged(at);
+        for (const ParamAddress& at : settingsOfType(memory, each.at)) addUnchanged(memory, at);
+        for (const ParamAddress& at : wordsOfText(each.at)) addUnchanged(memory, at);
     }
 }
 
@@ -51,8 +52,7 @@ void UndoStep::follow(const CMixerMemory& memory) {
         each = {*now, each.before, each.after, owners};
         return isReplaced;
     });
-    if (lost && std::ranges::all_of(changes, [](const Change& each) { return each.before == each.after; }))
-        changes.clear();
+    if (lost && !hasChanged()) changes.clear();
 }
 
 bool UndoStep::hasChangedTypeOf(const ParamAddress& at) const {
@@ -70,7 +70,11 @@ bool UndoStep::stands(const CMixerMemory& memory, const Change& change) const {
     const auto patch = patchOfInsert(change.at);
     const Change* const patched = patch ? find(*patch) : nullptr;
     if (patched && patched->before != patched->after && !stands(memory, *patched)) return false;
-    return rawValue(memory, change.at) == change.after;
+    const auto isAsLeft = [&](const Change& each) { return rawValue(memory, each.at) == each.after; };
+    return isAsLeft(change) && std::ranges::all_of(wordsOfText(change.at), [&](const ParamAddress& word) {
+               const Change* const its = find(word);
+               return !its || isAsLeft(*its);
+           });
 }
 
 // ---- Acts
@@ -141,6 +145,25 @@ void UndoHistory::announce(const CMixerMemory& memory, std::vector<ParamValue> b
     if (!step.changes.empty() && isNews) push(Undo, std::move(step));
 }
 
+std::vector<ParamAddress> UndoHistory::correct(UndoStep& step, std::span<const ParamValue> told) {
+    const auto changeIn = [](UndoStep& of, const ParamAddress& at) {
+        return const_cast<UndoStep::Change*>(of.find(at));
+    };
+    const auto later = std::ranges::find(lists[Undo], step.number, &UndoStep::number) + 1;
+    std::vector<ParamAddress> last;
+    for (const auto& [at, theirs] : told) {
+        const auto next =
+            std::find_if(later, lists[Undo].end(), [&](const UndoStep& each) { return each.find(at); });
+        if (next == lists[Undo].end()) {
+            last.push_back(at);
+        } else if (UndoStep::Change* const own = changeIn(step, at)) {
+            int& begun = changeIn(*next, at)->before;
+            if (begun == own->after) begun = own->after = theirs; // or somebody else was here in between
+        }
+    }
+    return last;
+}
+
 // ---- The lists
 
 const UndoStep* UndoHistory::newest(List list) const {
@@ -148,10 +171,9 @@ const UndoStep* UndoHistory::newest(List list) const {
     return found == lists[list].rend() ? nullptr : &*found;
 }
 
-UndoStep* UndoHistory::lastRecall(const std::function<bool(const UndoStep::Preset&)>& which) {
-    const auto found = std::find_if(lists[Undo].rbegin(), lists[Undo].rend(),
-                                    [&](const UndoStep& each) { return each.preset && which(*each.preset); });
-    return found == lists[Undo].rend() ? nullptr : &*found;
+UndoStep* UndoHistory::find(unsigned number) {
+    const auto found = std::ranges::find(lists[Undo], number, &UndoStep::number);
+    return found == lists[Undo].end() ? nullptr : &*found;
 }
 
 UndoStep& UndoHistory::push(List list, UndoStep step) {

@@ -6,14 +6,21 @@
 #include <QString>
 
 #include <deque>
-#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
 
 class CMixerMemory;
 
-// One act of the user: what it has changed, with all that followed from it.
+// How the user's acts are taken back and done again:
+//
+// - A step is one act: for each value what it was, and what the act has made of it. What follows from an act
+//   belongs to it, here and at the console.
+// - Those done stand in one list, those taken back in another. Either key takes the newest step of its list
+// and
+//   brings back each value that still stands as that step has left it. Somebody else's stay.
+// - What a key has changed is the newest step of the other list, and so is held to the same test.
+// - A value belongs to its channel, wherever that goes.
 struct UndoStep {
     struct Change {
         ParamAddress at;
@@ -22,31 +29,32 @@ struct UndoStep {
 
         bool operator==(const Change&) const = default;
     };
-    // A preset that was recalled into a channel or a rack; its window takes that back, too.
-    struct Preset {
+    // An entry that was recalled into a channel or a rack. Its window takes that back, too.
+    struct Recall {
         int library, entry;
-        int into; // the record of live values
 
-        bool operator==(const Preset&) const = default;
+        bool operator==(const Recall&) const = default;
     };
 
-    // A cause stands before its effects. With values of a type goes the type itself, and with a type that
-    // changes all its values: some have the same number as before, but it means something else.
-    // Empty, it is an act of which nothing can come back. It stays a step, or the keys would reach past it.
+    // A cause stands before its effects. Some values mean something only together, and are here together:
+    // those of a type with that type, and the words of a text.
     std::vector<Change> changes;
-    std::optional<Preset> preset;
+    std::optional<Recall> recall;
     unsigned number = 0; // its own, also when it is taken back and done again
-    // Who may still add to it: an act or a control's run, and whoever changes what was announced.
+    // Who may still add to it: an act or a control's run, whoever changes what was announced, or the console,
+    // which has yet to tell what it has made of the act.
     const void* run = nullptr;
-    bool announced = false;
+    bool announced = false, isOpen = false;
 
     const Change* find(const ParamAddress& at) const;
     void add(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
+    void addUnchanged(const CMixerMemory& memory, const ParamAddress& at);
     // Each value goes where its channel and its bus have gone. Those that somebody has replaced there drop
     // out.
     void follow(const CMixerMemory& memory);
-    // Whether the act has ended where it began, as when a fader is back where it was.
-    bool isNone() const;
+    bool hasChanged() const; // or has it ended where it began, as when a fader is back where it was?
+    // Whether a key passes it over. One that nothing is left of is none of these: it was an act.
+    bool isNone() const { return !changes.empty() && !isOpen && !hasChanged(); }
     // Whether a value is still what this step has made of it, and so nobody else's.
     bool stands(const CMixerMemory& memory, const Change& change) const;
 
@@ -54,9 +62,6 @@ private:
     bool hasChangedTypeOf(const ParamAddress& at) const;
 };
 
-// The acts of this user that can be taken back, and those taken back, which are acts as well: either key
-// takes the newest of its list, puts back what still stands as that one has left it, and what this has
-// changed becomes the newest of the other list.
 class UndoHistory {
 public:
     static constexpr std::size_t Limit = 1024; // of each list; the oldest step goes first
@@ -74,16 +79,17 @@ public:
                      std::vector<ParamValue> overwritten);
     // The values before an act that is only coming: it is what changes them next.
     void announce(const CMixerMemory& memory, std::vector<ParamValue> before);
+    // How the console had left these values after that step: later ones began from there. Answers those that
+    // no later one has changed.
+    std::vector<ParamAddress> correct(UndoStep& step, std::span<const ParamValue> told);
 
     // -- steps --
     // Channels and buses may have got other numbers since the last time.
     void follow(const CMixerMemory& memory);
-    // The other list stays as it is, so that redo remains possible after another act.
-    UndoStep& push(List list, UndoStep step);
+    UndoStep& push(List list, UndoStep step); // and leaves the other list as it is
     std::optional<UndoStep> takeNewest(List list);
     const UndoStep* newest(List list) const;
-    // The last recall of such a preset that stands.
-    UndoStep* lastRecall(const std::function<bool(const UndoStep::Preset&)>& which);
+    UndoStep* find(unsigned number); // among those done
     // Whether the key would take this step next, and nothing was done since it was taken back.
     bool isNext(List list, unsigned number) const;
     void clear(const QString& why = {});

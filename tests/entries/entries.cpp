@@ -22,6 +22,7 @@ protected:
     void select(int channel) { desk.set(kBackupKeySelect, kKeySelectSelCh, 0, channel); }
     // What sounds, as "element/parameter/channel" and the value
     std::map<QString, int> mix() {
+        desk.hearOfRecall();
         const MemLocker lock(*desk.api);
         std::map<QString, int> values;
         for (int module = 0; module < kModuleCount; ++module) {
@@ -160,6 +161,7 @@ TEST_F(Entries, TellWhatTheyWereStoredFrom) {
     desk.set(kRackMount, kRackMountType, 1, kTwoGEQ15);
     desk.set(kEffect, kEffectType, 2, 8);
     desk.set(kInputHA, kHAPhantom, 4, 1);
+    desk.quiet(); // the console has told with which settings the types begin there
     const struct {
         int kind, target, type;
     } sources[] = {{kSceneLibrary, 0, 0},
@@ -271,6 +273,7 @@ TEST_F(Entries, UndoOfARecallIsLitWhileItIsTheNewestAct) {
     QObject& preset = entry(kInputEQLibrary, 3);
     const auto isLit = [&] { return preset.property("lib_has_undo").toBool(); };
     preset.setProperty("lib_recall_lib", 0);
+    desk.quiet();
     EXPECT_TRUE(isLit());
     desk.set(kInputFader, kFader, 0, 500);
     EXPECT_FALSE(isLit()) << "after another act";
@@ -292,6 +295,7 @@ TEST_F(Entries, GiveBackATunedEffectOfAnyType) {
     std::mt19937 chance(1);
     for (int preset = 1; preset <= presets; ++preset) {
         desk.api->MAPI_recallEffectLibrary(preset, unit);
+        desk.hearOfRecall();
         for (int parameter = kEffectBPM; parameter < desk.api->MAPI_numParameters(kEffect, nullptr);
              ++parameter) {
             const int lowest = desk.api->MAPI_minValue(kEffect, short(parameter), unit, nullptr),

@@ -8,6 +8,8 @@
 #include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
 
+#include <QtEndian>
+
 #include <random>
 #include <set>
 
@@ -35,6 +37,7 @@ protected:
     }
 
     Mix mix() {
+        desk.hearOfRecall();
         const MemLocker lock(*desk.api);
         Mix values;
         for (int module = 0; module < kModuleCount; ++module) {
@@ -77,8 +80,12 @@ protected:
         const ParameterChange one[] = {{{short(module), short(instance), short(parameter)}, value}};
         changeTogether(*desk.api, one);
     }
-    void undo() { EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), S_OK); }
-    void redo() { EXPECT_EQ(desk.api->MAPI_performUndoRedo(false), S_OK); }
+    void undo() { press(true); }
+    void redo() { press(false); }
+    void press(bool undoes) {
+        desk.hearOfRecall();
+        EXPECT_EQ(desk.api->MAPI_performUndoRedo(undoes), S_OK);
+    }
 
     Desk desk;
     std::mt19937 chance{qEnvironmentVariable("TALVO_SEED", "1").toUInt()};
@@ -240,8 +247,8 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
         ParamAddress other;
         int value;
     } cases[] = {{"channel", recall(kInputChannelLibrary, 0, 0), {kInputToMix, kMix3Level, 0}, 400},
-                 {"linked channel", recall(kInputChannelLibrary, 0, 4), {kInputEQ, kEQ3G, 4}, -50},
-                 {"effect", recall(kEffectLibrary, 2, 0), {kEffect, kEffectMix, 0}, 40},
+                 {"linked channel", recall(kInputChannelLibrary, 0, 4), {kInputEQ, kEQ3Q, 4}, 3},
+                 {"effect", recall(kEffectLibrary, 2, 0), {kEffect, kEffectBPM, 0}, 140},
                  {"dynamics",
                   [this] { desk.api->MAPI_recallDynamicsLibrary(kCompressor, 0, 0); },
                   {kInputDynamics1, kDynaOn, 0},
@@ -250,7 +257,7 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
     desk.set(kInputToMix, kMix1Level, 0, 700);
     desk.set(kInputEQ, kEQ2G, 4, 60);
     desk.set(kInputDynamics1, kDynaOn, 0, 0);
-    desk.set(kEffect, kEffectMix, 0, 100);
+    desk.set(kEffect, kEffectBPM, 0, 120);
     for (const auto& [name, act, other, value] : cases) {
         Mix expected = mix();
         act();
@@ -296,7 +303,7 @@ TEST_F(UndoSteps, LeaveAChannelThatTheConsoleHasPastedOver) {
     desk.console.command("ChCPMvCl", "CHCOPY__", {kInputs, 30, 1, 0});
     desk.console.command("ChCPMvCl", "CHPASTE_", {kInputs, 20, 1, 0});
     desk.quiet();
-    EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
+    undo();
     EXPECT_EQ(desk.value(kInputOn, kChannelOn, 20), 0);
 }
 
@@ -363,6 +370,96 @@ TEST_F(UndoSteps, OutlastRecallsIntoChannelsAndRacks) {
     desk.console.command("LibRcl__", "EFFECT__", {3, 0});
     desk.quiet();
     EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
+}
+
+// The console's presets are others. What it makes of a recall comes after the next act, but belongs before
+// it.
+TEST_F(UndoSteps, BringBackAPresetAsTheConsoleHasIt) {
+    constexpr int channel = 7;
+    const auto recall = [&](int kind, int entry) {
+        return [&desk = desk, kind, entry] { desk.api->MAPI_recallLibrary(kind, entry, channel, 0); };
+    };
+    const std::function<void()> acts[] = {recall(kInputEQLibrary, 3),
+                                          recall(kInputEQLibrary, 5),
+                                          recall(kInputChannelLibrary, 0),
+                                          recall(kDynamicsLibrary, 2),
+                                          [&] { change(kInputEQ, kEQ2G, channel, 60); },
+                                          recall(kInputEQLibrary, 3)};
+    std::vector<Mix> before;
+    for (const auto& act : acts) {
+        before.push_back(mix());
+        act();
+    }
+    const Mix last = mix();
+    for (auto each = before.rbegin(); each != before.rend(); ++each) {
+        undo();
+        EXPECT_EQ(differencesFrom(*each), "") << before.rend() - each;
+    }
+    {
+        const MemLocker lock(*desk.api); // so that no answer comes in between
+        for (const auto& act : acts) act();
+    }
+    EXPECT_EQ(differencesFrom(last), "");
+    for (auto each = before.rbegin(); each != before.rend(); ++each) {
+        undo();
+        EXPECT_EQ(differencesFrom(*each), "") << before.rend() - each << ", done at once";
+    }
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.api->document().notice(), "");
+}
+
+TEST_F(UndoSteps, LeaveANameThatTheConsoleHasChanged) {
+    const auto name = [](const char* text) { return int(qFromBigEndian<quint32>(text)); };
+    change(kNameInputChannel, kNameShort1, 3, name("Anna"));
+    const ParameterChange guitar[] = {{{kNameInputChannel, 3, kNameShort1}, name("GUIT")},
+                                      {{kNameInputChannel, 3, kNameShort2}, name("AR 1")}};
+    changeTogether(*desk.api, guitar);
+    desk.quiet();
+    desk.console.edit({kNameInputChannel, kNameShort2, 3}, name("AR 2"));
+    desk.quiet();
+    const Mix expected = mix();
+    undo();
+    EXPECT_EQ(differencesFrom(expected), "");
+    EXPECT_EQ(desk.api->document().notice(), "CH 4 Name stays as it is: it has been changed since");
+}
+
+// Both halves of a stereo channel switch their insert together.
+TEST_F(UndoSteps, BringAnEqualizerBackIntoHalfAStereoInsert) {
+    constexpr int left = 48, rack = patches::RackOuts;
+    change(kPatchInInsertInput, kPatchIn, left, rack);
+    change(kInputInsert, kInsertOn, left, 1);
+    const Mix before = mix();
+    change(kPatchInInsertInput, kPatchIn, 5, rack);
+    undo();
+    EXPECT_EQ(differencesFrom(before), "");
+    EXPECT_EQ(desk.difference(), "");
+}
+
+TEST_F(UndoSteps, SayWhyTheyCannotBeTakenBack) {
+    const auto answer = [&] {
+        desk.api->MAPI_performUndoRedo(true);
+        return desk.api->document().notice();
+    };
+    desk.api->MAPI_flushUndoBuffers();
+    change(kInputFader, kFader, 20, 300);
+    desk.quiet();
+    desk.console.edit({kUK_Input_On_Fad, kGuestKey, 20}, 0);
+    desk.console.edit({kUK_UserLevel, kUserLevel, 0}, 1);
+    desk.quiet();
+    EXPECT_EQ(answer(), "The present user may not change this");
+    desk.console.edit({kUK_UserLevel, kUserLevel, 0}, 0);
+    desk.quiet();
+    EXPECT_EQ(answer(), "");
+    EXPECT_EQ(desk.value(kInputFader, kFader, 20), 0);
+    EXPECT_EQ(answer(), "There was nothing to undo");
+    change(kInputFader, kFader, 21, 300);
+    EXPECT_EQ(desk.api->document().notice(), "") << "that was about the act before";
+
+    QObject* scene = nullptr;
+    desk.api->MAPI_libraryInfo(kSceneLibrary, 5, &scene, nullptr, false, 0);
+    scene->setProperty("lib_store", 0);
+    scene->setProperty("lib_recall_lib", 0);
+    EXPECT_EQ(answer(), "The UNDO of the scene list takes that back");
 }
 
 // An act that only sounds in a rack doesn't mount it again.

@@ -114,31 +114,44 @@ public:
     }
     enum Where { Above, Onto, Below };
     void drag(int first, int count, Where where, int target) {
+        hover(first, count, where, target);
+        EXPECT_TRUE(drop());
+    }
+    void hover(int first, int count, Where where, int target) {
         choose(first, count);
         QTest::keyClick(&list(), Qt::Key_C, Qt::ControlModifier); // a drag carries the same
         const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
         const QModelIndex index = list().model()->index(rowOf(target), 0);
         list().scrollTo(index, QAbstractItemView::PositionAtCenter);
         const QRect row = list().visualRect(index);
-        const QPoint at(row.left() + 20, row.top() + where * (row.height() - 1) / 2);
-        QDragEnterEvent enter(at, Qt::MoveAction, data, Qt::LeftButton, {});
-        QDragMoveEvent move(at, Qt::MoveAction, data, Qt::LeftButton, {});
-        QDropEvent drop(at, Qt::MoveAction, data, Qt::LeftButton, {});
-        for (QEvent* event : std::initializer_list<QEvent*>{&enter, &move, &drop})
+        mouse = {row.left() + 20, row.top() + where * (row.height() - 1) / 2};
+        QDragEnterEvent enter(mouse, Qt::MoveAction, data, Qt::LeftButton, {});
+        QDragMoveEvent move(mouse, Qt::MoveAction, data, Qt::LeftButton, {});
+        for (QEvent* event : std::initializer_list<QEvent*>{&enter, &move})
             QCoreApplication::sendEvent(list().viewport(), event);
-        EXPECT_TRUE(drop.isAccepted());
+    }
+    bool drop() {
+        QDropEvent drop(mouse, Qt::MoveAction, QGuiApplication::clipboard()->mimeData(), Qt::LeftButton, {});
+        QCoreApplication::sendEvent(list().viewport(), &drop);
         settle();
+        return drop.isAccepted();
     }
 
     // ---- The master window
 
     int shownInMaster() { return partOf<QLabel>(*master, "scene_label").text().toInt(); }
     void pressInMaster(const char* key, int scene) {
+        lookAt(scene);
+        EXPECT_FALSE(partOf(*master, key).isHidden()) << key;
+        clickInMaster(key);
+    }
+    void lookAt(int scene) {
         activate(*master);
         const int steps = scene - shownInMaster();
         for (int i = 0; i < std::abs(steps); ++i)
             partOf<QAbstractButton>(*master, steps > 0 ? "scene_next_btn" : "scene_prev_btn").pressed();
-        EXPECT_FALSE(partOf(*master, key).isHidden()) << key;
+    }
+    void clickInMaster(const char* key) {
         partOf<QAbstractButton>(*master, key).click();
         settle();
     }
@@ -154,9 +167,10 @@ public:
     struct User : ScriptedDialogs {
         Answer ask(QWidget*, const QString&, const QString& text) override {
             asked << text;
-            return answer;
+            return react ? react(text) : answer;
         }
         QStringList asked;
+        std::function<Answer(const QString& question)> react; // instead of a ready answer
         Answer answer = Yes;
     } user;
     Desk desk;
@@ -189,4 +203,5 @@ private:
                                           masterAddOn = loadAddOn(TALVO_PLUGINS "/libtalvo2_master_addon.so",
                                                                   *desk.api, this);
     std::unique_ptr<QWidget> master, window;
+    QPoint mouse;
 };

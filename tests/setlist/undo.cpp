@@ -163,8 +163,8 @@ TEST(Reorder, AndItsUndoMoveTheNumberOfACurrentSceneThatWasCleared) {
     expectCurrent(2);
 }
 
-// Under its number stands another one by then.
-TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
+// Under its old number stands another one by then.
+TEST(SceneTitle, ThatIsBeingTypedGoesWithItsScene) {
     SetList s;
     s.meetConsole();
     const auto titleOf = [&](int scene) {
@@ -179,7 +179,7 @@ TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
     QTest::keyClick(&s.list(), Qt::Key_F2);
     s.consoleDoes("LibCut__", 1);
     SetList::type("Slow one");
-    EXPECT_EQ(titleOf(1), "Ballad");
+    EXPECT_EQ(titleOf(1), "Slow one");
     EXPECT_EQ(titleOf(2), "Finale");
 
     s.consoleDoes("LibStr__", 4);
@@ -187,8 +187,8 @@ TEST(SceneTitle, ThatIsBeingTypedReplacesNoOther) {
     s.rest();
     s.pressInMaster("scene_store_btn", 3);
     s.consoleDoes("LibCut__", 1);
-    SetList::type("Slow one");
-    EXPECT_EQ(titleOf(2), "");
+    SetList::type("Fast one");
+    EXPECT_EQ(titleOf(2), "Fast one");
     EXPECT_EQ(titleOf(3), "Encore");
 }
 

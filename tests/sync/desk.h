@@ -56,6 +56,14 @@ public:
             console.settle();
         }
     }
+    // What the console makes of the last act, if that was a recall into a channel or another type.
+    void hearOfRecall() {
+        EXPECT_TRUE(eventually([this] {
+            const MemLocker lock(*api);
+            const UndoStep* const last = api->undoHistory().newest(UndoHistory::Undo);
+            return !last || !last->isOpen;
+        }));
+    }
     CLibraryBase& library(int kind) { return *api->image().library(kind); }
 
     DeskStore& store;

@@ -531,6 +531,28 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
     }
 }
 
+// One of them differs, and keeps its place here while the console's user shifts the rest.
+TEST(Unasked, AHeldSceneIsWhereItsRecordIs) {
+    const std::pair<const char*, int> edits[] = {{"LibCut__", 1}, {"LibIns__", 1}, {"LibCut__", 4}};
+    for (const auto& [edit, number] : edits) {
+        SCOPED_TRACE(std::string(edit) + std::to_string(number));
+        Evening desk;
+        desk.differ({{1, 100}, {2, 200}, {4, 400}, {5, 500}}, {{3, 300}}, {{3, 333}});
+        std::map<int, Held> held;
+        for (const auto& [place, level] : desk.here())
+            held[level] = Held(*desk.api, Marks::ofEntries(0), place);
+        desk.console.command("LibCpy__", "SCENE___", {5, 0, 0});
+        desk.console.command(edit, "SCENE___", {number, 0, number});
+        desk.quiet();
+        Scenes found;
+        for (const auto& [level, scene] : held)
+            if (const auto place = scene.place()) found[*place] = level;
+        for (const auto& [place, level] : found) EXPECT_EQ(desk.here()[place], level) << "at " << place;
+        EXPECT_EQ(found[3], 300);
+        EXPECT_GE(found.size(), 3u);
+    }
+}
+
 // By a slow cable it takes minutes to compare them. What isn't at its place there is known at once.
 TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
     constexpr Result stopped = 1223;
@@ -590,6 +612,27 @@ TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
         EXPECT_EQ(desk.synchronise(true, 0, both.get()), S_OK);
         EXPECT_EQ(current(), std::pair(2, 2)) << "sent at last";
     }
+}
+
+// The moved scene has arrived, but the console has it under its old number, too, and the rest is on its way.
+TEST(Unasked, ASceneThatIsRecalledByItsOldNumberIsCurrentUnderTheNewOne) {
+    Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+    desk.share({{1, 100}, {2, 200}, {3, 300}});
+    desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
+    const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+    desk.port.overhear([&, recalled = false](const QByteArray& message) mutable {
+        const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
+        if (isPacketOfTheSecond && !std::exchange(recalled, true))
+            desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
+    });
+    EXPECT_EQ(desk.synchronise(true, 0, moved.get()), S_OK);
+    desk.quiet();
+    EXPECT_EQ(desk.level(), 300);
+    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 1);
+    desk.storeThere(desk.console.value({kBackupLibrary, kLibLast, 0}), 333);
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 333}, {2, 100}, {3, 200}}));
+    EXPECT_EQ(desk.here(), desk.there());
 }
 
 // The current scene has been moved here, and the console has gone on to another one without a word.

@@ -17,7 +17,8 @@
 namespace {
 
 TEST(SceneBrowser, KnowsWhichSceneIsMeant) {
-    SceneBrowser scenes;
+    Desk desk;
+    SceneBrowser scenes(&desk.memory());
     scenes.setCurrent(299);
     scenes.step(1);
     scenes.step(1);
@@ -30,6 +31,21 @@ TEST(SceneBrowser, KnowsWhichSceneIsMeant) {
     scenes.setCurrent(7); // the console recalls meanwhile
     EXPECT_EQ(scenes.shown(), 7);
     EXPECT_FALSE(scenes.browsing());
+    const auto moveToTheTop = [&](int scene) {
+        QObject* first = nullptr;
+        desk.memory().MAPI_libraryInfo(kSceneLibrary, 1, &first, nullptr, false, 0);
+        QList<int> order{scene};
+        for (int other = 1; other < scene; ++other) order << other;
+        first->setProperty("lib_order", QVariant::fromValue(order));
+    };
+    scenes.step(-2);
+    moveToTheTop(5);
+    EXPECT_EQ(scenes.shown(), 1) << "the same, wherever it stands";
+    EXPECT_FALSE(scenes.isAnother());
+    scenes.giveUp();
+    moveToTheTop(9);
+    EXPECT_EQ(scenes.shown(), 7);
+    EXPECT_TRUE(scenes.isAnother());
     scenes.setCurrent(-1);
     scenes.step(1);
     EXPECT_EQ(scenes.shown(), 1);

@@ -10,15 +10,18 @@
 class FactoryPresets {
 public:
     explicit FactoryPresets(CMixerMemory& memory);
+    virtual ~FactoryPresets() = default;
 
     // Puts an entry into the first channel or unit of that scene; answers its title.
-    std::string show(int library, int kind, int entry);
+    virtual std::string show(int library, int kind, int entry);
+
+protected:
+    CMixerMemory& memory;
 
 private:
     std::string showDynamics(int kind, int entry);
     std::string showEffect(int entry);
 
-    CMixerMemory& memory;
     std::vector<std::byte> scene;
     ClientScope client;
 };

@@ -280,7 +280,6 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     undone = false;
     if (!answer(api.recall(kind, *to, entry, &recalled))) return false;
     qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
-    if (kind == kSceneLibrary) api.mixOvertaken();
     return true;
 }
 
@@ -288,7 +287,7 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
 bool CLibAccessMapi::RecallUndo() {
     if (kind == kSceneLibrary) {
         if (!shown(library().RecallUndo(Change::All, true, kRequested))) return false;
-        api.mixOvertaken();
+        api.mixOvertaken(CorvanIMemAPI::kUndoneInTheList);
         return true;
     }
     if (!CanUndoRecall()) return answer(Mem::NotAvailable);
@@ -315,10 +314,12 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
     }
     memory().marks.moved(Marks::ofEntries(kind), first, {from.data(), std::size_t(from.size())});
     for (int place = first; const QByteArray& record : records) {
+        const Marks::Mark moved = memory().marks.at(Marks::ofEntries(kind), place);
         if (!record.isEmpty())
             ImportData(place, record);
         else if (library().IsEntryUsed(place))
             ClearEntry(place);
+        memory().marks.stayed(Marks::ofEntries(kind), place, moved);
         ++place;
     }
 

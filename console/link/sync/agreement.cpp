@@ -146,6 +146,7 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
     missed = !isApart();
+    found.clear();
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
 }
@@ -157,6 +158,19 @@ bool Agreement::isComparing() const {
 bool Agreement::mixIsProven() const { return isComparing() && ledger.mixIsProven(); }
 
 bool Agreement::knowsLastRecall() const { return !missed || !(api.MAPI_online() & Online::Wanted); }
+
+bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
+    return knowsLastRecall() || std::ranges::all_of(settings, [this](const UndoStep::Change& each) {
+               return found.contains(each.at) || !ledger.isOpen(partWith(each.at).value_or(kMix));
+           });
+}
+
+void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
+    if (!missed || standing == Standing::Interrupted) return;
+    for (const UndoStep::Change& each : settings)
+        if (!found.contains(each.at)) ledger.askFirst(each.at, Hand::Nobody, Clock::now());
+    asking.wake();
+}
 
 bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven() && ledger.allAgrees(); }
 
@@ -208,7 +222,7 @@ QString Agreement::difference() const {
 QString Agreement::notice() const {
     const ApiLocker lock(api.mutex());
     if (takenBack.isEmpty() || Clock::now() > takenBackAt + api.times.notice) return {};
-    return QStringLiteral("%1 didn't get to the console").arg(takenBack);
+    return QStringLiteral("The %1 didn't get to the console").arg(takenBack);
 }
 
 // ---- What happens
@@ -312,12 +326,19 @@ void Agreement::askForFaders() {
     if (standing == Standing::Interrupted) return; // how much of the mix differs tells whose console it is
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i)
-            ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Clock::now());
+            ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, Clock::now());
 }
 
 void Agreement::recalled(const RecordNumber& live) {
     ledger.overtake(live);
     if (live == kMix && api.MAPI_online() & Online::Wanted) awaitFaders();
+}
+
+void Agreement::recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences,
+                               unsigned asked) {
+    gather();
+    std::erase_if(differences, [&](const auto& each) { return ledger.isOvertaken(each.address, asked); });
+    if (!differences.empty()) take(live, differences);
 }
 
 // Those that the recall has changed set off now, if their channels fade.
@@ -394,6 +415,7 @@ void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned ask
         !isOwnSelection(address) || (ledger.isOpen(address) && api.prefers(preference::TakeSelection));
     if (ours != theirs && follows) differences.push_back({address, ours, theirs});
     judgeLive(address, differences, asked);
+    if (missed && !ledger.isOpen(address)) found.insert(address);
     if (address == kHeardCues) proveSilentCues(theirs, asked);
 }
 
@@ -503,11 +525,15 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     }
 }
 
+void Agreement::tellLost(const QString& act) {
+    takenBack = act;
+    takenBackAt = Clock::now();
+}
+
 // It may have been a part of a recall, with values that nobody knows to be touched.
 void Agreement::tellTakenBack(const ValueDifference& lost) {
-    takenBack = lost.address == kSounding ? QStringLiteral("The change to scene %1").arg(lost.ours)
-                                          : QStringLiteral("The change of %1").arg(nameOf(lost.address));
-    takenBackAt = Clock::now();
+    tellLost(lost.address == kSounding ? QStringLiteral("change to scene %1").arg(lost.ours)
+                                       : "change of " + nameOf(lost.address));
     api.libraryLink().forgetUndo();
     touch(partWith(lost.address).value_or(kMix), Hand::Nobody);
 }
@@ -517,7 +543,7 @@ void Agreement::take(const SharedItem& item, std::span<const ValueDifference> di
     const Acting taken(*this, Hand::Taken);
     for (const ValueDifference& each : differences)
         if (ownerOf(each.address.module, each.address.parameter) == Owner::Both) api.document().markChanged();
-    api.recallAnswered(item, overwrittenBy(api.image(), [&] { write(item, differences); }));
+    write(item, differences);
 }
 
 void Agreement::write(const SharedItem& item, std::span<const ValueDifference> differences) {
@@ -625,6 +651,9 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     if (!partial) {
         agreement.ledger.startAnew(Clock::now(), withLibraries);
         if (withLibraries) agreement.api.libraryLink().movedEntries().forgetAll();
+        for (int library = 0; withLibraries && !upload && library < kLibraryCount; ++library)
+            agreement.api.image().marks.replaced(Marks::ofEntries(library), 0,
+                                                 LibraryDesc[std::size_t(library)].lastEntry);
         agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
         agreement.takenBack.clear();
     }

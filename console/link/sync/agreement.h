@@ -77,13 +77,18 @@ public:
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
     void leaveUnsent();
+    // What the console has made of a recall, asked for after so many touches.
+    void recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences, unsigned asked);
+    void tellLost(const QString& act); // on its way to the console
 
     bool isApart() const { return ::isApart(standing); }
     bool isTransferring() const { return transfer; }
     // Whether the console would take back the recall that was the last one here.
     bool knowsLastRecall() const;
-    // Whether the console has changed these live values, and what they are now is still to come.
-    bool isFetching(const RecordNumber& live) const { return ledger.isOpen(live) && ledger.isReplaced(live); }
+    // The same of settings: whether the console is known to hold what stands here. They can be asked for
+    // ahead of all else.
+    bool knows(std::span<const UndoStep::Change> settings) const;
+    void askFirst(std::span<const UndoStep::Change> settings);
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
     // Whether an edit of its row here goes to the console. Any other makes the two differ.
@@ -160,6 +165,7 @@ private:
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     bool missed = false;                // something from the console, perhaps, since the mix was proven
+    std::set<ParamAddress> found;       // what was asked for since then
     bool recallWasKnown = true;         // as the windows were told
     QString takenBack;
     Clock::time_point takenBackAt, misunderstood;

@@ -1,6 +1,7 @@
 #include "console/link/sync/comparer.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/recalledvalues.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -207,6 +208,7 @@ void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
     ledger.compared(next, took, Clock::now());
     if (outcome == Outcome::Answered) {
         unanswered = 0;
+        api.recalledValues().answered(before);
         ledger.answered(next.item);
     } else {
         failed(next.item, outcome, before);

@@ -134,7 +134,7 @@ void LibraryLink::followRecall(const Heard& h) {
     h.library->Recall(h.live.part, h.live.channel, place, kinds);
     if (place == h.entry) return hearOfRecall(h.kind, h.entry, h.live);
     api.agreement().doubt({h.kind, numberOf(h.kind, h.live).value_or(-1)});
-    if (api.agreement().isCommon({h.kind, place})) moved.arrived(h.kind, place);
+    if (api.agreement().isCommon({h.kind, place})) moved.tellCurrent(h.kind);
 }
 
 void LibraryLink::followClear(const Heard& h) {
@@ -191,11 +191,7 @@ void LibraryLink::followInsert(const Heard& h) {
 }
 
 // It doesn't say what has moved.
-void LibraryLink::followMove(const Heard& h) {
-    const EntryRange all = userEntriesOf(h.kind);
-    followEntries(h.kind, all, cannotRepeat);
-    api.image().marks.replaced(Marks::ofEntries(h.kind), all.first, all.last);
-}
+void LibraryLink::followMove(const Heard& h) { followEntries(h.kind, userEntriesOf(h.kind), cannotRepeat); }
 
 void LibraryLink::fetchValues(const Heard& h) { api.agreement().fetch({h.kind, h.entry + kLiveRecords}); }
 
@@ -225,18 +221,20 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         known &= entries.count() == 1 || agreement.isCommon({kind, entry});
     }
     Marks& marks = api.image().marks;
+    const Marks marksBefore = marks;
     const int space = Marks::ofEntries(kind);
-    std::map<int, Marks::Mark> stayingMarks;
-    for (const int entry : staying) stayingMarks[entry] = marks.at(space, entry);
     std::map<int, std::vector<std::byte>> before;
     for (int entry = entries.first; entry <= entries.last && !staying.empty(); ++entry)
         before[entry] = records.read(kind, entry);
 
-    const EntryNews news = isDone(act()) && known ? EntryNews::Repeated : EntryNews::Replaced;
+    const bool isRepeated = isDone(act());
+    if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
+    const EntryNews news = isRepeated && known ? EntryNews::Repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
-    for (const auto& [entry, mark] : stayingMarks) marks.stayed(space, entry, mark);
+    for (const int entry : staying) marks.stayed(space, entry, marksBefore.at(space, entry));
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         if (isPending(kind, entry)) withdrawn.insert({kind, entry});
+        moved.changedThere(kind, entry);
         unmarkPending(kind, entry); // it would replace what the console's user has just made
         agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
     }
@@ -253,12 +251,13 @@ void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const s
 }
 
 // A recall may have come out otherwise at the console, also in values that tell nobody of a change; of an
-// entry that isn't common, in all. Offline it has recalled nothing.
+// entry that isn't common, in all. Its factory presets never are. Offline it has recalled nothing.
 void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
     if (!api.fullyOnline()) return;
     Agreement& agreement = api.agreement();
     const RecordNumber values{library, numberOf(library, live).value_or(-1)};
-    agreement.isCommon({library, entry}) ? agreement.doubt(values) : agreement.fetch(values);
+    const bool isSame = isShared({library, entry}) && agreement.isCommon({library, entry});
+    isSame ? agreement.doubt(values) : agreement.fetch(values);
     doubtCurrentEntry(library);
 }
 

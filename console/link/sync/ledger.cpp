@@ -61,8 +61,8 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     items[record].urgent = true;
 }
 
-void Ledger::askFirst(const ParamAddress& address, Time now) {
-    touch(address, Hand::There, now);
+void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
+    touch(address, by, now);
     items[address].urgent = true;
 }
 

@@ -36,7 +36,7 @@ public:
     void replace(const RecordNumber& record, Time now);
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
-    void askFirst(const ParamAddress& address, Time now);
+    void askFirst(const ParamAddress& address, Hand by, Time now);
     // The console's fader is on its way to the recalled scene. It is asked for by itself when it has arrived;
     // until that is answered, its level says nothing.
     void travels(const ParamAddress& fader, Time until, Time now);

@@ -114,7 +114,8 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     if (ours) hearOfRecall(library, entry, live);
     api.document().emitLibRecalled(library, entry, channel);
     api.document().markChanged();
-    if (!ours || library == kSceneLibrary) api.MAPI_flushUndoBuffers(); // any other is a step itself
+    if (ours && library == kSceneLibrary) api.mixOvertaken(CorvanIMemAPI::kUndoneInTheList);
+    if (!ours) api.MAPI_flushUndoBuffers(); // any other of this user is a step itself
     api.distributeSoon();
 }
 

@@ -6,47 +6,73 @@
 #include "console/SourceFiles/libraries/library.h"
 #include "memapi/vocabulary.h"
 
+Marks::Mark MovedEntries::here(int kind, int number) const {
+    return api.image().marks.at(Marks::ofEntries(kind), number);
+}
+
+int MovedEntries::current(int kind, short number) const {
+    return api.image()[kBackupLibrary].GetRawValue(kind, number);
+}
+
+// An empty place is one at the console by now, unless it was waiting before.
+bool MovedEntries::isSent(int kind, int number) const {
+    return api.libraryLink().isPending(kind, number) || api.image().library(kind)->IsEntryUsed(number);
+}
+
 void MovedEntries::reordered(int kind, int first, const std::vector<int>& from) {
-    // An empty place is one at the console by now, unless it was waiting before.
-    const auto travels = [&](int place) {
-        return api.libraryLink().isPending(kind, place) || api.image().library(kind)->IsEntryUsed(place);
-    };
-    const auto before = numbers;
-    for (int i = 0; i < int(from.size()); ++i) {
-        const int source = from[std::size_t(i)];
-        const auto known = before.find({kind, source});
-        numbers[{kind, first + i}] = known == before.end() ? source : known->second;
-    }
-    const int current = api.image()[kBackupLibrary].GetRawValue(kind, kLibLast);
-    if (api.fullyOnline() && !travels(current)) arrived(kind, current); // it was cleared
-    std::erase_if(numbers, [&](const auto& entry) {
-        const auto [library, place] = entry.first;
-        return library == kind && !travels(place);
+    for (int i = 0; i < int(from.size()); ++i)
+        there.emplace(RecordNumber{kind, from[std::size_t(i)]}, here(kind, first + i));
+    const int last = current(kind, kLibLast);
+    const bool lastIsSent = isSent(kind, last);
+    if (!lastIsSent && api.fullyOnline()) arrived(kind, last);
+    // The number of the current entry counts there until the console hears of the new one.
+    std::erase_if(there, [&](const auto& entry) {
+        const auto& [record, mark] = entry;
+        const bool isCurrent = lastIsSent && mark == here(kind, last);
+        return record.first == kind &&
+               (mark == here(kind, record.second) || !(isCurrent || isSent(kind, record.second)));
     });
 }
 
 // Neither earlier nor later: a store of the current entry at the console would hit another one.
-void MovedEntries::arrived(int kind, int place) {
-    for (const short number : {kLibNow, kLibLast}) {
-        const int current = api.image()[kBackupLibrary].GetRawValue(kind, number);
-        const auto moved = numbers.find({kind, current});
-        if (moved != numbers.end() && (place == current || place == moved->second))
-            api.MAPI_transmitValue(kBackupLibrary, number, short(kind), unsigned(current));
+void MovedEntries::arrived(int kind, int number) {
+    const auto replaced = there.extract({kind, number});
+    if (replaced.empty()) return;
+    for (const short which : {kLibNow, kLibLast}) {
+        const int now = current(kind, which);
+        const bool isLost = replaced.mapped() == here(kind, now) && there.contains({kind, now});
+        if (now == number || isLost) tell(kind, which);
     }
-    numbers.erase({kind, place});
+    std::erase_if(there, [&](const auto& entry) {
+        const auto& [record, mark] = entry;
+        return record.first == kind && mark == here(kind, number) && !isSent(kind, record.second);
+    });
+}
+
+void MovedEntries::tellCurrent(int kind) {
+    for (const short which : {kLibNow, kLibLast}) tell(kind, which);
+}
+
+void MovedEntries::tell(int kind, short which) {
+    api.MAPI_transmitValue(kBackupLibrary, which, short(kind), unsigned(current(kind, which)));
+}
+
+void MovedEntries::changedThere(int kind, int number) {
+    if (const auto known = there.find({kind, number}); known != there.end()) known->second = 0;
 }
 
 int MovedEntries::placeOf(int kind, int number) const {
     if (!api.libraryLink().isPending(kind, number) || api.agreement().isCommon({kind, number})) return number;
-    for (const auto& [entry, numberThere] : numbers)
-        if (entry.first == kind && numberThere == number) return entry.second;
-    return number;
+    const auto known = there.find({kind, number});
+    const int place =
+        known == there.end() ? -1 : api.image().marks.placeOf(Marks::ofEntries(kind), known->second);
+    return place < 0 ? number : place;
 }
 
 bool MovedEntries::meansTheSame(const ValueDifference& found) const {
     const auto [module, parameter, kind] = found.address;
     if (module != kBackupLibrary || (parameter != kLibNow && parameter != kLibLast)) return false;
-    const auto moved = numbers.find({kind, found.ours});
-    return moved != numbers.end() && moved->second == found.theirs &&
+    const auto known = there.find({kind, found.theirs});
+    return known != there.end() && known->second == here(kind, found.ours) &&
            !api.agreement().isCommon({kind, found.ours});
 }

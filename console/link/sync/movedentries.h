@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/link/sync/sharedmix.h"
+#include "memapi/marks.h"
 
 #include <map>
 #include <vector>
@@ -14,8 +15,7 @@ class CorvanIMemAPI;
 // goes), and when the console's user recalls one.
 //
 // After an outage, a refusal or a stopped transfer the rest isn't sent any more, and the promise holds for
-// the current entry only. A move is forgotten when the entry has arrived or is gone, and all are when one
-// side takes the other's libraries as a whole.
+// the current entry only. All is forgotten when one side takes the other's libraries as a whole.
 //
 // Everything is called under the API lock.
 class MovedEntries {
@@ -26,17 +26,27 @@ public:
     // The user has given entries another order, and the number of the current one has followed here: the
     // place first + i now has what was at from[i]. The console isn't told yet.
     void reordered(int kind, int first, const std::vector<int>& from);
-    // This place holds the same at the console now. If that is the current entry, or was written over the
-    // place where the console had it, the console is told the number that it has here.
-    void arrived(int kind, int place);
+    // This number means the same at the console now. If it is that of the current entry, or was until now,
+    // the console is told which one it has here.
+    void arrived(int kind, int number);
+    // The console's user has made something else there.
+    void changedThere(int kind, int number);
     // Where the entry stands here that the console's user calls by this number.
     int placeOf(int kind, int number) const;
+    // He has recalled one by its old number, and the console has it under the new one, too.
+    void tellCurrent(int kind);
     // Whether the numbers of the current entry differ only because it hasn't arrived.
     bool meansTheSame(const ValueDifference& found) const;
-    void forgetAll() { numbers.clear(); }
+    void forgetAll() { there.clear(); }
 
 private:
+    Marks::Mark here(int kind, int number) const;
+    int current(int kind, short which) const; // kLibNow or kLibLast
+    void tell(int kind, short which);
+    bool isSent(int kind, int number) const;
+
     CorvanIMemAPI& api;
-    // By place here: the number that the console has the entry under.
-    std::map<RecordNumber, int> numbers;
+    // What the console has under a number, while that is another entry than here. One that has arrived stays
+    // under its old number as well until that is written over.
+    std::map<RecordNumber, Marks::Mark> there;
 };

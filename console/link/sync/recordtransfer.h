@@ -22,13 +22,20 @@ public:
     void await(Taker newTaker) { // until called with none
         taker = std::move(newTaker);
         more = false;
+        ++turn;
     }
-    void take(std::span<const std::uint8_t> body) { more |= taker && taker(body); }
+    bool take(std::span<const std::uint8_t> body) {
+        const bool isTaken = taker && taker(body);
+        more |= isTaken;
+        return isTaken;
+    }
+    unsigned turns() const { return turn; } // another number for each who awaits one
     bool arrives() { return std::exchange(more, false); } // some of it has come since the last call
 
 private:
     Taker taker;
     bool more = false;
+    unsigned turn = 0;
 };
 
 // Moves whole records between editor and console, packet by packet, and asks which entries there are. Not

@@ -3,12 +3,10 @@
 #include "console/link/protocol/bulkblocks.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
+#include "console/link/settingname.h"
 #include "console/link/sync/parameterlists.h"
-#include "console/SourceFiles/dictionary.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/storedvalue.h"
-
-#include <QRegularExpression>
 
 #include <algorithm>
 #include <array>
@@ -84,12 +82,7 @@ QString nameOf(const SharedItem& item) {
         if (address->module == kBackupLibrary || address->module == kBackupLibraryTitle)
             return address->instance == kSceneLibrary ? QStringLiteral("the current scene")
                                                       : QStringLiteral("the current library entry");
-        static const QRegularExpression prefix("^k(Backup|Setup|UK_)?"), joint("(?<=[a-z])(?=[A-Z])|_");
-        const QString name = QString(moduleName(address->module)).remove(prefix).replace(joint, " ");
-        constexpr int mostChannels = 56; // where there are more, an instance isn't a channel
-        const int instances = ElementDesc[address->module].instances;
-        const bool numbered = instances > 1 && instances <= mostChannels;
-        return numbered ? QStringLiteral("%1 %2").arg(name).arg(address->instance + 1) : name;
+        return settingName(*address);
     }
     const RecordNumber& record = std::get<RecordNumber>(item);
     const QString name = QLatin1String(rowOf(record).title);
@@ -147,6 +140,20 @@ std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span
                 all.push_back({paramAddress(values.field.module, values.parameter, first + i), here, there,
                                values.offset, i, values.kind});
         }
+    });
+    return all;
+}
+
+std::vector<ParamValue> valuesIn(const RecordNumber& live, std::span<const std::byte> data) {
+    std::vector<ParamValue> all;
+    const TBulkBlockInfo& row = rowOf(live);
+    const RecordKind& kind = kindOf(row);
+    const int index = recordsOf(row) == 1 ? 0 : live.second - row.indexBase;
+    forEachValue(kind, kind.layout, [&](const RecordValues& values) {
+        const int first = firstInstance(values, kind, index);
+        for (int i = 0; i < values.count && values.field.recalled; ++i)
+            all.push_back({paramAddress(values.field.module, values.parameter, first + i),
+                           loadStored(data.data() + values.offset, values.kind, i)});
     });
     return all;
 }

@@ -31,7 +31,7 @@ constexpr bool isEntry(const SharedItem& item) {
 
 // Whether there is such a record on both sides. Of entries, only those that the user may fill.
 bool isShared(const RecordNumber& record);
-// For the user: "Scene 5", "Input Fader 4".
+// For the user: "Scene 5", "CH 4 Fader".
 QString nameOf(const SharedItem& item);
 
 // How a shared record travels.
@@ -63,3 +63,5 @@ struct ValueDifference {
 };
 std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span<const std::byte> ours,
                                            std::span<const std::byte> theirs);
+// What a recall writes, as a record of live values has it.
+std::vector<ParamValue> valuesIn(const RecordNumber& live, std::span<const std::byte> data);

@@ -123,8 +123,9 @@ Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withO
                            console.block(run.type, run.first + i), differences);
         }
         if (!run.library || part != 0) continue;
-        const int highest = editor.image().library(kind)->GetMaxNumber();
-        for (int entry = editor.image().library(kind)->GetFirstNumber(); entry <= highest; ++entry) {
+        // Each side has presets of its own.
+        const CLibraryBase& library = *editor.image().library(kind);
+        for (int entry = library.GetLastNumber() + 1; entry <= library.GetMaxNumber(); ++entry) {
             ++result.records;
             QByteArray ours = blockOf(editor, kind, entry);
             const QByteArray theirs = console.block(run.type, entry);

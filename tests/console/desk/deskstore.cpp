@@ -3,6 +3,7 @@
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/rules/channelcopypaste.h"
+#include "tests/console/desk/ownpresets.h"
 #include "tests/console/desk/records.h"
 
 #include <iterator>
@@ -51,6 +52,8 @@ DeskStore::DeskStore()
     model->Init();
     startEffectRules(*model);
     model->Reset(true);
+    OwnPresets presets(*model);
+    for (int kind = 0; kind < kLibraryCount; ++kind) model->library(kind)->BuildPresets(presets);
 }
 
 std::int32_t DeskStore::value(const wire::Address& a) const {

@@ -120,6 +120,29 @@ void CListWidge::insertItem(std::unique_ptr<CListWidgeItem> row) {
     if (row) m_model->insert(std::move(row));
 }
 
+void CListWidge::setEntries(int first, int last, MakeRow make) {
+    m_first = first;
+    m_last = last;
+    m_makeRow = std::move(make);
+    followEntries();
+}
+
+void CListWidge::followEntries() {
+    if (!m_makeRow) return;
+    ListModel::Rows now(std::size_t(m_last - m_first + 1));
+    for (const auto& row : m_model->rows())
+        if (const int number = row->getLibIndex(); number >= m_first && number <= m_last)
+            now[std::size_t(number - m_first)] = row;
+    for (int number = m_first; auto& row : now) {
+        if (!row) row = m_makeRow(number);
+        ++number;
+    }
+    if (now == m_model->rows()) return;
+    m_model->rearrange(now);
+    for (CListWidge* list : s_lists)
+        if (list->m_lead == this) list->followEdited();
+}
+
 CListWidge::Rows CListWidge::items() const {
     Rows rows;
     for (const auto& row : m_model->rows()) rows.push_back(row.get());
@@ -185,6 +208,7 @@ void CListWidge::repaintItem(CListWidgeItem* row) {
 }
 
 void CListWidge::triggerUpdate() {
+    m_lead->followEntries();
     for (const auto& row : m_model->rows()) row->forgetContents();
     updateViews();
 }

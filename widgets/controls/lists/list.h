@@ -22,6 +22,7 @@ class ListModel;
 class QMimeData;
 class QTimer;
 class RowSelection;
+struct BlockMove;
 struct ListDrag;
 
 // What the rows of a list are painted with.
@@ -75,13 +76,17 @@ public:
 
     // Rows
     void insertItem(std::unique_ptr<CListWidgeItem> row); // at its place by CListWidgeItem::compare()
+    // One row for each number. Entries may get others at any time: their rows go with them, and take along
+    // what the user has begun there.
+    using MakeRow = std::function<std::unique_ptr<CListWidgeItem>(int number)>;
+    void setEntries(int first, int last, MakeRow make);
     Rows items() const;
     Rows selectedItems() const;
     CListWidgeItem* itemAt(int position) const; // null outside the list
     int position(const CListWidgeItem* row) const;
     void selectItem(CListWidgeItem* row);  // alone, and scrolls to it
     void repaintItem(CListWidgeItem* row); // reads it anew
-    void triggerUpdate();                  // all of them
+    void triggerUpdate();                  // all of them, where their entries are now
 
     // Columns
     const ListColumns& columns() const { return m_columns; }
@@ -238,6 +243,8 @@ private:
     bool getPreference(preference::Id id, const CListWidgeItem& row) const;
     bool confirm(EntryAct act, const QString& question, bool wanted, const RowRefs& rows);
     bool confirmStore(const CListWidgeItem& row, const QString& source = {});
+    void followEntries();
+    void followEdited();
     void editTitle(int row);
     void showChanged(CListWidgeItem& row);
     void forEach(const RowRefs& rows, const QString& progress, const RowCommand& command);
@@ -256,7 +263,7 @@ private:
 
     // Drag and drop
     struct DropPlace {
-        int row = -1;
+        RowRef row;
         CListWidgeItem::enum_DragInsertReplace how = CListWidgeItem::NoMark;
     };
     void dragSelection();
@@ -264,20 +271,23 @@ private:
     void paste();
     void moveSelection(int way);
     static CListWidge* listOf(const ListDrag& drag);
+    Rows rowsOf(const ListDrag& drag) const; // those that are still in this list
     static bool mayLeaveItsList(const ListDrag& drag);
     void dragOver(QDragMoveEvent& event, QPoint inViewport);
     DropPlace dropPlace(QPoint inViewport, bool mayInsert) const;
-    void markDrop(DropPlace place);
+    void markDrop(const DropPlace& place);
     void scrollWhileDragging(QPoint inViewport);
     void stopDragging();
-    using Records = std::map<int, QByteArray>; // by the position that they go to
-    void drop(const ListDrag& drag, DropPlace place);
+    using Records = std::vector<std::pair<RowRef, QByteArray>>; // and the rows that they go to
+    Records recordsFrom(const ListDrag& drag, int first) const;
+    void drop(const ListDrag& drag, const DropPlace& place);
     bool areWritable(const RowRefs& rows);
     bool mayReplace(const Records& records);
     void replace(const Records& records);
-    void insert(const ListDrag& drag, int gap);
+    std::optional<BlockMove> moveInto(const DropPlace& place, const ListDrag& drag);
+    void insert(const ListDrag& drag, const DropPlace& place);
     QString rewrite(int first, const Rows& from);
-    QString write(int position, const QByteArray& record);
+    QString write(CListWidgeItem& row, const QByteArray& record);
     void selectWritten(const QItemSelection& rows);
 
     static std::vector<CListWidge*> s_lists; // that exist
@@ -295,6 +305,8 @@ private:
     ButtonEnablePred m_mayStore, m_mayRecall, m_conflicts;
     DropEnablePred m_mayDrop;
     Reorder m_reorder;
+    int m_first = 0, m_last = -1; // of the entries
+    MakeRow m_makeRow;
     bool m_recallAllowed = true;
     QPointer<CListWidge> m_other;
     int m_subId = -1;

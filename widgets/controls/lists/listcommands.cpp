@@ -149,7 +149,9 @@ void CListWidge::Undo(bool withOther) {
             std::ranges::copy(list->refs(i, list->itemAt(i)->undoneEntries()), std::back_inserter(replaced));
     if (withOther && !confirm(EntryAct::Change, tr("Take the last step back?"), false, replaced)) return;
     if (withOther && m_other) m_other->Undo(false);
-    for (CListWidgeItem* row : items()) row->undo();
+    Rows undone = items(); // the first may give the others new numbers
+    std::erase_if(undone, [](const CListWidgeItem* row) { return !row->hasUndo(); });
+    for (CListWidgeItem* row : undone) row->undo();
     triggerUpdate();
     if (withOther) Q_EMIT selectionChanged();
 }

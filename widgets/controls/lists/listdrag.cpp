@@ -12,7 +12,7 @@ namespace {
 struct Table {
     quint64 program;
     quint32 list;
-    qint32 row;
+    quint32 row;
 };
 
 quint64 thisProgram() {
@@ -69,14 +69,15 @@ std::optional<ListDrag> ListDrag::decoded(const QByteArray& data) {
     for (std::size_t i = 0; i < drag.records.size(); ++i) {
         Table row;
         std::memcpy(&row, table.constData() + i * sizeof row, sizeof row);
-        if (row.program != thisProgram() || row.row < 0) return std::nullopt;
+        if (row.program != thisProgram()) return std::nullopt;
         drag.sources.push_back({row.list, row.row});
     }
     return drag;
 }
 
 BlockMove::BlockMove(int block, int count, int gap)
-    : first(std::min(block, gap)) {
+    : first(std::min(block, gap))
+    , to(gap > block ? gap - count : gap) {
     const int end = std::max(block + count, gap);
     for (int row = first; row < end; ++row) from.push_back(row);
     const auto place = [&](int row) { return from.begin() + (row - first); };

@@ -10,7 +10,7 @@
 struct ListDrag {
     struct Source {
         quint32 list = 0; // its serial number in this program
-        qint32 row = 0;   // its position there
+        quint32 row = 0;  // and the row's, which it keeps at any place
     };
     std::vector<Source> sources;
     std::vector<QByteArray> records;
@@ -31,6 +31,7 @@ struct ListDrag {
 struct BlockMove {
     int first = 0;
     std::vector<int> from;
+    int to = 0; // where the block begins then
 
     BlockMove(int block, int count, int gap);
 };

@@ -19,13 +19,6 @@ namespace {
 constexpr int kScrollStep = 40, kScrollMs = 100;
 constexpr int kZoneAbove = 15, kZoneBelow = 10; // where the list scrolls: over its header and its last pixels
 
-// For the rows from `first` on.
-std::map<int, QByteArray> recordsFrom(const ListDrag& drag, int first) {
-    std::map<int, QByteArray> records;
-    for (const QByteArray& record : drag.records) records.emplace_hint(records.end(), first++, record);
-    return records;
-}
-
 } // namespace
 
 // The start
@@ -44,7 +37,7 @@ std::unique_ptr<QMimeData> CListWidge::dragData(Qt::DropAction& action) const {
         if (row->isReadOnly() || row->isProtected()) action = Qt::CopyAction;
         QByteArray record = ListDrag::noData;
         if (row->isValid() && (!row->getBuffer(record) || record.isEmpty())) continue;
-        drag.sources.push_back({m_lead->m_serial, position(row)});
+        drag.sources.push_back({m_lead->m_serial, row->serial()});
         drag.records.push_back(record);
     }
     if (drag.records.empty()) return nullptr;
@@ -72,6 +65,7 @@ void CListWidge::copySelection() const {
 void CListWidge::paste() {
     const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
     const auto drag = data ? ListDrag::decoded(data->data(ListDrag::format(m_contentType))) : std::nullopt;
+    triggerUpdate();
     const Rows selected = selectedItems();
     if (!drag || selected.empty() || !mayLeaveItsList(*drag)) return;
     // A row without data keeps its place among the others, but it must not cost an entry.
@@ -87,10 +81,11 @@ void CListWidge::moveSelection(int way) {
     const std::unique_ptr<QMimeData> data = dragData(action);
     const auto drag = data ? ListDrag::decoded(data->data(ListDrag::format(m_contentType))) : std::nullopt;
     if (!drag) return;
-    const int next = way < 0 ? drag->sources.front().row - 1 : drag->sources.back().row + 1;
-    const CListWidgeItem* const row = itemAt(next);
-    if (row && !row->getDummyItem())
-        drop(*drag, {next, way < 0 ? CListWidgeItem::InsertAbove : CListWidgeItem::InsertBelow});
+    const Rows moving = rowsOf(*drag);
+    const CListWidgeItem* const next =
+        itemAt(way < 0 ? position(moving.front()) - 1 : position(moving.back()) + 1);
+    if (next && !next->getDummyItem())
+        drop(*drag, {ref(next), way < 0 ? CListWidgeItem::InsertAbove : CListWidgeItem::InsertBelow});
 }
 
 // Over the list
@@ -101,13 +96,17 @@ CListWidge* CListWidge::listOf(const ListDrag& drag) {
     return nullptr;
 }
 
-bool CListWidge::mayLeaveItsList(const ListDrag& drag) {
-    const CListWidge* const source = listOf(drag);
-    if (!source) return false;
+CListWidge::Rows CListWidge::rowsOf(const ListDrag& drag) const {
     Rows rows;
     for (const ListDrag::Source& from : drag.sources)
-        if (CListWidgeItem* const row = source->itemAt(from.row)) rows.push_back(row);
-    return source->isDropEnabled(rows);
+        for (CListWidgeItem* const row : items())
+            if (row->serial() == from.row) rows.push_back(row);
+    return rows;
+}
+
+bool CListWidge::mayLeaveItsList(const ListDrag& drag) {
+    const CListWidge* const source = listOf(drag);
+    return source && source->isDropEnabled(source->rowsOf(drag));
 }
 
 void CListWidge::dragEnterEvent(QDragEnterEvent* event) {
@@ -146,9 +145,10 @@ void CListWidge::dragOver(QDragMoveEvent& event, QPoint inViewport) {
     const bool own = source == m_lead;
     const bool mayInsert = own && event.dropAction() != Qt::CopyAction;
     DropPlace place = mayLeaveItsList(*m_drag) ? dropPlace(inViewport, mayInsert) : DropPlace();
-    if (own && place.row == m_drag->sources.front().row) place = {};
+    const auto row = place.row.lock();
+    if (own && row && row->serial() == m_drag->sources.front().row) place = {};
     markDrop(place);
-    event.setAccepted(place.row >= 0);
+    event.setAccepted(!place.row.expired());
     scrollWhileDragging(inViewport);
 }
 
@@ -158,22 +158,23 @@ CListWidge::DropPlace CListWidge::dropPlace(QPoint inViewport, bool mayInsert) c
     if (!row || row->getDummyItem()) return {};
     const QRect place = visualRect(index);
     const int band = mayInsert && !row->isReadOnly() ? place.height() / 3 : 0;
-    if (inViewport.y() < place.top() + band) return {index.row(), CListWidgeItem::InsertAbove};
-    if (inViewport.y() > place.bottom() - band) return {index.row(), CListWidgeItem::InsertBelow};
-    return {index.row(), CListWidgeItem::Replace};
+    if (inViewport.y() < place.top() + band) return {ref(row), CListWidgeItem::InsertAbove};
+    if (inViewport.y() > place.bottom() - band) return {ref(row), CListWidgeItem::InsertBelow};
+    return {ref(row), CListWidgeItem::Replace};
 }
 
 // An insertion is marked on both rows beside the gap.
-void CListWidge::markDrop(DropPlace place) {
-    if (place.row == m_dropPlace.row && place.how == m_dropPlace.how) return;
+void CListWidge::markDrop(const DropPlace& place) {
+    const int at = position(place.row.lock().get());
+    if (at == position(m_dropPlace.row.lock().get()) && place.how == m_dropPlace.how) return;
     m_dropPlace = place;
     const auto mark = [&](int row, CListWidgeItem::enum_DragInsertReplace how) {
         if (CListWidgeItem* const marked = itemAt(row)) marked->m_dragLocation = how;
     };
     for (int i = 0; i < model()->rowCount(); ++i) mark(i, CListWidgeItem::NoMark);
-    mark(place.row, place.how);
-    if (place.how == CListWidgeItem::InsertAbove) mark(place.row - 1, CListWidgeItem::InsertBelow);
-    if (place.how == CListWidgeItem::InsertBelow) mark(place.row + 1, CListWidgeItem::InsertAbove);
+    mark(at, place.how);
+    if (place.how == CListWidgeItem::InsertAbove) mark(at - 1, CListWidgeItem::InsertBelow);
+    if (place.how == CListWidgeItem::InsertBelow) mark(at + 1, CListWidgeItem::InsertAbove);
     updateViews();
 }
 
@@ -207,26 +208,37 @@ void CListWidge::stopDragging() {
 // The drop
 
 void CListWidge::dropEvent(QDropEvent* event) {
-    // The list may have scrolled since the mouse moved last.
-    const bool isStillThere = indexAt(event->position().toPoint()).row() == m_dropPlace.row;
+    // The list may have scrolled since the mouse moved last, or the entries moved.
+    const CListWidgeItem* const under = itemAt(indexAt(event->position().toPoint()).row());
+    const bool isStillThere = under == m_dropPlace.row.lock().get();
     const DropPlace place = isStillThere ? m_dropPlace : DropPlace();
     const std::shared_ptr<ListDrag> drag = std::move(m_drag);
     stopDragging();
-    event->setAccepted(drag && place.row >= 0);
+    event->setAccepted(drag && !place.row.expired());
     if (!event->isAccepted()) return;
     // The drop may ask questions, which the drag must not wait for.
     QMetaObject::invokeMethod(
         m_lead, [lead = m_lead, drag, place] { lead->drop(*drag, place); }, Qt::QueuedConnection);
 }
 
-void CListWidge::drop(const ListDrag& drag, DropPlace place) {
+void CListWidge::drop(const ListDrag& drag, const DropPlace& place) {
+    triggerUpdate();
     setFocus();
     const QPointer<CListWidge> alive(this);
     if (place.how == CListWidgeItem::Replace)
-        replace(recordsFrom(drag, place.row));
+        replace(recordsFrom(drag, position(place.row.lock().get())));
     else
-        insert(drag, place.row + (place.how == CListWidgeItem::InsertBelow));
+        insert(drag, place);
     if (alive) Q_EMIT selectionChanged();
+}
+
+// For the rows from `first` on, as many as there are.
+CListWidge::Records CListWidge::recordsFrom(const ListDrag& drag, int first) const {
+    Records records;
+    RowRefs rows = refs(first, int(drag.records.size()));
+    rows.resize(drag.records.size());
+    for (std::size_t i = 0; i < rows.size(); ++i) records.emplace_back(rows[i], drag.records[i]);
+    return records;
 }
 
 // Refuses with a message when one of the rows can't be written.
@@ -245,7 +257,8 @@ bool CListWidge::areWritable(const RowRefs& rows) {
 
 bool CListWidge::mayReplace(const Records& records) {
     RowRefs rows;
-    for (const auto& [at, record] : records) std::ranges::copy(refs(at, 1), std::back_inserter(rows));
+    for (const auto& [row, record] : records)
+        if (!row.expired()) rows.push_back(row);
     if (rows.empty() || !areWritable(rows)) return false;
     const auto first = rows.front().lock();
     if (records.size() == 1) return confirmStore(*first);
@@ -255,17 +268,16 @@ bool CListWidge::mayReplace(const Records& records) {
     return confirm(EntryAct::Store, tr("Store to multiple locations"), wanted, rows);
 }
 
-QString CListWidge::write(int position, const QByteArray& record) {
-    CListWidgeItem* const row = itemAt(position);
+QString CListWidge::write(CListWidgeItem& row, const QByteArray& record) {
     QString error;
     if (record == ListDrag::noData) {
-        if (row->isValid()) error = row->clear();
+        if (row.isValid()) error = row.clear();
     } else {
-        error = row->setBuffer(record);
-        if (error.isEmpty() && row->isProtected())
-            row->toggleProtect(); // the copy of a protected entry is free
+        error = row.setBuffer(record);
+        if (error.isEmpty() && row.isProtected())
+            row.toggleProtect(); // the copy of a protected entry is free
     }
-    repaintItem(row);
+    repaintItem(&row);
     return error;
 }
 
@@ -280,11 +292,13 @@ void CListWidge::replace(const Records& records) {
     goClearAllUndo(true);
     QItemSelection written;
     QString error;
-    for (const auto& [at, record] : records) {
-        if (!itemAt(at) || itemAt(at)->getDummyItem()) break;
-        error = write(at, record);
+    for (const auto& [to, record] : records) {
+        const auto row = to.lock();
+        if (!row) continue;
+        error = write(*row, record);
         if (!error.isEmpty()) break;
-        written.select(m_model->index(at, 0), m_model->index(at, 0));
+        const QModelIndex at = m_model->index(position(row.get()), 0);
+        written.select(at, at);
     }
     if (!written.isEmpty()) selectWritten(written);
     if (!error.isEmpty()) UserDialogs::current().fail(this, tr("Error"), error);
@@ -300,33 +314,42 @@ QString CListWidge::rewrite(int first, const Rows& from) {
     }
     goClearAllUndo(true);
     for (const QByteArray& record : records)
-        if (const QString error = write(first++, record); !error.isEmpty()) return error;
+        if (const QString error = write(*itemAt(first++), record); !error.isEmpty()) return error;
     return {};
 }
 
-void CListWidge::insert(const ListDrag& drag, int gap) {
-    const int count = int(drag.sources.size()), block = drag.sources.front().row;
+// Nothing when they are there already.
+std::optional<BlockMove> CListWidge::moveInto(const DropPlace& place, const ListDrag& drag) {
+    const Rows rows = rowsOf(drag);
+    const auto beside = place.row.lock();
+    if (rows.empty() || !beside) return {};
+    const int block = position(rows.front()), count = int(rows.size());
     for (int i = 0; i < count; ++i) {
-        const CListWidgeItem *const row = itemAt(block + i), *const first = itemAt(block);
-        const bool follows = row && row->getLibIndex() == first->getLibIndex() + i;
-        if (follows && drag.sources[i].row == block + i) continue;
-        return UserDialogs::current().fail(this, tr("Error"),
-                                           tr("Unsupported Operation: Separated rows cannot be inserted."));
+        const bool follows = rows[i]->getLibIndex() == rows.front()->getLibIndex() + i;
+        if (follows && position(rows[i]) == block + i) continue;
+        UserDialogs::current().fail(this, tr("Error"),
+                                    tr("Unsupported Operation: Separated rows cannot be inserted."));
+        return {};
     }
-    if (gap >= block && gap <= block + count) return;
+    const int gap = position(beside.get()) + (place.how == CListWidgeItem::InsertBelow);
+    return gap >= block && gap <= block + count ? std::nullopt : std::optional(BlockMove(block, count, gap));
+}
 
-    const BlockMove move(block, count, gap);
-    const int end = move.first + int(move.from.size());
-    const RowRefs changed = refs(move.first, end - move.first);
-    if (!confirm(EntryAct::Change, tr("Change the order?"), false, changed) || !areWritable(changed)) return;
+void CListWidge::insert(const ListDrag& drag, const DropPlace& place) {
+    const auto changedBy = [this](const BlockMove& move) { return refs(move.first, int(move.from.size())); };
+    auto move = moveInto(place, drag);
+    const QPointer<CListWidge> alive(this);
+    if (!move || !confirm(EntryAct::Change, tr("Change the order?"), false, changedBy(*move)) || !alive)
+        return;
+    move = moveInto(place, drag); // they may have got other places since the question
+    if (!move || !areWritable(changedBy(*move))) return;
     Rows from;
-    for (const int place : move.from) {
-        CListWidgeItem* const row = from.emplace_back(itemAt(place));
+    for (const int at : move->from) {
+        CListWidgeItem* const row = from.emplace_back(itemAt(at));
         if (!row || row->getDummyItem()) return;
     }
-    const QString error = m_reorder ? m_reorder(*itemAt(move.first), from) : rewrite(move.first, from);
+    const QString error = m_reorder ? m_reorder(*itemAt(move->first), from) : rewrite(move->first, from);
     if (!error.isEmpty()) return UserDialogs::current().fail(this, tr("Error"), error);
     triggerUpdate();
-    const int now = gap > block ? gap - count : gap;
-    selectWritten({m_model->index(now, 0), m_model->index(now + count - 1, 0)});
+    selectWritten({m_model->index(move->to, 0), m_model->index(move->to + int(rowsOf(drag).size()) - 1, 0)});
 }

@@ -67,9 +67,7 @@ void CListWidge::editDoneUpd() {
     if (window()->focusWidget() == m_editor) setFocus();
     m_editor->hide();
     if (const auto row = m_edited.lock()) {
-        // Somebody else may have changed it meanwhile, or moved another entry there.
-        const bool asSeen = row->columnText(m_editedColumn, false) == m_textBefore;
-        if (asSeen && text != m_textBefore) {
+        if (text != m_textBefore) {
             m_lead->goClearAllUndo(true);
             const QPointer<CListWidge> alive(this);
             row->setColumnText(m_editedColumn, text);
@@ -86,6 +84,15 @@ void CListWidge::editDoneCan() {
     setFocus();
     m_editor->hide();
     Q_EMIT m_lead->selectionChanged();
+}
+
+// The row may have got another place.
+void CListWidge::followEdited() {
+    if (!m_editor || m_editor->isHidden()) return;
+    const auto row = m_edited.lock();
+    if (!row) return editDoneCan();
+    const QRect place = visualRect(m_model->index(position(row.get()), 0));
+    m_editor->move(m_editor->x(), viewport()->mapTo(this, place.topLeft()).y());
 }
 
 void CListWidge::doPopup(CListWidgeItem* row, int realColumn, int value, const QRect& rect, int tableId,

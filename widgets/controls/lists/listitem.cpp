@@ -7,7 +7,11 @@
 
 CListWidgeItem::CListWidgeItem(int number, CListWidge* list)
     : m_list(list)
-    , m_number(number) {}
+    , m_number(number)
+    , m_serial([] {
+        static quint32 last = 0;
+        return ++last;
+    }()) {}
 
 CListWidgeItem::~CListWidgeItem() = default;
 

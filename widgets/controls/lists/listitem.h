@@ -35,7 +35,7 @@ public:
     virtual int compare(const CListWidgeItem& other) const = 0;
 
     // The entry
-    virtual int getLibIndex() const = 0;
+    virtual int getLibIndex() const = 0; // now; -1 when it is gone
     virtual void setLibIndex(int number) = 0;
     virtual QString kindName() const = 0; // of its library, for questions
     virtual IMemAPI* getMemAPI() const = 0;
@@ -71,6 +71,7 @@ public:
     virtual bool doubleClicked(CListWidge&, int /*column*/, const QPoint&) { return false; }
 
     int getNumber() const { return m_number; }
+    quint32 serial() const { return m_serial; }     // no other row's, as long as the program runs
     CListWidge* listView() const { return m_list; } // that acts for it
     // Filler rows show nothing and can't be selected.
     void setDummyItem(bool on) { m_dummy = on; }
@@ -98,6 +99,7 @@ private:
 
     CListWidge* const m_list;
     const int m_number;
+    const quint32 m_serial;
     bool m_dummy = false;
     bool m_dragEnabled = true;
     enum_DragInsertReplace m_dragLocation = NoMark;

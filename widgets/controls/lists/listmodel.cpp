@@ -7,10 +7,39 @@
 void ListModel::insert(std::shared_ptr<CListWidgeItem> row) {
     const auto place =
         std::ranges::partition_point(m_rows, [&](const auto& other) { return other->compare(*row) < 0; });
-    const int index = int(place - m_rows.begin());
-    beginInsertRows({}, index, index);
-    m_rows.insert(place, std::move(row));
+    insertAt(int(place - m_rows.begin()), std::move(row));
+}
+
+void ListModel::insertAt(int place, std::shared_ptr<CListWidgeItem> row) {
+    beginInsertRows({}, place, place);
+    m_rows.insert(m_rows.begin() + place, std::move(row));
     endInsertRows();
+}
+
+void ListModel::rearrange(const Rows& rows) {
+    const auto has = [](const Rows& some, const auto& row) {
+        return std::ranges::find(some, row) != some.end();
+    };
+    for (int i = rowCount() - 1; i >= 0; --i) {
+        if (has(rows, m_rows[i])) continue;
+        beginRemoveRows({}, i, i);
+        m_rows.erase(m_rows.begin() + i);
+        endRemoveRows();
+    }
+    Rows kept;
+    std::ranges::copy_if(rows, std::back_inserter(kept), [&](const auto& row) { return has(m_rows, row); });
+    if (kept != m_rows) {
+        Q_EMIT layoutAboutToBeChanged();
+        const QModelIndexList before = persistentIndexList();
+        QModelIndexList now;
+        for (const QModelIndex& each : before)
+            now << index(int(std::ranges::find(kept, m_rows[each.row()]) - kept.begin()), each.column());
+        m_rows = std::move(kept);
+        changePersistentIndexList(before, now);
+        Q_EMIT layoutChanged();
+    }
+    for (int i = 0; i < int(rows.size()); ++i)
+        if (i == rowCount() || m_rows[i] != rows[i]) insertAt(i, rows[i]);
 }
 
 void ListModel::setColumns(int count) {
@@ -66,9 +95,16 @@ void RowSelection::extend() {
     QItemSelectionModel::select(rows, ClearAndSelect | Rows);
 }
 
+// Row by row, as they may get other places meanwhile.
 void RowSelection::putAside() {
-    m_aside = selection();
+    const QModelIndexList rows = selectedRows();
+    m_aside = {rows.begin(), rows.end()};
     QItemSelectionModel::select(QItemSelection(), Clear);
 }
 
-void RowSelection::takeBack() { QItemSelectionModel::select(std::exchange(m_aside, {}), Select | Rows); }
+void RowSelection::takeBack() {
+    QItemSelection rows;
+    for (const QPersistentModelIndex& row : std::exchange(m_aside, {}))
+        if (row.isValid()) rows.select(row, row);
+    QItemSelectionModel::select(rows, Select | Rows);
+}

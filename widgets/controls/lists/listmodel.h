@@ -12,10 +12,14 @@ class ListModel : public QAbstractTableModel {
 public:
     using QAbstractTableModel::QAbstractTableModel;
 
+    using Rows = std::vector<std::shared_ptr<CListWidgeItem>>;
+
     void insert(std::shared_ptr<CListWidgeItem> row);
+    // Some go, some move, some are new. Whatever has been begun with a row goes along with it.
+    void rearrange(const Rows& rows);
     void setColumns(int count);
 
-    const std::vector<std::shared_ptr<CListWidgeItem>>& rows() const { return m_rows; }
+    const Rows& rows() const { return m_rows; }
     CListWidgeItem* at(int row) const {
         return row >= 0 && row < int(m_rows.size()) ? m_rows[row].get() : nullptr;
     }
@@ -26,7 +30,9 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
 private:
-    std::vector<std::shared_ptr<CListWidgeItem>> m_rows;
+    void insertAt(int place, std::shared_ptr<CListWidgeItem> row);
+
+    Rows m_rows;
     int m_columns = 0;
 };
 
@@ -51,5 +57,5 @@ public:
 
 private:
     QPersistentModelIndex m_begin;
-    QItemSelection m_aside;
+    QList<QPersistentModelIndex> m_aside;
 };
