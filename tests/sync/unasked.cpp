@@ -551,28 +551,6 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
     }
 }
 
-// One of them differs, and keeps its place here while the console's user shifts the rest.
-TEST(Unasked, AHeldSceneIsWhereItsRecordIs) {
-    const std::pair<const char*, int> edits[] = {{"LibCut__", 1}, {"LibIns__", 1}, {"LibCut__", 4}};
-    for (const auto& [edit, number] : edits) {
-        SCOPED_TRACE(std::string(edit) + std::to_string(number));
-        Evening desk;
-        desk.differ({{1, 100}, {2, 200}, {4, 400}, {5, 500}}, {{3, 300}}, {{3, 333}});
-        std::map<int, Held> held;
-        for (const auto& [place, level] : desk.here())
-            held[level] = Held(*desk.api, Marks::ofEntries(0), place);
-        desk.console.command("LibCpy__", "SCENE___", {5, 0, 0});
-        desk.console.command(edit, "SCENE___", {number, 0, number});
-        desk.quiet();
-        Scenes found;
-        for (const auto& [level, scene] : held)
-            if (const auto place = scene.place()) found[*place] = level;
-        for (const auto& [place, level] : found) EXPECT_EQ(desk.here()[place], level) << "at " << place;
-        EXPECT_EQ(found[3], 300);
-        EXPECT_GE(found.size(), 3u);
-    }
-}
-
 // The editor doesn't know of which scene. But that is no reason to leave out the others.
 TEST(Unasked, AStoreThatIsTakenBackThereEndsNoTransfer) {
     enum { moved, sent, fetched };
@@ -640,6 +618,28 @@ TEST(Unasked, AnotherConsoleIsRecognisedBeforeItsMixIsTaken) {
             EXPECT_EQ(desk.level(), another ? 200 : 999);
             EXPECT_EQ(desk.is(Online::Apart), another);
         }
+}
+
+// One of them differs, and keeps its place here while the console's user shifts the rest.
+TEST(Unasked, AHeldSceneIsWhereItsRecordIs) {
+    const std::pair<const char*, int> edits[] = {{"LibCut__", 1}, {"LibIns__", 1}, {"LibCut__", 4}};
+    for (const auto& [edit, number] : edits) {
+        SCOPED_TRACE(std::string(edit) + std::to_string(number));
+        Evening desk;
+        desk.differ({{1, 100}, {2, 200}, {4, 400}, {5, 500}}, {{3, 300}}, {{3, 333}});
+        std::map<int, Held> held;
+        for (const auto& [place, level] : desk.here())
+            held[level] = Held(*desk.api, Marks::ofEntries(0), place);
+        desk.console.command("LibCpy__", "SCENE___", {5, 0, 0});
+        desk.console.command(edit, "SCENE___", {number, 0, number});
+        desk.quiet();
+        Scenes found;
+        for (const auto& [level, scene] : held)
+            if (const auto place = scene.place()) found[*place] = level;
+        for (const auto& [place, level] : found) EXPECT_EQ(desk.here()[place], level) << "at " << place;
+        EXPECT_EQ(found[3], 300);
+        EXPECT_GE(found.size(), 3u);
+    }
 }
 
 // By a slow cable it takes minutes to compare them. What isn't at its place there is known at once.
