@@ -79,6 +79,11 @@ constexpr Command Commands[] = {
          c.command("LibStr__", "SCENE___", {n[0], LiveScene});
          return ok();
      }},
+    {"unstore", "takes back the last store", 0,
+     [](SimConsole& c, const std::vector<int>&, const Words&) {
+         c.command("LibStrUd", "SCENE___", {0, 0});
+         return ok();
+     }},
     {"recall", "SCENE", 1,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          c.command("LibRcl__", "SCENE___", {n[0], LiveScene});
