@@ -410,7 +410,6 @@ void Agreement::learn(const ParamAddress& address, int theirs) {
 }
 
 void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
-    if (std::ranges::count(SyncLists::identity, address)) learn(address, theirs);
     const int ours = valueHere(address);
     std::vector<ValueDifference> differences;
     const bool follows =
@@ -485,6 +484,13 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
         return overtaken || isOnItsWay || api.libraryLink().movedEntries().meansTheSame(each);
     });
     if (again) return ledger.touch(item, Hand::Taken, Clock::now());
+    // Who it is must not be taken along with the rest of a record.
+    std::erase_if(differences, [&](const auto& each) {
+        const bool tellsWho = std::ranges::count(SyncLists::identity, each.address);
+        if (tellsWho) learn(each.address, each.theirs);
+        return tellsWho;
+    });
+    if (isApart() && !ledger.isOpen(item)) return;
     if (differences.empty()) {
         if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), *wanted);
         return ledger.proven(item, asked, Clock::now());
