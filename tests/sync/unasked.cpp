@@ -115,7 +115,7 @@ TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
         desk.quiet();
         EXPECT_EQ(desk.level(), his);
         EXPECT_EQ(desk.line("notice"),
-                  his == 100 ? "" : "The change of Input Fader 4 was replaced at the console");
+                  his == 100 ? "" : "The change of CH 4 Fader was replaced at the console");
     }
 }
 
