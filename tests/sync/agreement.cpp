@@ -232,6 +232,21 @@ TEST(InAgreement, AwaitsNoBlockOfAConsoleThatIsGone) {
     EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
 }
 
+// After a break of the cable, the old picture would stay for as long as a whole block may take.
+TEST(InAgreement, AsksSoonAgainForARecordThatDoesNotCome) {
+    constexpr wire::Address fader{kInputFader, kFader, 3};
+    Desk desk({.handsRest = 5ms, .pulse = 20ms, .nextPacket = 100ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.port.overhear([&, lost = false](const QByteArray& message) mutable {
+        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+        if (asksForMix && !std::exchange(lost, true)) desk.console.setHearingFault(SimConsole::Fault::Drop);
+    });
+    desk.console.setValue(fader, 700);
+    desk.api->agreement().messageLost();
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }, 5000));
+}
+
 // The user has moved on while the console's answer was under way.
 TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
     Agreeing desk;
@@ -692,7 +707,7 @@ TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
     desk.quiet();
     desk.fromConsole.become({.delay = 1200ms});
     for (int i = 0; i < 150; ++i) {
-        if (i == 30) {
+        if (i == 80) {
             const MemLocker lock(*desk.api);
             EXPECT_EQ(desk.library(0).Store(0, 0, 6, Change::All), Mem::Done);
         }

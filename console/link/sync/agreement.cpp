@@ -146,8 +146,8 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
     missed = !isApart();
-    found.clear();
     explained = false;
+    found.clear();
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
 }
@@ -593,11 +593,17 @@ EntryDifference Agreement::differenceOf(const RecordNumber& entry, std::span<con
     const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
     EntryDifference found{
         .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
-    if (haveSameTitle(ours, theirs))
-        found.crossed = std::ranges::all_of(differencesOf(entry, ours, theirs), [&](const auto& each) {
-            return isByProduct(each.address) || ledger.mayHaveCrossed(entry, each.address) ||
-                   mayHaveFaded(library, theirs, each.address);
-        });
+    if (!haveSameTitle(ours, theirs)) return found;
+    const auto differences = differencesOf(entry, ours, theirs);
+    const auto hasCrossed = [&](const ParamAddress& address) {
+        return isByProduct(address) || ledger.mayHaveCrossed(entry, address) ||
+               mayHaveFaded(library, theirs, address);
+    };
+    const auto hasOthersFollow = [&](const ParamAddress& address) {
+        return changesOthers(address.module, address.parameter) && hasCrossed(address);
+    };
+    found.crossed = std::ranges::all_of(differences, hasCrossed, &ValueDifference::address) ||
+                    std::ranges::any_of(differences, hasOthersFollow, &ValueDifference::address);
     return found;
 }
 

@@ -10,7 +10,8 @@
 // console's, names it, or parts the two. It never writes to the console.
 //
 // After an outage of some five seconds it may be another console. If its model or its administrator's
-// password is another one, a session with work in it parts from it at once. Otherwise the mix is compared:
+// password is another one, a session with work in it parts from it at once. That is also asked before much is
+// taken that nobody has told of: a cable is soon in another console. After the outage the mix is compared:
 // they part if many values differ, or a single one that was changed here and not proven since; less is taken
 // from the console. Then come the entries: until one is proven equal it isn't common, and those that differ
 // are named. Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back
@@ -168,8 +169,8 @@ private:
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     bool missed = false;                // something from the console, perhaps, since the mix was proven
-    std::set<ParamAddress> found;       // what was asked for since then
     bool explained = false;             // whatever the mix differs in since then
+    std::set<ParamAddress> found;       // what was asked for since then
     bool recallWasKnown = true;         // as the windows were told
     QString takenBack;
     Clock::time_point takenBackAt, misunderstood;

@@ -196,9 +196,10 @@ void Ledger::postpone(const SharedItem& item, Time now) {
 void Ledger::stored(const RecordNumber& entry) {
     const auto found = items.find(entry);
     if (found == items.end()) return;
-    found->second.provenBefore = newest;
-    for (const auto& [item, change] : lastChanges)
-        if (isTouched(item)) found->second.provenBefore = std::min(found->second.provenBefore, change - 1);
+    unsigned& before = found->second.provenBefore = newest;
+    for (const auto& [item, state] : items)
+        if (const auto change = lastChanges.find(item); isTouched(item) && change != lastChanges.end())
+            before = std::min(before, change->second - 1);
 }
 
 bool Ledger::mayHaveCrossed(const RecordNumber& entry, const ParamAddress& address) const {

@@ -301,7 +301,7 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
                (!answer->first.index || each.entry == entry);
     });
     const bool expected = asked != awaited.end();
-    if (!result || (!expected && !layout.index)) return true;
+    if (!result || (!expected && !layout.index)) return true; // it says nothing
     const Awaited command = expected ? *asked : Awaited{&block, entry, what};
     if (expected) awaited.erase(asked);
     constexpr int wasEmpty = Mem::BadChecksum;
