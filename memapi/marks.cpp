@@ -28,9 +28,15 @@ std::optional<Buses> busesBehind(int module) {
 
 } // namespace
 
-Marks::Marks() {
+const Marks* Marks::of(const IMemAPI& memory) {
+    const auto* const api = dynamic_cast<const StdIMemAPI*>(&memory);
+    return api ? api->marks() : nullptr;
+}
+
+Marks::Marks()
+    : channels(newMark()) {
     for (auto& space : things)
-        for (Thing& each : space) each = {newMark(), 0};
+        for (Thing& each : space) each = {newMark()};
 }
 
 Marks::Thing Marks::thing(int space, int number) const {
@@ -47,19 +53,26 @@ int Marks::placeOf(int space, Mark mark) const {
     return found == all.end() ? -1 : int(found - all.begin());
 }
 
-Marks::Owners Marks::ownersOf(const ParamAddress& at) const {
+std::array<Marks::Thing, 3> Marks::thingsBehind(const ParamAddress& at) const {
     if (at.module >= kModuleCount) return {};
-    const Thing channel = thing(kChannelsOfModule[at.module], at.instance);
-    Owners its{channel.mark, 0, 0, channel.settings};
+    std::array<Thing, 3> all{thing(kChannelsOfModule[at.module], at.instance)};
     if (const auto buses = busesBehind(at.module)) {
         const int number = buses->arePaired ? 2 * at.parameter : busOfSend(at.parameter);
-        const Thing bus = thing(buses->kind, number);
-        const Thing second = buses->arePaired ? thing(buses->kind, number + 1) : Thing{};
-        its.bus = bus.mark;
-        its.secondBus = second.mark;
-        its.settings = std::max({its.settings, bus.settings, second.settings});
+        all[1] = thing(buses->kind, number);
+        if (buses->arePaired) all[2] = thing(buses->kind, number + 1);
     }
-    return its;
+    return all;
+}
+
+Marks::Owners Marks::ownersOf(const ParamAddress& at) const {
+    const auto [channel, bus, second] = thingsBehind(at);
+    return {channel.mark, bus.mark, second.mark, std::max({channel.settings, bus.settings, second.settings})};
+}
+
+bool Marks::isOthersSince(const ParamAddress& at, Mark then) const {
+    if (then == channels) return false;
+    if (at.module >= kPatchOutOmniOutSrc && at.module <= kPatchOutD2trSrc) return true;
+    return std::ranges::any_of(thingsBehind(at), [then](const Thing& each) { return each.arrived > then; });
 }
 
 std::optional<ParamAddress> Marks::find(ParamAddress at, const Owners& its) const {
@@ -88,23 +101,26 @@ void Marks::moved(int space, int first, std::span<const int> from) {
 }
 
 void Marks::shifted(int space, int from, int to, int width) {
-    if (space <= kDCAs) channels = newMark();
     const auto begin = things.at(std::size_t(space)).begin();
     if (from < to)
         std::rotate(begin + from, begin + from + width, begin + to + width);
     else
         std::rotate(begin + to, begin + from, begin + from + width);
+    if (space > kDCAs) return;
+    channels = newMark();
+    std::for_each(begin + std::min(from, to), begin + std::max(from, to) + width,
+                  [this](Thing& each) { each.arrived = channels; });
 }
 
 void Marks::replaced(int space, int first, int last) {
     for (int number = std::max(first, 0); number <= std::min(last, Numbers - 1); ++number)
-        things.at(std::size_t(space))[std::size_t(number)] = {newMark(), 0};
+        things.at(std::size_t(space))[std::size_t(number)] = {newMark()};
 }
 
 void Marks::settingsReplaced(ChannelKind kind, int first, int last) {
     channels = newMark();
     for (int number = std::max(first, 0); number <= std::min(last, Numbers - 1); ++number)
-        things[kind][std::size_t(number)].settings = channels;
+        things[kind][std::size_t(number)].settings = things[kind][std::size_t(number)].arrived = channels;
 }
 
 void Marks::stayed(int space, int number, Mark mark) {
@@ -119,18 +135,13 @@ Held::Held(IMemAPI& memory, int space, int number)
     , space(space)
     , number(number) {
     const MemLocker lock(memory);
-    if (const Marks* const all = marks()) mark = all->at(space, number);
-}
-
-const Marks* Held::marks() const {
-    const auto* const api = dynamic_cast<const StdIMemAPI*>(memory);
-    return api ? api->marks() : nullptr;
+    if (const Marks* const all = Marks::of(memory)) mark = all->at(space, number);
 }
 
 std::optional<int> Held::place() const {
     if (!memory) return {};
     const MemLocker lock(*memory);
-    const Marks* const all = marks();
+    const Marks* const all = Marks::of(*memory);
     const int now = all ? all->placeOf(space, mark) : number;
     return now < 0 ? std::nullopt : std::optional(now);
 }

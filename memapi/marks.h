@@ -41,6 +41,11 @@ public:
     std::optional<ParamAddress> find(ParamAddress at, const Owners& its) const;
     // Another whenever any channel has come to another place or was replaced.
     Mark channelsAsAWhole() const { return channels; }
+    // Whether another's value has come there since they were that. What feeds a port is named by its number,
+    // and so belongs to them all.
+    bool isOthersSince(const ParamAddress& at, Mark then) const;
+
+    static const Marks* of(const IMemAPI& memory); // null in a memory without
 
     // -- whoever changes the numbers --
     // The place first + i now has what was at from[i].
@@ -55,12 +60,16 @@ public:
 private:
     static constexpr int Spaces = 16, Numbers = 320;
     struct Thing {
-        Mark mark, settings;
+        Mark mark = 0;
+        Mark settings = 0; // the channels as a whole when they were replaced,
+        Mark arrived = 0;  // and when this came here, or they did
     };
     Thing thing(int space, int number) const;
+    // Of a value: the channel, and the one or two buses that a send goes to.
+    std::array<Thing, 3> thingsBehind(const ParamAddress& at) const;
 
     std::array<std::array<Thing, Numbers>, Spaces> things;
-    Mark channels = 0;
+    Mark channels;
 };
 
 // A thing that somebody remembers, whatever number it gets. In a memory without marks it keeps its number.
@@ -72,8 +81,6 @@ public:
     std::optional<int> place() const; // now
 
 private:
-    const Marks* marks() const;
-
     IMemAPI* memory = nullptr;
     int space = 0, number = 0; // which it had then
     Marks::Mark mark = 0;

@@ -1,5 +1,6 @@
 #include "memapi/memproxy.h"
 
+#include "memapi/marks.h"
 #include "memapi/observers.h"
 #include "memapi/stdimemapi.h"
 #include "memapi/undostep.h"
@@ -74,6 +75,22 @@ void TMemProxy::setMemAPIaddress(short newElement, short newParameter, short new
     element = newElement;
     parameter = newParameter;
     if (newChannel != -1) channel = newChannel;
+}
+
+bool TMemProxy::hasLost() const {
+    if (!memAPI || !seen) return false;
+    const MemLocker lock(*memAPI);
+    const Marks* const marks = Marks::of(*memAPI);
+    if (!marks || marks->channelsAsAWhole() == seen) return false;
+    return concernsAllChannels() || marks->isOthersSince(paramAddress(element, parameter, channel), seen);
+}
+
+bool TMemProxy::lookAgain() {
+    if (!memAPI) return false;
+    const MemLocker lock(*memAPI);
+    const bool lost = hasLost();
+    if (const Marks* const marks = Marks::of(*memAPI)) seen = marks->channelsAsAWhole();
+    return lost;
 }
 
 void TMemProxy::setWidgetShowState(QWidget* widget) {

@@ -86,6 +86,12 @@ public:
     // Whether the control has a memory and a parameter.
     virtual bool isBound() const { return memAPI && memAPIReady(); }
 
+    // What the user does is meant for the channel that he sees. When another has come to its place, the
+    // memory takes nothing from the control until that one is shown.
+    bool hasLost() const;
+    // It shows what stands there now. Answers whether that is another's, so that it has to let go.
+    bool lookAgain();
+
     TAddressResolution resolution;
     QString addressText;
     // Above 0 while the control shows what the memory holds; it then must not write back.
@@ -94,9 +100,13 @@ public:
     bool refreshFollows = false;
 
 protected:
+    // Whether its values, or those that others set for it, may be any channel's.
+    virtual bool concernsAllChannels() const { return !memAPIReady(); }
+
     bool undoEnable = true;
     bool uiDisabled = false;
     int defaultKind = 1;
+    quint32 seen = 0; // the channels as a whole, when it was shown last; see Marks
 };
 
 // Raises the busy counter for a scope when the operation is a refresh.

@@ -9,8 +9,9 @@
 
 namespace {
 void connectIfThere(QObject* sender, const char* signal, QObject* receiver, const char* member) {
-    // An ordinary line edit has no acceptEdit() and abortEdit().
-    if (sender->metaObject()->indexOfSignal(signal + 1) >= 0)
+    // An ordinary line edit has no acceptEdit(), abortEdit() and forceAbort().
+    if (sender->metaObject()->indexOfSignal(signal + 1) >= 0 &&
+        receiver->metaObject()->indexOfSlot(member + 1) >= 0)
         QObject::connect(sender, signal, receiver, member);
 }
 
@@ -32,6 +33,7 @@ TNameObserver* TNameObserver::CreateAndConnect(QObject* lineEdit, const QString&
     connectIfThere(lineEdit, SIGNAL(returnPressed()), observer, store);
     connectIfThere(lineEdit, SIGNAL(acceptEdit()), observer, store);
     connectIfThere(lineEdit, SIGNAL(abortEdit()), observer, SLOT(reloadValues()));
+    connectIfThere(observer, SIGNAL(interrupted()), lineEdit, SLOT(forceAbort()));
     connect(observer, SIGNAL(nameChange(QString)), lineEdit, SLOT(setText(QString)));
     return observer;
 }
@@ -44,6 +46,7 @@ TNameObserver::TNameObserver(QObject* parent, const QString& namedAddress, int c
 
 void TNameObserver::connectMemAPI() {
     if (!isBound() || !connected) return;
+    lookAgain();
     for (int n = 0; n < parameters; ++n)
         memAPI->MAPI_registerObserver(this, observerKey(element, parameter + n, channel));
     // While a window is being bound its signals are blocked, so the name is reported afterwards.
@@ -58,7 +61,9 @@ void TNameObserver::disconnectMemAPI() {
 }
 
 void TNameObserver::process(const Q_UINT8*, int operation, Q_UINT32) {
-    if (operation == MemOperation::Refresh && isBound()) reloadValues();
+    if (operation != MemOperation::Refresh || !isBound()) return;
+    if (lookAgain()) emit interrupted();
+    reloadValues();
 }
 
 void TNameObserver::reloadValues() {

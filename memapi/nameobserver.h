@@ -34,6 +34,7 @@ public slots:
     void fillSpace(bool on) { fill = on; }
 
 signals:
+    void interrupted(); // another channel has come there: what is being typed isn't meant for it
     void nameChange(bool shortName, const QString& name);
     void nameChange(const QString& name);
 

@@ -119,6 +119,7 @@ public:
     // with those before. Under the lock.
     virtual void beginAct(const TMemProxy* /*run*/, bool /*canBeUndone*/) {}
     virtual void endAct() {}
+    bool refusing = false; // what the present act is about has gone. Under the lock.
     // What stands under the numbers of channels and entries. Null when they never change places. Under the lock.
     virtual const Marks* marks() const { return nullptr; }
 

@@ -24,6 +24,7 @@ struct LinkTimes {
     std::chrono::milliseconds libraryCommand{10000};
     std::chrono::milliseconds packetTaken{30000};
     std::chrono::milliseconds wholeBlock{15000};
+    std::chrono::milliseconds nextPacket{4000}; // of a block that can as well be asked for again
 
     std::chrono::milliseconds selectiveReception{1500}; // gathers entries that are to follow
     std::chrono::milliseconds retryPause{10};

@@ -4,20 +4,28 @@
 #include "memapi/parameternamed.h"
 #include "memapi/stdimemapi.h"
 
+#include <utility>
+
 UserAct::UserAct(IMemAPI& memory)
     : lock(memory)
     , memory(dynamic_cast<StdIMemAPI*>(&memory)) {
-    if (this->memory) this->memory->beginAct(nullptr, true);
+    if (!this->memory) return;
+    this->memory->beginAct(nullptr, true);
+    wasRefusing = this->memory->refusing;
 }
 
 UserAct::UserAct(const TMemProxy& control, Kind kind)
     : lock(*control.memAPI)
     , memory(dynamic_cast<StdIMemAPI*>(control.memAPI)) {
-    if (memory) memory->beginAct(kind == PartOfRun ? &control : nullptr, control.isUndoEnable());
+    if (!memory) return;
+    memory->beginAct(kind == PartOfRun ? &control : nullptr, control.isUndoEnable());
+    wasRefusing = std::exchange(memory->refusing, memory->refusing || control.hasLost());
 }
 
 UserAct::~UserAct() {
-    if (memory) memory->endAct();
+    if (!memory) return;
+    memory->refusing = wasRefusing;
+    memory->endAct();
 }
 
 void changeTogether(IMemAPI& memory, std::span<const ParameterChange> changes) {

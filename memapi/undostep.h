@@ -17,7 +17,8 @@ public:
     enum Kind { Alone, PartOfRun };
 
     explicit UserAct(IMemAPI& memory);
-    explicit UserAct(const TMemProxy& control, Kind kind = Alone); // one that is bound
+    // Of a control that is bound. When that has lost what it shows, the act changes nothing.
+    explicit UserAct(const TMemProxy& control, Kind kind = Alone);
     ~UserAct();
     UserAct(const UserAct&) = delete;
     UserAct& operator=(const UserAct&) = delete;
@@ -25,6 +26,7 @@ public:
 private:
     const MemLocker lock;
     StdIMemAPI* const memory;
+    bool wasRefusing = false;
 };
 
 struct ParameterChange {

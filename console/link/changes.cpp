@@ -72,6 +72,7 @@ void CorvanIMemAPI::keepEditedFlagHere() {
 Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channel, int value,
                                     unsigned changeKinds, int transmit) {
     const ApiLocker lock(mutex());
+    if (refusing) return E_FAIL;
     Result result = S_OK;
     const auto change = [&] {
         result = setForUser(element, parameter, channel, value, changeKinds, transmit);

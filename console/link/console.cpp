@@ -31,9 +31,9 @@ Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono:
         timeout, stop);
 }
 
-bool CorvanIMemAPI::blockArrives() {
+bool CorvanIMemAPI::isArriving() {
     const ApiLocker lock(mutex());
-    return arriving->arrives();
+    return arriving->arrives() || agreeing->comparer().isBehind();
 }
 
 void CorvanIMemAPI::distributeNow() {
@@ -149,11 +149,14 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     if (!answer) agreeing->edited(address);
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
-    // Of a fader that travels, the console tells whether that was edited.
-    if (agreeing->isTravelling(address)) client->suppressEditFlag = true;
+    // Of a fader that travels, the console tells whether that was edited. Where it was some time ago is no
+    // level to start from for anybody here.
+    const std::optional<int> goal = agreeing->goalOf(address);
+    const bool isOld = goal && agreeing->comparer().isLate();
+    if (goal) client->suppressEditFlag = true;
     for (int i = 0; i < count && !isPreview && !unwanted; ++i)
         MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
-                               change->value(i), Change::FromConsole);
+                               isOld ? *goal : change->value(i), Change::FromConsole);
 
     if (unwanted && change->element == kSetupCueKeyIn)
         for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));
@@ -177,6 +180,8 @@ void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
     if (libraries->receive(body)) return;
     if (name == command::copyChannel)
         receiveChannelCommand(reader);
+    else if (name == command::pairChannels)
+        agreeing->fetch(kMix); // what has followed from it depends on values of the console's own
     else if (name != command::openWindow)
         agreeing->notUnderstood();
     else if (prefers(preference::ConsoleOpensWindows))

@@ -80,7 +80,7 @@ public:
     LibraryLink& libraryLink() const { return *libraries; } // under the lock
     using StdIMemAPI::distributeSoon;
     BlockReception& blocks() const { return *arriving; } // under the lock
-    bool blockArrives();
+    bool isArriving();                                   // something long, since the last call
     void keepEditedFlagHere();
     void suspendMeters(bool on);
     Agreement& agreement() const { return *agreeing; }

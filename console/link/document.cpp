@@ -53,8 +53,8 @@ void CorvanIMemAPIQObject::consoleResponded() {
 }
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
-    // A block may keep a slow cable busy for longer than this.
-    if (api.synchronizer().running() || api.blockArrives()) return;
+    // A block may keep a slow cable busy for longer than this, and so may all that the console has to tell.
+    if (api.synchronizer().running() || api.isArriving()) return;
     api.switchOnline(0, Online::Answers);
     emitOnlineChanged();
 }

@@ -60,5 +60,6 @@ constexpr bool changesOthers(int element, int parameter) {
     return modules::pair.kindOf(element) || modules::busType.kindOf(element) || element == kRackMount ||
            element == kSceneSurroundMode || element == kSetupSurrBusGroup || element == kSetupSurrBusAssign ||
            (element == kEffect && parameter == kEffectType) ||
+           (element == kSceneFadeTimeEnable && parameter == kFadeTimeMaster) ||
            (element == kBackupMixMinus && parameter == kDoMixMinus);
 }

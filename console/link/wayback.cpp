@@ -101,9 +101,11 @@ private:
 
 WayBack findWayBack(CMixerMemory& memory, std::vector<ParamValue> wanted,
                     const std::function<void(const ParamValue&)>& set) {
-    // What the inserts take comes last, after the equalizers' sources.
-    std::ranges::stable_partition(
-        wanted, [](const ParamValue& each) { return !modules::insertPatch.kindOf(each.at.module); });
+    // What the inserts take comes after the equalizers' sources. That switches them on, each by itself, while a
+    // switch takes its partner along: so the switches come last.
+    std::ranges::stable_sort(wanted, {}, [](const ParamValue& each) {
+        return patchOfInsert(each.at) ? 2 : modules::insertPatch.kindOf(each.at.module) ? 1 : 0;
+    });
     WayBack way;
     for (;;) {
         Trial trial(memory, wanted, set);

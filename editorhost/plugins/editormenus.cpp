@@ -6,7 +6,6 @@
 #include <tuple>
 
 #include <QGuiApplication>
-#include <QKeyEvent>
 #include <QMenuBar>
 
 namespace {
@@ -42,36 +41,11 @@ void keepShortcutsAlive(const QMenu& menu) {
     });
 }
 
-// One press is one act: a key that is held is no shortcut any more. X11 tells of it as released and pressed
-// at the same moment, which Qt recognises only now and then.
-class HeldKeys : public QObject {
-public:
-    explicit HeldKeys(QObject* parent)
-        : QObject(parent) {
-        qApp->installEventFilter(this);
-    }
-
-    bool eventFilter(QObject*, QEvent* event) override {
-        if (event->type() != QEvent::KeyRelease && event->type() != QEvent::ShortcutOverride) return false;
-        auto& key = static_cast<QKeyEvent&>(*event);
-        const std::pair now(key.key(), key.timestamp());
-        if (event->type() == QEvent::KeyRelease)
-            released = now;
-        else if (key.isAutoRepeat() || now == released)
-            return key.accept(), true;
-        return false;
-    }
-
-private:
-    std::pair<int, quint64> released;
-};
-
 bool controlHeld() { return QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier; }
 
 } // namespace
 
 void EditorMenus::build(PluginList& plugins, IMemAPI& memory, const Open& open) {
-    new HeldKeys(&bar);
     for (const Item& item : collect(plugins, memory)) {
         const TEditorMenuEntry& entry = *item.entry;
         QStringList levels = entry.menuPath->split("[/]", Qt::SkipEmptyParts);

@@ -133,7 +133,11 @@ void EditorWindows::putIntoWorkspace(QWidget& window, quint16 flags) {
         frameFlags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
                       Qt::WindowMinimizeButtonHint | Qt::WindowCloseButtonHint;
     if (has(flags, TEditorMenuEntry::StaysOnTop)) frameFlags |= Qt::WindowStaysOnTopHint;
-    new EditorFrame(window, *area, frameFlags, [this] { return roomIn(area->viewport()->rect()); });
+    const auto* frame =
+        new EditorFrame(window, *area, frameFlags, [this] { return roomIn(area->viewport()->rect()); });
+    // Being in front is part of its state, too.
+    connect(frame, &QMdiSubWindow::windowStateChanged, this, &EditorWindows::leaveMinimised,
+            Qt::QueuedConnection);
 }
 
 void EditorWindows::closeOtherEntries(IGenericEditorPluginInterface& maker, int entry, const EditorKey& key) {
@@ -246,7 +250,19 @@ bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
 
 void EditorWindows::forget(QObject* window) {
     std::erase_if(windows, [window](const OpenWindow& each) { return each.window == window; });
-    if (area && area->isVisible() && !area->activeWindow()) area->setFocus();
+    if (!area || !area->isVisible()) return;
+    leaveMinimised();
+    if (!area->activeWindow()) area->setFocus();
+}
+
+// Nobody works in a window that is put away; the one before it is used next.
+void EditorWindows::leaveMinimised() {
+    if (!area || !area->currentSubWindow() || !area->currentSubWindow()->isMinimized()) return;
+    const QList<QMdiSubWindow*> used = area->subWindowList(QMdiArea::ActivationHistoryOrder);
+    const auto last = std::find_if(used.rbegin(), used.rend(), [](const QMdiSubWindow* frame) {
+        return !frame->isHidden() && !frame->isMinimized();
+    });
+    if (last != used.rend()) area->setActiveSubWindow(*last);
 }
 
 // All controls of the window leave the memory in one go.

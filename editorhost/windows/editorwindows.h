@@ -94,6 +94,7 @@ private:
     QRect roomIn(const QRect& view) const; // beside the windows that stay on top
     bool isHidden(const QWidget* window) const;
     void forget(QObject* window);
+    void leaveMinimised();
     void destroy(QWidget* window);
 
     CompIMPInitialise& editor;

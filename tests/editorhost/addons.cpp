@@ -103,25 +103,11 @@ TEST_F(ShellAddOns, TakeNothingBackWhileTheMouseIsHeld) {
     EXPECT_EQ(editor.memory().steps, QList<bool>{true});
 }
 
-// A key that is held may come as released and pressed again at the same moment.
 TEST_F(ShellAddOns, TakeOneStepBackForEachPress) {
     QWindow& window = *editor.menuBar()->window()->windowHandle();
-    const auto press = [&](bool repeats) {
+    for (const bool repeats : {false, true, true})
         QTest::simulateEvent(&window, true, Qt::Key_Z, Qt::ControlModifier, {}, repeats);
-    };
-    press(false);
-    press(true);
-    EXPECT_EQ(editor.memory().steps.size(), 1);
-    for (const quint64 after : {0, 80}) {
-        QKeyEvent release(QEvent::KeyRelease, Qt::Key_Z, Qt::ControlModifier);
-        QKeyEvent again(QEvent::ShortcutOverride, Qt::Key_Z, Qt::ControlModifier);
-        release.setTimestamp(1000);
-        again.setTimestamp(1000 + after);
-        again.ignore();
-        QCoreApplication::sendEvent(&window, &release);
-        QCoreApplication::sendEvent(&window, &again);
-        EXPECT_EQ(again.isAccepted(), after == 0); // it is no shortcut then
-    }
+    EXPECT_EQ(editor.memory().steps, QList<bool>{true});
 }
 
 // What can't be done while a menu is open may be possible when its keys are pressed.

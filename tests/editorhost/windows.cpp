@@ -1,3 +1,4 @@
+#include "editorhost/windows/heldkeys.h"
 #include "platform/appserver.h"
 #include "platform/persistentstream.h"
 #include "platform/settings.h"
@@ -9,7 +10,9 @@
 #include "widgets/controls/labeldisplay.h"
 
 #include <QAction>
+#include <QCheckBox>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QTest>
@@ -137,11 +140,49 @@ TEST_F(Windows, ComeBackInTheOrderInWhichTheyWereUsed) {
     QWidget* const third = editor.open(Many);
     for (QWidget* const window : {second, first, third})
         editor.workspace()->setActiveSubWindow(static_cast<QMdiSubWindow*>(window->parentWidget()));
+    editor.open(Many)->parentWidget()->showMinimized(); // it is put away
+    settle();
+    EXPECT_EQ(editor.workspace()->activeWindow(), third);
     for (QWidget* const before : {first, second}) {
         editor.workspace()->activeWindow()->close();
         settle();
         EXPECT_EQ(editor.workspace()->activeWindow(), before);
     }
+}
+
+// As X11 may tell of it: released and pressed again at the same moment.
+TEST(HeldKeys, ActOnce) {
+    QWidget window;
+    const HeldKeys ofOneEditor(nullptr), ofAnother(nullptr);
+    QCheckBox onKey(&window);
+    int turns = 0;
+    QObject::connect(&onKey, &QCheckBox::toggled, [&] { ++turns; });
+    window.show();
+    QApplication::setActiveWindow(&window);
+    onKey.setFocus();
+    settle();
+    const auto tell = [&](QEvent::Type type, quint64 time) {
+        QKeyEvent event(type, Qt::Key_Space, {}, " ");
+        event.setTimestamp(time);
+        event.ignore();
+        QObject* const to =
+            type == QEvent::ShortcutOverride ? static_cast<QObject*>(&onKey) : window.windowHandle();
+        QCoreApplication::sendEvent(to, &event);
+        return event.isAccepted();
+    };
+    tell(QEvent::KeyPress, 1000);
+    for (const int time : {1600, 1640}) {
+        tell(QEvent::KeyRelease, time);
+        EXPECT_TRUE(tell(QEvent::ShortcutOverride, time)); // as no shortcut
+        tell(QEvent::KeyPress, time);
+    }
+    EXPECT_EQ(turns, 0);
+    tell(QEvent::KeyRelease, 1680);
+    EXPECT_FALSE(tell(QEvent::ShortcutOverride, 1760)); // the next press
+    EXPECT_EQ(turns, 1);
+    tell(QEvent::KeyPress, 1760);
+    tell(QEvent::KeyRelease, 1800);
+    EXPECT_TRUE(eventually([&] { return turns == 2; }));
 }
 
 TEST_F(Windows, AKeptWindowReturnsToItsPlace) {

@@ -423,15 +423,27 @@ TEST_F(UndoSteps, LeaveANameThatTheConsoleHasChanged) {
     EXPECT_EQ(desk.api->document().notice(), "CH 4 Name stays as it is: it has been changed since");
 }
 
-// Both halves of a stereo channel switch their insert together.
+// Both halves of a stereo channel switch their insert together, whatever is patched into the other one.
 TEST_F(UndoSteps, BringAnEqualizerBackIntoHalfAStereoInsert) {
-    constexpr int left = 48, rack = patches::RackOuts;
-    change(kPatchInInsertInput, kPatchIn, left, rack);
-    change(kInputInsert, kInsertOn, left, 1);
-    const Mix before = mix();
-    change(kPatchInInsertInput, kPatchIn, 5, rack);
-    undo();
-    EXPECT_EQ(differencesFrom(before), "");
+    constexpr int rack = patches::RackOuts, other = rack + 2, slot = patches::SlotIns;
+    constexpr int fifth = patches::InputInsertOuts + 5;
+    for (const auto& [inserts, patch, half] :
+         {std::tuple(kInputInsert, kPatchInInsertInput, 48), {kInputInsert, kPatchInInsertInput, 49},
+          {kMixInsert, kPatchInInsertMix, 0}, {kMixInsert, kPatchInInsertMix, 1}})
+        for (const int partner : {0, other, slot})
+            for (const int switches : {0, 1, 2})
+                for (const bool bySource : {false, true}) {
+                    change(patch, kPatchIn, half ^ 1, partner);
+                    change(patch, kPatchIn, half, rack);
+                    for (int i = 0; i < switches; ++i)
+                        change(inserts, kInsertOn, half, !desk.value(inserts, kInsertOn, half));
+                    const Mix before = mix();
+                    bySource ? change(kPatchOutRackSrc, kRackIn1, 0, fifth)
+                             : change(kPatchInInsertInput, kPatchIn, 5, rack);
+                    undo();
+                    EXPECT_EQ(differencesFrom(before), "")
+                        << inserts << ", " << half << ", beside " << partner << ", " << switches << bySource;
+                }
     EXPECT_EQ(desk.difference(), "");
 }
 

@@ -34,6 +34,15 @@ struct Agreeing : Desk {
     }
 };
 
+bool isToldNotToHaveStored(int entry) {
+    const auto windows = QApplication::topLevelWidgets();
+    return std::ranges::any_of(windows, [entry](QWidget* w) {
+        const auto* const box = qobject_cast<QMessageBox*>(w);
+        return box && box->isVisible() &&
+               box->text().contains(QStringLiteral("did not store entry %1 ").arg(entry));
+    });
+}
+
 // Things happen before he gives up choosing a name for a file.
 struct Hesitating : ScriptedDialogs {
     std::function<void()> meanwhile;
@@ -221,6 +230,21 @@ TEST(InAgreement, AwaitsNoBlockOfAConsoleThatIsGone) {
     EXPECT_TRUE(eventually([&] { return !desk.api->fullyOnline(); }));
     desk.console.setSilent(false);
     EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
+}
+
+// After a break of the cable, the old picture would stay for as long as a whole block may take.
+TEST(InAgreement, AsksSoonAgainForARecordThatDoesNotCome) {
+    constexpr wire::Address fader{kInputFader, kFader, 3};
+    Desk desk({.handsRest = 5ms, .pulse = 20ms, .nextPacket = 100ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.port.overhear([&, lost = false](const QByteArray& message) mutable {
+        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+        if (asksForMix && !std::exchange(lost, true)) desk.console.setHearingFault(SimConsole::Fault::Drop);
+    });
+    desk.console.setValue(fader, 700);
+    desk.api->agreement().messageLost();
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }, 5000));
 }
 
 // The user has moved on while the console's answer was under way.
@@ -657,13 +681,7 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
 // Only its answer tells that the console has stored a scene.
 TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     Desk desk({.libraryCommand = 50ms});
-    const auto told = [] {
-        const auto windows = QApplication::topLevelWidgets();
-        return std::ranges::any_of(windows, [](QWidget* w) {
-            const auto* const box = qobject_cast<QMessageBox*>(w);
-            return box && box->isVisible() && box->text().contains("did not store entry 5");
-        });
-    };
+    const auto told = [] { return isToldNotToHaveStored(5); };
     const auto store = [&] {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
@@ -683,16 +701,22 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
 
 // Its moves fill the cable, and each answer waits behind them. That is no outage.
 TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
-    Desk desk({.handsRest = 5ms, .question = 500ms, .pulse = 5ms});
+    Desk desk({.handsRest = 5ms, .question = 500ms, .pulse = 5ms, .libraryCommand = 500ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
     desk.fromConsole.become({.delay = 1200ms});
     for (int i = 0; i < 150; ++i) {
+        if (i == 80) {
+            const MemLocker lock(*desk.api);
+            EXPECT_EQ(desk.library(0).Store(0, 0, 6, Change::All), Mem::Done);
+        }
         desk.console.edit({kInputFader, kFader, i % 48}, 100 + i);
         eventually([] { return false; }, 20);
         ASSERT_EQ(desk.api->agreement().difference().toStdString(), "") << i;
     }
     desk.fromConsole.become({});
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
     EXPECT_EQ(desk.difference(), "");
+    EXPECT_FALSE(isToldNotToHaveStored(6));
 }

@@ -112,6 +112,31 @@ TEST(Commands, WhatTheConsoleHasAlreadyIsNoRefusal) {
     EXPECT_FALSE(shown()) << qPrintable(shown()->text());
 }
 
+// Its answer to PROTECT doesn't say which entry that was.
+TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
+    for (const bool refused : {false, true}) {
+        Desk desk({.handsRest = 5ms, .pulse = 10s, .libraryCommand = 300ms});
+        desk.goOnline();
+        for (int scene = 1; scene <= 3; ++scene)
+            desk.store.memory().library(kScenes)->Store(0, 0, scene, Change::None);
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.quiet();
+        desk.console.setRefusal(refused ? Mem::Locked : 0);
+        {
+            const MemLocker lock(*desk.api);
+            for (int scene = 1; scene <= 3; ++scene)
+                desk.library(kScenes).SetAttribute(scene, true, Change::All);
+        }
+        const auto isNamed = [](int scene) {
+            return shown() &&
+                   shown()->text().contains(QStringLiteral("protect or release entry %1 ").arg(scene));
+        };
+        EXPECT_EQ(eventually([&] { return isNamed(1) && isNamed(2) && isNamed(3); }, 400), refused);
+        EXPECT_EQ(shown() != nullptr, refused);
+        delete shown();
+    }
+}
+
 TEST(Commands, OnlySaneOnesOfTheConsoleAreFollowed) {
     EXPECT_EQ(consoleTarget(0, {0, 0}), 512);
     EXPECT_EQ(consoleTarget(7, {1, 3}), 1283);
@@ -313,6 +338,23 @@ TEST(Selection, FetchesWhatItCanOnlyBeToldOf) {
 }
 
 // Otherwise an entry that is empty in the new session would be cleared on the console.
+// Online by consent nothing else is compared.
+TEST(Selection, FetchesWhatFollowsFromEachPairOfTheConsole) {
+    Desk desk;
+    desk.goOnline();
+    for (const int first : {2, 6}) {
+        desk.console.meanwhile([&] {
+            desk.store.memory()[kInputPair].SetPairOn(first, first + 1, CElement::PairMode::Copy,
+                                                      Change::None);
+        });
+        desk.console.say(wire::command(0, "ChlPirCp", "PAIRONCP").word(first).word(first + 1).end());
+        desk.quiet();
+        EXPECT_EQ(desk.value(kInputPair, kPair, first), desk.console.value({kInputPair, kPair, first}))
+            << first;
+        EXPECT_NE(desk.value(kInputPair, kPair, first), first) << first;
+    }
+}
+
 TEST(Selection, EndsWithTheSession) {
     Desk desk;
     desk.goOnline();

@@ -22,15 +22,11 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .libraryCommand = 1000ms,
                           .packetTaken = 1000ms,
                           .wholeBlock = 1000ms,
+                          .nextPacket = 400ms,
                           .selectiveReception = 1h}; // the users send such entries themselves
 // On the slow cable a silent change of a scene waits 22 s for each scene before it.
 constexpr int kPatience = 300'000;
 constexpr int kWholeMix = 512;
-constexpr int kShow = 6; // scenes: those that the users turn to
-
-void pause(int ms) {
-    eventually([] { return false; }, ms);
-}
 
 // How many packets of this scene the console has heard, behind so many other messages.
 int packetsOfScene(const QList<QByteArray>& messages, qsizetype behind, int number) {
@@ -77,6 +73,10 @@ const Crossing::Script Crossing::scripts[] = {
     {Round::WorkBeforehand, "work beforehand", &Crossing::workBeforehand},
     {Round::Reorder, "reorder", &Crossing::reorder},
     {Round::Fades, "fades", &Crossing::recallWithFades},
+    {Round::StoreTakenBack, "store taken back", &Crossing::takeBackStoreAmidTransfer},
+    {Round::CableExchanged, "cable exchanged", &Crossing::exchangeCable},
+    {Round::OlderVersion, "older version", &Crossing::openOlderVersion},
+    {Round::Queue, "queue", &Crossing::recallWithQueue},
 };
 
 Crossing::Round Crossing::named(const QString& name) {

@@ -37,7 +37,11 @@ public:
         OpenedSession,
         WorkBeforehand,
         Reorder,
-        Fades
+        Fades,
+        StoreTakenBack,
+        CableExchanged,
+        OlderVersion,
+        Queue
     };
     static Round named(const QString& name);
 
@@ -57,6 +61,10 @@ private:
         void (Crossing::*play)();
     };
     static const Script scripts[];
+    static constexpr int kShow = 6; // scenes: those that the users turn to
+    static void pause(int ms) {
+        eventually([] { return false; }, ms);
+    }
 
     // What the users do
     int perform(Step& step);
@@ -89,6 +97,10 @@ private:
     void workBeforehand();
     void reorder();
     void recallWithFades();
+    void takeBackStoreAmidTransfer();
+    void exchangeCable();
+    void openOlderVersion();
+    void recallWithQueue();
 
     // The verdicts
     void handsMove();

@@ -167,3 +167,26 @@ TEST(Fades, AreWaitedFor) {
             EXPECT_EQ(desk.api->agreement().notice(), "");
         }
 }
+
+TEST(Fades, HoldUpNothingElse) {
+    constexpr wire::Address mute{kInputOn, 0, 7};
+    Fading desk(SimConsole::Fades::Silent);
+    desk.console.setFades(SimConsole::Fades::Silent, 100ms);
+    desk.recallHere(1);
+    desk.awaitStart();
+    const int on = desk.console.value(mute);
+    desk.console.setValue(mute, !on); // its message got lost
+    desk.api->agreement().messageLost();
+    EXPECT_TRUE(eventually([&] { return desk.value(mute.element, mute.parameter, mute.channel) != on; }));
+    EXPECT_LT(desk.levelThere(), Fading::loud) << "it is still on its way";
+}
+
+// A notch would bring back where the fader was some seconds ago.
+TEST(Fades, ThatAreToldLateAreShownWhereTheyGo) {
+    Fading desk(SimConsole::Fades::Told);
+    desk.fromConsole.become({.delay = 300ms});
+    desk.recallHere(1);
+    desk.awaitStart();
+    EXPECT_FALSE(eventually([&] { return desk.level() != Fading::loud; }, 600));
+    EXPECT_TRUE(desk.isGreen());
+}

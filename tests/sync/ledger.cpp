@@ -25,6 +25,7 @@ struct Proven : testing::Test {
         const Ledger::Next next = ledger.next(now);
         now = std::max(now, next.due) + duration_cast<Ledger::Time::duration>(took);
         ledger.proven(next.item, ledger.touches(), now);
+        ledger.answered(next.item, ledger.touches(), now);
         ledger.compared(next, took, now);
         return next.item;
     }
@@ -122,6 +123,26 @@ TEST_F(Proven, AsksAtOnceForAFaderThatBothHaveMoved) {
     EXPECT_EQ(compareNext(), SharedItem(fader));
 }
 
+// A fader that moved shortly before the store may have got there after it.
+TEST_F(Proven, KnowsWhatMayHaveCrossedAStore) {
+    const auto move = [this](const ParamAddress& address) {
+        ledger.overtake(address);
+        ledger.touch(address, Hand::Here, now);
+    };
+    constexpr ParamAddress before{kInputFader, kFader, 5}, later{kInputFader, kFader, 6};
+    move(before);
+    while (!ledger.mixIsProven()) compareNext();
+    move(fader);
+    ledger.touch(entry, Hand::Here, now);
+    ledger.stored(entry);
+    move(later);
+    while (!ledger.mixIsProven()) compareNext();
+    EXPECT_TRUE(ledger.mayHaveCrossed(entry, fader));
+    EXPECT_TRUE(ledger.mayHaveCrossed(entry, later));
+    EXPECT_FALSE(ledger.mayHaveCrossed(entry, before));
+    EXPECT_FALSE(ledger.mayHaveCrossed(entry, other));
+}
+
 TEST_F(Proven, LeavesTheProcessorAloneOnTheFastestCable) {
     const auto start = now;
     for (int i = 0; i < 1000; ++i) compareNext(100us);
@@ -130,24 +151,25 @@ TEST_F(Proven, LeavesTheProcessorAloneOnTheFastestCable) {
 
 // All else is compared meanwhile. What proves the mix says nothing about the fader.
 TEST_F(Proven, AsksForAFaderWhenItHasArrived) {
-    const auto arrival = now + 5s;
     ledger.touch(fader, Hand::Here, now);
-    ledger.travels(fader, arrival, now);
+    ledger.travels(fader, 500, 5s, now);
     ledger.touch(kMix, Hand::There, now);
+    now += 10s; // in which the recall waits for the cable
+    auto arrival = Ledger::Time::max();
     std::set<SharedItem> before;
     while (!ledger.mixIsProven()) {
-        const SharedItem asked = compareNext();
-        EXPECT_EQ(asked == SharedItem(fader), now >= arrival);
-        before.insert(asked);
+        before.insert(compareNext());
+        if (before.size() == 1) arrival = now + 5s;
+        EXPECT_TRUE(now >= arrival || !before.contains(fader));
     }
-    EXPECT_TRUE(before.contains(kMix) && before.contains(fader));
-    EXPECT_LT(now, arrival + 1s);
+    EXPECT_TRUE(before.contains(kMix));
+    EXPECT_LT(now, arrival + 2s);
 }
 
 // A hand stops it.
 TEST_F(Proven, AsksAtOnceForATravellingFaderThatIsTouched) {
     const auto start = now;
-    ledger.travels(fader, start + 1h, start);
+    ledger.travels(fader, 500, 1h, start);
     ledger.touch(fader, Hand::Here, start);
     while (!ledger.mixIsProven()) compareNext();
     EXPECT_LT(now, start + 2s);

@@ -41,7 +41,10 @@ TEST(Ruling, LetsLiveValuesFollowTheConsole) {
         Standing standing;
         Ruling then;
     } cases[] = {
-        {"a recall at the console got lost", {.values = 3000}, Together, Take},
+        {"a recall at the console got lost", {.recall = true, .explained = false}, Together, AskWho},
+        {"or it is another console", {.values = 3000, .explained = false}, MixOnly, AskWho},
+        {"it is the same one", {.values = 3000, .times = 2}, Together, Take},
+        {"a single message got lost", {.values = 2, .explained = false}, Together, Take},
         {"so did one here", {.values = 3000, .changedHere = true}, MixOnly, Take},
         {"a move may have crossed the question",
          {.changedHere = true, .single = true},
@@ -89,7 +92,8 @@ TEST(Ruling, ReplacesAnEntryOnlyWhereAUserHas) {
     for (const auto& c : cases) {
         Bond bond = c.bond;
         for (const EntryNews news : c.news) bond = after(bond, news, c.standing);
-        const EntryDifference found{.bond = bond, .emptyHere = c.emptyHere, .touched = !c.news.empty()};
+        const EntryDifference found{
+            .bond = bond, .emptyHere = c.emptyHere, .touched = !c.news.empty(), .crossed = true};
         EXPECT_EQ(ruleOn(found, c.standing), c.then) << c.story;
     }
 }
@@ -101,13 +105,12 @@ TEST(Ruling, KnowsTheSceneThatComesBackOfAStore) {
         EntryDifference found;
         bool strange;
     } cases[] = {
-        {"a fader moved meanwhile", {.bond = Repeated, .touched = true, .values = 20}, false},
-        {"another mix", {.bond = Repeated, .touched = true, .values = 21}, true},
-        {"another title", {.bond = Repeated, .touched = true, .sameTitle = false}, true},
-        {"nobody knows what comes", {.bond = Awaited, .touched = true, .sameTitle = false}, false},
+        {"a fader moved meanwhile", {.bond = Repeated, .touched = true, .crossed = true}, false},
+        {"another version of it", {.bond = Repeated, .touched = true}, true},
+        {"nobody knows what comes", {.bond = Awaited, .touched = true}, false},
         {"nobody has touched it", {.bond = Common}, true},
-        {"its title got lost", {.bond = Common, .touched = true, .sameTitle = false}, false},
-        {"it was named before", {.bond = Unknown, .values = 3000}, false},
+        {"its title got lost", {.bond = Common, .touched = true}, false},
+        {"it was named before", {.bond = Unknown}, false},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(isStrange(c.found), c.strange) << c.story;

@@ -103,6 +103,22 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
     }
 }
 
+// Both turn to one fader, and neither has seen it yet.
+TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
+    for (const int his : {100, 500}) {
+        Evening desk({.handsRest = 50ms, .pulse = 10s});
+        desk.share({{1, 200}});
+        desk.fromConsole.become({.delay = 10ms});
+        desk.set(kInputFader, kFader, 3, 100);
+        desk.awaitOutbox();
+        desk.console.edit(theFader, his);
+        desk.quiet();
+        EXPECT_EQ(desk.level(), his);
+        EXPECT_EQ(desk.line("notice"),
+                  his == 100 ? "" : "The change of CH 4 Fader was replaced at the console");
+    }
+}
+
 // The command got lost, or the console has no such scene. Its next STORE has to hit the one that sounds.
 TEST(Unasked, ASceneThatTheConsoleHasNotRecalledIsNotItsCurrentOne) {
     for (const bool lost : {false, true}) {
@@ -360,12 +376,13 @@ TEST(Unasked, WhatWasJustStoredIsNotReplacedByAnotherShow) {
     EXPECT_EQ(desk.line(), "Scene 1, Scene 2, Scene 6");
 }
 
-// Both users stored the same scene, while faders moved there that the editor hasn't heard of yet.
+// Both users stored the same scene, while faders moved there that the editor hasn't heard of yet. But what
+// nobody has touched can't have crossed the store: that is an older version of the song.
 TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
     const struct {
         int faders;
-        bool fade, taken;
-    } cases[] = {{20, false, true}, {21, false, false}, {56, true, true}};
+        bool moved, fade, taken;
+    } cases[] = {{40, true, false, true}, {1, false, false, false}, {56, false, true, true}};
     for (const auto& c : cases) {
         Evening desk;
         desk.share({{1, 100}});
@@ -374,14 +391,17 @@ TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
             desk.set(kInputFadeTime, kFadeLevelOn, channel, c.fade);
         desk.quiet();
         desk.port.overhear([&, done = false](const QByteArray& message) mutable {
-            if (message[2] != '\x20' || std::exchange(done, true)) return;
-            desk.console.meanwhile([&] {
-                for (int channel = 0; channel < c.faders; ++channel)
-                    desk.store.memory().library(0)->SetEntryField(
-                        1, paramAddress(kInputFader, kFader, channel), 500 + channel);
-            });
+            if (!message.contains("LibStr__") || std::exchange(done, true)) return;
+            for (int channel = 3; channel < 3 + c.faders && c.moved; ++channel)
+                desk.console.edit({kInputFader, kFader, channel}, 500 + channel);
         });
-        desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.Store(0, 0, 1, Change::All);
+            desk.awaitOutbox();
+            for (int channel = 3; channel < 3 + c.faders && !c.moved; ++channel)
+                desk.store.memory().library(0)->SetEntryField(
+                    1, paramAddress(kInputFader, kFader, channel % 56), 500 + channel);
+        });
         desk.quiet();
         EXPECT_EQ(desk.here().at(1), c.taken ? 503 : 100) << c.faders;
         EXPECT_EQ(desk.line(), c.taken ? "" : "Scene 1") << c.faders;
@@ -529,6 +549,75 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
         EXPECT_EQ(all, (std::set{100, 111, 200}));
         EXPECT_EQ(desk.line(), "Scene 1");
     }
+}
+
+// The editor doesn't know of which scene. But that is no reason to leave out the others.
+TEST(Unasked, AStoreThatIsTakenBackThereEndsNoTransfer) {
+    enum { moved, sent, fetched };
+    for (const int what : {moved, sent, fetched}) {
+        SCOPED_TRACE(what);
+        Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+        desk.share({{1, 100}, {2, 200}, {3, 300}});
+        desk.storeThere(5, 500);
+        desk.quiet();
+        if (what == moved) desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
+        if (what == fetched) desk.act([](CLibraryBase& scenes) { scenes.EditClear(2, true, Change::None); });
+        const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
+        desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+            const bool goesOn = message[2] == 0 || message.contains("LibExistSCENE");
+            if (goesOn && !std::exchange(done, true)) desk.console.command("LibStrUd", "SCENE___", {0, 0});
+        });
+        EXPECT_EQ(desk.synchronise(what != fetched, 0, what == moved ? three.get() : nullptr), S_OK);
+        desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
+        const Scenes wanted =
+            what == moved ? Scenes{{1, 300}, {2, 100}, {3, 200}} : Scenes{{1, 100}, {2, 200}, {3, 300}};
+        Scenes there = desk.there(), here = desk.here();
+        for (Scenes* const side : {&there, &here}) side->erase(5);
+        EXPECT_EQ(there, wanted);
+        EXPECT_EQ(here, wanted);
+        EXPECT_EQ(desk.line("notice"), "");
+        desk.quiet();
+        for (int number = 6; number < 12; ++number) EXPECT_FALSE(desk.isUnsure(number)) << number;
+    }
+}
+
+// Whoever has ordered them to be sent learns what the console's user has kept from it.
+TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
+    for (const bool all : {true, false}) {
+        Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+        desk.share({{1, 100}, {2, 200}, {3, 300}});
+        if (!all) desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
+        const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
+        desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+            const bool isScene = message[2] == 0 && message[7] == 'M' && message[8] == 0;
+            if (isScene && !std::exchange(done, true)) desk.storeThere(3, 333);
+        });
+        EXPECT_EQ(desk.synchronise(true, 0, all ? nullptr : three.get()), S_OK);
+        EXPECT_EQ(desk.line("notice"), "Not sent, as the console's user has changed it: Scene 3");
+        EXPECT_EQ(desk.there().at(3), 333);
+    }
+}
+
+// The cable was in one console and is in another a moment later. Only that one's name tells.
+TEST(Unasked, AnotherConsoleIsRecognisedBeforeItsMixIsTaken) {
+    for (const bool another : {true, false})
+        for (const bool sameNumber : {true, false}) {
+            Evening desk;
+            desk.share({{1, 100}, {2, 200}});
+            desk.console.meanwhile([&] {
+                CMixerMemory& theirs = desk.store.memory();
+                if (another) theirs.SetValueOf(kUK_Password_Admin, 0, 0, 0x6162, Change::None);
+                for (int channel = 0; channel < 56; ++channel)
+                    for (const short parameter : {kEQ1G, kEQ2G, kEQ3G})
+                        theirs.SetValueOf(kInputEQ, channel, parameter, 50, Change::None);
+                theirs.SetValueOf(kInputFader, 3, kFader, 999, Change::None);
+                if (!sameNumber) theirs.library(0)->Store(0, 0, 8, Change::None);
+            });
+            desk.api->agreement().messageLost();
+            desk.quiet();
+            EXPECT_EQ(desk.level(), another ? 200 : 999);
+            EXPECT_EQ(desk.is(Online::Apart), another);
+        }
 }
 
 // One of them differs, and keeps its place here while the console's user shifts the rest.

@@ -20,11 +20,8 @@ public:
                                                                      &Colleague::setType,
                                                                      &Colleague::mix,
                                                                      &Colleague::move};
-        hasMoved = false;
         return "the colleague " + (this->*anyOf(random, deeds))(changed);
     }
-
-    bool hasMoved = false; // channels, in his last act
 
 private:
     std::string set(ParamAddress at) {
@@ -70,10 +67,10 @@ private:
         if (kind < kInputs || kind > kMatrices) return set(at);
         constexpr int counts[] = {kFirstStereoInput, 16, 8};
         const int from = at.instance % counts[kind], to = below(random, counts[kind]);
-        desk.console.command("ChCPMvCl", "CHMOVE__", {kind, from, to, 0});
-        hasMoved = true;
+        for (const auto& [start, end] : {std::pair(from, to), std::pair(to, from)})
+            desk.console.command("ChCPMvCl", "CHMOVE__", {kind, start, end, 0});
         return "moves channel " + std::to_string(from) + " of kind " + std::to_string(kind) + " to " +
-               std::to_string(to);
+               std::to_string(to) + " and back";
     }
 
     Desk& desk;

@@ -15,6 +15,8 @@
 #include <QTimer>
 #include <QWheelEvent>
 
+#include <functional>
+
 // What a user's hands do with a control. As with real ones, the event loop turns between press and release.
 class Hands : public UserDialogs {
 public:
@@ -32,6 +34,8 @@ public:
         void (Hands::*act)(QWidget& control, QPoint at);
     };
     static const Way ways[7];
+    // Whatever happens while he holds something; false when it is over before the event loop turns.
+    std::function<bool()> meanwhile;
 
     // Until everything that opened is answered.
     void use(QWidget& control, const Way& way, QPoint at) {
@@ -48,6 +52,9 @@ private:
     static void turn() {
         for (int turns = 0; turns < 3; ++turns) QCoreApplication::processEvents();
     }
+    void hold() {
+        if (!meanwhile || meanwhile()) turn();
+    }
 
     static QWidget& surfaceOf(QWidget& control) {
         const auto* const list = qobject_cast<QAbstractItemView*>(&control);
@@ -62,13 +69,13 @@ private:
     void press(QWidget& pressed, QPoint at, QPoint way, Qt::KeyboardModifiers held) {
         const QPointer<QWidget> control(&surfaceOf(pressed));
         QTest::mousePress(control, Qt::LeftButton, held, at);
-        turn();
+        hold();
         for (int part = 1; part <= 3 && control && !way.isNull(); ++part) {
             const QPoint to = at + way * part / 3;
             QMouseEvent move(QEvent::MouseMove, to, control->mapToGlobal(to), Qt::NoButton, Qt::LeftButton,
                              held);
             QCoreApplication::sendEvent(control, &move);
-            turn();
+            hold();
         }
         if (control) QTest::mouseRelease(control, Qt::LeftButton, held, at + way);
     }
@@ -79,7 +86,7 @@ private:
             QWheelEvent event(at, control->mapToGlobal(at), {}, {0, notch}, {}, {}, Qt::NoScrollPhase, false);
             event.setTimestamp(time += 50);
             QCoreApplication::sendEvent(control, &event);
-            turn();
+            hold();
         }
     }
 
@@ -93,14 +100,14 @@ private:
         control.setFocus(Qt::TabFocusReason);
         for (; times > 0 && QApplication::focusWidget(); --times) strike(*QApplication::focusWidget(), key);
     }
-    void strike(QWidget& pressed, Qt::Key key) {
+    void strike(QWidget& pressed, Qt::Key key, const QString& text = {}) {
         const QPointer<QWidget> widget(&pressed);
         time += 50;
         for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-            QKeyEvent event(type, key, {});
+            QKeyEvent event(type, key, {}, text);
             event.setTimestamp(time);
             if (widget) QCoreApplication::sendEvent(widget, &event);
-            turn();
+            hold();
         }
     }
 
@@ -110,19 +117,23 @@ private:
         const bool takesText = qobject_cast<QLineEdit*>(control) ||
                                qobject_cast<QAbstractItemView*>(control) ||
                                control->property("editable").toBool();
-        press(typed, at, {}, {});
-        if (!takesText || !control) return;
+        if (!takesText) return press(typed, at, {}, {});
+        QTest::mouseClick(&surfaceOf(typed), Qt::LeftButton, {}, at);
+        turn();
+        if (!control) return;
         QTest::mouseDClick(&surfaceOf(*control), Qt::LeftButton, {}, at);
         turn();
-        const QPointer<QLineEdit> field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
         if (!field) return;
         constexpr const char* texts[] = {"-20", "0", "3.5", "7", "250", "VOX", "Git 2"};
         field->selectAll();
-        for (const char letter : std::string_view(anyOf(random, texts))) {
-            if (field) QTest::keyClick(field, letter);
-            turn();
-        }
-        if (field) strike(*field, Qt::Key_Return);
+        // Who doesn't look goes on typing, wherever the keys go.
+        const auto strikeOn = [this](Qt::Key key, const QString& text = {}) {
+            if (QWidget* const widget = QApplication::focusWidget()) strike(*widget, key, text);
+        };
+        for (const QChar letter : QString(anyOf(random, texts)))
+            strikeOn(Qt::Key(letter.toUpper().unicode()), letter);
+        strikeOn(Qt::Key_Return);
     }
 
     // Popups and dialogs are answered by keyboard, with something.
@@ -142,7 +153,10 @@ private:
         }
     }
     Answer ask(QWidget*, const QString&, const QString&) override { return Answer(below(random, 2)); }
-    bool confirm(QWidget*, const QString&, const QString&) override { return below(random, 4) != 0; }
+    bool confirm(QWidget*, const QString&, const QString&) override {
+        hold();
+        return below(random, 4) != 0;
+    }
     void warn(QWidget*, const QString&, const QString&) override {}
     void fail(QWidget*, const QString&, const QString&) override {}
     void hint(const QString&) override {}

@@ -117,7 +117,25 @@ private:
         }
         letColleagueAct(changesBetween(before, after));
     }
+    // Any factory preset, which is another one at the console, into one of the first channels or racks.
+    bool recallPreset() {
+        constexpr struct {
+            int library, presets, first, count;
+        } all[] = {{kInputChannelLibrary, 1, 0, 12}, {kOutputChannelLibrary, 1, kFirstMix, 4},
+                   {kInputEQLibrary, 40, 0, 12},     {kOutputEQLibrary, 3, kFirstMix, 4},
+                   {kGEQLibrary, 1, 0, 4},           {kEffectLibrary, 48, 0, 4}};
+        const auto& [library, presets, first, count] = anyOf(random, all);
+        const int entry = show.desk.library(library).GetFirstNumber() + below(random, presets);
+        const int into = first + below(random, count);
+        lastUse = "preset " + std::to_string(entry) + " of library " + std::to_string(library) +
+                  " is recalled into " + std::to_string(into);
+        tell("  " + lastUse);
+        show.desk.api->MAPI_recallLibrary(library, entry, short(into), 0);
+        show.rest();
+        return true;
+    }
     bool tryControl(QWidget& window) {
+        if (below(random, 12) == 0) return recallPreset();
         const auto sorts = controlsOf(window);
         if (sorts.empty()) return false;
         // Half of the time one of the first channels, as those have partners.
@@ -152,7 +170,6 @@ private:
         if (alone || changed.empty() || below(random, 2)) return;
         ++actsOfColleague;
         tell(colleague.act(anyOf(random, changed)));
-        if (colleague.hasMoved) history.end();
         show.rest();
     }
 

@@ -6,6 +6,8 @@
 #include "console/SourceFiles/rules/mirrors.h"
 #include "memapi/vocabulary.h"
 
+#include <QByteArray>
+
 #include <optional>
 #include <vector>
 
@@ -73,6 +75,18 @@ inline std::optional<ParamAddress> typeBehind(const ParamAddress& at) {
     return {};
 }
 
+// The settings that hold the words of the same text, by their places.
+inline std::vector<std::size_t> textWith(const ParamAddress& at) {
+    const auto partOf = [&](int parameter) {
+        return QByteArray(parameterName(at.module, parameter)).startsWith("kNameShort") ||
+               QByteArray(parameterName(at.module, parameter)).startsWith("kComment");
+    };
+    std::vector<std::size_t> words;
+    for (int p = 0; p < int(ElementDesc[at.module].parameters.size()) && partOf(at.parameter); ++p)
+        if (partOf(p)) words.push_back(settingAt(paramAddress(at.module, p, at.instance)));
+    return words;
+}
+
 // An insert is switched with what is patched into it.
 inline std::optional<ParamAddress> patchBehind(const ParamAddress& at) {
     const auto kind = modules::insert.kindOf(at.module);
@@ -87,7 +101,7 @@ public:
         if (after == before) return; // selecting and cueing are no acts
         done.push_back({before, after});
     }
-    // By an act that can't be taken back, or when the console's user has moved channels.
+    // By an act that can't be taken back.
     void end() {
         done.clear();
         undone.clear();
@@ -117,6 +131,8 @@ private:
         // Whether a setting is this act's work, and nobody else's since. With another type all of its
         // settings are others, also those that have kept their number.
         bool isBehind(std::size_t i, const Settings& now) const {
+            if (const auto text = textWith(settingAddresses()[i]); text.size() > 1)
+                return std::ranges::all_of(text, [&](std::size_t word) { return now[word] == after[word]; });
             if (const auto type = typeBehind(settingAddresses()[i])) {
                 if (isBehind(settingAt(*type), now)) return true;
                 if (!isOfThisType(settingAt(*type), now)) return false;

@@ -1,3 +1,4 @@
+#include "tests/undo/random.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "tests/windows/desk.h"
 
@@ -16,17 +17,11 @@
 #include <QRegularExpression>
 #include <QTimer>
 
-#include <algorithm>
-#include <random>
-
 // Two people work at a show. Here the one at the console selects, mounts and retypes whatever he likes, while
 // the other presses the keys of a window. What the window shows then is what one shows that was opened only
 // now. TALVO_RESTLESS gives the seconds for each window, TALVO_SEED other luck.
 
 namespace {
-
-using Random = std::mt19937;
-int below(Random& random, int count) { return int(random() % unsigned(std::max(count, 1))); }
 
 class SharedDesk : public Desk {
 public:

@@ -1,6 +1,5 @@
 #include "widgets/controls/compositeaux.h"
 
-#include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
 #include "widgets/artwork/recipes.h"
 #include "widgets/artwork/theme.h"
@@ -60,6 +59,8 @@ void CAuxChild::setFixed(bool on) {
     process(nullptr, MemOperation::Refresh, 0);
 }
 
+void CAuxChild::letGo() { m_owner.letGo(*this); }
+
 bool CAuxChild::storeValue(int value) { return !m_fixed && MemoryControl::storeValue(value); }
 
 double CAuxChild::share() const {
@@ -80,9 +81,7 @@ void CAuxChild::setFromBar(int place, int width) {
 
 void CAuxChild::toggle() {
     if (!isBound()) return;
-    const int onOff = parameter - kOnOff;
-    const ParameterChange change[] = {{beside(onOff), valueOf(onOff) == 0}};
-    changeTogether(*memAPI, change);
+    writeTo(parameter - kOnOff, valueOf(parameter - kOnOff) == 0);
 }
 
 // Set-up
@@ -230,6 +229,10 @@ void CCompositeAux::mouseReleaseEvent(QMouseEvent* event) {
     if (m_mouse == Mouse::OnSwitch && childAt(point) == m_pressed) m_children[m_pressed]->toggle();
     if (m_mouse == Mouse::Dragging) setLevelFrom(point);
     letGo();
+}
+
+void CCompositeAux::letGo(const CAuxChild& child) {
+    if (m_mouse != Mouse::Idle && m_children[m_pressed].get() == &child) letGo();
 }
 
 void CCompositeAux::letGo() {

@@ -35,6 +35,7 @@ protected:
     bool takes(int) const override { return true; }
     std::vector<Address> observed() const override;
     void showValue(int value, bool force) override;
+    void letGo() override;
     bool storeValue(int value) override;
 
 private:
@@ -161,6 +162,7 @@ private:
     QRect barRect(int child) const;
     int childAt(QPoint point) const;
     void letGo();
+    void letGo(const CAuxChild& child); // if it is held
     void setLevelFrom(QPoint point);
     void paintBar(QPainter& painter, int child) const;
 

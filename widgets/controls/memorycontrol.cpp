@@ -69,6 +69,11 @@ bool MemoryControl::isMeantForAnother(quint64 inputTime) {
     return m_inputEnds;
 }
 
+void MemoryControl::interrupt() {
+    letGo();
+    m_inputEnds = m_lastInput != 0;
+}
+
 void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
     if (!onGuiThread()) {
         if (extra) m_forced = true;
@@ -76,6 +81,7 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         return;
     }
     if (!isBound() || !takes(operation)) return;
+    if (operation == MemOperation::Refresh && !data && lookAgain()) interrupt();
     if (operation == MemOperation::Refresh && m_widget &&
         m_spared.postpone(*m_widget, [this] { process(nullptr, MemOperation::Refresh, 1); }))
         return;
@@ -125,8 +131,8 @@ std::optional<int> MemoryControl::valueFor(int operation, const Q_UINT8* data) c
 void MemoryControl::connectMemAPI() {
     if (!isBound()) return;
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
-    letGo();
-    m_inputEnds = m_lastInput != 0;
+    interrupt();
+    lookAgain();
     unregister();
     m_observed = observed();
     for (const Address& at : m_observed) memAPI->MAPI_registerObserver(this, keyOf(at));

@@ -44,7 +44,8 @@ protected:
     // Shows a value of the memory; force asks for the texts and signals even if nothing changed. Runs with
     // the busy counter raised.
     virtual void showValue(int /*value*/, bool /*force*/) {}
-    // The control is hidden, or another parameter is being bound: what the mouse has begun ends.
+    // The control is hidden, or it comes to show another parameter or channel: what the user has begun ends.
+    // Under the lock.
     virtual void letGo() {}
     // The parameter that is shown and written, when it is another than the bound one.
     virtual Address shownAddress() const { return *this; }
@@ -80,6 +81,7 @@ protected:
     QString valueText(int table, int value, int variant = 0, QPixmap* picture = nullptr) const;
 
 private:
+    void interrupt();
     std::optional<int> valueFor(int operation, const Q_UINT8* data) const;
     void unregister();
     static void watchInput(QWidget& widget);

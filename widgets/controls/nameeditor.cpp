@@ -80,8 +80,9 @@ void CNameEditor::finishEditing() {
 }
 
 void CNameEditor::forceAbort() {
-    m_editing = false;
+    if (!std::exchange(m_editing, false)) return;
     Q_EMIT abortEdit();
+    leave();
 }
 
 void CNameEditor::leave() { parentWidget() ? parentWidget()->setFocus() : clearFocus(); }
@@ -89,10 +90,11 @@ void CNameEditor::leave() { parentWidget() ? parentWidget()->setFocus() : clearF
 void CNameEditor::keyPressEvent(QKeyEvent* event) {
     const bool accepts = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     const bool aborts = event->key() == Qt::Key_Escape;
-    if (m_editing && (accepts || aborts)) {
-        accepts ? finishEditing() : forceAbort();
+    if (m_editing && accepts) {
+        finishEditing();
         leave();
     }
+    if (aborts) forceAbort();
     QLineEdit::keyPressEvent(event);
 }
 

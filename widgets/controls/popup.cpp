@@ -151,7 +151,9 @@ void CPopup::setSelectionConfirm(int index) {
         const int newRaw = index >= 0 && index < m_labels.size() ? calculateValueFromIndex(index) : -1;
         if (oldRaw == -1 || newRaw == -1) return;
         const QPointer<CPopup> alive(this);
-        if (m_confirm->confirm(this, oldRaw, newRaw) != 0 || !alive) return;
+        const auto seenBefore = seen;
+        if (m_confirm->confirm(this, oldRaw, newRaw) != 0 || !alive || seen != seenBefore || hasLost())
+            return;
     }
     setSelection(index);
 }
@@ -176,6 +178,7 @@ void CPopup::dynamicPopup() {
     cancel();
     fetchLabels();
     if (m_labels.isEmpty()) return gridClosed();
+    if (!isBound()) lookAgain(); // nobody refreshes it
     m_grid = new CPopupItem(*this, m_labels, ChoiceGrid(m_labels, m_columns, m_grouping));
     m_grid->popup();
 }

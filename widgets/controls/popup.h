@@ -115,7 +115,10 @@ Q_SIGNALS:
 protected:
     void handleStateChanged(int) override {}
     void showValue(int value, bool force) override;
-    void letGo() override { cancel(); }
+    void letGo() override {
+        COnOffButton::letGo();
+        cancel();
+    }
 
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;

@@ -57,6 +57,7 @@ void CPopupItem::hover(int index) {
 
 // The button may be deleted by what the choice brings about, and this grid with it.
 void CPopupItem::choose(int index) {
+    if (m_owner.hasLost()) return void(close());
     const QPointer<CPopupItem> alive(this);
     updateSelected(index);
     m_owner.setSelectionConfirm(index);

@@ -146,6 +146,7 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
     missed = !isApart();
+    explained = false;
     found.clear();
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
@@ -177,7 +178,7 @@ bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven()
 void Agreement::settle() {
     if (isComparing() && ledger.onlyFadersTravel()) {
         turn(Turn::MixProven);
-        missed = false;
+        missed = explained = false;
     }
     if (allAgrees()) turn(Turn::AllProven);
     show();
@@ -210,19 +211,13 @@ QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
     if (isApart()) return reason;
     if (asking.isUnheard()) return QStringLiteral("no answer: is the cable to it plugged in?");
-    constexpr std::size_t most = 3;
-    const std::set<SharedItem>& named = ledger.named();
-    QStringList names;
-    for (const SharedItem& item : named)
-        if (std::size_t(names.size()) < most) names << nameOf(item);
-    const QString more = named.size() > most ? QStringLiteral(" and %1 more").arg(named.size() - most) : "";
-    return names.join(", ") + more;
+    return namesOf(ledger.named());
 }
 
 QString Agreement::notice() const {
     const ApiLocker lock(api.mutex());
     if (takenBack.isEmpty() || Clock::now() > takenBackAt + api.times.notice) return {};
-    return QStringLiteral("The %1 didn't get to the console").arg(takenBack);
+    return takenBack;
 }
 
 // ---- What happens
@@ -286,6 +281,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (address) ledger.overtake(*address);
     if (standing == Standing::Consented && !isEntry(item) && !isFetched()) return;
     ledger.touch(item, by, Clock::now());
+    if (address && by == Hand::Here) ledger.want(*address, valueHere(*address));
     if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
@@ -308,7 +304,10 @@ void Agreement::edited(const ParamAddress& address) {
 
 void Agreement::doubt(const RecordNumber& record) {
     if (!isShared(record)) return;
-    touch(record, Hand::There);
+    // Of places that are empty here, one question tells whether they are there.
+    const bool isEmpty = isEntry(record) && !ledger.knows(record);
+    explained |= !isEntry(record);
+    touch(isEmpty ? RecordNumber{record.first, kUsage} : record, Hand::Nobody);
     reconsider();
 }
 
@@ -316,6 +315,7 @@ void Agreement::fetch(const RecordNumber& live) {
     gather();
     if (!isShared(live) || standing == Standing::Apart) return;
     ledger.replace(live, Clock::now());
+    explained = true;
     if (live == kMix) askForFaders();
     told(kEdited);
     reconsider();
@@ -330,7 +330,9 @@ void Agreement::askForFaders() {
 }
 
 void Agreement::recalled(const RecordNumber& live) {
+    gather();
     ledger.overtake(live);
+    ledger.wantNothing();
     if (live == kMix && api.MAPI_online() & Online::Wanted) awaitFaders();
 }
 
@@ -345,7 +347,6 @@ void Agreement::recallAnswered(const RecordNumber& live, std::vector<ValueDiffer
 void Agreement::awaitFaders() {
     gather();
     if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
-    const auto now = Clock::now(), start = now + api.times.handsRest; // at the latest
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i) {
             const ParamAddress fader = paramAddress(modules::fader[kind], kFader, i);
@@ -354,7 +355,7 @@ void Agreement::awaitFaders() {
             };
             if (!fade(kFadeLevelOn) || !ledger.isOpen(fader)) continue;
             const int takes = fade(kFadeStartOffset) + fade(kFadeTime);
-            ledger.travels(fader, start + takes * api.times.fadeUnit, now);
+            ledger.travels(fader, valueHere(fader), takes * api.times.fadeUnit, Clock::now());
         }
 }
 
@@ -367,6 +368,7 @@ void Agreement::hear(const RecordNumber& entry, EntryNews news) {
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
     // It was stored from a mix that nobody here has seen.
     if (news == EntryNews::Repeated && ledger.isReplaced(kMix)) news = EntryNews::Replaced;
+    if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
     ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
     reconsider();
 }
@@ -483,17 +485,26 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
         return overtaken || isOnItsWay || api.libraryLink().movedEntries().meansTheSame(each);
     });
     if (again) return ledger.touch(item, Hand::Taken, Clock::now());
-    if (differences.empty()) return ledger.proven(item, asked, Clock::now());
+    if (differences.empty()) {
+        if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), *wanted);
+        return ledger.proven(item, asked, Clock::now());
+    }
 
     const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
-    const LiveDifference found{int(differences.size()), std::ranges::any_of(differences, isOurs),
+    const LiveDifference found{int(differences.size()),
+                               std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),
-                               ledger.differed(item, fingerprintOf(differences))};
+                               ledger.differed(item, fingerprintOf(differences)),
+                               std::ranges::count(differences, kSounding, &ValueDifference::address) > 0,
+                               explained || holdsNoWork(standing) || isApart()};
     switch (ruleOn(found, standing)) {
     case Ruling::Part:
         return part(QStringLiteral("%1 differs after a break").arg(nameOf(item)));
     case Ruling::Name:
         return ledger.name(item, asked, Clock::now());
+    case Ruling::AskWho:
+        asking.askWho();
+        [[fallthrough]];
     case Ruling::AskAgain:
         return ledger.touch(item, Hand::Taken, Clock::now());
     case Ruling::Take:
@@ -511,13 +522,14 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     if (missed && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
+    if (found.single) ledger.want(differences.front().address, differences.front().theirs);
     take(item, differences);
     if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) awaitFaders();
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && valueHere(first.address) == first.theirs)
         ledger.forgive(item);
-    if (!holdsNoWork(standing) && std::ranges::count(differences, kSounding, &ValueDifference::address)) {
+    if (!holdsNoWork(standing) && found.recall) {
         // A recall got lost on its way here or there.
         api.mixOvertaken();
         api.libraryLink().forgetUndo();
@@ -526,7 +538,7 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
 }
 
 void Agreement::tellLost(const QString& act) {
-    takenBack = act;
+    takenBack = QStringLiteral("The %1 didn't get to the console").arg(act);
     takenBackAt = Clock::now();
 }
 
@@ -536,6 +548,14 @@ void Agreement::tellTakenBack(const ValueDifference& lost) {
                                        : "change of " + nameOf(lost.address));
     api.libraryLink().forgetUndo();
     touch(partWith(lost.address).value_or(kMix), Hand::Nobody);
+}
+
+// Both users have turned to it at the same time, and what the console's has done counts.
+void Agreement::tellReplaced(const ParamAddress& address, int wanted) {
+    if (valueHere(address) == wanted || isByProduct(address) || isApart()) return;
+    if (ownerOf(address.module, address.parameter) != Owner::Both) return;
+    takenBack = QStringLiteral("The change of %1 was replaced at the console").arg(nameOf(address));
+    takenBackAt = Clock::now();
 }
 
 // As it is: the console has applied its rules already.
@@ -569,14 +589,19 @@ void Agreement::write(const SharedItem& item, std::span<const ValueDifference> d
 EntryDifference Agreement::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
     const CLibraryBase& library = *api.image().library(entry.first);
     const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
-    EntryDifference found{.bond = ledger.bondOf(entry),
-                          .emptyHere = ours.empty(),
-                          .touched = ledger.isTouched(entry),
-                          .sameTitle = haveSameTitle(ours, theirs)};
-    if (found.sameTitle)
-        found.values = int(std::ranges::count_if(differencesOf(entry, ours, theirs), [&](const auto& each) {
-            return !mayHaveFaded(library, theirs, each.address);
-        }));
+    EntryDifference found{
+        .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
+    if (!haveSameTitle(ours, theirs)) return found;
+    const auto differences = differencesOf(entry, ours, theirs);
+    const auto hasCrossed = [&](const ParamAddress& address) {
+        return isByProduct(address) || ledger.mayHaveCrossed(entry, address) ||
+               mayHaveFaded(library, theirs, address);
+    };
+    const auto hasOthersFollow = [&](const ParamAddress& address) {
+        return changesOthers(address.module, address.parameter) && hasCrossed(address);
+    };
+    found.crossed = std::ranges::all_of(differences, hasCrossed, &ValueDifference::address) ||
+                    std::ranges::any_of(differences, hasOthersFollow, &ValueDifference::address);
     return found;
 }
 

@@ -10,7 +10,8 @@
 // console's, names it, or parts the two. It never writes to the console.
 //
 // After an outage of some five seconds it may be another console. If its model or its administrator's
-// password is another one, a session with work in it parts from it at once. Otherwise the mix is compared:
+// password is another one, a session with work in it parts from it at once. That is also asked before much is
+// taken that nobody has told of: a cable is soon in another console. After the outage the mix is compared:
 // they part if many values differ, or a single one that was changed here and not proven since; less is taken
 // from the console. Then come the entries: until one is proven equal it isn't common, and those that differ
 // are named. Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back
@@ -43,6 +44,8 @@ public:
     void messageLost();
     // Nothing got here for a while.
     void interrupted();
+    // The console has said who it is.
+    void recognised() { explained = true; }
 
     // ---- What happens, under the API lock
 
@@ -64,15 +67,15 @@ public:
     void told(const ParamAddress& address);
     // Its user has set this value, which raises the flags of edits there, also where it stood here already.
     void edited(const ParamAddress& address);
-    // The console may have made something else of this record than the editor did.
+    // The console may have made something else of this record than the editor did. Nobody is known to have.
     void doubt(const RecordNumber& record);
     // The console has changed these values in a way that can't be repeated here.
     void fetch(const RecordNumber& live);
     // They were recalled on both sides, which also writes values that tell nobody of it.
     void recalled(const RecordNumber& live);
     void hear(const RecordNumber& entry, EntryNews news);
-    // Whether it is only on its way to the recalled scene, which nobody has edited.
-    bool isTravelling(const ParamAddress& address) const { return ledger.isTravelling(address); }
+    // The level to which a fader is only on its way, as the recalled scene says. Nobody has edited that.
+    std::optional<int> goalOf(const ParamAddress& fader) const { return ledger.goalOf(fader); }
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
@@ -155,6 +158,7 @@ private:
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const ValueDifference& lost);
+    void tellReplaced(const ParamAddress& address, int wanted);
 
     CorvanIMemAPI& api;
 
@@ -165,6 +169,7 @@ private:
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     bool missed = false;                // something from the console, perhaps, since the mix was proven
+    bool explained = false;             // whatever the mix differs in since then
     std::set<ParamAddress> found;       // what was asked for since then
     bool recallWasKnown = true;         // as the windows were told
     QString takenBack;

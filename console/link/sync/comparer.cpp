@@ -135,7 +135,7 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
                                  std::stop_token stop) {
     {
         const ApiLocker lock(api.mutex());
-        questions.push_back({address, ledger.touches()});
+        questions.push_back({address, ledger.touches(), Clock::now()});
         waits = true;
     }
     const Result result = api.requestParameter(address, timeout, stop);
@@ -144,14 +144,22 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
     return result == S_OK ? std::optional(answer.value) : std::nullopt;
 }
 
-bool Comparer::isBehind() const { return Clock::now() < toldAt + api.times.question; }
+bool Comparer::isBehind() const {
+    constexpr int longestQueue = 30; // times as long as an answer may take; then the line there is dead
+    const auto now = Clock::now();
+    return now < toldAt + api.times.question && now < answeredAt + longestQueue * api.times.question;
+}
+
+bool Comparer::isLate() const {
+    return !questions.empty() && Clock::now() > questions.front().asked + api.times.handsRest;
+}
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
 bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
     const auto question = std::ranges::find(questions, address, &Question::address);
     const bool wasAsked = question != questions.end();
-    if (!wasAsked && !awaited) toldAt = Clock::now();
-    if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), value};
+    (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
+    if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), {}, value};
     if (wasAsked)
         questions.erase(questions.begin(), question + 1); // those before it get no answer any more
     else if (awaited)
@@ -188,6 +196,7 @@ void Comparer::identify(std::stop_token stop) {
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
     identified = answered && !busy;
+    if (identified) agreement.recognised();
     unanswered = answered ? 0 : unanswered + 1;
     if (!identified) notBefore = Clock::now() + api.times.pulse;
     agreement.settle();
@@ -209,7 +218,7 @@ void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
     if (outcome == Outcome::Answered) {
         unanswered = 0;
         api.recalledValues().answered(before);
-        ledger.answered(next.item);
+        ledger.answered(next.item, before, Clock::now());
     } else {
         failed(next.item, outcome, before);
     }

@@ -35,9 +35,12 @@ public:
     // Something was touched that is due when the hands have rested.
     void wakeInTime();
     bool knowsConsole() const { return identified; }
+    void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
     // Whether the console is still telling what its faders did a while ago. Its answers come after that.
     bool isBehind() const;
+    // Whether an answer is overdue, and so is whatever the console tells.
+    bool isLate() const;
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, bool awaited);
@@ -91,11 +94,12 @@ private:
     Ledger& ledger;
     bool identified = false; // the console has told which one it is
     int unanswered = 0;      // questions in a row
-    Clock::time_point notBefore, planned, toldAt;
+    Clock::time_point notBefore, planned, toldAt, answeredAt;
     struct Question {
         ParamAddress address;
         unsigned touches; // before it
-        int value = 0;    // the answer
+        Clock::time_point asked;
+        int value = 0; // the answer
     };
     // In their order, also those given up. The console answers in that order, too: an answer belongs to the
     // oldest question for its value, and those before it have got lost.

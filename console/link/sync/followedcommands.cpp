@@ -233,7 +233,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     putBack(records, kind, before, staying);
     for (const int entry : staying) marks.stayed(space, entry, marksBefore.at(space, entry));
     for (int entry = entries.first; entry <= entries.last; ++entry) {
-        if (isPending(kind, entry)) withdrawn.insert({kind, entry});
+        if (isPending(kind, entry)) withdraw(kind, entry);
         moved.changedThere(kind, entry);
         unmarkPending(kind, entry); // it would replace what the console's user has just made
         agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);

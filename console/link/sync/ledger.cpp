@@ -48,7 +48,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     state.touchedAt = now;
     if (by == Hand::Taken) return;
     if (by != Hand::Nobody) state.by = by;
-    if (by == Hand::Here) state.arrives = {}; // it stops
+    if (by == Hand::Here) state.travel.reset(); // it stops
     state.changedHere |= by == Hand::Here;
     state.attempts = 0;
     lastTouchAt = now;
@@ -90,6 +90,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
     for (auto item = items.begin(); item != items.end();) {
         item->second.by = Hand::Nobody;
         item->second.attempts = 0;
+        if (withLibraries) item->second.bond = Bond::Unknown;
         const bool stays = item->second.lasts || isTravelling(item->first);
         const bool goes = isEntry(item->first) ? withLibraries : !stays;
         item = goes ? forget(item) : std::next(item);
@@ -100,7 +101,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
 }
 
 void Ledger::closeAll() {
-    for (auto& [item, state] : items) state.arrives = {};
+    for (auto& [item, state] : items) state.travel.reset();
     startAnew({}, true);
     interrupted();
     for (auto& [item, state] : items) setOpen(item, state, false, {});
@@ -125,6 +126,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
     state.changedHere = false;
+    state.wanted.reset();
     state.touchedAt = {};
     return true;
 }
@@ -169,11 +171,17 @@ int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
     return ++state.attempts;
 }
 
-void Ledger::answered(const SharedItem& item) {
+void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
     failing.erase(item);
     // That was ahead of its record. Should it be open still, it comes with that.
     if (const auto found = items.find(item); found != items.end() && found->second.within)
         found->second.urgent = false;
+    for (auto& [fader, state] : items) {
+        if (!state.travel || !state.travel->recall || state.travel->recall > asked) continue;
+        const Time arrival = after(now, state.travel->takes + times.handsRest);
+        state.travel->arrives = std::max(state.travel->arrives, arrival);
+        state.travel->recall = 0;
+    }
 }
 
 void Ledger::failed(const SharedItem& item, Time now) {
@@ -185,11 +193,25 @@ void Ledger::postpone(const SharedItem& item, Time now) {
     if (const auto found = items.find(item); found != items.end()) found->second.waitsFrom = now;
 }
 
+void Ledger::stored(const RecordNumber& entry) {
+    const auto found = items.find(entry);
+    if (found == items.end()) return;
+    unsigned& before = found->second.provenBefore = newest;
+    for (const auto& [item, state] : items)
+        if (const auto change = lastChanges.find(item); isTouched(item) && change != lastChanges.end())
+            before = std::min(before, change->second - 1);
+}
+
+bool Ledger::mayHaveCrossed(const RecordNumber& entry, const ParamAddress& address) const {
+    const auto found = items.find(entry);
+    return found != items.end() && isOvertaken(address, found->second.provenBefore);
+}
+
 // A place that it knows nothing of is empty on both sides, once it is proven which are in use.
 Bond Ledger::bondOf(const RecordNumber& entry) const {
     if (const auto found = items.find(entry); found != items.end()) return found->second.bond;
     const auto usage = items.find(RecordNumber{entry.first, kUsage});
-    return usage == items.end() || usage->second.open ? Bond::Unknown : usage->second.bond;
+    return usage == items.end() ? Bond::Unknown : usage->second.bond;
 }
 
 void Ledger::bind(const RecordNumber& entry, Bond bond) {
@@ -232,6 +254,15 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     return found == items.end() ? Hand::Nobody : found->second.by;
 }
 
+std::optional<int> Ledger::wanted(const SharedItem& item) const {
+    const auto found = items.find(item);
+    return found == items.end() ? std::nullopt : found->second.wanted;
+}
+
+void Ledger::wantNothing() {
+    for (auto& [item, state] : items) state.wanted.reset();
+}
+
 bool Ledger::isTouched(const SharedItem& item) const {
     const auto found = items.find(item);
     return found != items.end() && found->second.touchedAt != Time();
@@ -240,21 +271,24 @@ bool Ledger::isTouched(const SharedItem& item) const {
 // ---- Faders that travel
 
 // One that the next recall leaves alone travels on.
-void Ledger::travels(const ParamAddress& fader, Time until, Time now) {
+void Ledger::travels(const ParamAddress& fader, int to, Duration takes, Time now) {
     if (!isOpen(fader)) touch(fader, Hand::Nobody, now);
     State& state = items[fader];
+    Travel travel = state.travel.value_or(Travel());
+    if (travel.recall) takes = std::max(takes, travel.takes);
     state.opened = ++newest;
-    state.arrives = std::max(state.arrives, until);
+    state.travel = {to, takes, newest, travel.arrives};
+}
+
+std::optional<int> Ledger::goalOf(const SharedItem& item) const {
+    const auto found = items.find(item);
+    if (found == items.end() || !found->second.travel) return {};
+    return found->second.travel->to;
 }
 
 bool Ledger::onlyFadersTravel() const {
-    const auto travels = [](const auto& each) { return each.second.open && each.second.arrives != Time(); };
+    const auto travels = [](const auto& each) { return each.second.open && each.second.travel; };
     return openInMix == std::ranges::count_if(items, travels);
-}
-
-bool Ledger::isTravelling(const SharedItem& item) const {
-    const auto found = items.find(item);
-    return found != items.end() && found->second.arrives != Time();
 }
 
 // ---- What comes next
@@ -314,7 +348,8 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
             if (!state.urgent && (!state.changedHere || joined.contains(*state.within))) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
-        const Time due = std::max({now, dueOf(item, state), state.arrives});
+        const Time arrival = state.travel ? state.travel->due() : Time();
+        const Time due = std::max({now, dueOf(item, state), arrival});
         const auto its = rank(item, state);
         if (due > best.due || (due == best.due && its >= bestRank)) continue;
         best = {item, due, state.open};

@@ -30,6 +30,10 @@ public:
     // changed.
     void open(const SharedItem& item, Hand by, Time now);
     void touch(const SharedItem& item, Hand by, Time now);
+    // What the user here has made of it, which counts until it is proven.
+    void want(const ParamAddress& address, int value) { items.at(address).wanted = value; }
+    std::optional<int> wanted(const SharedItem& item) const;
+    void wantNothing(); // any more: a recall has replaced it all
     // It has changed, be it compared or not. An answer that this has crossed is out of date.
     void overtake(const SharedItem& item) { lastChanges[item] = ++newest; }
     // The console holds something else in this record than anybody here has seen: it is due at once.
@@ -37,10 +41,11 @@ public:
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Hand by, Time now);
-    // The console's fader is on its way to the recalled scene. It is asked for by itself when it has arrived;
-    // until that is answered, its level says nothing.
-    void travels(const ParamAddress& fader, Time until, Time now);
-    bool isTravelling(const SharedItem& item) const;
+    // The console's fader is on its way to a level, for so long once the console has heard of the recall. It
+    // is asked for by itself when it has arrived; until that is answered, its level says nothing.
+    void travels(const ParamAddress& fader, int to, Duration takes, Time now);
+    std::optional<int> goalOf(const SharedItem& item) const;
+    bool isTravelling(const SharedItem& item) const { return goalOf(item).has_value(); }
     // Anything may have been missed.
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.
@@ -71,8 +76,13 @@ public:
     // No usable answer came. It goes behind the others that are open.
     void failed(const SharedItem& item, Time now);
     void postpone(const SharedItem& item, Time now); // only that
-    void answered(const SharedItem& item);
+    void answered(const SharedItem& item, unsigned asked, Time now);
     bool hasFailed(const SharedItem& item) const { return failing.contains(item); }
+
+    // It was stored on both sides, each time from the mix there.
+    void stored(const RecordNumber& entry);
+    // Whether a change of this value may have crossed that: it is younger, or wasn't proven yet.
+    bool mayHaveCrossed(const RecordNumber& entry, const ParamAddress& address) const;
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
@@ -107,6 +117,14 @@ public:
     void measured(Duration secondsPerByte) { perByte = secondsPerByte; }
 
 private:
+    struct Travel {
+        int to = 0;
+        Duration takes{0};
+        unsigned recall = 0; // its number, until the console has heard of it
+        Time arrives{};
+
+        Time due() const { return recall ? Time::max() : arrives; }
+    };
     struct State {
         int bytes = 0;
         bool lasts = false; // and is compared again later
@@ -114,10 +132,12 @@ private:
         bool open = false;
         Hand by = Hand::Nobody;
         bool changedHere = false; // since it was proven, whoever touched it after that
-        unsigned opened = 0;      // its number
+        std::optional<int> wanted;
+        unsigned opened = 0; // its number
         bool urgent = false;
-        Time arrives{}; // if it travels
+        std::optional<Travel> travel;
         Bond bond = Bond::Unknown;
+        unsigned provenBefore = 0; // it was stored
         int attempts = 0;
         std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};            // if it was touched since it was proven

@@ -281,65 +281,66 @@ void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
     if (!block || !api.fullyOnline() || !api.agreement().isEditedThere({library, value.entry})) return;
     api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
-    if (value.module != kBackupLibraryAttribute) return;
-    protectedEntry = value.entry; // its answer doesn't name it
-    awaitAnswer(*block, value.entry, kToProtect);
+    if (value.module == kBackupLibraryAttribute) awaitAnswer(*block, value.entry, kToProtect);
 }
 
 // ---- Its answers
 
 bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& block, int entry,
                                 std::span<const std::uint8_t> body) {
-    for (const auto& [answer, what] : answers) {
-        if (name != answer.name) continue;
-        const int asked = answer.index ? entry : protectedEntry;
-        hearAnswer(block, asked, what, readAnswer(answer, block.name, entry, body));
-        return true;
-    }
+    const auto answer = std::ranges::find(answers, name, [](const auto& row) { return row.first.name; });
     // Nobody waits for these any more, or ever did.
-    return name == Answers::bulkPacket.name || name == Answers::bulkReceived.name || name == command::usage;
-}
-
-void LibraryLink::hearAnswer(const TBulkBlockInfo& block, int entry, const char* what,
-                             std::optional<Result> result) {
+    if (answer == std::end(answers))
+        return name == Answers::bulkPacket.name || name == Answers::bulkReceived.name ||
+               name == command::usage;
+    const auto& [layout, what] = *answer;
+    const std::optional<Result> result = readAnswer(layout, block.name, entry, body);
+    // The console answers in the order of the commands, and doesn't always name the entry.
+    const auto asked = std::ranges::find_if(awaited, [&, what = what](const Awaited& each) {
+        return each.block->kind == block.kind && each.what == what &&
+               (!answer->first.index || each.entry == entry);
+    });
+    const bool expected = asked != awaited.end();
+    if (!result || (!expected && !layout.index)) return true; // it says nothing
+    const Awaited command = expected ? *asked : Awaited{&block, entry, what};
+    if (expected) awaited.erase(asked);
     constexpr int wasEmpty = Mem::BadChecksum;
-    if (!result) return;
-    std::deque<int>& open = awaited[{what, block.kind, entry}];
-    const bool expected = !open.empty();
-    if (expected) open.pop_front();
     if (*result != S_OK && *result != wasEmpty && *result != Mem::Unchanged)
-        return tellFailure(block, entry, what, *result);
-    const bool more =
-        !awaited[{kToStore, block.kind, entry}].empty() || !awaited[{kToClear, block.kind, entry}].empty();
+        return tellFailure(command, *result), true;
+    const bool more = std::ranges::any_of(awaited, [&](const Awaited& each) {
+        return each.block->kind == block.kind && each.entry == command.entry && each.what != kToProtect;
+    });
     if (expected && !more && what != kToProtect)
-        api.agreement().hear({block.kind, entry}, EntryNews::Confirmed);
+        api.agreement().hear({block.kind, command.entry}, EntryNews::Confirmed);
+    return true;
 }
 
-void LibraryLink::tellFailure(const TBulkBlockInfo& block, int entry, const char* what, Result why) {
-    api.agreement().hear({block.kind, entry}, EntryNews::Refused);
-    if (what == kToStore && block.kind == kSceneLibrary) forgetUndo();
+void LibraryLink::tellFailure(const Awaited& command, Result why) {
+    const auto& [block, entry, what, number] = command;
+    api.agreement().hear({block->kind, entry}, EntryNews::Refused);
+    if (what == kToStore && block->kind == kSceneLibrary) forgetUndo();
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
                                    .arg(QLatin1String(what))
                                    .arg(entry)
-                                   .arg(QLatin1String(block.title)),
+                                   .arg(QLatin1String(block->title)),
                                why);
 }
 
 // Nothing is sent a second time.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
-    const int number = ++commandsSent;
-    awaited[{what, block.kind, entry}].push_back(number);
-    api.document().onGui([=, this, &block] { giveUpInTime(block, entry, what, number); });
+    const Awaited command{&block, entry, what, ++commandsSent};
+    awaited.push_back(command);
+    api.document().onGui([=, this] { giveUpInTime(command); });
 }
 
-void LibraryLink::giveUpInTime(const TBulkBlockInfo& block, int entry, const char* what, int number) {
-    QTimer::singleShot(api.times.libraryCommand, &api.document(), [=, this, &block] {
+void LibraryLink::giveUpInTime(const Awaited& command) {
+    QTimer::singleShot(api.times.libraryCommand, &api.document(), [=, this] {
         const ApiLocker lock(api.mutex());
-        std::deque<int>& open = awaited[{what, block.kind, entry}];
-        if (!std::ranges::count(open, number)) return;
-        if (api.agreement().comparer().isBehind()) return giveUpInTime(block, entry, what, number);
-        std::erase(open, number);
-        tellFailure(block, entry, what, kTimedOut);
+        const auto open = std::ranges::find(awaited, command.number, &Awaited::number);
+        if (open == awaited.end()) return;
+        if (api.agreement().comparer().isBehind()) return giveUpInTime(command);
+        awaited.erase(open);
+        tellFailure(command, kTimedOut);
     });
 }
 
@@ -350,7 +351,7 @@ void LibraryLink::markPending(int kind, int entry) {
     QBitArray& entries = pending[kind];
     if (entries.size() <= entry) entries.resize(entry + 1);
     entries.setBit(entry);
-    withdrawn.erase({kind, entry});
+    withdrawn.erase(RecordNumber{kind, entry});
     api.document().scheduleSelectiveReception();
 }
 
@@ -371,16 +372,26 @@ bool LibraryLink::sendPending(int kind, int entry) {
                           api.image()[kBackupLibrary].GetRawValue(kind, kLibStoreUndoNum) == entry;
     if (replaced) library.GetUndoData(CLibraryBase::OfStore, record);
     if (record.empty()) return false;
-    unmarkPending(kind, entry);
     for (int packet = 0; packet < packetsOf(record); ++packet)
         api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
     api.agreement().hear({kind, entry}, EntryNews::Posted);
-    moved.arrived(kind, entry);
+    arrived(kind, entry);
     return true;
+}
+
+void LibraryLink::arrived(int kind, int entry) {
+    unmarkPending(kind, entry);
+    moved.arrived(kind, entry);
 }
 
 void LibraryLink::forgetPending() {
     pending.clear();
-    withdrawn.clear();
+    tellWithdrawn();
     api.agreement().leaveUnsent();
+}
+
+void LibraryLink::tellWithdrawn() {
+    if (withdrawn.empty()) return;
+    api.document().tellLeftOut("Not sent, as the console's user has changed it: " + namesOf(withdrawn));
+    withdrawn.clear();
 }

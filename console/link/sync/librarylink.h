@@ -4,6 +4,7 @@
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/records.h"
 #include "console/link/sync/movedentries.h"
+#include "console/link/sync/sharedmix.h"
 #include "console/SourceFiles/mem_events.h"
 #include "memapi/syncselection.h"
 #include "platform/result.h"
@@ -62,10 +63,16 @@ public:
     bool hasPending() const { return !pending.isEmpty(); }
     bool isPending(int kind, int entry) const { return isSelected(pending, kind, entry); }
     SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
-    // The console's user has changed what it would replace. A transfer that was ordered before leaves it out.
-    bool isWithdrawn(int kind, int entry) const { return withdrawn.contains({kind, entry}); }
-    // They have been sent, or aren't to be.
+    // It is there now.
+    void arrived(int kind, int entry);
+    // They aren't to be sent any more.
     void forgetPending();
+
+    // The console's user has changed what it would replace. A transfer that was ordered before leaves it out,
+    // and whoever has ordered that is told.
+    void withdraw(int kind, int entry) { withdrawn.insert(RecordNumber{kind, entry}); }
+    bool isWithdrawn(int kind, int entry) const { return withdrawn.contains(RecordNumber{kind, entry}); }
+    void tellWithdrawn();
     // Those that the user has given another place are pending, too.
     MovedEntries& movedEntries() { return moved; }
 
@@ -116,19 +123,24 @@ private:
     // Whether it was one.
     bool receiveAnswer(std::string_view name, const TBulkBlockInfo& block, int entry,
                        std::span<const std::uint8_t> body);
-    void hearAnswer(const TBulkBlockInfo& block, int entry, const char* what, std::optional<Result> result);
     void awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what);
-    void giveUpInTime(const TBulkBlockInfo& block, int entry, const char* what, int number);
-    void tellFailure(const TBulkBlockInfo& block, int entry, const char* what, Result why);
+    struct Awaited;
+    void giveUpInTime(const Awaited& command);
+    void tellFailure(const Awaited& command, Result why);
 
     CorvanIMemAPI& api;
     MovedEntries moved;
     SyncSelection pending;
-    std::set<std::pair<int, int>> withdrawn;
-    int protectedEntry = 0; // or released; the last one
+    std::set<SharedItem> withdrawn;
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
-    // By what they were to do, kind and entry: the numbers of the commands that the console hasn't answered.
-    std::map<std::tuple<std::string_view, int, int>, std::deque<int>> awaited;
+    // The commands that the console hasn't answered, in their order.
+    struct Awaited {
+        const TBulkBlockInfo* block;
+        int entry;
+        const char* what; // it was to do
+        int number = 0;
+    };
+    std::deque<Awaited> awaited;
     int commandsSent = 0;
 };

@@ -55,8 +55,18 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
             if (result) answer.finish(*result);
             return more;
         });
-        const Result result = answer.request(
-            bulkRequest(api.midiCommunicationChannel(), row.dataType, number), api.times.wholeBlock, stop);
+        // The first packet may wait behind all that the console has to tell.
+        auto goesOn = [&, before = 0]() mutable {
+            const ApiLocker lock(api.mutex());
+            const bool more = std::exchange(before, receiver.packetCount()) < receiver.packetCount();
+            return more || api.agreement().comparer().isBehind();
+        };
+        auto left = api.times.wholeBlock;
+        const auto patience = attempts > 1 ? left : std::min(left, api.times.nextPacket);
+        Result result =
+            answer.request(bulkRequest(api.midiCommunicationChannel(), row.dataType, number), patience, stop);
+        while (result == kTimedOut && (left -= patience).count() > 0 && goesOn())
+            result = answer.wait(std::min(left, patience), stop);
         await({});
         return result;
     });
@@ -122,7 +132,7 @@ std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int
     };
     const Result answer =
         api.requests().request(usageRequest(api.midiCommunicationChannel(), row.name, start), answers,
-                               api.times.libraryCommand, stop);
+                               attempts > 1 ? api.times.libraryCommand : api.times.question, stop);
     return answer == S_OK ? std::optional(usage) : std::nullopt;
 }
 

@@ -91,6 +91,15 @@ QString nameOf(const SharedItem& item) {
     return record == kMix ? QStringLiteral("the mix") : name;
 }
 
+QString namesOf(const std::set<SharedItem>& items) {
+    constexpr std::size_t most = 3;
+    QStringList names;
+    for (const SharedItem& item : items)
+        if (std::size_t(names.size()) < most) names << nameOf(item);
+    const QString more = items.size() > most ? QStringLiteral(" and %1 more").arg(items.size() - most) : "";
+    return names.join(", ") + more;
+}
+
 const TBulkBlockInfo& rowOf(const RecordNumber& record) {
     const auto [kind, number] = record;
     return number < kLiveRecords ? *findBulkBlockByKind(kind) : *findBulkBlock(kind, number);

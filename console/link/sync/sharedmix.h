@@ -8,6 +8,7 @@
 #include <QString>
 
 #include <optional>
+#include <set>
 #include <span>
 #include <utility>
 #include <variant>
@@ -33,6 +34,7 @@ constexpr bool isEntry(const SharedItem& item) {
 bool isShared(const RecordNumber& record);
 // For the user: "Scene 5", "CH 4 Fader".
 QString nameOf(const SharedItem& item);
+QString namesOf(const std::set<SharedItem>& items); // of the first few
 
 // How a shared record travels.
 const TBulkBlockInfo& rowOf(const RecordNumber& record);

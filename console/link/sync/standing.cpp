@@ -85,13 +85,13 @@ Ruling ruleOn(const LiveDifference& found, Standing standing) {
     if (found.single && found.changedHere && found.times == 1) return Ruling::AskAgain;
     if (standing == Standing::Interrupted && (found.changedHere || found.values > handful))
         return Ruling::Part;
+    if (!found.explained && (found.recall || found.values > handful)) return Ruling::AskWho;
     // Once it was named, it gets one more try in each of its turns.
     return found.times > mostTaken && found.times % 2 == 0 ? Ruling::Name : Ruling::Take;
 }
 
 bool isStrange(const EntryDifference& found) {
-    constexpr int mostCrossed = 20; // values that changed on their way while both stored the same entry
-    if (found.bond == Bond::Repeated) return !found.sameTitle || found.values > mostCrossed;
+    if (found.bond == Bond::Repeated) return !found.crossed;
     return found.bond == Bond::Common && !found.touched;
 }
 

@@ -78,8 +78,9 @@ constexpr bool follows(Bond b) { return isCommon(b) || b == Bond::Awaited; }
 
 enum class Ruling {
     AskAgain,
-    Take, // the console's
-    Name, // both stay as they are
+    AskWho, // is there, before anything is taken
+    Take,   // the console's
+    Name,   // both stay as they are
     Part,
 };
 
@@ -88,17 +89,19 @@ struct LiveDifference {
     bool changedHere = false; // one of them, last of all
     bool single = false;      // it was asked for by itself, not with its record
     int times = 1;            // in a row that the console has given this very answer
+    bool recall = false;      // another scene sounds there
+    bool explained = true;    // by a recall that was told, or the console has said since who it is
 };
 // Live values follow the console, whoever changed them last: that is what the audience hears. But after a
-// break the two part if one of them was changed here, or if there are many.
+// break the two part if one of them was changed here, or if there are many. Nobody may have noticed the
+// break.
 Ruling ruleOn(const LiveDifference& found, Standing standing);
 
 struct EntryDifference {
     Bond bond = Bond::Unknown;
     bool emptyHere = false; // taking the console's costs nothing
     bool touched = false;   // since it was proven
-    bool sameTitle = true;
-    int values = 1; // without levels that may have been fading
+    bool crossed = false;   // whatever differs in it was touched around its last store
 };
 // Whether nothing that was told explains it. It may be of another show, and so may all others.
 bool isStrange(const EntryDifference& found);

@@ -4,6 +4,7 @@
 #include "console/link/document.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
@@ -104,9 +105,9 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
         const ApiLocker lock(api.mutex());
         api.image().library(kSceneLibrary)->DiscardRecallUndo(); // the console has, for the new entries
     }
-    if (!order.upload) {
+    {
         const ApiLocker lock(api.mutex());
-        api.mixOvertaken();
+        order.upload ? api.libraryLink().tellWithdrawn() : api.mixOvertaken();
     }
     if (outcome.error == S_OK) transfer.succeeded();
     return outcome;

@@ -320,16 +320,25 @@ void TTotalRecallTask::transferLibraries() {
             (asks ? records.used(row, entries.last) : std::nullopt).value_or(UsedEntries().set());
         for (int entry = entries.first; entry <= entries.last && good(); ++entry) {
             const int share = shareOf(row, entry);
-            if (!isWanted(row.kind, entry) || isOvertaken({row.kind, entry})) {
+            const bool there = used.test(std::size_t(entry));
+            const bool isLeftOut = isWanted(row.kind, entry) && isOvertaken({row.kind, entry});
+            if (isLeftOut) leaveOut({row.kind, entry}, there);
+            if (isLeftOut || !isWanted(row.kind, entry)) {
                 progress.step(blockText("Skipping", row, entry), share);
                 continue;
             }
             progress.step(blockText(order.upload ? "Sending" : "Receiving", row, entry, 1, 1), share);
-            const bool there = used.test(std::size_t(entry));
             note(order.upload ? sendEntry(row, entry, there) : receiveEntry(row, entry, there));
         }
         if (good() && !order.selection) api.agreement().proven({row.kind, kUsage}, before, {});
     }
+}
+
+void TTotalRecallTask::leaveOut(const RecordNumber& entry, bool used) {
+    const ApiLocker lock(api.mutex());
+    const auto [kind, number] = entry;
+    const bool wasToChange = used || api.image().library(kind)->IsEntryUsed(number);
+    if (order.upload && wasToChange) api.libraryLink().withdraw(kind, number);
 }
 
 Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool used) {
@@ -369,11 +378,11 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool u
     Result result = !data.empty() ? records.send(row, number, number, data, mayGoOn)
                     : used        ? mayGoOn(0, 1)
                                   : S_OK;
-    if (overtaken) return S_OK;
+    if (overtaken) return leaveOut(entry, used), S_OK;
     if (data.empty() && used && result == S_OK) result = records.clear(row, number);
     const ApiLocker lock(api.mutex());
     if (result != S_OK) return agreement.hear(entry, EntryNews::Refused), result;
     agreement.proven(entry, before, data);
-    api.libraryLink().movedEntries().arrived(row.kind, number);
+    api.libraryLink().arrived(row.kind, number);
     return S_OK;
 }

@@ -72,6 +72,7 @@ private:
     Result receiveBlock(const TBulkBlockInfo& row, int number, int index);
     Result keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before);
     std::vector<std::byte> readRecord(int kind, int index) const;
+    void leaveOut(const RecordNumber& entry, bool used);
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
     Result checkConsole();
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);

@@ -53,7 +53,8 @@ DeskStore::DeskStore()
     startEffectRules(*model);
     model->Reset(true);
     OwnPresets presets(*model);
-    for (int kind = 0; kind < kLibraryCount; ++kind) model->library(kind)->BuildPresets(presets);
+    for (int kind = kInputChannelLibrary; kind <= kEffectLibrary; ++kind)
+        model->library(kind)->BuildPresets(presets);
 }
 
 std::int32_t DeskStore::value(const wire::Address& a) const {

@@ -154,6 +154,7 @@ int CGrid::read(const Address& address) const {
 }
 
 Result CGrid::write(const Address& address, int value) {
+    if (hasLost()) return E_FAIL;
     if (!m_multiMode) return setValueAt(*memAPI, address, value);
     Result result = E_FAIL;
     for (int i = 0; i < std::min(fields(), 32); ++i) {
@@ -246,13 +247,14 @@ bool CGrid::make(const Change& change) {
 
 void CGrid::toggle(const std::vector<QPoint>& places) {
     const QPointer<CGrid> alive(this);
+    const auto seenBefore = seen;
     std::vector<std::pair<QPoint, Change>> changes;
     for (const QPoint place : places) {
         const auto change = agreed(place);
         if (!alive) return;
         if (change) changes.emplace_back(place, *change);
     }
-    if (changes.empty()) return;
+    if (changes.empty() || seen != seenBefore) return; // the user was asked about other channels
     {
         const UserAct act(*memAPI);
         std::erase_if(changes, [this](const auto& each) { return !make(each.second); });

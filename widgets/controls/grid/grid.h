@@ -153,6 +153,7 @@ Q_SIGNALS:
 protected:
     void letGo() override { m_pressed = {-1, -1}; }
     bool isBound() const override { return memAPI && (memAPIReady() || !m_records.empty()); }
+    bool concernsAllChannels() const override { return true; }
     void perform(int, const Q_UINT8*, bool) override { update(); }
     std::vector<Address> observed() const override;
 

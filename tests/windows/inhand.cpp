@@ -1,0 +1,147 @@
+// A user has a control in his hand, and at the console all channels move or are made anew: what he was about
+// to change has gone, and those that have taken its place were never meant. TALVO_HANDS gives the seconds
+// that it goes on, TALVO_SEED other luck.
+#include "tests/console/wire.h"
+#include "tests/preferences.h"
+#include "tests/undo/hands.h"
+#include "tests/undo/plainhistory.h"
+#include "tests/windows/desk.h"
+
+#include "console/link/corvanimemapi.h"
+#include "memapi/memproxy.h"
+
+#include <QRegularExpression>
+#include <QTemporaryDir>
+
+namespace {
+
+// Whoever means all channels means those that have come, too.
+const QRegularExpression forAll("_all|All|presetButton|other_|scene_recall|dialFadeTime|popupMountModule");
+
+class InHand : public ::testing::Test {
+protected:
+    InHand() {
+        QDir::setCurrent(folder.path()); // some windows write files
+        api.MAPI_associate(nullptr, &preferences, 0, &desk);
+        desk.memory().MAPI_setWorkspace(&workspace);
+        workspace.resize(1800, 1200);
+        workspace.show();
+        workspace.activateWindow();
+    }
+    ~InHand() { QDir::setCurrent(outside); }
+
+    // Those of one sort have one name, but for their numbers. Answers one of each.
+    std::vector<QPointer<QWidget>> controlsOf(const QWidget& window) {
+        std::map<QString, QWidgetList> sorts;
+        for (QWidget* each : window.findChildren<QWidget*>()) {
+            const bool isControl = dynamic_cast<TMemProxy*>(each) || qobject_cast<QAbstractButton*>(each) ||
+                                   qobject_cast<QLineEdit*>(each) || each->property("editable").toBool();
+            if (!isControl || !each->isVisible() || !each->isEnabled() || each->objectName().contains(forAll))
+                continue;
+            QString sort = each->metaObject()->className() + each->objectName();
+            sorts[sort.removeIf([](QChar letter) { return letter.isDigit(); })] << each;
+        }
+        std::vector<QPointer<QWidget>> all;
+        for (const auto& [sort, controls] : sorts) all.emplace_back(anyOf(random, controls));
+        return all;
+    }
+
+    // Each channel's number is another's then.
+    void replaceChannels() {
+        const bool moves = below(random, 2);
+        api.switchOnline(Online::Wanted, 0);
+        const auto before = api.marks()->channelsAsAWhole();
+        const auto tell = [&](const char* command, int kind, int first, int second) {
+            const QByteArray message =
+                wire::command(0, "ChCPMvCl", command).word(kind).word(first).word(second).word(0).end();
+            api.MAPI_processMIDI(message.data(), int(message.size()), false, false);
+        };
+        for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts}) {
+            const int count = channelsOf(kind).count;
+            if (!moves || kind == kStereoOuts)
+                tell("CHCLEAR_", kind, 0, count);
+            else
+                tell("CHMOVE__", kind, 0, kind == kInputs ? kFirstStereoInput - 1 : count - 1);
+        }
+        if (moves) tell("CHMOVE__", kInputs, kFirstStereoInput, channelsOf(kInputs).count - 2);
+        ASSERT_NE(api.marks()->channelsAsAWhole(), before);
+    }
+
+    Settings settings() {
+        const MemLocker lock(api);
+        return settingsOf(api.image());
+    }
+    // Racks, groups and the rest of the console have kept their places.
+    static bool isChannels(const ParamAddress& at) {
+        const int kind = kChannelsOfModule[at.module];
+        const bool isPort = at.module >= kPatchOutOmniOutSrc && at.module <= kPatchOutD2trSrc;
+        return isPort || (kind >= kInputs && kind <= kStereoOuts);
+    }
+
+    // Answers what was changed that the user didn't mean.
+    std::string useWhileChannelsGo(QWidget& control, const Hands::Way& way) {
+        std::optional<Settings> then;
+        int left = below(random, 6);
+        const bool inTime = below(random, 2);
+        hands.meanwhile = [&] {
+            if (left-- != 0) return true;
+            replaceChannels();
+            then = settings();
+            return inTime;
+        };
+        hands.use(control, way, {below(random, control.width()), below(random, control.height())});
+        hands.meanwhile = {};
+        if (!then) return {};
+        ++acts;
+        const Settings now = settings();
+        std::string changed;
+        for (std::size_t i = 0; i < now.size(); ++i)
+            if (const ParamAddress at = settingAddresses()[i]; now[i] != (*then)[i] && isChannels(at))
+                changed +=
+                    ' ' + nameOf(at) + ' ' + std::to_string((*then)[i]) + "->" + std::to_string(now[i]);
+        return changed.empty() ? "" : (inTime ? "told in time:" : "not told yet:") + changed.substr(0, 300);
+    }
+
+    const QString outside = QDir::currentPath();
+    const QTemporaryDir folder;
+    Random random{qEnvironmentVariable("TALVO_SEED", "1").toUInt()};
+    Desk desk;
+    FakePreferences preferences{1, {{preference::DeviceNumber, 0}}}; // each patch is confirmed
+    CorvanIMemAPI& api = static_cast<CorvanIMemAPI&>(desk.memory());
+    QWorkspace workspace;
+    Hands hands{random};
+    int acts = 0;
+};
+
+TEST_F(InHand, WhatWasMeantForOneChannelReachesNoOther) {
+    const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_HANDS").toDouble()));
+    std::map<QString, IGenericEditorPluginInterface*> addOns;
+    int faults = 0;
+    do {
+        for (const QString& each : QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts)) {
+            const QString name = each.section(':', 0, 0);
+            if (!addOns[name]) addOns[name] = &desk.add(TALVO_PLUGINS "/lib" + name + ".so");
+            const QStringList entries = each.split(':').mid(1);
+            QWidget* const window = desk.open(*addOns[name], anyOf(random, entries).toInt()).release();
+            if (!window) continue;
+            workspace.addSubWindow(window)->show();
+            settle();
+            for (const QPointer<QWidget>& control : controlsOf(*window)) {
+                if (!control || !control->isVisible() || !control->isEnabled()) continue;
+                const Hands::Way& way = anyOf(random, Hands::ways);
+                const std::string what = (name + ": " + control->metaObject()->className() + ' ' +
+                                          control->objectName() + ' ' + way.name)
+                                             .toStdString();
+                const std::string fault = useWhileChannelsGo(*control, way);
+                faults += !fault.empty();
+                EXPECT_EQ(fault, "") << what;
+            }
+            qDeleteAll(workspace.subWindowList());
+            settle();
+        }
+    } while (!end.hasExpired());
+    printf("%d acts, %d faults\n", acts, faults);
+    EXPECT_GT(acts, 100);
+}
+
+} // namespace
