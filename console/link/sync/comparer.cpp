@@ -151,7 +151,8 @@ bool Comparer::isBehind() const {
 }
 
 bool Comparer::isLate() const {
-    return !questions.empty() && Clock::now() > questions.front().asked + api.times.handsRest;
+    const auto waiting = questions.empty() ? Clock::duration() : Clock::now() - questions.front().asked;
+    return std::max(lastTook, waiting) > api.times.handsRest;
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
@@ -160,6 +161,7 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited)
     const bool wasAsked = question != questions.end();
     (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), {}, value};
+    if (wasAsked) lastTook = Clock::now() - question->asked;
     if (wasAsked)
         questions.erase(questions.begin(), question + 1); // those before it get no answer any more
     else if (awaited)
