@@ -81,10 +81,10 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         return;
     }
     if (!isBound() || !takes(operation)) return;
-    if (operation == MemOperation::Refresh && !data && lookAgain()) interrupt();
     if (operation == MemOperation::Refresh && m_widget &&
         m_spared.postpone(*m_widget, [this] { process(nullptr, MemOperation::Refresh, 1); }))
         return;
+    if (operation == MemOperation::Refresh && !data && lookAgain()) interrupt();
     const bool asked = operation != MemOperation::Copy && m_forced.exchange(false);
     perform(operation, data, asked || extra != 0);
 }
