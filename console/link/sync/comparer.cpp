@@ -173,17 +173,22 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited)
     return wasAsked && (waits || !awaited);
 }
 
+// Who is there is asked twice if need be: an answer may have got lost, but an old console doesn't know every
+// value.
 bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token stop) {
-    bool answered = false;
-    for (const ParamAddress& address : addresses) {
-        if (stop.stop_requested() || !(api.MAPI_online() & Online::Wanted)) break;
+    std::vector<ParamAddress> open(addresses.begin(), addresses.end());
+    const auto isAnswered = [&](const ParamAddress& address) {
+        if (stop.stop_requested() || !(api.MAPI_online() & Online::Wanted)) return false;
         const auto theirs = ask(address, api.times.question, stop);
-        answered |= theirs.has_value();
         const ApiLocker lock(api.mutex());
         if (theirs && ownerOf(address.module, address.parameter) == Owner::Console)
             agreement.learn(address, *theirs);
-    }
-    return answered;
+        return theirs.has_value();
+    };
+    if (!std::erase_if(open, isAnswered)) return false;
+    for (const ParamAddress& address : open)
+        if (std::ranges::count(SyncLists::identity, address)) isAnswered(address);
+    return true;
 }
 
 // Which console it is, and what only it knows. All else is compared later, if at all.
