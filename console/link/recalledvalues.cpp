@@ -103,6 +103,7 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
     const auto ours = MemoryRecords(api.image()).read(kind, number);
     if (theirs.size() != ours.size() || !hasValidChecksum(theirs)) return giveUp(question);
     auto differences = differencesOf(question.live, ours, theirs);
+    api.undoHistory().follow(api.image());
     UndoStep* const step = api.undoHistory().find(question.step);
     if (step) {
         const auto last = api.undoHistory().correct(*step, valuesIn(question.live, theirs));
