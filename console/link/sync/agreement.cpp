@@ -242,9 +242,9 @@ void Agreement::gather() {
     if (MemAPITask* const task = api.MAPI_memTask(nullptr)) task->collect();
 }
 
-void Agreement::changed(std::span<const ParamAddress> addresses) {
+void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
     bool any = false;
-    for (const ParamAddress& address : addresses) {
+    for (const ParamAddress& address : changed) {
         const auto part = partWith(address);
         if (!part || isOwnSelection(address)) continue;
         // What is no setting is no work of anybody here.
@@ -285,29 +285,30 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
-void Agreement::told(const ParamAddress& address) {
+void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
     // What followed from one that isn't shared may be anything.
-    touch(partWith(address).value_or(kMix), Hand::There);
+    touch(partWith(value).value_or(kMix), by);
     settle();
     asking.wakeInTime();
 }
 
-void Agreement::edited(const ParamAddress& address) {
+void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
     if (isApart()) return;
     ledger.touch(kEdited, Hand::Nobody, Clock::now());
-    const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, address.instance);
-    if (address.module == kBackupLibraryTitle && partWith(ofTitle))
+    const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, value.instance);
+    if (value.module == kBackupLibraryTitle && partWith(ofTitle))
         ledger.touch(ofTitle, Hand::Nobody, Clock::now());
     settle();
     asking.wakeInTime();
 }
 
-void Agreement::doubt(const RecordNumber& record) {
+void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
+    if (by == Hand::There && !isEntry(record)) return fetch(record);
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
     const bool isEmpty = isEntry(record) && !ledger.knows(record);
     explained |= !isEntry(record);
-    touch(isEmpty ? RecordNumber{record.first, kUsage} : record, Hand::Nobody);
+    touch(isEmpty ? RecordNumber{record.first, kUsage} : record, by);
     reconsider();
 }
 
@@ -317,7 +318,7 @@ void Agreement::fetch(const RecordNumber& live) {
     ledger.replace(live, Clock::now());
     explained = true;
     if (live == kMix) askForFaders();
-    told(kEdited);
+    mayDiffer(kEdited, Hand::There);
     reconsider();
 }
 
@@ -361,7 +362,7 @@ void Agreement::awaitFaders() {
         }
 }
 
-void Agreement::hear(const RecordNumber& entry, EntryNews news) {
+void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     const ApiLocker lock(api.mutex());
     if (!isShared(entry)) return;
     const Bond before = ledger.bondOf(entry);

@@ -62,18 +62,20 @@ public:
         // learns something amid an upload.
         const bool noEdit;
     };
-    void changed(std::span<const ParamAddress> addresses);
+
+    // What may differ now, and by whose doing. It is compared.
+    void mayDiffer(std::span<const ParamAddress> changed); // in the memory, by whoever is acting
     // The console may have set this value, and others with it, even if nothing has changed here.
-    void told(const ParamAddress& address);
-    // Its user has set this value, which raises the flags of edits there, also where it stood here already.
-    void edited(const ParamAddress& address);
-    // The console may have made something else of this record than the editor did. Nobody is known to have.
-    void doubt(const RecordNumber& record);
-    // The console has changed these values in a way that can't be repeated here.
-    void fetch(const RecordNumber& live);
-    // They were recalled on both sides, which also writes values that tell nobody of it.
+    void mayDiffer(const ParamAddress& value, Hand by);
+    // An entry, or live values. Those that were changed There can't be had by repeating that: they are
+    // fetched.
+    void mayDiffer(const RecordNumber& record, Hand by);
+    void mayDiffer(const RecordNumber& entry, EntryNews news);
+    // The console raises them when its user sets this value, also where it stood here already.
+    void editFlagsMayDiffer(const ParamAddress& value);
+
+    // These live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
-    void hear(const RecordNumber& entry, EntryNews news);
     // The level to which a fader is only on its way, as the recalled scene says. Nobody has edited that.
     std::optional<int> goalOf(const ParamAddress& fader) const { return ledger.goalOf(fader); }
     // It has done something that this editor doesn't know.
@@ -145,6 +147,7 @@ private:
     void show();
     void reconsider();
     void gather();
+    void fetch(const RecordNumber& live);
     void askForFaders();
     void touch(const SharedItem& item, Hand by);
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);

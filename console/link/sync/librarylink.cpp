@@ -102,6 +102,10 @@ void LibraryLink::stored(const MemEventRecord& event) {
     showChanged(library, entry);
 }
 
+RecordNumber LibraryLink::recordOf(int library, LiveRecord live) {
+    return {library, numberOf(library, live).value_or(-1)};
+}
+
 void LibraryLink::recalled(const MemEventRecord& event) {
     const auto [library, entry, part, channel, unused1, unused2] = event.payload;
     const LiveRecord live{part, channel};
@@ -109,7 +113,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     const auto target = consoleTarget(library, live);
     if (ours) sendPending(library, entry);
     if (ours && target) sendCommand(command::recall, library, {entry, *target});
-    api.agreement().recalled({library, numberOf(library, live).value_or(-1)});
+    api.agreement().recalled(recordOf(library, live));
     if (ours) keepNumbersHere(library);
     if (ours) hearOfRecall(library, entry, live);
     api.document().emitLibRecalled(library, entry, channel);
@@ -122,7 +126,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
 void LibraryLink::loaded(const MemEventRecord& event) {
     const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
     if (isOurs(event)) {
-        api.agreement().hear({library, entry}, EntryNews::Loaded);
+        api.agreement().mayDiffer({library, entry}, EntryNews::Loaded);
         markPending(library, entry);
     }
     showChanged(library, entry);
@@ -155,7 +159,7 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
         if (ours) sendCommand(command::undoRecall, library, {0, 0});
         if (ours) keepNumbersHere(library);
         if (ours && api.fullyOnline()) { // it may have had another mix before the recall
-            api.agreement().doubt(kMix);
+            api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
             doubtCurrentEntry(library);
         }
     } else if (ours) {
@@ -203,7 +207,7 @@ void LibraryLink::showChanged(int library, int entry) {
 void LibraryLink::changing(int library, int entry, EntryNews news) {
     sendAhead(library, entry);
     // One that is still pending follows as an empty one.
-    api.agreement().hear({library, entry}, isPending(library, entry) ? EntryNews::Loaded : news);
+    api.agreement().mayDiffer({library, entry}, isPending(library, entry) ? EntryNews::Loaded : news);
 }
 
 void LibraryLink::sendAhead(int library, int entry) {
@@ -311,13 +315,13 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
         return each.block->kind == block.kind && each.entry == command.entry && each.what != kToProtect;
     });
     if (expected && !more && what != kToProtect)
-        api.agreement().hear({block.kind, command.entry}, EntryNews::Confirmed);
+        api.agreement().mayDiffer({block.kind, command.entry}, EntryNews::Confirmed);
     return true;
 }
 
 void LibraryLink::tellFailure(const Awaited& command, Result why) {
     const auto& [block, entry, what, number] = command;
-    api.agreement().hear({block->kind, entry}, EntryNews::Refused);
+    api.agreement().mayDiffer({block->kind, entry}, EntryNews::Refused);
     if (what == kToStore && block->kind == kSceneLibrary) forgetUndo();
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
                                    .arg(QLatin1String(what))
@@ -374,7 +378,7 @@ bool LibraryLink::sendPending(int kind, int entry) {
     if (record.empty()) return false;
     for (int packet = 0; packet < packetsOf(record); ++packet)
         api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
-    api.agreement().hear({kind, entry}, EntryNews::Posted);
+    api.agreement().mayDiffer({kind, entry}, EntryNews::Posted);
     arrived(kind, entry);
     return true;
 }

@@ -107,6 +107,8 @@ private:
     // The console doesn't say what an undo has taken back.
     void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act);
 
+    // The live values that an entry is stored from or recalled to.
+    static RecordNumber recordOf(int library, LiveRecord live);
     void keepNumbersHere(int library);
     void showChanged(int library, int entry);
     // The user here changes an entry, and the console is about to be told.
