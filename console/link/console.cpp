@@ -144,7 +144,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
     if (agreeing->comparer().takesAnswer(address, change->value(0), answer)) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
-    if (!answer && (changesOthers(address.module, address.parameter) || isOneForAll(address.module)))
+    if (!answer && (changesOthers(address) || isOneForAll(address.module)))
         agreeing->mayDiffer(address, Agreement::Hand::There);
     if (!answer) agreeing->editFlagsMayDiffer(address);
     ClientScope client(*memory);

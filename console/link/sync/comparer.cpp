@@ -178,8 +178,7 @@ bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token st
         const auto theirs = ask(address, api.times.question, stop);
         answered |= theirs.has_value();
         const ApiLocker lock(api.mutex());
-        if (theirs && ownerOf(address.module, address.parameter) == Owner::Console)
-            agreement.learn(address, *theirs);
+        if (theirs && ownerOf(address) == Owner::Console) agreement.learn(address, *theirs);
     }
     return answered;
 }
@@ -246,7 +245,7 @@ Comparer::Outcome Comparer::compareValue(const ParamAddress& address, std::stop_
     const ApiLocker lock(api.mutex());
     if (!theirs || stop.stop_requested()) return Outcome::Unanswered;
     touchesSoFar();
-    agreement.judgeValue(address, *theirs, answer.touches);
+    agreement.judge().judgeValue(address, *theirs, answer.touches);
     return Outcome::Answered;
 }
 
@@ -256,7 +255,7 @@ Comparer::Outcome Comparer::compareUsedEntries(int kind, std::stop_token stop) {
     const auto used = RecordTransfer(api, 1, stop).used(*findBulkBlockByKind(kind), userEntriesOf(kind).last);
     const ApiLocker lock(api.mutex());
     if (!used || stop.stop_requested()) return Outcome::Unanswered;
-    agreement.judgeUsage(kind, *used, before);
+    agreement.judge().judgeUsage(kind, *used, before);
     return Outcome::Answered;
 }
 
@@ -273,7 +272,7 @@ Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, std::stop_to
     for (int other = number + 1; other < next; ++other)
         if (!api.image().library(kind)->IsEntryUsed(other))
             ledger.provenEntry({kind, other}, before, 0, Clock::now());
-    agreement.judgeRecord(entry, {}, before);
+    agreement.judge().judgeRecord(entry, {}, before);
     return Outcome::Answered;
 }
 
@@ -290,7 +289,7 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, std::stop_
             theirs.size() == MemoryRecords(api.image()).read(record.first, record.second).size();
         if (!fits || !hasValidChecksum(theirs)) return E_FAIL;
         touchesSoFar();
-        agreement.judgeRecord(record, theirs, before);
+        agreement.judge().judgeRecord(record, theirs, before);
         return S_OK;
     };
     const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);

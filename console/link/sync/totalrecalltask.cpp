@@ -21,8 +21,7 @@ std::span<const TBulkBlockInfo> blocks() { return bulkBlockTable(BulkTable::Cons
 
 // Whether a value is to be the same on both sides, and no block carries it.
 bool isSharedAlone(const ParamAddress& address) {
-    return ownerOf(address.module, address.parameter) == Owner::Both &&
-           partWith(address) == SharedItem(address);
+    return ownerOf(address) == Owner::Both && partWith(address) == SharedItem(address);
 }
 
 QString textOf(const QString& text, const ParamAddress& address, int firstInstance = 0) {
