@@ -77,7 +77,8 @@ public:
     // Those that the user has given another place are pending, too.
     MovedEntries& movedEntries() { return moved; }
 
-    // The console hasn't heard of the last store or recall here, and would take back another one.
+    // The console hasn't heard of the last store or recall here, and would take back another one. Nor is an
+    // undo there repeated here any more, as it might take back the store of another scene than there.
     void forgetUndo();
     // The same after an outage, in which it was sent recalls but no stores.
     void forgetStores();
