@@ -91,6 +91,8 @@ public:
     // What the memory has changed so far is the doing of whoever is acting.
     void gather();
 
+    // ---- How the two stand, under the API lock
+
     void turn(Turn turn, const QString& why = {});
     Standing stands() const { return standing; }
     bool isApart() const { return ::isApart(standing); }
