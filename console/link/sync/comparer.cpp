@@ -178,7 +178,8 @@ bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token st
         const auto theirs = ask(address, api.times.question, stop);
         answered |= theirs.has_value();
         const ApiLocker lock(api.mutex());
-        if (theirs && ownerOf(address) == Owner::Console) agreement.learn(address, *theirs);
+        if (theirs && ownerOf(address.module, address.parameter) == Owner::Console)
+            agreement.learn(address, *theirs);
     }
     return answered;
 }
