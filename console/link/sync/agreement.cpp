@@ -2,15 +2,12 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
-#include "console/link/mixsettings.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/rules/cue.h"
-#include "console/SourceFiles/storedvalue.h"
 #include "memapi/channelkinds.h"
 
 #include <QLoggingCategory>

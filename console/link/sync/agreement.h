@@ -3,7 +3,7 @@
 #include "console/link/sync/changenotice.h"
 #include "console/link/sync/comparer.h"
 #include "console/link/sync/judge.h"
-#include "console/link/sync/recordtransfer.h"
+#include "console/link/undohistory.h"
 
 #include <QString>
 
