@@ -110,7 +110,7 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
         std::erase_if(differences, [&](const auto& each) { return !std::ranges::count(last, each.address); });
     }
     auto overwritten = overwrittenBy(api.image(), [&] {
-        api.agreement().recallAnswered(question.live, std::move(differences), question.touches);
+        api.agreement().judge().recallAnswered(question.live, std::move(differences), question.touches);
     });
     if (!step) return;
     const bool hadChanged = step->hasChanged();
@@ -124,7 +124,8 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
 void RecalledValues::tellIfLost(const UndoStep& step, const RecordNumber& live,
                                 std::span<const std::byte> theirs) {
     if (!step.recall) {
-        if (!step.hasChanged()) api.agreement().tellLost("change of " + nameOf(step.changes.front().at));
+        if (!step.hasChanged())
+            api.agreement().changeNotice().lost("change of " + nameOf(step.changes.front().at));
         return;
     }
     const RecordNumber entry{step.recall->library, step.recall->entry};
@@ -133,5 +134,5 @@ void RecalledValues::tellIfLost(const UndoStep& step, const RecordNumber& live,
     if (step.hasChanged() || isKnown)
         known.assign(theirs.begin(), theirs.end());
     else
-        api.agreement().tellLost("recall of " + nameOf(entry));
+        api.agreement().changeNotice().lost("recall of " + nameOf(entry));
 }

@@ -12,7 +12,7 @@ class Agreement;
 class CorvanIMemAPI;
 
 // Asks the console for whatever the ledger names next, on a thread of its own, and hands the answers to the
-// agreement. It only asks: nothing that it sends changes the console.
+// judge. It only asks: nothing that it sends changes the console.
 //
 // Answers come in order, so each includes all that was sent before its question; what is changed meanwhile
 // is asked for again.
