@@ -185,6 +185,8 @@ TEST(Fades, HoldUpNothingElse) {
 TEST(Fades, ThatAreToldLateAreShownWhereTheyGo) {
     Fading desk(SimConsole::Fades::Told);
     desk.fromConsole.become({.delay = 300ms});
+    desk.set(kInputPan, kChannelPan, 7, 20);
+    desk.quiet();
     desk.recallHere(1);
     desk.awaitStart();
     EXPECT_FALSE(eventually([&] { return desk.level() != Fading::loud; }, 600));
