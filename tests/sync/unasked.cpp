@@ -627,6 +627,16 @@ TEST(Unasked, AnotherConsoleIsRecognisedBeforeItsMixIsTaken) {
     }
 }
 
+// The record that it is in may be compared before anything else.
+TEST(Unasked, AnotherConsolesPasswordIsNotTaken) {
+    Evening desk;
+    desk.share({{1, 100}});
+    desk.console.setValue({kUK_Password_Admin, kPassword1, 0}, 0x6162);
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::Apart));
+}
+
 // One of them differs, and keeps its place here while the console's user shifts the rest.
 TEST(Unasked, AHeldSceneIsWhereItsRecordIs) {
     const std::pair<const char*, int> edits[] = {{"LibCut__", 1}, {"LibIns__", 1}, {"LibCut__", 4}};

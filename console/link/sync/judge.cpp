@@ -44,7 +44,6 @@ bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
 } // namespace
 
 void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
-    if (std::ranges::count(SyncLists::identity, address)) agreement.learn(address, theirs);
     const int ours = agreement.valueHere(address);
     std::vector<ValueDifference> differences;
     const bool follows = !agreement.isOwnSelection(address) ||
@@ -109,6 +108,13 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         return overtaken || isOnItsWay || api.libraryLink().movedEntries().meansTheSame(each);
     });
     if (again) return ledger.touch(item, Hand::Taken, Clock::now());
+    // Who it is must not be taken along with the rest of a record.
+    std::erase_if(differences, [&](const auto& each) {
+        const bool tellsWho = std::ranges::count(SyncLists::identity, each.address);
+        if (tellsWho) agreement.learn(each.address, each.theirs);
+        return tellsWho;
+    });
+    if (agreement.isApart() && !ledger.isOpen(item)) return;
     if (differences.empty()) {
         if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), *wanted);
         return ledger.proven(item, asked, Clock::now());
