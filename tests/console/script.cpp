@@ -69,6 +69,11 @@ constexpr Command Commands[] = {
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          return QByteArray::number(c.value({n[0], n[1], n[2]}));
      }},
+    {"move", "KIND FROM TO: a channel, as its user would; inputs are kind 0, mixes 1, matrices 2", 3,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.command("ChCPMvCl", "CHMOVE__", {n[0], n[1], n[2], 0});
+         return ok();
+     }},
     {"store", "SCENE: as its user would", 1,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          c.command("LibStr__", "SCENE___", {n[0], LiveScene});

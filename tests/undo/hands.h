@@ -100,11 +100,11 @@ private:
         control.setFocus(Qt::TabFocusReason);
         for (; times > 0 && QApplication::focusWidget(); --times) strike(*QApplication::focusWidget(), key);
     }
-    void strike(QWidget& pressed, Qt::Key key) {
+    void strike(QWidget& pressed, Qt::Key key, const QString& text = {}) {
         const QPointer<QWidget> widget(&pressed);
         time += 50;
         for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-            QKeyEvent event(type, key, {});
+            QKeyEvent event(type, key, {}, text);
             event.setTimestamp(time);
             if (widget) QCoreApplication::sendEvent(widget, &event);
             hold();
@@ -123,15 +123,17 @@ private:
         if (!control) return;
         QTest::mouseDClick(&surfaceOf(*control), Qt::LeftButton, {}, at);
         turn();
-        const QPointer<QLineEdit> field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
         if (!field) return;
         constexpr const char* texts[] = {"-20", "0", "3.5", "7", "250", "VOX", "Git 2"};
         field->selectAll();
-        for (const char letter : std::string_view(anyOf(random, texts))) {
-            if (field) QTest::keyClick(field, letter);
-            hold();
-        }
-        if (field) strike(*field, Qt::Key_Return);
+        // Who doesn't look goes on typing, wherever the keys go.
+        const auto strikeOn = [this](Qt::Key key, const QString& text = {}) {
+            if (QWidget* const widget = QApplication::focusWidget()) strike(*widget, key, text);
+        };
+        for (const QChar letter : QString(anyOf(random, texts)))
+            strikeOn(Qt::Key(letter.toUpper().unicode()), letter);
+        strikeOn(Qt::Key_Return);
     }
 
     // Popups and dialogs are answered by keyboard, with something.
