@@ -145,6 +145,17 @@ private:
         cut(number);
         command("LibEdtUd", {0, 0, 0});
     }
+    // The console doesn't say what has gone where.
+    void moveToTheTop(int number) {
+        tell("move to the top", number);
+        desk.console.meanwhile([&] {
+            CLibraryBase& list = *desk.store.memory().library(kSceneLibrary);
+            list.EditCut(number, true, Change::None);
+            list.EditInsert(1, Change::None);
+        });
+        desk.console.say(wire::command(0, "LibMov__", "SCENE___").word(0).word(0).word(0).end());
+        rest(); // or nobody could tell which scene is which
+    }
     // By the user himself, in another window.
     void reorder(int number) {
         tell("reorder up to", number);
@@ -154,8 +165,9 @@ private:
     }
     using Other = void (Renumbering::*)(int);
     static constexpr Other others[] = {
-        &Renumbering::cut,   &Renumbering::insert,         &Renumbering::paste,
-        &Renumbering::clear, &Renumbering::cutAndTakeBack, &Renumbering::reorder};
+        &Renumbering::cut,    &Renumbering::insert,         &Renumbering::paste,
+        &Renumbering::clear,  &Renumbering::cutAndTakeBack, &Renumbering::moveToTheTop,
+        &Renumbering::reorder};
 
     // ---- What the user does
 
@@ -189,6 +201,18 @@ private:
     void dragAway(int song) { hover(song, 1, below(2) ? Above : Below, song % 2 ? song + 2 : song - 1); }
     void dragOnto(int song) { hover(kSongs, 1, Onto, song); }
     void letGo() { drop(); }
+    void pressFocus(int song) {
+        choose(song);
+        CListWidge& marks = list("cListInternal2");
+        constexpr int focus = 4, inputs = 5 * 33;
+        const QRect cell = marks.visualRect(marks.model()->index(song, focus));
+        focusKey = {cell.left() + inputs + 12, cell.center().y()};
+        QTest::mousePress(marks.viewport(), Qt::LeftButton, {}, focusKey);
+    }
+    void releaseFocus() {
+        QTest::mouseRelease(list("cListInternal2").viewport(), Qt::LeftButton, {}, focusKey);
+        settle();
+    }
     void protect(int song) {
         choose(song);
         press<protectKey>();
@@ -215,6 +239,7 @@ private:
     static const std::vector<Act> acts;
 
     std::mt19937 chance;
+    QPoint focusKey;
     QString story;
 };
 
@@ -226,6 +251,7 @@ const std::vector<Renumbering::Act> Renumbering::acts = {
     {"UNDO of PROTECT on row", &Renumbering::protect, &Renumbering::press<undoKey>, TakesBack},
     {"title of row", &Renumbering::beginText<1>, &Renumbering::endText, Changes},
     {"comment of row", &Renumbering::beginText<3>, &Renumbering::endText, Changes},
+    {"FOCUS of row", &Renumbering::pressFocus, &Renumbering::releaseFocus, Changes},
     {"paste onto row", &Renumbering::copyOnto, &Renumbering::pasteHere, Changes, true},
     {"drop onto row", &Renumbering::dragOnto, &Renumbering::letGo, Changes, true},
     {"drag of row", &Renumbering::dragAway, &Renumbering::letGo, Moves},
@@ -242,7 +268,7 @@ TEST(SetLists, TouchNoSceneThatTheUserDidNotMean) {
     const int first = qEnvironmentVariableIntValue("TALVO_FIRST_ROUND"),
               wanted = qEnvironmentVariableIntValue("TALVO_RENUMBERED");
     Renumbering evening;
-    for (int round = first; round < first + (wanted ? wanted : 65) && !HasFailure(); ++round)
+    for (int round = first; round < first + (wanted ? wanted : 70) && !HasFailure(); ++round)
         evening.play(round);
     if (wanted) return;
     for (const auto& [act, times] : evening.done) EXPECT_GT(times, 0) << act;

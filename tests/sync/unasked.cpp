@@ -703,25 +703,40 @@ TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
     }
 }
 
-// The moved scene has arrived, but the console has it under its old number, too, and the rest is on its way.
-TEST(Unasked, ASceneThatIsRecalledByItsOldNumberIsCurrentUnderTheNewOne) {
-    Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
-    desk.share({{1, 100}, {2, 200}, {3, 300}});
-    desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
-    const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
-    desk.port.overhear([&, recalled = false](const QByteArray& message) mutable {
-        const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
-        if (isPacketOfTheSecond && !std::exchange(recalled, true))
-            desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
-    });
-    EXPECT_EQ(desk.synchronise(true, 0, moved.get()), S_OK);
-    desk.quiet();
-    EXPECT_EQ(desk.level(), 300);
-    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 1);
-    desk.storeThere(desk.console.value({kBackupLibrary, kLibLast, 0}), 333);
-    desk.quiet();
-    EXPECT_EQ(desk.there(), (Scenes{{1, 333}, {2, 100}, {3, 200}}));
-    EXPECT_EQ(desk.here(), desk.there());
+// While moved scenes are being sent, the console has each under its old number, its new one, or both.
+TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) {
+    const struct {
+        QList<int> order;
+        int whileSent, recalled;
+    } cases[] = {{{3, 1, 2}, 2, 3}, {{2, 3, 1}, 2, 1}, {{2, 3, 1}, 3, 3}, {{3, 2, 1}, 3, 1}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << "new number 1 was " << c.order[0] << ", scene " << c.recalled
+                                        << " recalled while " << c.whileSent << " is sent");
+        Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+        desk.share({{1, 100}, {2, 200}, {3, 300}});
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(c.order));
+        const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+        int sounding = 0;
+        desk.port.overhear([&](const QByteArray& message) {
+            const bool isItsPacket = message[2] == 0 && message[7] == 'M' && message[9] == c.whileSent;
+            if (!isItsPacket || sounding) return;
+            desk.console.command("LibRcl__", "SCENE___", {c.recalled, kLiveRecords});
+            sounding = desk.console.value(theFader);
+        });
+        EXPECT_EQ(desk.synchronise(true, 0, moved.get()), S_OK);
+        desk.quiet();
+        EXPECT_EQ(desk.level(), sounding);
+        EXPECT_EQ(desk.here()[desk.value(kBackupLibrary, kLibLast, 0)], sounding);
+        desk.storeThere(desk.console.value({kBackupLibrary, kLibLast, 0}), 333);
+        desk.quiet();
+        Scenes wanted;
+        for (int place = 1; place <= 3; ++place) {
+            const int level = 100 * c.order[place - 1];
+            wanted[place] = level == sounding ? 333 : level;
+        }
+        EXPECT_EQ(desk.there(), wanted);
+        EXPECT_EQ(desk.here(), wanted);
+    }
 }
 
 // The current scene has been moved here, and the console has gone on to another one without a word.
