@@ -252,6 +252,7 @@ TEST_F(Entries, GiveBackWhatTheirRecallHasReplaced) {
         const auto before = mix();
         QObject& preset = entry(kind, number);
         preset.setProperty("lib_recall_lib", 0);
+        desk.quiet(); // the key waits for what the console has made of it
         const auto recalled = mix();
         EXPECT_NE(changed(before), "");
         desk.api->MAPI_performUndoRedo(true);

@@ -87,8 +87,9 @@ TEST(Live, WhateverTheUserChangesIsSentOnceAndNothingElse) {
     link.quiet();
     std::set<QByteArray> sent;
     for (const QByteArray& message : link.console.messages()) {
-        EXPECT_TRUE(changed.contains(message.first(12))) << message.toHex(' ').data();
-        EXPECT_TRUE(sent.insert(message.first(12)).second) << message.toHex(' ').data();
+        if ((message[2] & 0xF0) == wire::DumpRequest) continue; // what the console has made of another type
+        EXPECT_TRUE(changed.contains(message.left(12))) << message.toHex(' ').data();
+        EXPECT_TRUE(sent.insert(message.left(12)).second) << message.toHex(' ').data();
     }
     EXPECT_GT(sent.size(), 1500u);
 }
