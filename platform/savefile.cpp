@@ -42,7 +42,10 @@ bool kept(const QString& folder) {
 
 } // namespace
 
-bool hasKept(int file) { return ::fsync(file) == 0 || errno == EINVAL; }
+bool hasKept(int file) {
+    constexpr int cannotSay[] = {EINVAL, ENOTSUP, EBADF}; // mostly about a folder
+    return ::fsync(file) == 0 || std::ranges::find(cannotSay, errno) != std::end(cannotSay);
+}
 
 QString whyNotSaved(QSaveFile& file, const QByteArray& content) {
     // The new file stands beside the old one for a moment, under a longer name.

@@ -1,10 +1,11 @@
 #pragma once
 
+#include <dlfcn.h>
 #include <sys/stat.h>
-#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 
 // Makes all disks fail for a while. Full or pulled out, they take only the first 1000 bytes of a file; worn
@@ -16,16 +17,18 @@ public:
     explicit BadDisk(Fault fault) { present = fault; }
     ~BadDisk() { present = None; }
 
-    inline static Fault present = None;
+    inline static std::atomic<Fault> present = None;
 };
 
 extern "C" int fsync(int file) {
-    if (BadDisk::present != BadDisk::WornOut) return int(syscall(SYS_fsync, file));
+    static const auto usual = reinterpret_cast<decltype(&fsync)>(dlsym(RTLD_NEXT, "fsync"));
+    if (BadDisk::present != BadDisk::WornOut) return usual(file);
     errno = EIO;
     return -1;
 }
 
 extern "C" ssize_t write(int file, const void* bytes, std::size_t size) {
+    static const auto usual = reinterpret_cast<decltype(&write)>(dlsym(RTLD_NEXT, "write"));
     struct stat kind {};
     const bool fails = BadDisk::present == BadDisk::Full || BadDisk::present == BadDisk::PulledOut;
     if (fails && file > STDERR_FILENO && fstat(file, &kind) == 0 && S_ISREG(kind.st_mode)) {
@@ -34,5 +37,5 @@ extern "C" ssize_t write(int file, const void* bytes, std::size_t size) {
         if (room <= 0) return -1;
         size = std::min(size, std::size_t(room));
     }
-    return syscall(SYS_write, file, bytes, size);
+    return usual(file, bytes, size);
 }

@@ -89,6 +89,11 @@ constexpr Command Commands[] = {
          c.command("LibRcl__", "SCENE___", {n[0], LiveScene});
          return ok();
      }},
+    {"cut", "SCENE: those behind it move up", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.command("LibCut__", "SCENE___", {n[0], 0, 0});
+         return ok();
+     }},
     {"fades", "jump | silent | told: how faders move after a recall, and whether it tells of it", -1,
      [](SimConsole& c, const std::vector<int>&, const Words& w) {
          using Fades = SimConsole::Fades;

@@ -427,9 +427,10 @@ TEST_F(UndoSteps, LeaveANameThatTheConsoleHasChanged) {
 TEST_F(UndoSteps, BringAnEqualizerBackIntoHalfAStereoInsert) {
     constexpr int rack = patches::RackOuts, other = rack + 2, slot = patches::SlotIns;
     constexpr int fifth = patches::InputInsertOuts + 5;
-    for (const auto& [inserts, patch, half] :
-         {std::tuple(kInputInsert, kPatchInInsertInput, 48), {kInputInsert, kPatchInInsertInput, 49},
-          {kMixInsert, kPatchInInsertMix, 0}, {kMixInsert, kPatchInInsertMix, 1}})
+    for (const auto& [inserts, patch, half] : {std::tuple(kInputInsert, kPatchInInsertInput, 48),
+                                               {kInputInsert, kPatchInInsertInput, 49},
+                                               {kMixInsert, kPatchInInsertMix, 0},
+                                               {kMixInsert, kPatchInInsertMix, 1}})
         for (const int partner : {0, other, slot})
             for (const int switches : {0, 1, 2})
                 for (const bool bySource : {false, true}) {

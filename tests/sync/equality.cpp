@@ -228,6 +228,18 @@ TEST(Equality, AfterALinkedHeadAmpWithStepsOfItsOwn) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// The console's factory presets aren't ours, and whoever is paired takes over what they hold.
+TEST(Equality, AfterAPairHasRecalledAFactoryPreset) {
+    constexpr int matrix = 6, target = 512 + matrix;
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    ASSERT_EQ(desk.api->MAPI_pairChannels(kMatrixPair, matrix, matrix + 1, 0), S_OK);
+    desk.quiet();
+    desk.console.command("LibRcl__", "OUTCHNNL", {0, target});
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // A stereo input that leaves its group keeps its settings, whoever is in the group of its own.
 TEST(Equality, AfterAStereoInputHasLeftItsGroup) {
     Desk desk;

@@ -340,6 +340,8 @@ void Agreement::recallAnswered(const RecordNumber& live, std::vector<ValueDiffer
                                unsigned asked) {
     gather();
     std::erase_if(differences, [&](const auto& each) { return ledger.isOvertaken(each.address, asked); });
+    for (const ValueDifference& each : differences)
+        if (ledger.knows(each.address)) ledger.want(each.address, each.theirs);
     if (!differences.empty()) take(live, differences);
 }
 

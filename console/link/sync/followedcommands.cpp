@@ -174,10 +174,22 @@ void LibraryLink::followEditUndo(const Heard& h) {
     followUndo(lastEdit, kLibEditUndoNum, [&] { return h.library->EditUndo(kinds); });
 }
 
-void LibraryLink::followCopy(const Heard& h) { h.library->EditCopy(h.entry, kinds); }
+void LibraryLink::followCopy(const Heard& h) {
+    h.library->EditCopy(h.entry, kinds);
+    const RecordNumber entry{h.kind, h.entry};
+    copyIsKnown = isShared(entry) && api.agreement().isCommon(entry);
+}
+
+// What the console's user has copied may be one that only he has.
+void LibraryLink::awaitCopy(int scene) {
+    const RecordNumber entry{kSceneLibrary, scene};
+    if (!copyIsKnown && isShared(entry) && api.agreement().isCommon(entry))
+        api.agreement().hear(entry, EntryNews::Replaced);
+}
 
 void LibraryLink::followPaste(const Heard& h) {
     followEdit(oneEntry(h.kind, h.destination), [&] { return h.library->EditPaste(h.destination, kinds); });
+    awaitCopy(h.destination);
 }
 
 // All scenes behind it have moved, too.
@@ -188,6 +200,7 @@ void LibraryLink::followCut(const Heard& h) {
 void LibraryLink::followInsert(const Heard& h) {
     followEdit(entriesFrom(h.kind, h.destination),
                [&] { return h.library->EditInsert(h.destination, kinds); });
+    awaitCopy(h.destination);
 }
 
 // It doesn't say what has moved.
@@ -257,7 +270,12 @@ void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
     Agreement& agreement = api.agreement();
     const RecordNumber values{library, numberOf(library, live).value_or(-1)};
     const bool isSame = isShared({library, entry}) && agreement.isCommon({library, entry});
-    isSame ? agreement.doubt(values) : agreement.fetch(values);
+    if (isSame) {
+        agreement.doubt(values);
+    } else {
+        agreement.fetch(values);
+        agreement.doubt(kMix); // others may follow what isn't known here
+    }
     doubtCurrentEntry(library);
 }
 

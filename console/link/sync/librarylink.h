@@ -97,6 +97,7 @@ private:
     Follower followStore, followRecall, followClear, followValue, followStoreUndo, followRecallUndo;
     Follower followCopy, followPaste, followCut, followInsert, followMove, followEditUndo;
     Follower fetchValues, fetchRecord, fetchRecalled;
+    void awaitCopy(int scene);
     void hearOfRecall(int library, int entry, LiveRecord live);
     void doubtCurrentEntry(int library);
     // Repeats what the console's user has done to these entries. The act is the same here, and answers a code
@@ -134,6 +135,7 @@ private:
     std::set<SharedItem> withdrawn;
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
+    bool copyIsKnown = false; // the scene that the console's user has copied last was common
     // The commands that the console hasn't answered, in their order.
     struct Awaited {
         const TBulkBlockInfo* block;
