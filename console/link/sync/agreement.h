@@ -2,6 +2,7 @@
 
 #include "console/link/sync/comparer.h"
 #include "console/link/sync/recordtransfer.h"
+#include "console/link/undohistory.h"
 
 #include <QString>
 
