@@ -42,9 +42,9 @@ struct TLibraryRange {
 // The one interface through which controls, plug-ins and the server read, write and observe the console's
 // parameters.
 //
-// A parameter is named by element (module, from 1), parameter and channel (both from 0), always in this
-// order; -1 means not set. Yes/no questions answer S_OK for yes. The optional last argument receives the
-// result of operations that return a value.
+// Arguments name a parameter by element (module, from 1), parameter and channel (both from 0), in this order;
+// TSingleBaseAddress has the channel before the parameter. -1 means not set. Yes/no questions answer S_OK for
+// yes. The optional last argument receives the result of operations that return a value.
 //
 // Any thread may call; one recursive lock guards the memory (see ApiLock for what must not happen under it).
 // Observers are told on the GUI thread, once per turn of its event loop, after the change.

@@ -39,7 +39,6 @@ public:
 
     // From any thread.
     void alert();
-    bool wakeRequest() const { return work; }
     // Distributes the changes of one element on the calling thread, and leaves the others to the task's own.
     void processSingleElement(int element);
     // The same for every change there is. For a moment in which nothing may be under way.
@@ -52,6 +51,9 @@ public:
 
     // Returns at once; the destructor waits. Not under the API lock.
     void requestTermination();
+
+    // -- an interface for others: nothing in this program calls these --
+    bool wakeRequest() const { return work; }
 
 private:
     void run();

@@ -88,8 +88,10 @@ bool TMemProxy::hasLost() const {
 bool TMemProxy::lookAgain() {
     if (!memAPI) return false;
     const MemLocker lock(*memAPI);
+    const Marks* const marks = Marks::of(*memAPI);
+    if (!marks || marks->channelsAsAWhole() == seen) return false;
     const bool lost = hasLost();
-    if (const Marks* const marks = Marks::of(*memAPI)) seen = marks->channelsAsAWhole();
+    seen = marks->channelsAsAWhole();
     return lost;
 }
 

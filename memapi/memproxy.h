@@ -22,11 +22,13 @@ public:
     virtual ~TMemProxyBasic();
 
     virtual void process(const Q_UINT8* data, int operation, Q_UINT32 extra) = 0;
-    virtual bool autoUndoDisabled() const { return false; }
 
     IMemAPI* memAPI = nullptr; // null until bound
     bool connected = false;
     bool eventFilterInstalled = false;
+
+    // -- an interface for others: nothing in this program calls these --
+    virtual bool autoUndoDisabled() const { return false; }
 
 private:
     friend class ObserverQueue;
@@ -62,11 +64,8 @@ public:
     virtual void connectMemAPI() = 0;
     virtual void disconnectMemAPI();
     virtual void copyParameters(QDataStream& stream, unsigned extra);
-    virtual void pasteParameters(const QDataStream& stream, unsigned extra);
     virtual void reset2defaults(unsigned extra);
     virtual void reset2AltDefaults(unsigned extra);
-    virtual bool getInformation(double& value, double& minimum, double& maximum, bool& flag);
-    virtual bool setInformation(const double& value);
     // Shows and connects a control that was bound; hides one whose address has nothing on this channel.
     virtual void applyConnection(int channel);
     virtual bool disableAutoHide() const { return false; }
@@ -98,6 +97,11 @@ public:
     unsigned char busy = 0;
     // While a whole window is bound: each control is refreshed once all are connected, not before.
     bool refreshFollows = false;
+
+    // -- an interface for others: nothing in this program calls these --
+    virtual bool getInformation(double& value, double& minimum, double& maximum, bool& flag);
+    virtual bool setInformation(const double& value);
+    virtual void pasteParameters(const QDataStream& stream, unsigned extra);
 
 protected:
     // Whether its values, or those that others set for it, may be any channel's.

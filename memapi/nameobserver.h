@@ -20,18 +20,20 @@ public:
 
 public slots:
     void process(const Q_UINT8* data, int operation, Q_UINT32 extra) override;
-    void setLongName(const QString& text) { setName(false, text); }
-    void setShortName(const QString& text) { setName(true, text); }
     void setShortNameFromParent() { setNameFromParent(true); }
     void setLongNameFromParent() { setNameFromParent(false); }
     // Characters that the console cannot store become "?". A short name is only taken by an observer of one
     // parameter.
     void setName(bool shortName, const QString& text);
-    QString getName();
     // Reports the name as the memory holds it, for example when an edit was given up.
     void reloadValues();
     // Whether the rest of a shorter name is filled with blanks, or with zeros.
     void fillSpace(bool on) { fill = on; }
+
+    // -- an interface for others: nothing in this program calls these --
+    void setLongName(const QString& text) { setName(false, text); }
+    void setShortName(const QString& text) { setName(true, text); }
+    QString getName();
 
 signals:
     void interrupted(); // another channel has come there: what is being typed isn't meant for it

@@ -18,6 +18,8 @@ public:
     std::int32_t write(const unsigned char* data, std::int32_t length);
     // Answers how many bytes were there. Null data skips them.
     std::int32_t read(unsigned char* data, std::int32_t length);
+
+    // -- an interface for others: nothing in this program calls these --
     // The next bytes where they lie, when that many are stored in one piece; else null. They stay in the
     // buffer until they are skipped.
     const unsigned char* contiguous(std::int32_t length) const;

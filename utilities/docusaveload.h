@@ -61,7 +61,6 @@ public:
     void DSL_setDocumentSaved(bool on) { saved = on; }
     // With the leading dot.
     void DSL_registerExtension(const QString& extension, const QString& description);
-    void DSL_replaceExtension(int index, const QString& extension);
     // Offers to save what has changed. 0 when the document may go.
     virtual Result DSL_discardCurrentDocument(QWidget* parent, int arg);
 
@@ -74,6 +73,9 @@ public:
     // version.
     static bool DSL_checkFileFormat(const QString& kind, const QVariant& info);
     static bool DSL_checkFileFormat(const float& version, const QVariant& info);
+
+    // -- an interface for others: nothing in this program calls these --
+    void DSL_replaceExtension(int index, const QString& extension);
 
 protected:
     // What the user has stored in the document: a digest of each entry, by its library and number.

@@ -19,9 +19,6 @@ inline constexpr int AltButton = 1024;
 int modifierState(Qt::KeyboardModifiers held);
 int modifierState();
 
-// Never under the API lock.
-void milisecondDelay(int ms);
-
 // The user or the editor called the operation off; that is no failure to report.
 constexpr bool aborted(Result code) { return code == kCancelledByUser || code == E_ABORT; }
 
@@ -37,5 +34,10 @@ bool isTyping();
 
 // Somebody types, drags or chooses. What comes by itself can wait for that.
 bool handsAtWork();
+
+// -- an interface for others: nothing in this program uses what follows --
+
+// Never under the API lock.
+void milisecondDelay(int ms);
 
 } // namespace NS_Utilities

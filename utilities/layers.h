@@ -53,6 +53,8 @@ private:
     bool runMenu(QWidget* parent, layerBase* layer, const QPoint& position);
 };
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // The layers of one strip, in order.
 class CLayerData {
 public:

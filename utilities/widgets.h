@@ -4,6 +4,20 @@
 
 class QWidget;
 
+// Ends the dialogs that are open when the editor shuts down, the topmost with each call.
+class TModalDialogObserver : public QObject {
+    Q_OBJECT
+
+public:
+    explicit TModalDialogObserver(QObject* parent = nullptr);
+    bool moreProcessingNeeded() const;
+
+public slots:
+    void cancelAllDialogs();
+};
+
+// -- an interface for others: nothing in this program uses what follows --
+
 namespace NS_Utilities {
 
 // Null, with the widget deleted and the user told, when too many widgets are open for another window; else
@@ -18,15 +32,3 @@ int numberOfWidgets(const QWidget* widget);
 void hideShowWidgets(bool hide, QWidget* widget, bool discard);
 
 } // namespace NS_Utilities
-
-// Ends the dialogs that are open when the editor shuts down, the topmost with each call.
-class TModalDialogObserver : public QObject {
-    Q_OBJECT
-
-public:
-    explicit TModalDialogObserver(QObject* parent = nullptr);
-    bool moreProcessingNeeded() const;
-
-public slots:
-    void cancelAllDialogs();
-};

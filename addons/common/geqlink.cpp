@@ -78,8 +78,7 @@ bool GeqLinkDialog::isLinked() const { return valueAt(*memory(), linked(), rack)
 
 void GeqLinkDialog::setLink(int value) {
     const UserAct act(*memory());
-    const int source = links == Racks && value == rack + 2; // first, as the other one follows it
-    for (int i = 0; i < linkedRacks(); ++i) setValueAt(*memory(), linked(), rack + (i ^ source), value);
+    for (int i = 0; i < linkedRacks(); ++i) setValueAt(*memory(), linked(), rack + i, value);
 }
 
 void GeqLinkDialog::link(Choice choice) {

@@ -47,11 +47,7 @@ public:
     std::int32_t GetMaxValue(int parameter, int index) const;
     std::int32_t GetValueRange(std::int32_t& minimum, int parameter, int index) const; // answers the maximum
     std::int32_t GetInstanceDefault(int index, int parameter) const;
-    // Of the value type; 0 for a parameter out of range.
-    std::int32_t GetTypeMin(int parameter) const { return typeOrNone(parameter).minimum; }
-    std::int32_t GetTypeMax(int parameter) const { return typeOrNone(parameter).maximum; }
     std::int32_t GetDefaultValue(int parameter) const { return typeOrNone(parameter).defaultValue; }
-    bool HasDefaultHook(int parameter) const { return typeOrNone(parameter).defaultHook != 0; }
     StorageKind GetIndParamKind(int parameter) const { return typeOrNone(parameter).kind; }
     int GetIndParamSize(int parameter) const { return widthOf(GetIndParamKind(parameter)); }
     int GetParamByteSize(int parameter) const; // 1 for a bit
@@ -90,18 +86,11 @@ public:
 
     // -- values as they are stored --
     int GetParamStorageSize(int parameter) const;
-    int GetStorageSize() const;
-    int ReadParamStorage(int parameter, std::span<std::byte> buffer) const;
     int CopyParamStorage(int parameter, CElement& target, int targetParameter) const;
     // Parameters first to last of one instance, one after the other; a 0 byte follows what is read.
     int ReadParamBlock(int index, int first, int last, std::span<std::byte> buffer) const;
     int WriteParamBlock(int index, int first, int last, std::span<const std::byte> buffer, ChangeKinds kinds,
                         Origin origin);
-    // Where a scene value lies in a scene's image. Mem::OutOfRange for values of other areas.
-    struct Location {
-        int offset = 0, width = 0, bit = 0;
-    };
-    int GetStorageLocation(int index, int parameter, Location& location) const;
 
     // All instances of a parameter in the current client's image, or in the live one.
     const std::byte* StoredValues(int parameter) const { return storage(parameter); }
@@ -128,6 +117,19 @@ public:
     enum class PairMode { Copy, Reset };
     int SetPairOn(int channel1, int channel2, PairMode mode, ChangeKinds kinds);
     int SetPairOff(int channel1, int channel2, ChangeKinds kinds);
+
+    // -- an interface for others: nothing in this program calls these --
+    // Of the value type; 0 for a parameter out of range.
+    std::int32_t GetTypeMin(int parameter) const { return typeOrNone(parameter).minimum; }
+    std::int32_t GetTypeMax(int parameter) const { return typeOrNone(parameter).maximum; }
+    bool HasDefaultHook(int parameter) const { return typeOrNone(parameter).defaultHook != 0; }
+    int GetStorageSize() const;
+    int ReadParamStorage(int parameter, std::span<std::byte> buffer) const;
+    // Where a scene value lies in a scene's image. Mem::OutOfRange for values of other areas.
+    struct Location {
+        int offset = 0, width = 0, bit = 0;
+    };
+    int GetStorageLocation(int index, int parameter, Location& location) const;
 
 private:
     friend class CMixerMemory;

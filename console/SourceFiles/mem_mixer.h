@@ -56,7 +56,6 @@ public:
     ClientRecord& client() { return state.client(); }
     CUserLevelLock& userLevelLock() { return levelLock; }
     CChannelCopyPaste& channelCopyPaste() { return copyPaste; }
-    CGlobalPaste& globalPaste() { return paste; }
     CPatcher& inputPatcher() { return patcherIn; }
     CPatcher& outputPatcher() { return patcherOut; }
 
@@ -79,7 +78,6 @@ public:
     // -- events --
     bool notificationEnabled = false;
     EventList& events(int event) { return lists[event]; }
-    bool AddCallbackToAll(ChangeKinds mask, MemAPICallback callback);
     // Tells the callbacks, unless notification is off. During a MemoryOperation the event waits for its end.
     void post(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload = {});
     // The same for what a single change brings about: silent also while the current client suppresses it.
@@ -100,6 +98,10 @@ public:
 
     // The live values of an area, as they are stored.
     std::span<std::byte> area(StorageArea area);
+
+    // -- an interface for others: nothing in this program calls these --
+    CGlobalPaste& globalPaste() { return paste; }
+    bool AddCallbackToAll(ChangeKinds mask, MemAPICallback callback);
 
 private:
     friend class CElement;

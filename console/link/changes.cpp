@@ -205,7 +205,7 @@ Result CorvanIMemAPI::MAPI_testChangeKinds(short element, short parameter, short
 void CorvanIMemAPI::takeChangedAddresses(std::vector<unsigned>& keys) {
     changed.clear();
     memory->takeChanged(changed);
-    agreeing->changed(changed);
+    agreeing->mayDiffer(changed);
     for (const ParamAddress& address : changed)
         keys.push_back(observerKey(address.module, address.parameter, address.instance));
 }

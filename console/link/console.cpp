@@ -144,9 +144,9 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
     if (agreeing->comparer().takesAnswer(address, change->value(0), answer)) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
-    if (!answer && (changesOthers(address.module, address.parameter) || isOneForAll(address.module)))
-        agreeing->told(address);
-    if (!answer) agreeing->edited(address);
+    if (!answer && (changesOthers(address) || isOneForAll(address.module)))
+        agreeing->mayDiffer(address, Agreement::Hand::There);
+    if (!answer) agreeing->editFlagsMayDiffer(address);
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
     // Of a fader that travels, the console tells whether that was edited. Where it was some time ago is no
@@ -181,7 +181,8 @@ void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
     if (name == command::copyChannel)
         receiveChannelCommand(reader);
     else if (name == command::pairChannels)
-        agreeing->fetch(kMix); // what has followed from it depends on values of the console's own
+        agreeing->mayDiffer(
+            kMix, Agreement::Hand::There); // what has followed from it depends on values of the console's own
     else if (name != command::openWindow)
         agreeing->notUnderstood();
     else if (prefers(preference::ConsoleOpensWindows))
@@ -203,7 +204,7 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
     if (command != "CHCOPY__") alertAllObservers(); // equal values are another channel's, too
     // What was copied may have been another one there.
-    agreeing->doubt(kMix);
+    agreeing->mayDiffer(kMix, Agreement::Hand::Nobody);
     keepEditedFlagHere();
     distributeSoon();
 }

@@ -81,8 +81,10 @@ public slots:
     void doFrequencyChangedNotifications(int) { api.MAPI_forceRecursiveUpdate(nullptr); }
     void doModelNameChange(int);
     void doUpdateModel();
-    void doReleaseSelf() { api.Release(); }
     void startSelectiveBulkReception();
+
+    // -- an interface for others: nothing in this program calls these --
+    void doReleaseSelf() { api.Release(); }
 
 private:
     Entries entries() const override;

@@ -103,13 +103,14 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
     const auto ours = MemoryRecords(api.image()).read(kind, number);
     if (theirs.size() != ours.size() || !hasValidChecksum(theirs)) return giveUp(question);
     auto differences = differencesOf(question.live, ours, theirs);
+    api.undoHistory().follow(api.image());
     UndoStep* const step = api.undoHistory().find(question.step);
     if (step) {
         const auto last = api.undoHistory().correct(*step, valuesIn(question.live, theirs));
         std::erase_if(differences, [&](const auto& each) { return !std::ranges::count(last, each.address); });
     }
     auto overwritten = overwrittenBy(api.image(), [&] {
-        api.agreement().recallAnswered(question.live, std::move(differences), question.touches);
+        api.agreement().judge().recallAnswered(question.live, std::move(differences), question.touches);
     });
     if (!step) return;
     const bool hadChanged = step->hasChanged();
@@ -123,7 +124,8 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
 void RecalledValues::tellIfLost(const UndoStep& step, const RecordNumber& live,
                                 std::span<const std::byte> theirs) {
     if (!step.recall) {
-        if (!step.hasChanged()) api.agreement().tellLost("change of " + nameOf(step.changes.front().at));
+        if (!step.hasChanged())
+            api.agreement().changeNotice().lost("change of " + nameOf(step.changes.front().at));
         return;
     }
     const RecordNumber entry{step.recall->library, step.recall->entry};
@@ -132,5 +134,5 @@ void RecalledValues::tellIfLost(const UndoStep& step, const RecordNumber& live,
     if (step.hasChanged() || isKnown)
         known.assign(theirs.begin(), theirs.end());
     else
-        api.agreement().tellLost("recall of " + nameOf(entry));
+        api.agreement().changeNotice().lost("recall of " + nameOf(entry));
 }

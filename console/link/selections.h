@@ -1,12 +1,14 @@
 #pragma once
 
 #include "console/SourceFiles/rules/channelkind.h"
+#include "memapi/address.h"
 
 // Which channel the console or its cue shows is each side's own affair, unless the user wants them coupled.
 constexpr bool isSelection(int element, int parameter) {
     return (element == kBackupKeySelect && (parameter == kKeySelectSelCh || parameter == kKeySelectIn)) ||
            (element == kSetupCueKeyIn && parameter == kCueOn);
 }
+constexpr bool isSelection(const ParamAddress& at) { return isSelection(at.module, at.parameter); }
 
 // The parameters that hold which channel is selected; each runs over the channels of its range.
 constexpr bool isChannelSelection(int element, int parameter) {
@@ -51,6 +53,7 @@ constexpr Owner ownerOf(int element, int parameter) {
                          element == kBackupDIOSlot;
     return moment ? Owner::Moment : each ? Owner::Each : console ? Owner::Console : Owner::Both;
 }
+constexpr Owner ownerOf(const ParamAddress& at) { return ownerOf(at.module, at.parameter); }
 
 // All of them have one value. Only the first is in a record, so the others may be out of date here.
 constexpr bool isOneForAll(int element) { return element == kSetupMonitorDelay || element == kSetupCueDelay; }
@@ -63,3 +66,4 @@ constexpr bool changesOthers(int element, int parameter) {
            (element == kSceneFadeTimeEnable && parameter == kFadeTimeMaster) ||
            (element == kBackupMixMinus && parameter == kDoMixMinus);
 }
+constexpr bool changesOthers(const ParamAddress& at) { return changesOthers(at.module, at.parameter); }

@@ -196,7 +196,7 @@ std::optional<UndoStep> CorvanIMemAPI::takeBack(const UndoStep& step) {
     for (const UndoStep::Change& each : step.changes) {
         if (step.stands(*memory, each)) {
             wanted.push_back({each.at, each.before});
-            back.changes.push_back({each.at, rawValue(*memory, each.at), each.before, each.owners});
+            back.changes.push_back({each.at, rawValue(*memory, each.at), each.before});
         } else if (staying.isEmpty() && each.before != each.after) {
             staying =
                 QStringLiteral("%1 stays as it is: it has been changed since").arg(settingName(each.at));

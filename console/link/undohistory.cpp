@@ -16,8 +16,7 @@ bool UndoStep::hasChanged() const {
 }
 
 void UndoStep::addUnchanged(const CMixerMemory& memory, const ParamAddress& at) {
-    if (!find(at))
-        changes.push_back({at, rawValue(memory, at), rawValue(memory, at), memory.marks.ownersOf(at)});
+    if (!find(at)) changes.push_back({at, rawValue(memory, at), rawValue(memory, at)});
 }
 
 void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overwritten) {
@@ -29,7 +28,7 @@ void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overw
             const Change* const known = find(at);
             next = known ? std::size_t(known - changes.data()) : changes.size();
         }
-        if (next == changes.size()) changes.push_back({at, old, old, memory.marks.ownersOf(at)});
+        if (next == changes.size()) changes.push_back({at, old, old});
         Change& change = changes[next++];
         complete &= change.before != change.after || change.before == now;
         change.after = now;
@@ -43,14 +42,16 @@ void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overw
     }
 }
 
-void UndoStep::follow(const CMixerMemory& memory) {
+void UndoStep::follow(const CMixerMemory& memory, const Marks& then) {
+    const auto placeOf = [&](int input) { return memory.marks.placeOf(kInputs, then.at(kInputs, input)); };
     const auto lost = std::erase_if(changes, [&](Change& each) {
-        const auto now = memory.marks.find(each.at, each.owners);
+        const Marks::Owners owners = then.ownersOf(each.at);
+        const auto now = memory.marks.find(each.at, owners);
         if (!now || (*now != each.at && !CChannelCopyPaste::isMoved(each.at))) return true;
-        const Marks::Owners owners = memory.marks.ownersOf(*now);
-        const bool isReplaced = owners.settings != each.owners.settings && CChannelCopyPaste::isPasted(*now);
-        each = {*now, each.before, each.after, owners};
-        return isReplaced;
+        for (std::int32_t* const value : {&each.before, &each.after})
+            *value = CChannelCopyPaste::renumbered(each.at, *value, placeOf);
+        each.at = *now;
+        return memory.marks.ownersOf(*now).settings != owners.settings && CChannelCopyPaste::isPasted(*now);
     });
     if (lost && !hasChanged()) changes.clear();
 }
@@ -94,11 +95,11 @@ void UndoHistory::endRun(const void* of) {
 }
 
 void UndoHistory::follow(const CMixerMemory& memory) {
-    const Marks::Mark now = memory.marks.channelsAsAWhole();
-    if (std::exchange(channels, now) == now) return;
+    if (channels.channelsAsAWhole() == memory.marks.channelsAsAWhole()) return;
     endRun();
     for (auto& list : lists)
-        for (UndoStep& step : list) step.follow(memory);
+        for (UndoStep& step : list) step.follow(memory, channels);
+    channels = memory.marks;
 }
 
 // Where a change goes is decided here alone.
@@ -119,9 +120,9 @@ UndoStep& UndoHistory::stepFor(const ParamAddress& cause, std::span<const ParamV
 
 UndoStep* UndoHistory::record(const CMixerMemory& memory, const ParamAddress& cause,
                               std::vector<ParamValue> settings) {
+    follow(memory);
     std::erase_if(settings, [](const ParamValue& old) { return !isSetting(old.at); });
     if (settings.empty()) return nullptr;
-    follow(memory);
     if (!act.canBeUndone) {
         clear();
         return nullptr;

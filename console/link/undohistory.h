@@ -25,7 +25,6 @@ struct UndoStep {
     struct Change {
         ParamAddress at;
         std::int32_t before, after;
-        Marks::Owners owners; // whose value it is, whatever number they have now
 
         bool operator==(const Change&) const = default;
     };
@@ -49,9 +48,9 @@ struct UndoStep {
     const Change* find(const ParamAddress& at) const;
     void add(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
     void addUnchanged(const CMixerMemory& memory, const ParamAddress& at);
-    // Each value goes where its channel and its bus have gone. Those that somebody has replaced there drop
-    // out.
-    void follow(const CMixerMemory& memory);
+    // Each value goes where its channel and its bus have gone since then, and names others by their new
+    // numbers. Those that somebody has replaced there drop out.
+    void follow(const CMixerMemory& memory, const Marks& then);
     bool hasChanged() const; // or has it ended where it began, as when a fader is back where it was?
     // Whether a key passes it over. One that nothing is left of is none of these: it was an act.
     bool isNone() const { return !changes.empty() && !isOpen && !hasChanged(); }
@@ -100,7 +99,7 @@ private:
 
     std::deque<UndoStep> lists[2];
     unsigned steps = 0;
-    Marks::Mark channels = 0; // as they stand in all steps
+    Marks channels; // as they stand in all steps
     struct {
         int depth = 0;
         const void* run = nullptr; // one that ends with the act, unless a control goes on with it

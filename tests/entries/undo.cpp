@@ -324,6 +324,31 @@ TEST_F(UndoSteps, FollowTheirChannelsAndBuses) {
     EXPECT_EQ(desk.value(kInputToMix, sixth, 25), 700);
 }
 
+// An output names the channel whose direct out or insert out it carries by a number as well.
+TEST_F(UndoSteps, PatchTheChannelThatWasMeant) {
+    constexpr int moved = 8, to = 20, none = 0;
+    const struct {
+        int was, set, expected;
+    } outputs[] = {{patches::DirectOuts + moved, none, patches::DirectOuts + to},
+                   {patches::DirectOuts + to, none, patches::DirectOuts + to - 1},
+                   {patches::InputInsertOuts + moved, none, patches::InputInsertOuts + to},
+                   {patches::BusOuts + moved, none, patches::BusOuts + moved},
+                   {none, patches::DirectOuts + moved, none}};
+    for (int i = 0; const auto& each : outputs) desk.set(kPatchOutOmniOutSrc, kOmniOut, i++, each.was);
+    for (int i = 0; const auto& each : outputs) change(kPatchOutOmniOutSrc, kOmniOut, i++, each.set);
+    desk.quiet();
+    desk.console.command("ChCPMvCl", "CHMOVE__", {kInputs, moved, to, 0});
+    desk.quiet();
+    const Mix last = mix();
+    for (int i = int(std::size(outputs)); i--;) {
+        undo();
+        EXPECT_EQ(desk.value(kPatchOutOmniOutSrc, kOmniOut, i), outputs[i].expected) << i;
+    }
+    for (std::size_t i = 0; i < std::size(outputs); ++i) redo();
+    EXPECT_EQ(differencesFrom(last), "");
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // Not even the act before is taken back then.
 TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
     change(kInputPan, kChannelPan, 20, 30);

@@ -9,8 +9,8 @@ struct Fading : Desk {
     static constexpr int mix = 512, loud = 800, low = 100, soft = 5;
     static constexpr wire::Address fader{kInputFader, kFader, 4};
 
-    explicit Fading(SimConsole::Fades fades, std::chrono::milliseconds handsRest = 5ms)
-        : Desk({.handsRest = handsRest, .pulse = 20ms, .fadeUnit = 1ms}) {
+    explicit Fading(SimConsole::Fades fades)
+        : Desk({.handsRest = 5ms, .pulse = 20ms, .fadeUnit = 1ms}) {
         goOnline();
         console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
         console.edit({kSceneFadeTimeEnable, kFadeTimeMaster, 0}, 150);
@@ -183,8 +183,10 @@ TEST(Fades, HoldUpNothingElse) {
 
 // A notch would bring back where the fader was some seconds ago.
 TEST(Fades, ThatAreToldLateAreShownWhereTheyGo) {
-    Fading desk(SimConsole::Fades::Told, 300ms); // by so much this console may be slower than it says
+    Fading desk(SimConsole::Fades::Told);
     desk.fromConsole.become({.delay = 300ms});
+    desk.set(kInputPan, kChannelPan, 7, 20);
+    desk.quiet();
     desk.recallHere(1);
     desk.awaitStart();
     EXPECT_FALSE(eventually([&] { return desk.level() != Fading::loud; }, 600));

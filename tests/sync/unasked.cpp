@@ -598,26 +598,33 @@ TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
     }
 }
 
-// The cable was in one console and is in another a moment later. Only that one's name tells.
+// The cable was in one console and is in another a moment later. Only that one's name tells, and the first
+// answer may get lost.
 TEST(Unasked, AnotherConsoleIsRecognisedBeforeItsMixIsTaken) {
-    for (const bool another : {true, false})
-        for (const bool sameNumber : {true, false}) {
-            Evening desk;
-            desk.share({{1, 100}, {2, 200}});
-            desk.console.meanwhile([&] {
-                CMixerMemory& theirs = desk.store.memory();
-                if (another) theirs.SetValueOf(kUK_Password_Admin, 0, 0, 0x6162, Change::None);
-                for (int channel = 0; channel < 56; ++channel)
-                    for (const short parameter : {kEQ1G, kEQ2G, kEQ3G})
-                        theirs.SetValueOf(kInputEQ, channel, parameter, 50, Change::None);
-                theirs.SetValueOf(kInputFader, 3, kFader, 999, Change::None);
-                if (!sameNumber) theirs.library(0)->Store(0, 0, 8, Change::None);
-            });
-            desk.api->agreement().messageLost();
-            desk.quiet();
-            EXPECT_EQ(desk.level(), another ? 200 : 999);
-            EXPECT_EQ(desk.is(Online::Apart), another);
-        }
+    for (const int which : {0, 1, 2, 3, 4, 5, 6, 7}) {
+        const bool another = which & 1, sameNumber = which & 2, lost = which & 4;
+        SCOPED_TRACE(which);
+        Evening desk({.handsRest = 5ms, .question = 500ms, .pulse = 10s});
+        desk.share({{1, 100}, {2, 200}});
+        desk.console.meanwhile([&] {
+            CMixerMemory& theirs = desk.store.memory();
+            if (another) theirs.SetValueOf(kUK_Password_Admin, 0, 0, 0x6162, Change::None);
+            for (int channel = 0; channel < 56; ++channel)
+                for (const short parameter : {kEQ1G, kEQ2G, kEQ3G})
+                    theirs.SetValueOf(kInputEQ, channel, parameter, 50, Change::None);
+            theirs.SetValueOf(kInputFader, 3, kFader, 999, Change::None);
+            if (!sameNumber) theirs.library(0)->Store(0, 0, 8, Change::None);
+        });
+        constexpr wire::Address password{kUK_Password_Admin, kPassword1, 0}, none{-1, 0, 0};
+        const QByteArray question = wire::Writer(wire::Request, 0).byte(1).address(password).end();
+        desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+            if (lost && message == question) desk.console.setUnknown(asked++ ? none : password);
+        });
+        desk.api->agreement().messageLost();
+        desk.quiet();
+        EXPECT_EQ(desk.level(), another ? 200 : 999);
+        EXPECT_EQ(desk.is(Online::Apart), another);
+    }
 }
 
 // One of them differs, and keeps its place here while the console's user shifts the rest.

@@ -48,8 +48,6 @@ public:
 
 public Q_SLOTS:
     virtual void setText(const QString& text);
-    // Without its last two characters, the unit.
-    virtual void setTextNoUnit(const QString& text) { setText(text.size() < 2 ? text : text.chopped(2)); }
     void setEditable(bool on) { m_editable = on; }
     void setEditFormat(const QString& format) { m_editFormat = format; }
     void setGreyOnDisable(bool on) { paintWith(*this, m_greyOnDisable, on); }
@@ -68,6 +66,10 @@ public Q_SLOTS:
 
     void acceptNum(double number);
     void endEntry() { m_entry.close(); }
+
+    // -- an interface for others: nothing in this program calls these --
+    // Without its last two characters, the unit.
+    virtual void setTextNoUnit(const QString& text) { setText(text.size() < 2 ? text : text.chopped(2)); }
 
 Q_SIGNALS:
     void valueChanged(double number);

@@ -28,6 +28,8 @@ void paintTogether(const QWidget& control) {
     if (++changes[window] == many) window->update();
 }
 
+constexpr quint64 rest = 400; // ms
+
 unsigned keyOf(const IMemAPI::TSingleBaseAddress& at) {
     return observerKey(at.element, at.parameter, at.channel);
 }
@@ -63,10 +65,10 @@ void MemoryControl::watchInput(QWidget& widget) {
 }
 
 // A hand that turns the wheel or holds a key doesn't stop at once when the control gets another parameter.
+// Nor does anybody see at once that another channel has come.
 bool MemoryControl::isMeantForAnother(quint64 inputTime) {
-    constexpr quint64 rest = 400;
     if (inputTime - std::exchange(m_lastInput, inputTime) >= rest) m_inputEnds = false;
-    return m_inputEnds;
+    return m_inputEnds |= !m_unnoticed.hasExpired();
 }
 
 void MemoryControl::interrupt() {
@@ -81,10 +83,13 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         return;
     }
     if (!isBound() || !takes(operation)) return;
-    if (operation == MemOperation::Refresh && !data && lookAgain()) interrupt();
     if (operation == MemOperation::Refresh && m_widget &&
         m_spared.postpone(*m_widget, [this] { process(nullptr, MemOperation::Refresh, 1); }))
         return;
+    if (operation == MemOperation::Refresh && !data && lookAgain()) {
+        interrupt();
+        m_unnoticed.setRemainingTime(qint64(rest));
+    }
     const bool asked = operation != MemOperation::Copy && m_forced.exchange(false);
     perform(operation, data, asked || extra != 0);
 }

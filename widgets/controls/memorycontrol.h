@@ -6,6 +6,8 @@
 #include "widgets/controls/rangecontrol.h"
 #include "widgets/controls/sparedrefresh.h"
 
+#include <QDeadlineTimer>
+
 #include <atomic>
 #include <optional>
 #include <vector>
@@ -94,6 +96,7 @@ private:
     std::atomic<bool> m_forced = false; // asked for by another thread
     quint64 m_lastInput = 0;            // ms, of the wheel and the keys
     bool m_inputEnds = false;
+    QDeadlineTimer m_unnoticed; // until the user can have seen that another channel has come
 };
 
 #define MEMORY_CONTROL                                                                                       \

@@ -73,6 +73,8 @@ public Q_SLOTS:
     void setCurrentImage(int category);
     void setimagesSwapped(bool on) { paintWith(*this, m_swapped, on); }
     virtual void setFocusColor(const QColor&) {}
+
+    // -- an interface for others: nothing in this program calls these --
     // As if the parameter had taken the value; the button's new state is written.
     void setNonBoolValue(int value) { setChecked(isOnFor(value)); }
     // What a button without a parameter of its own shows and sets.

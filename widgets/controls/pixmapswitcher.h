@@ -23,6 +23,8 @@ public:
     bool usesPalleteBitmap() const { return m_usesPalette; }
     bool tabbed() const { return m_tabbed; }
     QRect tabArea() const { return m_tabArea; }
+
+    // -- an interface for others: nothing in this program calls these --
     int getCurrentImageID() const { return m_current; }
 
 public Q_SLOTS:
@@ -36,6 +38,8 @@ public Q_SLOTS:
     void setTabArea(const QRect& area) { m_tabArea = area; }
     void setCurrentImage(int row);
     void toggleImage() { setCurrentImage(m_current + 1 < m_strip.rows() ? m_current + 1 : 0); }
+
+    // -- an interface for others: nothing in this program calls these --
     void toggleVisible() { setVisible(isHidden()); }
 
 Q_SIGNALS:

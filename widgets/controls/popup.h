@@ -68,10 +68,12 @@ public:
     // Free for the owner.
     void setRefCon(unsigned value) { m_refCon = value; }
     unsigned refCon() const { return m_refCon; }
-    void setAlwaysEmitSelectionChanged(bool on) { m_alwaysEmits = on; }
-    bool isAlwaysEmitSelectionChanged() const { return m_alwaysEmits; }
     // Closes the grid; false when none was open.
     bool cancel();
+
+    // -- an interface for others: nothing in this program calls these --
+    void setAlwaysEmitSelectionChanged(bool on) { m_alwaysEmits = on; }
+    bool isAlwaysEmitSelectionChanged() const { return m_alwaysEmits; }
     CPopupItem* PopupItem() const { return m_grid; }
 
 public Q_SLOTS:

@@ -28,6 +28,8 @@ public:
     bool enableFocusRect() const { return m_focusRect; }
     bool sorted() const { return m_sorted; }
     bool wantCheck() const { return m_checks; }
+
+    // -- an interface for others: nothing in this program calls these --
     int selectedItem() const { return m_selected; }
 
 public Q_SLOTS:

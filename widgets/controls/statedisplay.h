@@ -29,6 +29,8 @@ public Q_SLOTS:
     void setCombinedImage(const QPixmap& picture) { paintWith(*this, m_strip, m_strip.withPicture(picture)); }
     void setnSubImages(int rows) { paintWith(*this, m_strip, m_strip.withRows(rows)); }
     void setValue(int value);
+
+    // -- an interface for others: nothing in this program calls these --
     // Writes the parameter; the display follows.
     void setValueFromData(int value) { writeValue(value); }
 

@@ -60,8 +60,6 @@ public:
     QColor disablTabColor() const { return m_disabledTab; }
 
     int tabId() const { return m_current; }
-    // For receivers of aboutToShow(): the tab stays as it is.
-    void cancelAboutToShow() { m_cancelled = true; }
     void resizeToAncher();
 
     // The tabs, separated by ";".
@@ -85,6 +83,10 @@ public:
     }
     void setTabBGColour(const QColor& colour) { paintWith(*this, m_ground, colour); }
     virtual void setDisablTabColor(const QColor& colour) { paintWith(*this, m_disabledTab, colour); }
+
+    // -- an interface for others: nothing in this program calls these --
+    // For receivers of aboutToShow(): the tab stays as it is.
+    void cancelAboutToShow() { m_cancelled = true; }
 
 public Q_SLOTS:
     void changeTab(int index);
@@ -126,5 +128,6 @@ class CTabWidget : public QTabWidget {
 public:
     using QTabWidget::QTabWidget;
 
+    // -- an interface for others: nothing in this program calls these --
     QTabBar* getTabBar() const { return tabBar(); }
 };

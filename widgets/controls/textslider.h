@@ -58,12 +58,14 @@ public:
 
     // A click above or below the middle steps the value.
     void setClickStepping(bool on);
-    void setLookupFunc(LookupFunc function) { m_lookup = std::move(function); }
     // Reads the memory and makes the text anew; the setters of labels and formats don't.
     void forceUpdate();
 
     QSize sizeHint() const override { return {33, 14}; }
     QSize minimumSizeHint() const override { return sizeHint(); }
+
+    // -- an interface for others: nothing in this program calls these --
+    void setLookupFunc(LookupFunc function) { m_lookup = std::move(function); }
 
 public Q_SLOTS:
     void setValue(int value) { RangeControl::setValue(value); }
@@ -71,7 +73,6 @@ public Q_SLOTS:
     void subtractLine() override { RangeControl::subtractLine(); }
     void addPage() override { stepPage(pageStep()); }
     void subtractPage() override { stepPage(-pageStep()); }
-    void setValueText(const QString& text) { m_text = text; }
     void setTracking(bool on) { m_tracking = on; }
     // A unit that follows the number.
     void setValueLabel(const QString& label) { m_valueLabel = label; }
@@ -88,6 +89,9 @@ public Q_SLOTS:
     void setEnableFocusRect(bool on) { m_focusRect = on; }
     void setGreyOnDisable(bool on) { m_greyOnDisable = on; }
     void acceptNum(double number);
+
+    // -- an interface for others: nothing in this program calls these --
+    void setValueText(const QString& text) { m_text = text; }
 
 Q_SIGNALS:
     void valueChanged(int value);

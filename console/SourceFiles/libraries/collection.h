@@ -23,9 +23,8 @@ public:
     int number() const { return ownNumber; }
     int GetNumRecordKinds() const { return static_cast<int>(layouts.size()); }
     int GetNumRecords() const { return kindAt(0).records; }
-    int GetContextNumber() const { return kindAt(0).context; } // the instance of the header modules
-    int GetRecordSize() const { return largestRecord; }        // of the largest kind
-    int GetKindRecordSize(int kind) const;                     // 0 for a number out of range
+    int GetRecordSize() const { return largestRecord; } // of the largest kind
+    int GetKindRecordSize(int kind) const;              // 0 for a number out of range
 
     // -- between memory and record --
     // The live values as a record. The buffer must have room for GetRecordSize(); the rest of it becomes 0.
@@ -35,7 +34,6 @@ public:
     // alone.
     virtual int WriteRecord(int kind, int record, ChangeKinds, std::span<const std::byte> data,
                             bool withProcedures, Origin);
-    bool IsWriting() const { return writing; }
     // Brings the values of the preset that the collection begins with into the memory.
     int DeliverFactoryData(int record, ChangeKinds);
     bool DeliveringFactoryData() const { return deliveringFactoryData; }
@@ -44,7 +42,6 @@ public:
     // current client's context may be a stored scene.
     int RecordToMemory(int kind, int record, ChangeKinds, std::span<const std::byte> data, Origin = kFromRule,
                        const RecallFilter& admits = {}, bool usePredicate = true);
-    int MarkRecordChanged(int kind, int record, ChangeKinds);
 
     // -- records from outside --
     // Checks size, checksum and layout, and writes the record in the current layout; the target must have
@@ -64,6 +61,11 @@ public:
 
     // Whether the rights of the present user forbid an operation that was requested from outside. Tells so.
     bool IsLockedForUser(Origin, UserOperation);
+
+    // -- an interface for others: nothing in this program calls these --
+    int GetContextNumber() const { return kindAt(0).context; } // the instance of the header modules
+    bool IsWriting() const { return writing; }
+    int MarkRecordChanged(int kind, int record, ChangeKinds);
 
 protected:
     // The fields of one kind of record with their places, in the order of the record.

@@ -24,14 +24,11 @@ public:
     int GetFirstNumber() const { return description.firstEntry; }
     int GetMaxNumber() const { return description.lastEntry; }
     int GetLastNumber() const { return description.lastPreset; } // of the presets
-    int GetNumPresetEntries() const { return GetLastNumber() - GetFirstNumber() + 1; }
-    int GetCapacity() const { return GetMaxNumber() - GetFirstNumber() + 1; }
     bool IsPresetEntry(int entry) const { return entry <= GetLastNumber(); }
     bool Has(RecordKind::Option option) const { return kindAt(0).options & option; }
     // Whether an entry holds data. With verify the record itself is asked, not the mark.
     bool IsEntryUsed(int entry, bool verify = false) const;
     int FindFirstFreeEntry() const; // GetMaxNumber() + 1 when all are in use
-    std::string GetEntryNumberText(int entry) const;
 
     // -- store and recall --
     int Store(int kind, int channel, int entry, ChangeKinds, Origin = kFromRule);
@@ -42,7 +39,6 @@ public:
     int Recall(int kind, int channel, int entry, ChangeKinds, bool libraryAccess = false, Origin = kFromRule);
     // The entry that a recall is writing into the memory just now.
     std::optional<int> GetLastOperation() const { return recalling; }
-    int RunAfterRecallProc(int kind, int channel, int entry, ChangeKinds);
     // Sets the edited flag by comparing the mix with the scene it is said to be. For when both came from
     // outside.
     void UpdateEditFlag(ChangeKinds);
@@ -78,7 +74,6 @@ public:
     // The record that an undo brings back, in GetRecordSize() bytes, for whoever keeps it outside. It belongs
     // to the entry that kBackupLibrary names: give that back first.
     int GetUndoData(int which, std::span<std::byte> buffer) const;
-    int SetUndoData(int which, std::span<const std::byte> data);
 
     // -- the records of entries --
     // In its own size; nothing for an entry that is not in use.
@@ -90,7 +85,6 @@ public:
     // limited, damaged records refused.
     int LoadEntry(int entry, std::span<const std::byte> data, ChangeKinds, bool force, Origin = kFromRule);
     std::optional<std::int32_t> GetEntryField(int entry, const ParamAddress&) const;
-    int SetEntryField(int entry, const ParamAddress&, std::int32_t value);
 
     // Single values, of scenes with all rules that follow a change. force: even when protected.
     int SetEntryParam(int entry, const ParamAddress&, std::int32_t value, ChangeKinds, bool force = false,
@@ -100,15 +94,6 @@ public:
                        Origin = kFromRule);
     // The default of the instance when the answer is not Mem::Done.
     int GetEntryParam(int entry, const ParamAddress&, std::int32_t& value);
-    // One parameter of all instances: of scenes in the machine's byte order, of others as the record has it.
-    int SetEntryParamArray(int entry, int module, int parameter, std::span<const std::byte>, ChangeKinds,
-                           bool force = false);
-    int GetEntryParamArray(int entry, int module, int parameter, std::span<std::byte>);
-    // Parameters first to last of one instance: of scenes as CElement::ReadParamBlock has them, of others in
-    // words of 32 bits, most significant byte first, with a 0 behind those that are read.
-    int SetEntryBlock(int entry, int module, int instance, int first, int last, std::span<const std::byte>,
-                      ChangeKinds, bool force = false, Origin = kFromRule);
-    int GetEntryBlock(int entry, int module, int instance, int first, int last, std::span<std::byte>);
 
     // Lets a change work on a stored scene instead of the live one, with all rules. Where these reach beyond
     // the scene, into what the live one has beside it, nothing stays. Nor does anything when the change
@@ -121,12 +106,6 @@ public:
     std::span<std::byte> GetEntryContext(int entry);
     void UpdateEntryChecksum(int entry);
 
-    // -- the order in which the scenes are listed: storage numbers, 16 bits each, most significant byte first
-    // --
-    int GetNumberMapSize() const; // 0 for libraries without
-    int GetNumberMap(std::span<std::byte> buffer) const;
-    int SetNumberMap(std::span<const std::byte> map);
-
     // -- power-up --
     void ResetNumberMap();
     void ClearUserEntries();
@@ -138,6 +117,27 @@ public:
                     Origin) override;
     // Makes the presets, once all libraries are there. Those of the scenes come last: they hold effects.
     void BuildPresets(FactoryPresets&);
+
+    // -- an interface for others: nothing in this program calls these --
+    int GetNumPresetEntries() const { return GetLastNumber() - GetFirstNumber() + 1; }
+    int GetCapacity() const { return GetMaxNumber() - GetFirstNumber() + 1; }
+    std::string GetEntryNumberText(int entry) const;
+    int RunAfterRecallProc(int kind, int channel, int entry, ChangeKinds);
+    int SetUndoData(int which, std::span<const std::byte> data);
+    int SetEntryField(int entry, const ParamAddress&, std::int32_t value);
+    // One parameter of all instances: of scenes in the machine's byte order, of others as the record has it.
+    int SetEntryParamArray(int entry, int module, int parameter, std::span<const std::byte>, ChangeKinds,
+                           bool force = false);
+    int GetEntryParamArray(int entry, int module, int parameter, std::span<std::byte>);
+    // Parameters first to last of one instance: of scenes as CElement::ReadParamBlock has them, of others in
+    // words of 32 bits, most significant byte first, with a 0 behind those that are read.
+    int SetEntryBlock(int entry, int module, int instance, int first, int last, std::span<const std::byte>,
+                      ChangeKinds, bool force = false, Origin = kFromRule);
+    int GetEntryBlock(int entry, int module, int instance, int first, int last, std::span<std::byte>);
+    // The order in which the scenes are listed: storage numbers, 16 bits each, most significant byte first.
+    int GetNumberMapSize() const; // 0 for libraries without
+    int GetNumberMap(std::span<std::byte> buffer) const;
+    int SetNumberMap(std::span<const std::byte> map);
 
 protected:
     void finishWriting(int kind, int record, ChangeKinds) override;

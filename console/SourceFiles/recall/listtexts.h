@@ -8,6 +8,8 @@
 
 class CMixerMemory;
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // Names, library titles and patches as lines of comma-separated text.
 //
 // A list consists of sections, each headed by a line of its own. The writers append rows to a text, the

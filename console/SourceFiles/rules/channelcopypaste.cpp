@@ -72,6 +72,9 @@ constexpr Settings kPositionSettings[] = {
     {kInputDynamics2, single(kDynaKeyIn)},
 };
 
+constexpr int kLastFixedKeyIn = 5; // the later ones count from the channel
+constexpr Module kSourcesOfOutputs[] = {kPatchOutOmniOutSrc, kPatchOutSlotOutSrc, kPatchOutRackSrc};
+
 // What every source sends to a bus belongs to the bus as well.
 struct Sends {
     Module module;
@@ -128,6 +131,17 @@ bool CChannelCopyPaste::isMoved(const ParamAddress& at) {
     return isAmong(kSettings, at) || isAmong(kPositionSettings, at);
 }
 bool CChannelCopyPaste::isPasted(const ParamAddress& at) { return isAmong(kSettings, at, !kOwnOnly); }
+
+int CChannelCopyPaste::renumbered(const ParamAddress& at, int value, const std::function<int(int)>& placeOf) {
+    const auto [module, parameter, instance] = at;
+    const bool isKeyIn = (module == kInputDynamics1 || module == kInputDynamics2) && parameter == kDynaKeyIn;
+    if (isKeyIn && value > kLastFixedKeyIn && placeOf(instance) != instance) return 1;
+    if (!std::ranges::count(kSourcesOfOutputs, module)) return value;
+    for (const int firstPort : {patches::DirectOuts, patches::InputInsertOuts})
+        if (const int input = value - firstPort; input >= 0 && input < kFirstStereoInput)
+            return firstPort + placeOf(input);
+    return value;
+}
 
 void CChannelCopyPaste::announce(Operation operation, int kind, int a, int b) {
     if (operation == Moved) memory.marks.shifted(kind, a, b, isStereo(kind, a) ? 2 : 1);
@@ -224,16 +238,13 @@ void makeRoom(const Values& v, int kind, CChannelCopyPaste::Slot slot, const Mov
 
 // Outputs that carry a channel's direct out or insert out keep carrying it.
 void renumberPatches(const Values& v, const MovedRange& range) {
-    for (const Module module : {kPatchOutOmniOutSrc, kPatchOutSlotOutSrc, kPatchOutRackSrc})
+    const auto placeOf = [&](int input) { return range.contains(input) ? range.placeOf(input) : input; };
+    for (const Module module : kSourcesOfOutputs)
         for (int i = 0; i < v.count(module); ++i)
             for (int p = 0; p < v.parameters(module); ++p) {
                 const int source = v.get({module, i, p});
-                for (const int firstPort : {patches::DirectOuts, patches::InputInsertOuts}) {
-                    const int channel = source - firstPort;
-                    if (channel >= kFirstStereoInput || !range.contains(channel)) continue;
-                    v.setWithRules({module, i, p}, firstPort + range.placeOf(channel));
-                    break;
-                }
+                const int now = CChannelCopyPaste::renumbered(paramAddress(module, p, i), source, placeOf);
+                if (now != source) v.setWithRules({module, i, p}, now);
             }
 }
 
@@ -245,10 +256,9 @@ void returnStereoGroups(const Values& v) {
 }
 
 void repairKeyIns(const Values& v, const MovedRange& range) {
-    constexpr int lastFixedKeyIn = 5; // the later ones count from the channel
     for (int channel = range.first(); channel < range.end(); ++channel)
         for (const Module dynamics : {kInputDynamics1, kInputDynamics2})
-            if (v.get({dynamics, channel, kDynaKeyIn}) > lastFixedKeyIn)
+            if (v.get({dynamics, channel, kDynaKeyIn}) > kLastFixedKeyIn)
                 v.set({dynamics, channel, kDynaKeyIn}, 1);
 }
 } // namespace

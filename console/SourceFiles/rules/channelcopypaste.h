@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 class CMixerMemory;
@@ -97,6 +98,8 @@ public:
     // replace it.
     static bool isMoved(const ParamAddress& at);
     static bool isPasted(const ParamAddress& at);
+    // A value that was set while some inputs had other places, and may name them by their numbers.
+    static int renumbered(const ParamAddress& at, int value, const std::function<int(int)>& placeOf);
 
 private:
     struct CapturedChannel {

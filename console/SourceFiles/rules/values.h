@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// One value: v.get({kMixFader, bus}), v.get({kSetupCue, 0, kCueLast}).
+// One value, in the order of CElement: v.get({kMixFader, bus}), v.get({kSetupCue, 0, kCueLast}).
 struct At {
     Module module;
     int index = 0;

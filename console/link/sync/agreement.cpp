@@ -2,18 +2,14 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
-#include "console/link/mixsettings.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/rules/cue.h"
-#include "console/SourceFiles/storedvalue.h"
 #include "memapi/channelkinds.h"
 
-#include <QHash>
 #include <QLoggingCategory>
 
 #include <algorithm>
@@ -24,13 +20,6 @@ Q_LOGGING_CATEGORY(link, "talvo.link", QtWarningMsg)
 
 // Whether the console's scene counts as edited depends on all that gets there, and in which order.
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
-constexpr ParamAddress kHeardCues{kSetupCue, kCueActive, 0};
-
-// The flags of edits, the numbers of the current entries and the distances between faders. They follow from
-// what else is changed, and from its order: that they differ says nothing about who has changed what.
-constexpr bool isByProduct(const ParamAddress& address) {
-    return address.module == kBackupLibrary || address.module == kRP_Input_Fader;
-}
 
 constexpr char kBrokeOff[] = "the transfer didn't finish";
 
@@ -42,33 +31,13 @@ Ledger::Hand handBehind(EntryNews news) {
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
 
-// The same for the same answer.
-std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
-    std::size_t print = 0;
-    for (const ValueDifference& each : differences)
-        print = qHashMulti(print, each.offset, each.place, each.theirs);
-    return print;
-}
-
-// After a recall, faders travel for a while. Whoever stores meanwhile stores them where they are.
-bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored, const ParamAddress& level) {
-    const auto kind = modules::fader.kindOf(level.module);
-    const auto isOn = [&](Module fade, int channel) {
-        return scenes.GetRecordField(paramAddress(fade, kFadeLevelOn, channel), stored).value_or(0) != 0;
-    };
-    return kind && isOn(kSceneFadeTimeEnable, 0) && isOn(modules::fadeTime[*kind], level.instance);
-}
-
-bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
-    return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
-           std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
-}
-
 } // namespace
 
 Agreement::Agreement(CorvanIMemAPI& api)
     : api(api)
     , ledger(api.times)
+    , changes(api.times)
+    , judging(api, *this, ledger)
     , asking(api, *this, ledger) {}
 
 // ---- How the two stand
@@ -97,7 +66,7 @@ void Agreement::beginUntouched() {
     turn(Turn::NewSession);
     ledger.startAnew(Clock::now(), true);
     api.libraryLink().movedEntries().forgetAll();
-    takenBack.clear();
+    changes.forget();
     linkChanged(true); // it knows nothing of the console yet
 }
 
@@ -121,9 +90,7 @@ void Agreement::coupleSelections() {
     const ApiLocker lock(api.mutex());
     for (const SharedPart& part : sharedMix()) {
         const auto* const address = std::get_if<ParamAddress>(&part.item);
-        if (standing == Standing::Apart || !address ||
-            ownerOf(address->module, address->parameter) != Owner::Moment)
-            continue;
+        if (standing == Standing::Apart || !address || ownerOf(*address) != Owner::Moment) continue;
         // The selection is there at once, the many cues come after the mix.
         if (address->module == kBackupKeySelect)
             ledger.touch(*address, Hand::Taken, Clock::now());
@@ -164,6 +131,10 @@ bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
     return knowsLastRecall() || std::ranges::all_of(settings, [this](const UndoStep::Change& each) {
                return found.contains(each.at) || !ledger.isOpen(partWith(each.at).value_or(kMix));
            });
+}
+
+void Agreement::answered(const ParamAddress& setting) {
+    if (missed && !ledger.isOpen(setting)) found.insert(setting);
 }
 
 void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
@@ -216,8 +187,7 @@ QString Agreement::difference() const {
 
 QString Agreement::notice() const {
     const ApiLocker lock(api.mutex());
-    if (takenBack.isEmpty() || Clock::now() > takenBackAt + api.times.notice) return {};
-    return takenBack;
+    return changes.text();
 }
 
 // ---- What happens
@@ -242,17 +212,16 @@ void Agreement::gather() {
     if (MemAPITask* const task = api.MAPI_memTask(nullptr)) task->collect();
 }
 
-void Agreement::changed(std::span<const ParamAddress> addresses) {
+void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
     bool any = false;
-    for (const ParamAddress& address : addresses) {
+    for (const ParamAddress& address : changed) {
         const auto part = partWith(address);
         if (!part || isOwnSelection(address)) continue;
         // What is no setting is no work of anybody here.
-        touch(address, ownerOf(address.module, address.parameter) == Owner::Both ? acting : Hand::Taken);
+        touch(address, ownerOf(address) == Owner::Both ? acting : Hand::Taken);
         // What followed over there may depend on what crossed it, or on pairs that aren't known here yet.
         const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
-        if (acting > Hand::Taken && (followsPairs || changesOthers(address.module, address.parameter)))
-            touch(*part, Hand::Nobody);
+        if (acting > Hand::Taken && (followsPairs || changesOthers(address))) touch(*part, Hand::Nobody);
         // Which group is heard was asked before its cues.
         if (acting == Hand::Taken && std::ranges::count(kCueModules, address.module, &CueModule::cue))
             touch(kHeardCues, Hand::Nobody);
@@ -285,29 +254,30 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
-void Agreement::told(const ParamAddress& address) {
+void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
     // What followed from one that isn't shared may be anything.
-    touch(partWith(address).value_or(kMix), Hand::There);
+    touch(partWith(value).value_or(kMix), by);
     settle();
     asking.wakeInTime();
 }
 
-void Agreement::edited(const ParamAddress& address) {
+void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
     if (isApart()) return;
     ledger.touch(kEdited, Hand::Nobody, Clock::now());
-    const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, address.instance);
-    if (address.module == kBackupLibraryTitle && partWith(ofTitle))
+    const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, value.instance);
+    if (value.module == kBackupLibraryTitle && partWith(ofTitle))
         ledger.touch(ofTitle, Hand::Nobody, Clock::now());
     settle();
     asking.wakeInTime();
 }
 
-void Agreement::doubt(const RecordNumber& record) {
+void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
+    if (by == Hand::There && !isEntry(record)) return fetch(record);
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
     const bool isEmpty = isEntry(record) && !ledger.knows(record);
     explained |= !isEntry(record);
-    touch(isEmpty ? RecordNumber{record.first, kUsage} : record, Hand::Nobody);
+    touch(isEmpty ? RecordNumber{record.first, kUsage} : record, by);
     reconsider();
 }
 
@@ -317,7 +287,7 @@ void Agreement::fetch(const RecordNumber& live) {
     ledger.replace(live, Clock::now());
     explained = true;
     if (live == kMix) askForFaders();
-    told(kEdited);
+    mayDiffer(kEdited, Hand::There);
     reconsider();
 }
 
@@ -336,16 +306,6 @@ void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix && api.MAPI_online() & Online::Wanted) awaitFaders();
 }
 
-void Agreement::recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences,
-                               unsigned asked) {
-    gather();
-    std::erase_if(differences, [&](const auto& each) { return ledger.isOvertaken(each.address, asked); });
-    for (const ValueDifference& each : differences)
-        if (ledger.knows(each.address)) ledger.want(each.address, each.theirs);
-    if (!differences.empty()) take(live, differences);
-}
-
-// Those that the recall has changed set off now, if their channels fade.
 void Agreement::awaitFaders() {
     gather();
     if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
@@ -361,7 +321,7 @@ void Agreement::awaitFaders() {
         }
 }
 
-void Agreement::hear(const RecordNumber& entry, EntryNews news) {
+void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     const ApiLocker lock(api.mutex());
     if (!isShared(entry)) return;
     const Bond before = ledger.bondOf(entry);
@@ -411,222 +371,13 @@ void Agreement::learn(const ParamAddress& address, int theirs) {
                                Change::FromConsole);
 }
 
-void Agreement::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
-    if (std::ranges::count(SyncLists::identity, address)) learn(address, theirs);
-    const int ours = valueHere(address);
-    std::vector<ValueDifference> differences;
-    const bool follows =
-        !isOwnSelection(address) || (ledger.isOpen(address) && api.prefers(preference::TakeSelection));
-    if (ours != theirs && follows) differences.push_back({address, ours, theirs});
-    judgeLive(address, differences, asked);
-    if (missed && !ledger.isOpen(address)) found.insert(address);
-    if (address == kHeardCues) proveSilentCues(theirs, asked);
-}
-
-// There are hundreds, of which the active group leaves few that may be on.
-void Agreement::proveSilentCues(int activeThere, unsigned asked) {
-    const auto prove = [&](Module cues) {
-        for (int i = 0; i < api.image()[cues].instances(); ++i)
-            if (const ParamAddress cue = paramAddress(cues, kCueOn, i); !valueHere(cue))
-                ledger.proven(cue, asked, Clock::now());
-    };
-    for (const CueModule& row : kCueModules) {
-        if (row.group != activeThere) prove(row.cue);
-        if (row.stack != kNoModule && !mayReturn(row, activeThere)) prove(row.stack);
-    }
-}
-
-void Agreement::judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked) {
-    if (isEntry(record)) return judgeEntry(record, theirs, asked);
-    const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
-    auto differences = differencesOf(record, ours, theirs);
-    judgeLive(record, std::move(differences), asked);
-    if (record == kMix) turn(Turn::MixCame);
-}
-
-void Agreement::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
-    if (isApart()) return;
-    const RecordNumber usage{kind, kUsage};
-    const EntryRange range = userEntriesOf(kind);
-    for (int number = range.first; number <= range.last; ++number) {
-        const RecordNumber entry{kind, number};
-        const bool here = api.image().library(kind)->IsEntryUsed(number);
-        const bool there = theirs.test(std::size_t(number));
-        const bool asKnown =
-            ledger.isNamed(entry) ? here || there : here == there && here == ledger.knows(entry);
-        if (asKnown || ledger.isOpen(entry)) continue;
-        if (!ledger.isOpen(usage)) ledger.suspect();
-        ledger.touch(entry, Hand::Taken, Clock::now());
-        ledger.bind(entry, Bond::Unknown);
-    }
-    ledger.proven(usage, asked, Clock::now());
-}
-
 int Agreement::valueHere(const ParamAddress& address) const {
     return api.image()[address.module].GetValue(address.instance, address.parameter);
 }
 
-// Unless both follow each other, a selection made on one side alone stays there.
 bool Agreement::isOwnSelection(const ParamAddress& address) const {
-    return isSelection(address.module, address.parameter) &&
+    return isSelection(address) &&
            !(api.prefers(preference::SendSelection) && api.prefers(preference::TakeSelection));
-}
-
-bool Agreement::wasChangedHere(const SharedItem& item, const ParamAddress& address) const {
-    const Hand by = ledger.handOn(ledger.knows(address) ? address : item);
-    return by == Hand::Here && ownerOf(address.module, address.parameter) == Owner::Both;
-}
-
-void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
-    if (isApart() && !ledger.isOpen(item)) return; // it was asked for before they parted
-    bool again = ledger.isOvertaken(item, asked);
-    std::erase_if(differences, [&](const auto& each) {
-        const bool overtaken = ledger.isOvertaken(each.address, asked);
-        again |= overtaken && !ledger.isOpen(each.address); // it isn't asked for by itself
-        const bool isOnItsWay = item != SharedItem(each.address) && ledger.isTravelling(each.address);
-        return overtaken || isOnItsWay || api.libraryLink().movedEntries().meansTheSame(each);
-    });
-    if (again) return ledger.touch(item, Hand::Taken, Clock::now());
-    if (differences.empty()) {
-        if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), *wanted);
-        return ledger.proven(item, asked, Clock::now());
-    }
-
-    const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
-    const LiveDifference found{int(differences.size()),
-                               std::ranges::any_of(differences, isOurs),
-                               std::holds_alternative<ParamAddress>(item),
-                               ledger.differed(item, fingerprintOf(differences)),
-                               std::ranges::count(differences, kSounding, &ValueDifference::address) > 0,
-                               explained || holdsNoWork(standing) || isApart()};
-    switch (ruleOn(found, standing)) {
-    case Ruling::Part:
-        return part(QStringLiteral("%1 differs after a break").arg(nameOf(item)));
-    case Ruling::Name:
-        return ledger.name(item, asked, Clock::now());
-    case Ruling::AskWho:
-        asking.askWho();
-        [[fallthrough]];
-    case Ruling::AskAgain:
-        return ledger.touch(item, Hand::Taken, Clock::now());
-    case Ruling::Take:
-        break;
-    }
-    const auto isExplained = [&](const auto& each) { return ledger.isTouched(each.address); };
-    const bool expected =
-        holdsNoWork(standing) || isApart() || ledger.isTouched(item) || ledger.isNamed(item);
-    if (!expected && !std::ranges::all_of(differences, isExplained)) ledger.suspect();
-    const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
-        return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);
-    });
-    if (lost != differences.end()) tellTakenBack(*lost);
-    // What was missed may have been a recall of the scene that sounds.
-    const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
-    if (missed && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
-    ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
-    if (found.single) ledger.want(differences.front().address, differences.front().theirs);
-    take(item, differences);
-    if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) awaitFaders();
-    // Whatever else is taken raises the flags of edits anew.
-    const ValueDifference& first = differences.front();
-    if (found.single && isByProduct(first.address) && valueHere(first.address) == first.theirs)
-        ledger.forgive(item);
-    if (!holdsNoWork(standing) && found.recall) {
-        // A recall got lost on its way here or there.
-        api.mixOvertaken();
-        api.libraryLink().forgetUndo();
-        fetch(kMix);
-    }
-}
-
-void Agreement::tellLost(const QString& act) {
-    takenBack = QStringLiteral("The %1 didn't get to the console").arg(act);
-    takenBackAt = Clock::now();
-}
-
-// It may have been a part of a recall, with values that nobody knows to be touched.
-void Agreement::tellTakenBack(const ValueDifference& lost) {
-    tellLost(lost.address == kSounding ? QStringLiteral("change to scene %1").arg(lost.ours)
-                                       : "change of " + nameOf(lost.address));
-    api.libraryLink().forgetUndo();
-    touch(partWith(lost.address).value_or(kMix), Hand::Nobody);
-}
-
-// Both users have turned to it at the same time, and what the console's has done counts.
-void Agreement::tellReplaced(const ParamAddress& address, int wanted) {
-    if (valueHere(address) == wanted || isByProduct(address) || isApart()) return;
-    if (ownerOf(address.module, address.parameter) != Owner::Both) return;
-    takenBack = QStringLiteral("The change of %1 was replaced at the console").arg(nameOf(address));
-    takenBackAt = Clock::now();
-}
-
-// As it is: the console has applied its rules already.
-void Agreement::take(const SharedItem& item, std::span<const ValueDifference> differences) {
-    const Acting taken(*this, Hand::Taken);
-    for (const ValueDifference& each : differences)
-        if (ownerOf(each.address.module, each.address.parameter) == Owner::Both) api.document().markChanged();
-    write(item, differences);
-}
-
-void Agreement::write(const SharedItem& item, std::span<const ValueDifference> differences) {
-    if (std::holds_alternative<ParamAddress>(item)) {
-        const auto [module, parameter, instance] = differences.front().address;
-        ClientScope client(api.image());
-        client->applyRules = false;
-        CElement& element = api.image()[module];
-        const auto unchecked = element.UncheckedAccess();
-        element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
-                                 kFromRule);
-        api.keepEditedFlagHere();
-        return api.distributeSoon();
-    }
-    const auto [kind, number] = std::get<RecordNumber>(item);
-    auto record = MemoryRecords(api.image()).read(kind, number);
-    for (const ValueDifference& each : differences)
-        storeValue(record.data() + each.offset, each.stored, each.place, each.theirs);
-    stampChecksum(record);
-    api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
-}
-
-EntryDifference Agreement::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
-    const CLibraryBase& library = *api.image().library(entry.first);
-    const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
-    EntryDifference found{
-        .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
-    if (!haveSameTitle(ours, theirs)) return found;
-    const auto differences = differencesOf(entry, ours, theirs);
-    const auto hasCrossed = [&](const ParamAddress& address) {
-        return isByProduct(address) || ledger.mayHaveCrossed(entry, address) ||
-               mayHaveFaded(library, theirs, address);
-    };
-    const auto hasOthersFollow = [&](const ParamAddress& address) {
-        return changesOthers(address.module, address.parameter) && hasCrossed(address);
-    };
-    found.crossed = std::ranges::all_of(differences, hasCrossed, &ValueDifference::address) ||
-                    std::ranges::any_of(differences, hasOthersFollow, &ValueDifference::address);
-    return found;
-}
-
-void Agreement::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
-    const auto [kind, number] = entry;
-    if (ledger.openedSince(entry, asked) || (isApart() && !ledger.isOpen(entry))) return;
-    const MemoryRecords records(api.image());
-    if (!records.holds(kind, number, theirs)) {
-        // What the console has made of an act of this user is taken back along with it, and so is what never
-        // got there.
-        const Hand by = ledger.handOn(entry);
-        const bool isNews = by != Hand::Here && by != Hand::File && !ledger.isNamed(entry);
-        if (isNews) api.recordsOvertaken(kind, {number, number});
-        const EntryDifference found = differenceOf(entry, theirs);
-        if (isStrange(found)) ledger.doubtEntries(Clock::now());
-        if (ruleOn(found, standing) == Ruling::Take) {
-            const Acting taken(*this, Hand::Taken);
-            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true);
-            api.document().markChanged();
-        }
-    }
-    if (!records.holds(kind, number, theirs)) return ledger.name(entry, ledger.touches(), Clock::now());
-    ledger.provenEntry(entry, ledger.touches(), bytesOnCable(theirs.size()), Clock::now());
 }
 
 // ---- Synchronisations
@@ -682,7 +433,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
             agreement.api.image().marks.replaced(Marks::ofEntries(library), 0,
                                                  LibraryDesc[std::size_t(library)].lastEntry);
         agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
-        agreement.takenBack.clear();
+        agreement.changes.forget();
     }
     agreement.settle();
 }

@@ -1,14 +1,14 @@
 #pragma once
 
+#include "console/link/sync/changenotice.h"
 #include "console/link/sync/comparer.h"
-#include "console/link/sync/recordtransfer.h"
+#include "console/link/sync/judge.h"
 #include "console/link/undohistory.h"
 
 #include <QString>
 
 // Knows how editor and console stand to each other, and tells the user. It hears of all that is changed on
-// either side, has it compared, and does with a difference what the rules in standing.h say: it takes the
-// console's, names it, or parts the two. It never writes to the console.
+// either side and has it compared; judge.h says what becomes of a difference. It never writes to the console.
 //
 // After an outage of some five seconds it may be another console. If its model or its administrator's
 // password is another one, a session with work in it parts from it at once. That is also asked before much is
@@ -23,6 +23,8 @@ public:
 
     explicit Agreement(CorvanIMemAPI& api);
     Comparer& comparer() { return asking; }
+    Judge& judge() { return judging; }
+    ChangeNotice& changeNotice() { return changes; }
 
     // ---- Any thread
 
@@ -32,7 +34,7 @@ public:
     void part(const QString& why);
     // Why they have parted, in what they differ, or why that can't be told.
     QString difference() const;
-    // For a while after a change made here was taken back.
+    // For a while after a change made here didn't last.
     QString notice() const;
     bool isResting() { return asking.isResting(); }
 
@@ -63,28 +65,36 @@ public:
         // learns something amid an upload.
         const bool noEdit;
     };
-    void changed(std::span<const ParamAddress> addresses);
-    // The console may have set this value, and others with it, even if nothing has changed here.
-    void told(const ParamAddress& address);
-    // Its user has set this value, which raises the flags of edits there, also where it stood here already.
-    void edited(const ParamAddress& address);
-    // The console may have made something else of this record than the editor did. Nobody is known to have.
-    void doubt(const RecordNumber& record);
-    // The console has changed these values in a way that can't be repeated here.
-    void fetch(const RecordNumber& live);
-    // They were recalled on both sides, which also writes values that tell nobody of it.
+
+    // This may differ now, and whose doing that is. It will be compared.
+    // - What the memory has changed, by whoever is acting:
+    void mayDiffer(std::span<const ParamAddress> changed);
+    // - A value that the console may have set, and others with it, even if nothing has changed here:
+    void mayDiffer(const ParamAddress& value, Hand by);
+    // - A record. Live values are fetched if they were changed There, as that can't be repeated here:
+    void mayDiffer(const RecordNumber& record, Hand by);
+    // - An entry, with what was done to it:
+    void mayDiffer(const RecordNumber& entry, EntryNews news);
+    // - The flags of edits, which the console raises when its user sets this value, be it to what it was:
+    void editFlagsMayDiffer(const ParamAddress& value);
+
+    // These live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
-    void hear(const RecordNumber& entry, EntryNews news);
     // The level to which a fader is only on its way, as the recalled scene says. Nobody has edited that.
     std::optional<int> goalOf(const ParamAddress& fader) const { return ledger.goalOf(fader); }
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
     void leaveUnsent();
-    // What the console has made of a recall, asked for after so many touches.
-    void recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences, unsigned asked);
-    void tellLost(const QString& act); // on its way to the console
+    // The faders that a recall has changed set off now, if their channels fade.
+    void awaitFaders();
+    // What the memory has changed so far is the doing of whoever is acting.
+    void gather();
 
+    // ---- How the two stand, under the API lock
+
+    void turn(Turn turn, const QString& why = {});
+    Standing stands() const { return standing; }
     bool isApart() const { return ::isApart(standing); }
     bool isTransferring() const { return transfer; }
     // Whether the console would take back the recall that was the last one here.
@@ -100,12 +110,18 @@ public:
     // Whether what the console's user does to it may happen here as well.
     bool follows(const RecordNumber& entry) const;
 
-    // ---- The console's answers, under the API lock. Each comes with the touches before its question.
+    int valueHere(const ParamAddress& address) const;
+    // Unless both follow each other, a selection made on one side alone stays there.
+    bool isOwnSelection(const ParamAddress& address) const;
+    // Whether something from the console may have got lost since the mix was proven, and whether it is known
+    // why the mix differs since then.
+    bool hasMissed() const { return missed; }
+    bool isExplained() const { return explained; }
+
+    // ---- The console's answers, under the API lock
 
     void learn(const ParamAddress& address, int theirs); // what only the console knows
-    void judgeValue(const ParamAddress& address, int theirs, unsigned asked);
-    void judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked);
-    void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
+    void answered(const ParamAddress& setting);          // that was asked for by itself
     // What is proven by now may bring the two closer. The windows are told how they stand.
     void settle();
 
@@ -138,28 +154,15 @@ private:
     using Clock = std::chrono::steady_clock;
 
     // Under the API lock
-    void turn(Turn turn, const QString& why = {});
     void stand(Standing now, const QString& why = {});
     bool isComparing() const;
     bool mixIsProven() const;
     bool allAgrees() const;
     void show();
     void reconsider();
-    void gather();
+    void fetch(const RecordNumber& live);
     void askForFaders();
     void touch(const SharedItem& item, Hand by);
-    void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
-    void proveSilentCues(int activeThere, unsigned asked);
-    void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
-    EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
-    int valueHere(const ParamAddress& address) const;
-    void awaitFaders();
-    bool isOwnSelection(const ParamAddress& address) const;
-    bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
-    void take(const SharedItem& item, std::span<const ValueDifference> differences);
-    void write(const SharedItem& item, std::span<const ValueDifference> differences);
-    void tellTakenBack(const ValueDifference& lost);
-    void tellReplaced(const ParamAddress& address, int wanted);
 
     CorvanIMemAPI& api;
 
@@ -173,8 +176,9 @@ private:
     bool explained = false;             // whatever the mix differs in since then
     std::set<ParamAddress> found;       // what was asked for since then
     bool recallWasKnown = true;         // as the windows were told
-    QString takenBack;
-    Clock::time_point takenBackAt, misunderstood;
+    Clock::time_point misunderstood;
+    ChangeNotice changes;
+    Judge judging;
 
     Comparer asking; // last, as its thread uses all the others
 };

@@ -151,7 +151,8 @@ bool Comparer::isBehind() const {
 }
 
 bool Comparer::isLate() const {
-    return !questions.empty() && Clock::now() > questions.front().asked + api.times.handsRest;
+    const auto waiting = questions.empty() ? Clock::duration() : Clock::now() - questions.front().asked;
+    return std::max(lastTook, waiting) > api.times.handsRest;
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
@@ -160,28 +161,34 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited)
     const bool wasAsked = question != questions.end();
     (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), {}, value};
+    if (wasAsked) lastTook = Clock::now() - question->asked;
     if (wasAsked)
         questions.erase(questions.begin(), question + 1); // those before it get no answer any more
     else if (awaited)
         questions.clear();      // somebody else has asked, after all of these
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
         const Agreement::Acting taken(agreement, Ledger::Hand::Taken);
-        agreement.changed({&address, 1});
+        agreement.mayDiffer({&address, 1});
     }
     return wasAsked && (waits || !awaited);
 }
 
+// Who is there is asked twice if need be: an answer may have got lost, but an old console doesn't know every
+// value.
 bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token stop) {
-    bool answered = false;
-    for (const ParamAddress& address : addresses) {
-        if (stop.stop_requested() || !(api.MAPI_online() & Online::Wanted)) break;
+    std::vector<ParamAddress> open(addresses.begin(), addresses.end());
+    const auto isAnswered = [&](const ParamAddress& address) {
+        if (stop.stop_requested() || !(api.MAPI_online() & Online::Wanted)) return false;
         const auto theirs = ask(address, api.times.question, stop);
-        answered |= theirs.has_value();
         const ApiLocker lock(api.mutex());
         if (theirs && ownerOf(address.module, address.parameter) == Owner::Console)
             agreement.learn(address, *theirs);
-    }
-    return answered;
+        return theirs.has_value();
+    };
+    if (!std::erase_if(open, isAnswered)) return false;
+    for (const ParamAddress& address : open)
+        if (std::ranges::count(SyncLists::identity, address)) isAnswered(address);
+    return true;
 }
 
 // Which console it is, and what only it knows. All else is compared later, if at all.
@@ -246,7 +253,7 @@ Comparer::Outcome Comparer::compareValue(const ParamAddress& address, std::stop_
     const ApiLocker lock(api.mutex());
     if (!theirs || stop.stop_requested()) return Outcome::Unanswered;
     touchesSoFar();
-    agreement.judgeValue(address, *theirs, answer.touches);
+    agreement.judge().judgeValue(address, *theirs, answer.touches);
     return Outcome::Answered;
 }
 
@@ -256,7 +263,7 @@ Comparer::Outcome Comparer::compareUsedEntries(int kind, std::stop_token stop) {
     const auto used = RecordTransfer(api, 1, stop).used(*findBulkBlockByKind(kind), userEntriesOf(kind).last);
     const ApiLocker lock(api.mutex());
     if (!used || stop.stop_requested()) return Outcome::Unanswered;
-    agreement.judgeUsage(kind, *used, before);
+    agreement.judge().judgeUsage(kind, *used, before);
     return Outcome::Answered;
 }
 
@@ -273,7 +280,7 @@ Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, std::stop_to
     for (int other = number + 1; other < next; ++other)
         if (!api.image().library(kind)->IsEntryUsed(other))
             ledger.provenEntry({kind, other}, before, 0, Clock::now());
-    agreement.judgeRecord(entry, {}, before);
+    agreement.judge().judgeRecord(entry, {}, before);
     return Outcome::Answered;
 }
 
@@ -290,7 +297,7 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, std::stop_
             theirs.size() == MemoryRecords(api.image()).read(record.first, record.second).size();
         if (!fits || !hasValidChecksum(theirs)) return E_FAIL;
         touchesSoFar();
-        agreement.judgeRecord(record, theirs, before);
+        agreement.judge().judgeRecord(record, theirs, before);
         return S_OK;
     };
     const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);

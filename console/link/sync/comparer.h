@@ -12,7 +12,7 @@ class Agreement;
 class CorvanIMemAPI;
 
 // Asks the console for whatever the ledger names next, on a thread of its own, and hands the answers to the
-// agreement. It only asks: nothing that it sends changes the console.
+// judge. It only asks: nothing that it sends changes the console.
 //
 // Answers come in order, so each includes all that was sent before its question; what is changed meanwhile
 // is asked for again.
@@ -39,7 +39,7 @@ public:
     bool isUnheard() const { return unanswered > 1; }
     // Whether the console is still telling what its faders did a while ago. Its answers come after that.
     bool isBehind() const;
-    // Whether an answer is overdue, and so is whatever the console tells.
+    // Whether an answer is overdue, or the last one was, and so is whatever the console tells.
     bool isLate() const;
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
@@ -104,7 +104,8 @@ private:
     // In their order, also those given up. The console answers in that order, too: an answer belongs to the
     // oldest question for its value, and those before it have got lost.
     std::deque<Question> questions;
-    bool waits = false; // for the answer to the last one
+    bool waits = false;         // for the answer to the last one
+    Clock::duration lastTook{}; // of the answers
     Question answer{};
 
     std::mutex mutex; // a leaf below the API lock

@@ -11,6 +11,8 @@
 
 namespace {
 
+using Hand = Agreement::Hand;
+
 constexpr ChangeKinds kinds = Change::FromConsole;
 
 // Of the entries that the user may fill.
@@ -133,7 +135,7 @@ void LibraryLink::followRecall(const Heard& h) {
     const int place = moved.placeOf(h.kind, h.entry);
     h.library->Recall(h.live.part, h.live.channel, place, kinds);
     if (place == h.entry) return hearOfRecall(h.kind, h.entry, h.live);
-    api.agreement().doubt({h.kind, numberOf(h.kind, h.live).value_or(-1)});
+    api.agreement().mayDiffer(recordOf(h.kind, h.live), Hand::Nobody);
     if (api.agreement().isCommon({h.kind, place})) moved.tellCurrent(h.kind);
 }
 
@@ -156,7 +158,7 @@ void LibraryLink::followValue(const Heard& h) {
                                         value->value, kinds, true);
     };
     if (api.agreement().isCommon({h.kind, h.entry}) && isDone(change()))
-        api.agreement().hear({h.kind, h.entry}, EntryNews::Touched);
+        api.agreement().mayDiffer({h.kind, h.entry}, EntryNews::Touched);
     else
         followEntries(h.kind, oneEntry(h.kind, h.entry), change);
 }
@@ -166,7 +168,8 @@ void LibraryLink::followStoreUndo(const Heard& h) {
 }
 
 void LibraryLink::followRecallUndo(const Heard& h) {
-    isDone(h.library->RecallUndo(kinds)) ? api.agreement().doubt(kMix) : api.agreement().fetch(kMix);
+    const bool isRepeated = isDone(h.library->RecallUndo(kinds));
+    api.agreement().mayDiffer(kMix, isRepeated ? Hand::Nobody : Hand::There);
     doubtCurrentEntry(h.kind);
 }
 
@@ -184,7 +187,7 @@ void LibraryLink::followCopy(const Heard& h) {
 void LibraryLink::awaitCopy(int scene) {
     const RecordNumber entry{kSceneLibrary, scene};
     if (!copyIsKnown && isShared(entry) && api.agreement().isCommon(entry))
-        api.agreement().hear(entry, EntryNews::Replaced);
+        api.agreement().mayDiffer(entry, EntryNews::Replaced);
 }
 
 void LibraryLink::followPaste(const Heard& h) {
@@ -206,17 +209,19 @@ void LibraryLink::followInsert(const Heard& h) {
 // It doesn't say what has moved.
 void LibraryLink::followMove(const Heard& h) { followEntries(h.kind, userEntriesOf(h.kind), cannotRepeat); }
 
-void LibraryLink::fetchValues(const Heard& h) { api.agreement().fetch({h.kind, h.entry + kLiveRecords}); }
+void LibraryLink::fetchValues(const Heard& h) {
+    api.agreement().mayDiffer(RecordNumber{h.kind, h.entry + kLiveRecords}, Hand::There);
+}
 
 void LibraryLink::fetchRecord(const Heard& h) {
     if (h.entry >= kLiveRecords)
-        api.agreement().fetch({h.kind, h.entry});
+        api.agreement().mayDiffer(RecordNumber{h.kind, h.entry}, Hand::There);
     else if (isShared({h.kind, h.entry}))
         followEntries(h.kind, {h.entry, h.entry}, cannotRepeat);
 }
 
 void LibraryLink::fetchRecalled(const Heard& h) {
-    api.agreement().fetch({h.kind, numberOf(h.kind, h.live).value_or(-1)});
+    api.agreement().mayDiffer(recordOf(h.kind, h.live), Hand::There);
 }
 
 void LibraryLink::followEdit(EntryRange scenes, const std::function<int()>& act) {
@@ -249,7 +254,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         if (isPending(kind, entry)) withdraw(kind, entry);
         moved.changedThere(kind, entry);
         unmarkPending(kind, entry); // it would replace what the console's user has just made
-        agreement.hear({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
+        agreement.mayDiffer({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
     }
 }
 
@@ -260,7 +265,8 @@ void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const s
     if (taken) followEntries(kSceneLibrary, *taken, [&] { return sameHere ? act() : cannotRepeat(); });
     const EntryRange all = userEntriesOf(kSceneLibrary);
     for (int entry = all.first; entry <= all.last; ++entry)
-        if (!taken || !taken->contains(entry)) api.agreement().doubt({kSceneLibrary, entry});
+        if (!taken || !taken->contains(entry))
+            api.agreement().mayDiffer(RecordNumber{kSceneLibrary, entry}, Hand::Nobody);
 }
 
 // A recall may have come out otherwise at the console, also in values that tell nobody of a change; of an
@@ -268,14 +274,10 @@ void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const s
 void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
     if (!api.fullyOnline()) return;
     Agreement& agreement = api.agreement();
-    const RecordNumber values{library, numberOf(library, live).value_or(-1)};
+    const RecordNumber values = recordOf(library, live);
     const bool isSame = isShared({library, entry}) && agreement.isCommon({library, entry});
-    if (isSame) {
-        agreement.doubt(values);
-    } else {
-        agreement.fetch(values);
-        agreement.doubt(kMix); // others may follow what isn't known here
-    }
+    agreement.mayDiffer(values, isSame ? Hand::Nobody : Hand::There);
+    if (!isSame) agreement.mayDiffer(kMix, Hand::Nobody); // others may follow what isn't known here
     doubtCurrentEntry(library);
 }
 
@@ -283,7 +285,7 @@ void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
 void LibraryLink::doubtCurrentEntry(int library) {
     Agreement& agreement = api.agreement();
     for (const int number : {kLibNow, kLibLast})
-        agreement.told(paramAddress(kBackupLibrary, number, library));
+        agreement.mayDiffer(paramAddress(kBackupLibrary, number, library), Hand::There);
     for (int part = kTitle1; part <= kTitle4; ++part)
-        agreement.told(paramAddress(kBackupLibraryTitle, part, library));
+        agreement.mayDiffer(paramAddress(kBackupLibraryTitle, part, library), Hand::There);
 }

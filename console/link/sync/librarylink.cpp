@@ -40,14 +40,6 @@ constexpr EntryValues entryValues[] = {
     {kSceneRemoteSet, kSceneRemoteTransport, kRemoteAssign, kRemoteTransport},
 };
 
-// What the console answers by, and what it was to do.
-constexpr char kToStore[] = "store", kToClear[] = "clear", kToProtect[] = "protect or release";
-constexpr std::pair<AnswerLayout, const char*> answers[] = {
-    {Answers::libraryStored, kToStore},
-    {Answers::libraryCleared, kToClear},
-    {Answers::libraryAttribute, kToProtect},
-};
-
 bool isOurs(const MemEventRecord& event) { return event.kinds & Change::Console; }
 
 } // namespace
@@ -78,6 +70,17 @@ const LibraryLink::Act LibraryLink::acts[] = {
     {kLibraryChanged, &LibraryLink::liveValuesWritten},
 };
 
+struct LibraryLink::AnswerKind {
+    AnswerLayout layout;
+    Order order;
+    const char* text; // of what the console was to do
+};
+const LibraryLink::AnswerKind LibraryLink::answerKinds[] = {
+    {Answers::libraryStored, Order::Store, "store"},
+    {Answers::libraryCleared, Order::Clear, "clear"},
+    {Answers::libraryAttribute, Order::Protect, "protect or release"},
+};
+
 std::vector<MemEvent> LibraryLink::events() {
     std::vector<MemEvent> all;
     for (const Act& act : acts) all.push_back(act.event);
@@ -102,6 +105,10 @@ void LibraryLink::stored(const MemEventRecord& event) {
     showChanged(library, entry);
 }
 
+RecordNumber LibraryLink::recordOf(int library, LiveRecord live) {
+    return {library, numberOf(library, live).value_or(-1)};
+}
+
 void LibraryLink::recalled(const MemEventRecord& event) {
     const auto [library, entry, part, channel, unused1, unused2] = event.payload;
     const LiveRecord live{part, channel};
@@ -109,7 +116,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     const auto target = consoleTarget(library, live);
     if (ours) sendPending(library, entry);
     if (ours && target) sendCommand(command::recall, library, {entry, *target});
-    api.agreement().recalled({library, numberOf(library, live).value_or(-1)});
+    api.agreement().recalled(recordOf(library, live));
     if (ours) keepNumbersHere(library);
     if (ours) hearOfRecall(library, entry, live);
     api.document().emitLibRecalled(library, entry, channel);
@@ -122,7 +129,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
 void LibraryLink::loaded(const MemEventRecord& event) {
     const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
     if (isOurs(event)) {
-        api.agreement().hear({library, entry}, EntryNews::Loaded);
+        api.agreement().mayDiffer({library, entry}, EntryNews::Loaded);
         markPending(library, entry);
     }
     showChanged(library, entry);
@@ -155,7 +162,7 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
         if (ours) sendCommand(command::undoRecall, library, {0, 0});
         if (ours) keepNumbersHere(library);
         if (ours && api.fullyOnline()) { // it may have had another mix before the recall
-            api.agreement().doubt(kMix);
+            api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
             doubtCurrentEntry(library);
         }
     } else if (ours) {
@@ -203,7 +210,7 @@ void LibraryLink::showChanged(int library, int entry) {
 void LibraryLink::changing(int library, int entry, EntryNews news) {
     sendAhead(library, entry);
     // One that is still pending follows as an empty one.
-    api.agreement().hear({library, entry}, isPending(library, entry) ? EntryNews::Loaded : news);
+    api.agreement().mayDiffer({library, entry}, isPending(library, entry) ? EntryNews::Loaded : news);
 }
 
 void LibraryLink::sendAhead(int library, int entry) {
@@ -250,13 +257,13 @@ void LibraryLink::sendStore(int library, int entry, LiveRecord live) {
         api.MAPI_transmitValue(kSceneDateTime, 0, short(i), unsigned(time.GetValue(i, 0)));
     if (!sendCommand(command::store, library, {entry, *target})) return;
     if (library == kSceneLibrary) lastStore = EntryRange{entry, entry};
-    awaitAnswer(*findBulkBlockByKind(library), entry, kToStore);
+    awaitAnswer(*findBulkBlockByKind(library), entry, Order::Store);
 }
 
 void LibraryLink::sendClear(int library, int entry) {
     if (!sendCommand(command::clear, library, {entry, 0, 0})) return;
     if (library == kSceneLibrary) lastEdit = EntryRange{entry, entry};
-    awaitAnswer(*findBulkBlockByKind(library), entry, kToClear);
+    awaitAnswer(*findBulkBlockByKind(library), entry, Order::Clear);
 }
 
 void LibraryLink::sendEntryValues(const MemEventRecord& event) {
@@ -281,54 +288,57 @@ void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
     if (!block || !api.fullyOnline() || !api.agreement().isEditedThere({library, value.entry})) return;
     api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
-    if (value.module == kBackupLibraryAttribute) awaitAnswer(*block, value.entry, kToProtect);
+    if (value.module == kBackupLibraryAttribute) awaitAnswer(*block, value.entry, Order::Protect);
 }
 
 // ---- Its answers
 
 bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& block, int entry,
                                 std::span<const std::uint8_t> body) {
-    const auto answer = std::ranges::find(answers, name, [](const auto& row) { return row.first.name; });
+    const auto answer =
+        std::ranges::find(answerKinds, name, [](const AnswerKind& row) { return row.layout.name; });
     // Nobody waits for these any more, or ever did.
-    if (answer == std::end(answers))
+    if (answer == std::end(answerKinds))
         return name == Answers::bulkPacket.name || name == Answers::bulkReceived.name ||
                name == command::usage;
-    const auto& [layout, what] = *answer;
+    const AnswerLayout& layout = answer->layout;
+    const Order order = answer->order;
     const std::optional<Result> result = readAnswer(layout, block.name, entry, body);
     // The console answers in the order of the commands, and doesn't always name the entry.
-    const auto asked = std::ranges::find_if(awaited, [&, what = what](const Awaited& each) {
-        return each.block->kind == block.kind && each.what == what &&
-               (!answer->first.index || each.entry == entry);
+    const auto asked = std::ranges::find_if(awaited, [&](const Awaited& each) {
+        return each.block->kind == block.kind && each.order == order &&
+               (!layout.index || each.entry == entry);
     });
     const bool expected = asked != awaited.end();
     if (!result || (!expected && !layout.index)) return true; // it says nothing
-    const Awaited command = expected ? *asked : Awaited{&block, entry, what};
+    const Awaited command = expected ? *asked : Awaited{&block, entry, order};
     if (expected) awaited.erase(asked);
     constexpr int wasEmpty = Mem::BadChecksum;
     if (*result != S_OK && *result != wasEmpty && *result != Mem::Unchanged)
         return tellFailure(command, *result), true;
     const bool more = std::ranges::any_of(awaited, [&](const Awaited& each) {
-        return each.block->kind == block.kind && each.entry == command.entry && each.what != kToProtect;
+        return each.block->kind == block.kind && each.entry == command.entry && each.order != Order::Protect;
     });
-    if (expected && !more && what != kToProtect)
-        api.agreement().hear({block.kind, command.entry}, EntryNews::Confirmed);
+    if (expected && !more && order != Order::Protect)
+        api.agreement().mayDiffer({block.kind, command.entry}, EntryNews::Confirmed);
     return true;
 }
 
 void LibraryLink::tellFailure(const Awaited& command, Result why) {
-    const auto& [block, entry, what, number] = command;
-    api.agreement().hear({block->kind, entry}, EntryNews::Refused);
-    if (what == kToStore && block->kind == kSceneLibrary) forgetUndo();
+    const auto& [block, entry, order, number] = command;
+    api.agreement().mayDiffer({block->kind, entry}, EntryNews::Refused);
+    if (order == Order::Store && block->kind == kSceneLibrary) forgetUndo();
+    const char* const text = std::ranges::find(answerKinds, order, &AnswerKind::order)->text;
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
-                                   .arg(QLatin1String(what))
+                                   .arg(QLatin1String(text))
                                    .arg(entry)
                                    .arg(QLatin1String(block->title)),
                                why);
 }
 
 // Nothing is sent a second time.
-void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what) {
-    const Awaited command{&block, entry, what, ++commandsSent};
+void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, Order order) {
+    const Awaited command{&block, entry, order, ++commandsSent};
     awaited.push_back(command);
     api.document().onGui([=, this] { giveUpInTime(command); });
 }
@@ -374,7 +384,7 @@ bool LibraryLink::sendPending(int kind, int entry) {
     if (record.empty()) return false;
     for (int packet = 0; packet < packetsOf(record); ++packet)
         api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
-    api.agreement().hear({kind, entry}, EntryNews::Posted);
+    api.agreement().mayDiffer({kind, entry}, EntryNews::Posted);
     arrived(kind, entry);
     return true;
 }

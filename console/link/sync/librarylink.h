@@ -26,9 +26,10 @@ enum class EntryNews;
 // An entry that does stays as it is on both sides and is named to the user, until he stores or clears it here
 // or it goes with a transfer.
 //
-// - Two stores of one entry cross: each side ends with the one that was made here, from the mix that it holds
-//   itself. Where these aren't equal, the entry is one that differs. A later store at the console is repeated
-//   here, and both have it.
+// - Two stores of one entry cross: each side stores again what the other has stored, but from the mix that it
+//   holds itself, and the entry from before is gone on both. Each ends with its own levels and its own title.
+//   Where these aren't equal, the entry is one that differs. A later store at the console is repeated here,
+//   and both have it.
 // - An entry differs: what the console's user does to it isn't done here, and edits of its row stay here
 //   until a store takes them along. Who stores, clears or recalls it here is asked first. A recall, on either
 //   side, brings the values that the console has recalled. If the console's user cuts or inserts a scene, one
@@ -76,7 +77,8 @@ public:
     // Those that the user has given another place are pending, too.
     MovedEntries& movedEntries() { return moved; }
 
-    // The console hasn't heard of the last store or recall here, and would take back another one.
+    // The console hasn't heard of the last store or recall here, and would take back another one. Nor is an
+    // undo there repeated here any more, as it might take back the store of another scene than there.
     void forgetUndo();
     // The same after an outage, in which it was sent recalls but no stores.
     void forgetStores();
@@ -85,18 +87,35 @@ private:
     // What happens in the memory. Each tells the console of it, unless its user has done it.
     struct Act;
     static const Act acts[];
-    using Happening = void(const MemEventRecord&);
-    Happening stored, recalled, loaded, cleared, copied, storeKeptOrUndone, valueWritten, rowEdited,
-        liveValuesWritten;
+    void stored(const MemEventRecord& event);
+    void recalled(const MemEventRecord& event);
+    void loaded(const MemEventRecord& event);
+    void cleared(const MemEventRecord& event);
+    void copied(const MemEventRecord& event);
+    void storeKeptOrUndone(const MemEventRecord& event);
+    void valueWritten(const MemEventRecord& event);
+    void rowEdited(const MemEventRecord& event);
+    void liveValuesWritten(const MemEventRecord& event);
 
     // What the console says, in followedcommands.cpp. What it has changed by itself is fetched.
     struct Heard;
     struct Command;
     static const Command commands[];
-    using Follower = void(const Heard&);
-    Follower followStore, followRecall, followClear, followValue, followStoreUndo, followRecallUndo;
-    Follower followCopy, followPaste, followCut, followInsert, followMove, followEditUndo;
-    Follower fetchValues, fetchRecord, fetchRecalled;
+    void followStore(const Heard& h);
+    void followRecall(const Heard& h);
+    void followClear(const Heard& h);
+    void followValue(const Heard& h);
+    void followStoreUndo(const Heard& h);
+    void followRecallUndo(const Heard& h);
+    void followCopy(const Heard& h);
+    void followPaste(const Heard& h);
+    void followCut(const Heard& h);
+    void followInsert(const Heard& h);
+    void followMove(const Heard& h);
+    void followEditUndo(const Heard& h);
+    void fetchValues(const Heard& h);
+    void fetchRecord(const Heard& h);
+    void fetchRecalled(const Heard& h);
     void awaitCopy(int scene);
     void hearOfRecall(int library, int entry, LiveRecord live);
     void doubtCurrentEntry(int library);
@@ -107,6 +126,8 @@ private:
     // The console doesn't say what an undo has taken back.
     void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act);
 
+    // The live values that an entry is stored from or recalled to.
+    static RecordNumber recordOf(int library, LiveRecord live);
     void keepNumbersHere(int library);
     void showChanged(int library, int entry);
     // The user here changes an entry, and the console is about to be told.
@@ -124,7 +145,10 @@ private:
     // Whether it was one.
     bool receiveAnswer(std::string_view name, const TBulkBlockInfo& block, int entry,
                        std::span<const std::uint8_t> body);
-    void awaitAnswer(const TBulkBlockInfo& block, int entry, const char* what);
+    enum class Order { Store, Clear, Protect }; // that the console answers
+    struct AnswerKind;
+    static const AnswerKind answerKinds[];
+    void awaitAnswer(const TBulkBlockInfo& block, int entry, Order order);
     struct Awaited;
     void giveUpInTime(const Awaited& command);
     void tellFailure(const Awaited& command, Result why);
@@ -140,7 +164,7 @@ private:
     struct Awaited {
         const TBulkBlockInfo* block;
         int entry;
-        const char* what; // it was to do
+        Order order;
         int number = 0;
     };
     std::deque<Awaited> awaited;

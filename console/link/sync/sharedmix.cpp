@@ -41,7 +41,7 @@ struct Mix {
         }
         for (const auto& list : {SyncLists::initialPrologue, SyncLists::prologue, SyncLists::epilogue})
             for (const ParamAddress& address : list)
-                if (ownerOf(address.module, address.parameter) != Owner::Each && !recordWith(address))
+                if (ownerOf(address) != Owner::Each && !recordWith(address))
                     parts.push_back({address, kBytesOfAQuestion});
         std::ranges::sort(parts, {}, &SharedPart::item);
     }
@@ -115,7 +115,7 @@ int numberOnCable(const RecordNumber& record) {
 const std::vector<SharedPart>& sharedMix() { return mix().parts; }
 
 std::optional<SharedItem> partWith(const ParamAddress& address) {
-    if (ownerOf(address.module, address.parameter) == Owner::Each) return {};
+    if (ownerOf(address) == Owner::Each) return {};
     if (const RecordNumber* const record = mix().recordWith(address)) return *record;
     const auto part = std::ranges::lower_bound(mix().parts, SharedItem(address), {}, &SharedPart::item);
     if (part == mix().parts.end() || part->item != SharedItem(address)) return {};

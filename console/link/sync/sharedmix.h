@@ -24,6 +24,14 @@ inline constexpr RecordNumber kMix{0, kLiveRecords}; // the live values that a s
 
 // Which scene was recalled last. Where the two differ in this, a recall got lost on its way here or there.
 inline constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
+// Which group of cues is heard.
+inline constexpr ParamAddress kHeardCues{kSetupCue, kCueActive, 0};
+
+// The flags of edits, the numbers of the current entries and the distances between faders. They follow from
+// what else is changed, and from its order: that they differ says nothing about who has changed what.
+constexpr bool isByProduct(const ParamAddress& address) {
+    return address.module == kBackupLibrary || address.module == kRP_Input_Fader;
+}
 
 constexpr bool isEntry(const SharedItem& item) {
     const auto* const record = std::get_if<RecordNumber>(&item);

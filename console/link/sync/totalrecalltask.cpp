@@ -21,8 +21,7 @@ std::span<const TBulkBlockInfo> blocks() { return bulkBlockTable(BulkTable::Cons
 
 // Whether a value is to be the same on both sides, and no block carries it.
 bool isSharedAlone(const ParamAddress& address) {
-    return ownerOf(address.module, address.parameter) == Owner::Both &&
-           partWith(address) == SharedItem(address);
+    return ownerOf(address) == Owner::Both && partWith(address) == SharedItem(address);
 }
 
 QString textOf(const QString& text, const ParamAddress& address, int firstInstance = 0) {
@@ -371,7 +370,7 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool u
         if ((overtaken = isOvertaken(entry))) return E_ABORT;
         if (packet < packets - 1) return S_OK;
         posted = true;
-        agreement.hear(entry, EntryNews::Posted);
+        agreement.mayDiffer(entry, EntryNews::Posted);
         before = agreement.touches();
         return S_OK;
     };
@@ -381,7 +380,7 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool u
     if (overtaken) return leaveOut(entry, used), S_OK;
     if (data.empty() && used && result == S_OK) result = records.clear(row, number);
     const ApiLocker lock(api.mutex());
-    if (result != S_OK) return agreement.hear(entry, EntryNews::Refused), result;
+    if (result != S_OK) return agreement.mayDiffer(entry, EntryNews::Refused), result;
     agreement.proven(entry, before, data);
     api.libraryLink().arrived(row.kind, number);
     return S_OK;

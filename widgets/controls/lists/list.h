@@ -75,7 +75,6 @@ public:
     ~CListWidge() override;
 
     // Rows
-    void insertItem(std::unique_ptr<CListWidgeItem> row); // at its place by CListWidgeItem::compare()
     // One row for each number. Entries may get others at any time: their rows go with them, and take along
     // what the user has begun there.
     using MakeRow = std::function<std::unique_ptr<CListWidgeItem>(int number)>;
@@ -90,10 +89,6 @@ public:
 
     // Columns
     const ListColumns& columns() const { return m_columns; }
-    QString getSubWidths(unsigned column) const { return m_columns.subWidths(int(column)); }
-    int getTitleWidth(unsigned column) const { return m_columns.width(int(column), m_expanded); }
-    bool ColumnDivide(int column) const { return m_columns.divided(column); }
-    bool TitleCentred(int column, int subColumn) const { return m_columns.centred(column, subColumn); }
 
     // The window's buttons and what else they depend on. Without a predicate the answer is yes.
     void setStore(COnOffButton* button) { addButton(m_store, button); }
@@ -131,15 +126,12 @@ public:
     void Store();
     void Recall();
     void Clear();
-    void ClearAll();
     void Undo(bool withOther);
     void Protect();
 
     // Called by rows that are clicked: edits a cell in place, at a rectangle of the list widget.
     void doEditBox(CListWidgeItem* row, int realColumn, const QString& text, const QRect& rect,
                    int maxLength);
-    void doPopup(CListWidgeItem* row, int realColumn, int value, const QRect& rect, int tableId, IMemAPI* api,
-                 int extra, QSize labelSize);
 
     const ListLook& look() const { return m_look; }
     double textSize() const;
@@ -156,6 +148,16 @@ public:
     int getLineThick() const { return m_look.lineThickness; }
     int getRowHeight() const { return m_look.rowHeight; }
     bool getDoCentreSel() const { return m_centres; }
+
+    // -- an interface for others: nothing in this program calls these --
+    void insertItem(std::unique_ptr<CListWidgeItem> row); // at its place by CListWidgeItem::compare()
+    QString getSubWidths(unsigned column) const { return m_columns.subWidths(int(column)); }
+    int getTitleWidth(unsigned column) const { return m_columns.width(int(column), m_expanded); }
+    bool ColumnDivide(int column) const { return m_columns.divided(column); }
+    bool TitleCentred(int column, int subColumn) const { return m_columns.centred(column, subColumn); }
+    void ClearAll();
+    void doPopup(CListWidgeItem* row, int realColumn, int value, const QRect& rect, int tableId, IMemAPI* api,
+                 int extra, QSize labelSize);
 
 public Q_SLOTS:
     void setColTitle(const QColor& colour) { paintWith(m_look.titleGround, colour); }

@@ -73,8 +73,6 @@ public:
     int getNumber() const { return m_number; }
     quint32 serial() const { return m_serial; }     // no other row's, as long as the program runs
     CListWidge* listView() const { return m_list; } // that acts for it
-    // Filler rows show nothing and can't be selected.
-    void setDummyItem(bool on) { m_dummy = on; }
     bool getDummyItem() const { return m_dummy; }
     void setDragEnabled(bool on) { m_dragEnabled = on; }
     bool dragEnabled() const { return m_dragEnabled; }
@@ -82,6 +80,10 @@ public:
     // In the column's cell, without the list's ground.
     virtual void paintCell(const CListWidge& list, QPainter& painter, int column, const QRect& cell,
                            bool selected);
+
+    // -- an interface for others: nothing in this program calls these --
+    // Filler rows show nothing and can't be selected.
+    void setDummyItem(bool on) { m_dummy = on; }
 
 private:
     friend class CListWidge;

@@ -1,0 +1,16 @@
+#include "console/link/sync/changenotice.h"
+
+void ChangeNotice::lost(const QString& act) {
+    tell(QStringLiteral("The %1 didn't get to the console").arg(act));
+}
+
+void ChangeNotice::replaced(const ParamAddress& value) {
+    tell(QStringLiteral("The change of %1 was replaced at the console").arg(nameOf(value)));
+}
+
+QString ChangeNotice::text() const { return Clock::now() > since + times.notice ? QString() : latest; }
+
+void ChangeNotice::tell(const QString& what) {
+    latest = what;
+    since = Clock::now();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "console/link/sync/sharedmix.h"
+#include "memapi/times.h"
+
+// Tells the user, for a while, that a change made here didn't last. Under the API lock.
+class ChangeNotice {
+public:
+    explicit ChangeNotice(const LinkTimes& times)
+        : times(times) {}
+
+    void lost(const QString& act); // on its way to the console
+    void replaced(const ParamAddress& value);
+    void forget() { latest.clear(); }
+    QString text() const;
+
+private:
+    using Clock = std::chrono::steady_clock;
+    void tell(const QString& what);
+
+    const LinkTimes& times;
+    QString latest;
+    Clock::time_point since;
+};

@@ -1,0 +1,257 @@
+#include "console/link/sync/judge.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "console/link/records.h"
+#include "console/link/selections.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/sync/librarylink.h"
+#include "console/link/sync/parameterlists.h"
+#include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/recordlayout.h"
+#include "console/SourceFiles/rules/cue.h"
+#include "console/SourceFiles/storedvalue.h"
+#include "memapi/channelkinds.h"
+
+#include <QHash>
+
+#include <algorithm>
+
+namespace {
+
+// The same for the same answer.
+std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
+    std::size_t print = 0;
+    for (const ValueDifference& each : differences)
+        print = qHashMulti(print, each.offset, each.place, each.theirs);
+    return print;
+}
+
+// After a recall, faders travel for a while. Whoever stores meanwhile stores them where they are.
+bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored, const ParamAddress& level) {
+    const auto kind = modules::fader.kindOf(level.module);
+    const auto isOn = [&](Module fade, int channel) {
+        return scenes.GetRecordField(paramAddress(fade, kFadeLevelOn, channel), stored).value_or(0) != 0;
+    };
+    return kind && isOn(kSceneFadeTimeEnable, 0) && isOn(modules::fadeTime[*kind], level.instance);
+}
+
+bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
+    return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
+           std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
+}
+
+} // namespace
+
+void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
+    if (std::ranges::count(SyncLists::identity, address)) agreement.learn(address, theirs);
+    const int ours = agreement.valueHere(address);
+    std::vector<ValueDifference> differences;
+    const bool follows = !agreement.isOwnSelection(address) ||
+                         (ledger.isOpen(address) && api.prefers(preference::TakeSelection));
+    if (ours != theirs && follows) differences.push_back({address, ours, theirs});
+    judgeLive(address, differences, asked);
+    agreement.answered(address);
+    if (address == kHeardCues) proveSilentCues(theirs, asked);
+}
+
+// There are hundreds, of which the active group leaves few that may be on.
+void Judge::proveSilentCues(int activeThere, unsigned asked) {
+    const auto prove = [&](Module cues) {
+        for (int i = 0; i < api.image()[cues].instances(); ++i)
+            if (const ParamAddress cue = paramAddress(cues, kCueOn, i); !agreement.valueHere(cue))
+                ledger.proven(cue, asked, Clock::now());
+    };
+    for (const CueModule& row : kCueModules) {
+        if (row.group != activeThere) prove(row.cue);
+        if (row.stack != kNoModule && !mayReturn(row, activeThere)) prove(row.stack);
+    }
+}
+
+void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked) {
+    if (isEntry(record)) return judgeEntry(record, theirs, asked);
+    const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
+    auto differences = differencesOf(record, ours, theirs);
+    judgeLive(record, std::move(differences), asked);
+    if (record == kMix) agreement.turn(Turn::MixCame);
+}
+
+void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
+    if (agreement.isApart()) return;
+    const RecordNumber usage{kind, kUsage};
+    const EntryRange range = userEntriesOf(kind);
+    for (int number = range.first; number <= range.last; ++number) {
+        const RecordNumber entry{kind, number};
+        const bool here = api.image().library(kind)->IsEntryUsed(number);
+        const bool there = theirs.test(std::size_t(number));
+        const bool asKnown =
+            ledger.isNamed(entry) ? here || there : here == there && here == ledger.knows(entry);
+        if (asKnown || ledger.isOpen(entry)) continue;
+        if (!ledger.isOpen(usage)) ledger.suspect();
+        ledger.touch(entry, Hand::Taken, Clock::now());
+        ledger.bind(entry, Bond::Unknown);
+    }
+    ledger.proven(usage, asked, Clock::now());
+}
+
+bool Judge::wasChangedHere(const SharedItem& item, const ParamAddress& address) const {
+    const Hand by = ledger.handOn(ledger.knows(address) ? address : item);
+    return by == Hand::Here && ownerOf(address) == Owner::Both;
+}
+
+void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
+    if (agreement.isApart() && !ledger.isOpen(item)) return; // it was asked for before they parted
+    bool again = ledger.isOvertaken(item, asked);
+    std::erase_if(differences, [&](const auto& each) {
+        const bool overtaken = ledger.isOvertaken(each.address, asked);
+        again |= overtaken && !ledger.isOpen(each.address); // it isn't asked for by itself
+        const bool isOnItsWay = item != SharedItem(each.address) && ledger.isTravelling(each.address);
+        return overtaken || isOnItsWay || api.libraryLink().movedEntries().meansTheSame(each);
+    });
+    if (again) return ledger.touch(item, Hand::Taken, Clock::now());
+    if (differences.empty()) {
+        if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), *wanted);
+        return ledger.proven(item, asked, Clock::now());
+    }
+
+    const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
+    const LiveDifference found{int(differences.size()),
+                               std::ranges::any_of(differences, isOurs),
+                               std::holds_alternative<ParamAddress>(item),
+                               ledger.differed(item, fingerprintOf(differences)),
+                               std::ranges::count(differences, kSounding, &ValueDifference::address) > 0,
+                               agreement.isExplained() || holdsNoWork(agreement.stands()) ||
+                                   agreement.isApart()};
+    switch (ruleOn(found, agreement.stands())) {
+    case Ruling::Part:
+        return agreement.part(QStringLiteral("%1 differs after a break").arg(nameOf(item)));
+    case Ruling::Name:
+        return ledger.name(item, asked, Clock::now());
+    case Ruling::AskWho:
+        agreement.comparer().askWho();
+        [[fallthrough]];
+    case Ruling::AskAgain:
+        return ledger.touch(item, Hand::Taken, Clock::now());
+    case Ruling::Take:
+        break;
+    }
+    const auto isExplained = [&](const auto& each) { return ledger.isTouched(each.address); };
+    const bool expected = holdsNoWork(agreement.stands()) || agreement.isApart() || ledger.isTouched(item) ||
+                          ledger.isNamed(item);
+    if (!expected && !std::ranges::all_of(differences, isExplained)) ledger.suspect();
+    const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
+        return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);
+    });
+    if (lost != differences.end()) tellTakenBack(*lost);
+    // What was missed may have been a recall of the scene that sounds.
+    const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
+    if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
+    ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
+    if (found.single) ledger.want(differences.front().address, differences.front().theirs);
+    take(item, differences);
+    if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) agreement.awaitFaders();
+    // Whatever else is taken raises the flags of edits anew.
+    const ValueDifference& first = differences.front();
+    if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
+        ledger.forgive(item);
+    if (!holdsNoWork(agreement.stands()) && found.recall) {
+        // A recall got lost on its way here or there.
+        api.mixOvertaken();
+        api.libraryLink().forgetUndo();
+        agreement.mayDiffer(kMix, Hand::There);
+    }
+}
+
+// As it is: the console has applied its rules already.
+void Judge::take(const SharedItem& item, std::span<const ValueDifference> differences) {
+    const Agreement::Acting taken(agreement, Hand::Taken);
+    for (const ValueDifference& each : differences)
+        if (ownerOf(each.address) == Owner::Both) api.document().markChanged();
+    write(item, differences);
+}
+
+void Judge::write(const SharedItem& item, std::span<const ValueDifference> differences) {
+    if (std::holds_alternative<ParamAddress>(item)) {
+        const auto [module, parameter, instance] = differences.front().address;
+        ClientScope client(api.image());
+        client->applyRules = false;
+        CElement& element = api.image()[module];
+        const auto unchecked = element.UncheckedAccess();
+        element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
+                                 kFromRule);
+        api.keepEditedFlagHere();
+        return api.distributeSoon();
+    }
+    const auto [kind, number] = std::get<RecordNumber>(item);
+    auto record = MemoryRecords(api.image()).read(kind, number);
+    for (const ValueDifference& each : differences)
+        storeValue(record.data() + each.offset, each.stored, each.place, each.theirs);
+    stampChecksum(record);
+    api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
+}
+
+EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
+    const CLibraryBase& library = *api.image().library(entry.first);
+    const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
+    EntryDifference found{
+        .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
+    if (!haveSameTitle(ours, theirs)) return found;
+    const auto differences = differencesOf(entry, ours, theirs);
+    const auto hasCrossed = [&](const ParamAddress& address) {
+        return isByProduct(address) || ledger.mayHaveCrossed(entry, address) ||
+               mayHaveFaded(library, theirs, address);
+    };
+    const auto hasOthersFollow = [&](const ParamAddress& address) {
+        return changesOthers(address) && hasCrossed(address);
+    };
+    found.crossed = std::ranges::all_of(differences, hasCrossed, &ValueDifference::address) ||
+                    std::ranges::any_of(differences, hasOthersFollow, &ValueDifference::address);
+    return found;
+}
+
+void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
+    const auto [kind, number] = entry;
+    if (ledger.openedSince(entry, asked) || (agreement.isApart() && !ledger.isOpen(entry))) return;
+    const MemoryRecords records(api.image());
+    if (!records.holds(kind, number, theirs)) {
+        // What the console has made of an act of this user is taken back along with it, and so is what never
+        // got there.
+        const Hand by = ledger.handOn(entry);
+        const bool isNews = by != Hand::Here && by != Hand::File && !ledger.isNamed(entry);
+        if (isNews) api.recordsOvertaken(kind, {number, number});
+        const EntryDifference found = differenceOf(entry, theirs);
+        if (isStrange(found)) ledger.doubtEntries(Clock::now());
+        if (ruleOn(found, agreement.stands()) == Ruling::Take) {
+            const Agreement::Acting taken(agreement, Hand::Taken);
+            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true);
+            api.document().markChanged();
+        }
+    }
+    if (!records.holds(kind, number, theirs)) return ledger.name(entry, ledger.touches(), Clock::now());
+    ledger.provenEntry(entry, ledger.touches(), bytesOnCable(theirs.size()), Clock::now());
+}
+
+void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences,
+                           unsigned asked) {
+    agreement.gather();
+    std::erase_if(differences, [&](const auto& each) { return ledger.isOvertaken(each.address, asked); });
+    for (const ValueDifference& each : differences)
+        if (ledger.knows(each.address)) ledger.want(each.address, each.theirs);
+    if (!differences.empty()) take(live, differences);
+}
+
+// It may have been a part of a recall, with values that nobody knows to be touched.
+void Judge::tellTakenBack(const ValueDifference& lost) {
+    agreement.changeNotice().lost(lost.address == kSounding
+                                      ? QStringLiteral("change to scene %1").arg(lost.ours)
+                                      : "change of " + nameOf(lost.address));
+    api.libraryLink().forgetUndo();
+    agreement.mayDiffer(lost.address, Hand::Nobody);
+}
+
+// Both users have turned to it at the same time, and what the console's has done counts.
+void Judge::tellReplaced(const ParamAddress& address, int wanted) {
+    if (agreement.valueHere(address) == wanted || isByProduct(address) || agreement.isApart()) return;
+    if (ownerOf(address) != Owner::Both) return;
+    agreement.changeNotice().replaced(address);
+}
