@@ -1,6 +1,7 @@
 #include "console/link/settingname.h"
 
 #include "console/SourceFiles/dictionary.h"
+#include "console/SourceFiles/memorydescription.h"
 #include "memapi/channels.h"
 #include "schema/modulechannels.h"
 

@@ -4,6 +4,7 @@
 #include "tests/setlist/fixture.h"
 
 #include <QRegularExpression>
+#include <QtEndian>
 
 #include <map>
 #include <random>

@@ -11,6 +11,8 @@
 #include <QBuffer>
 #include <QMessageBox>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }

@@ -2,6 +2,7 @@
 
 #include "console/link/records.h"
 
+#include <QApplication>
 #include <QMessageBox>
 
 #include <numeric>

@@ -8,6 +8,8 @@
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/storedvalue.h"
 
+#include <QStringList>
+
 #include <algorithm>
 #include <array>
 

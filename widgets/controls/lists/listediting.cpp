@@ -2,6 +2,7 @@
 
 #include "memapi/imemapi.h"
 #include "widgets/artwork/theme.h"
+#include "widgets/controls/lists/listmodel.h"
 #include "widgets/controls/nameeditor.h"
 #include "widgets/controls/popup.h"
 
