@@ -433,6 +433,15 @@ TEST_F(UndoSteps, BringBackAPresetAsTheConsoleHasIt) {
     EXPECT_EQ(desk.api->document().notice(), "");
 }
 
+// A hand that turns one of them next begins where it stands at the console.
+TEST_F(UndoSteps, BeginFromWhatTheConsoleHasMadeOfItsTypes) {
+    for (const Module module : {kInputDynamics1, kMixDynamics}) {
+        desk.console.edit({module, kDynaType, 6}, kExpander);
+        desk.quiet();
+        EXPECT_EQ(desk.difference(), "") << module;
+    }
+}
+
 TEST_F(UndoSteps, LeaveANameThatTheConsoleHasChanged) {
     const auto name = [](const char* text) { return int(qFromBigEndian<quint32>(text)); };
     change(kNameInputChannel, kNameShort1, 3, name("Anna"));
