@@ -138,6 +138,7 @@ void RecalledValues::tellIfLost(const UndoStep& step, const RecordNumber& live,
     const bool isKnown = known.size() == theirs.size() && differencesOf(live, known, theirs).empty();
     if (step.hasChanged() || isKnown)
         known.assign(theirs.begin(), theirs.end());
-    else
-        api.agreement().tellLost("recall of " + nameOf(entry));
+    else // it got lost, or the console had just this preset there
+        api.agreement().tell(
+            QStringLiteral("The recall of %1 changed nothing at the console").arg(nameOf(entry)));
 }

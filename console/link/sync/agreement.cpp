@@ -539,9 +539,13 @@ void Agreement::judgeLive(const SharedItem& item, std::vector<ValueDifference> d
     }
 }
 
-void Agreement::tellLost(const QString& act) {
-    takenBack = QStringLiteral("The %1 didn't get to the console").arg(act);
+void Agreement::tell(const QString& loss) {
+    takenBack = loss;
     takenBackAt = Clock::now();
+}
+
+void Agreement::tellLost(const QString& act) {
+    tell(QStringLiteral("The %1 didn't get to the console").arg(act));
 }
 
 // It may have been a part of a recall, with values that nobody knows to be touched.
@@ -556,8 +560,7 @@ void Agreement::tellTakenBack(const ValueDifference& lost) {
 void Agreement::tellReplaced(const ParamAddress& address, int wanted) {
     if (valueHere(address) == wanted || isByProduct(address) || isApart()) return;
     if (ownerOf(address.module, address.parameter) != Owner::Both) return;
-    takenBack = QStringLiteral("The change of %1 was replaced at the console").arg(nameOf(address));
-    takenBackAt = Clock::now();
+    tell(QStringLiteral("The change of %1 was replaced at the console").arg(nameOf(address)));
 }
 
 // As it is: the console has applied its rules already.

@@ -82,7 +82,8 @@ public:
     void leaveUnsent();
     // What the console has made of a recall, asked for after so many touches.
     void recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences, unsigned asked);
-    void tellLost(const QString& act); // on its way to the console
+    void tell(const QString& loss); // what of this user's work isn't at the console
+    void tellLost(const QString& act); // on its way there
 
     bool isApart() const { return ::isApart(standing); }
     bool isTransferring() const { return transfer; }
