@@ -37,14 +37,20 @@ void RecalledValues::ask(const RecordNumber& live, UndoStep& by) {
     const MemoryRecords records(api.image());
     for (const ParamValue& each : valuesIn(live, records.read(live.first, live.second)))
         if (isSetting(each.at)) by.addUnchanged(api.image(), each.at);
-    by.isOpen = true;
+    ++by.awaited;
     api.distributeNow(); // what the console is told of this act goes ahead
     send({live, by.number, api.agreement().touches(), api.blocks().turns()});
 }
 
-void RecalledValues::askForTypes(std::span<const ParamValue> overwritten, UndoStep& by) {
-    for (const auto& [at, old] : overwritten)
-        if (const auto live = recordOfType(at); live && rawValue(api.image(), at) != old) ask(*live, by);
+void RecalledValues::askForTypes(std::span<const ParamValue> overwritten, UndoStep* by) {
+    for (const auto& [at, old] : overwritten) {
+        const auto live = recordOfType(at);
+        if (!live || rawValue(api.image(), at) == old) continue;
+        if (by)
+            ask(*live, *by);
+        else if (api.fullyOnline())
+            send({*live, 0, api.agreement().touches(), api.blocks().turns()});
+    }
 }
 
 void RecalledValues::send(Question question) {
@@ -70,7 +76,7 @@ bool RecalledValues::take(std::span<const std::uint8_t> body) {
 }
 
 void RecalledValues::giveUp(const Question& question) {
-    if (UndoStep* const step = api.undoHistory().find(question.step)) step->isOpen = false;
+    if (UndoStep* const step = api.undoHistory().find(question.step)) --step->awaited;
 }
 
 void RecalledValues::forgetAll() {
@@ -116,7 +122,7 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
     const bool hadChanged = step->hasChanged();
     std::erase_if(overwritten, [](const ParamValue& old) { return !isSetting(old.at); });
     step->add(api.image(), overwritten);
-    step->isOpen = false;
+    --step->awaited;
     if (hadChanged) tellIfLost(*step, question.live, theirs);
     api.showNewestStep();
 }
@@ -133,6 +139,6 @@ void RecalledValues::tellIfLost(const UndoStep& step, const RecordNumber& live,
     const bool isKnown = known.size() == theirs.size() && differencesOf(live, known, theirs).empty();
     if (step.hasChanged() || isKnown)
         known.assign(theirs.begin(), theirs.end());
-    else
-        api.agreement().changeNotice().lost("recall of " + nameOf(entry));
+    else // it got lost, or the console had just this preset there
+        api.agreement().changeNotice().recalledNothing(entry);
 }

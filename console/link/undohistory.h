@@ -43,7 +43,8 @@ struct UndoStep {
     // Who may still add to it: an act or a control's run, whoever changes what was announced, or the console,
     // which has yet to tell what it has made of the act.
     const void* run = nullptr;
-    bool announced = false, isOpen = false;
+    bool announced = false;
+    int awaited = 0; // answers of the console
 
     const Change* find(const ParamAddress& at) const;
     void add(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
@@ -53,7 +54,7 @@ struct UndoStep {
     void follow(const CMixerMemory& memory, const Marks& then);
     bool hasChanged() const; // or has it ended where it began, as when a fader is back where it was?
     // Whether a key passes it over. One that nothing is left of is none of these: it was an act.
-    bool isNone() const { return !changes.empty() && !isOpen && !hasChanged(); }
+    bool isNone() const { return !changes.empty() && !awaited && !hasChanged(); }
     // Whether a value is still what this step has made of it, and so nobody else's.
     bool stands(const CMixerMemory& memory, const Change& change) const;
 

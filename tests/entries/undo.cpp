@@ -433,6 +433,26 @@ TEST_F(UndoSteps, BringBackAPresetAsTheConsoleHasIt) {
     EXPECT_EQ(desk.api->document().notice(), "");
 }
 
+// A hand that turns one of them next begins where it stands at the console.
+TEST_F(UndoSteps, BeginFromWhatTheConsoleHasMadeOfItsTypes) {
+    for (const Module module : {kInputDynamics1, kMixDynamics}) {
+        desk.console.edit({module, kDynaType, 6}, kExpander);
+        desk.quiet();
+        EXPECT_EQ(desk.difference(), "") << module;
+    }
+}
+
+// The recall did get there.
+TEST_F(UndoSteps, SayThatTheConsoleHadThePresetAlready) {
+    constexpr int entry = 12, unit = 0;
+    desk.console.command("LibRcl__", "EFFECT__", {entry, unit});
+    desk.quiet();
+    ASSERT_EQ(desk.api->MAPI_recallLibrary(kEffectLibrary, entry, unit, 0), S_OK);
+    desk.quiet();
+    EXPECT_TRUE(desk.api->document().notice().endsWith("changed nothing at the console"))
+        << desk.api->document().notice().toStdString();
+}
+
 TEST_F(UndoSteps, LeaveANameThatTheConsoleHasChanged) {
     const auto name = [](const char* text) { return int(qFromBigEndian<quint32>(text)); };
     change(kNameInputChannel, kNameShort1, 3, name("Anna"));

@@ -61,7 +61,7 @@ public:
         EXPECT_TRUE(eventually([this] {
             const MemLocker lock(*api);
             const UndoStep* const last = api->undoHistory().newest(UndoHistory::Undo);
-            return !last || !last->isOpen;
+            return !last || !last->awaited;
         }));
     }
     CLibraryBase& library(int kind) { return *api->image().library(kind); }

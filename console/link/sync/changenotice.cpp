@@ -8,6 +8,10 @@ void ChangeNotice::replaced(const ParamAddress& value) {
     tell(QStringLiteral("The change of %1 was replaced at the console").arg(nameOf(value)));
 }
 
+void ChangeNotice::recalledNothing(const RecordNumber& entry) {
+    tell(QStringLiteral("The recall of %1 changed nothing at the console").arg(nameOf(entry)));
+}
+
 QString ChangeNotice::text() const { return Clock::now() > since + times.notice ? QString() : latest; }
 
 void ChangeNotice::tell(const QString& what) {

@@ -11,6 +11,7 @@ public:
 
     void lost(const QString& act); // on its way to the console
     void replaced(const ParamAddress& value);
+    void recalledNothing(const RecordNumber& entry); // into the console's channel or rack
     void forget() { latest.clear(); }
     QString text() const;
 
