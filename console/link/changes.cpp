@@ -83,7 +83,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const auto overwritten = overwrittenBy(*memory, change);
     if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before
-        recalled->askForTypes(overwritten, step);
+        recalled->askForTypes(overwritten, *step);
     }
     showNewestStep();
     return result;

@@ -2,7 +2,6 @@
 
 #include "console/link/document.h"
 #include "console/link/meters/meterrelay.h"
-#include "console/link/mixsettings.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/recalledvalues.h"
@@ -155,12 +154,9 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const std::optional<int> goal = agreeing->goalOf(address);
     const bool isOld = goal && agreeing->comparer().isLate();
     if (goal) client->suppressEditFlag = true;
-    const auto overwritten = overwrittenBy(*memory, [&] {
-        for (int i = 0; i < count && !isPreview && !unwanted; ++i)
-            MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
-                                   isOld ? *goal : change->value(i), Change::FromConsole);
-    });
-    if (!answer) recalled->askForTypes(overwritten, nullptr);
+    for (int i = 0; i < count && !isPreview && !unwanted; ++i)
+        MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
+                               isOld ? *goal : change->value(i), Change::FromConsole);
 
     if (unwanted && change->element == kSetupCueKeyIn)
         for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));

@@ -42,15 +42,9 @@ void RecalledValues::ask(const RecordNumber& live, UndoStep& by) {
     send({live, by.number, api.agreement().touches(), api.blocks().turns()});
 }
 
-void RecalledValues::askForTypes(std::span<const ParamValue> overwritten, UndoStep* by) {
-    for (const auto& [at, old] : overwritten) {
-        const auto live = recordOfType(at);
-        if (!live || rawValue(api.image(), at) == old) continue;
-        if (by)
-            ask(*live, *by);
-        else if (api.fullyOnline())
-            send({*live, 0, api.agreement().touches(), api.blocks().turns()});
-    }
+void RecalledValues::askForTypes(std::span<const ParamValue> overwritten, UndoStep& by) {
+    for (const auto& [at, old] : overwritten)
+        if (const auto live = recordOfType(at); live && rawValue(api.image(), at) != old) ask(*live, by);
 }
 
 void RecalledValues::send(Question question) {

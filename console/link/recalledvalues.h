@@ -19,8 +19,8 @@ public:
         : api(api) {}
 
     void ask(const RecordNumber& live, UndoStep& by);
-    // For each type that was another one before, by this user's step or by the console's user.
-    void askForTypes(std::span<const ParamValue> overwritten, UndoStep* by);
+    // For each type that was another one before.
+    void askForTypes(std::span<const ParamValue> overwritten, UndoStep& by);
     // The body of a bulk dump. False when it answers none of these questions.
     bool take(std::span<const std::uint8_t> body);
     // The console has answered what was asked after so many touches: an earlier answer that hasn't come is
@@ -35,7 +35,7 @@ public:
 private:
     struct Question {
         RecordNumber live;
-        unsigned step;    // its number; 0 when the console's user has chosen a type
+        unsigned step;    // its number
         unsigned touches; // before it
         unsigned turn;    // of blocks: whoever awaited one by then had asked before
         int tries = 0;
