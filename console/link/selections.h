@@ -63,6 +63,7 @@ constexpr bool changesOthers(int element, int parameter) {
     return modules::pair.kindOf(element) || modules::busType.kindOf(element) || element == kRackMount ||
            element == kSceneSurroundMode || element == kSetupSurrBusGroup || element == kSetupSurrBusAssign ||
            (element == kEffect && parameter == kEffectType) ||
+           (parameter == kDynaType && (element == kInputDynamics1 || modules::dynamics.kindOf(element))) ||
            (element == kSceneFadeTimeEnable && parameter == kFadeTimeMaster) ||
            (element == kBackupMixMinus && parameter == kDoMixMinus);
 }
