@@ -120,7 +120,8 @@ public:
     virtual void beginAct(const TMemProxy* /*run*/, bool /*canBeUndone*/) {}
     virtual void endAct() {}
     bool refusing = false; // what the present act is about has gone. Under the lock.
-    // What stands under the numbers of channels and entries. Null when they never change places. Under the lock.
+    // What stands under the numbers of channels and entries. Null when they never change places. Under the
+    // lock.
     virtual const Marks* marks() const { return nullptr; }
 
     ApiLock& mutex() const { return apiLock; }

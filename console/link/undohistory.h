@@ -17,8 +17,7 @@ class CMixerMemory;
 // - A step is one act: for each value what it was, and what the act has made of it. What follows from an act
 //   belongs to it, here and at the console.
 // - Those done stand in one list, those taken back in another. Either key takes the newest step of its list
-// and
-//   brings back each value that still stands as that step has left it. Somebody else's stay.
+//   and brings back each value that still stands as that step has left it. Somebody else's stay.
 // - What a key has changed is the newest step of the other list, and so is held to the same test.
 // - A value belongs to its channel, wherever that goes.
 struct UndoStep {

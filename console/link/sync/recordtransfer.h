@@ -29,7 +29,7 @@ public:
         more |= isTaken;
         return isTaken;
     }
-    unsigned turns() const { return turn; } // another number for each who awaits one
+    unsigned turns() const { return turn; }               // another number for each who awaits one
     bool arrives() { return std::exchange(more, false); } // some of it has come since the last call
 
 private:
