@@ -137,14 +137,29 @@ TEST(InterruptedPopup, ClosesWhenItsChoicesMeanSomethingElse) {
     memory.bind(popup);
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"other labels", [&] { popup.setLabels("SECOND;THIRD;FOURTH"); }},
-        {"a choice less", [&] { popup.removeMenuRange(0, 0); }},
-        {"another parameter", [&] { memory.bind(popup, 6); }}};
+        {"a choice less", [&] { popup.removeMenuRange(0, 0); }}};
     for (const auto& [what, change] : changes) {
         popup.dynamicPopup();
         EXPECT_TRUE(popup.PopupItem()->isVisible()) << what;
         change();
         EXPECT_FALSE(popup.PopupItem() && popup.PopupItem()->isVisible()) << what;
     }
+}
+
+// Or it would hit whatever lies behind.
+TEST(InterruptedPopup, TakesTheClickThatWasMeantForAnotherParameter) {
+    ControlMemory memory;
+    CPopup popup;
+    popup.setLabels("FIRST;SECOND;THIRD");
+    memory.maximum = 2;
+    memory.bind(popup);
+    popup.dynamicPopup();
+    memory.bind(popup, 6);
+    memory.writes.clear();
+    ASSERT_TRUE(popup.PopupItem() && popup.PopupItem()->isVisible());
+    QTest::mouseClick(popup.PopupItem(), Qt::LeftButton, {}, popup.PopupItem()->rect().center());
+    EXPECT_TRUE(memory.writes.empty());
+    EXPECT_FALSE(popup.PopupItem() && popup.PopupItem()->isVisible());
 }
 
 } // namespace

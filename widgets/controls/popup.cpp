@@ -185,6 +185,14 @@ void CPopup::dynamicPopup() {
 
 bool CPopup::cancel() { return m_grid && m_grid->isVisible() && m_grid->close(); }
 
+void CPopup::letGo() {
+    COnOffButton::letGo();
+    if (m_grid && isVisible())
+        m_grid->expire();
+    else
+        cancel();
+}
+
 void CPopup::gridClosed() {
     setDown(false);
     Q_EMIT closePopup();

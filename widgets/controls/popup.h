@@ -117,10 +117,7 @@ Q_SIGNALS:
 protected:
     void handleStateChanged(int) override {}
     void showValue(int value, bool force) override;
-    void letGo() override {
-        COnOffButton::letGo();
-        cancel();
-    }
+    void letGo() override;
 
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;

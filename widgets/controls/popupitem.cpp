@@ -7,6 +7,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScreen>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -35,6 +36,13 @@ void CPopupItem::popup() {
     show();
 }
 
+void CPopupItem::expire() {
+    constexpr int moment = 1500;
+    if (std::exchange(m_expired, true)) return;
+    update();
+    QTimer::singleShot(moment, this, &QWidget::close);
+}
+
 QRect CPopupItem::cell(int row, int column) const {
     const QSize size = m_owner.labelSize();
     const int margin = m_owner.cellMargin(), spacing = std::max(m_owner.cellSpacing(), 0);
@@ -57,7 +65,7 @@ void CPopupItem::hover(int index) {
 
 // The button may be deleted by what the choice brings about, and this grid with it.
 void CPopupItem::choose(int index) {
-    if (m_owner.hasLost()) return void(close());
+    if (m_expired || m_owner.hasLost()) return void(close());
     const QPointer<CPopupItem> alive(this);
     updateSelected(index);
     m_owner.setSelectionConfirm(index);
@@ -115,7 +123,7 @@ void CPopupItem::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), theme::hairline);
     painter.fillRect(rect().adjusted(1, 1, -1, -1), theme::ground);
-    for (int row = 0; row < m_grid.rows(); ++row) {
+    for (int row = 0; row < m_grid.rows() && !m_expired; ++row) {
         for (int column = 0; column < m_grid.columns(); ++column) {
             const int index = m_grid.at(row, column);
             if (index < 0) continue;

@@ -16,6 +16,9 @@ public:
 
     // Shows the grid below its button, as far as the screen allows.
     void popup();
+    // Its choices were another channel's. For a moment it stays, empty: a click that was meant for them would
+    // hit whatever lies behind.
+    void expire();
     void updateSelected(int index) { paintWith(*this, m_selected, index); }
 
 protected:
@@ -38,4 +41,5 @@ private:
     int m_selected;
     int m_hovered = -1;
     int m_pressed = -1;
+    bool m_expired = false;
 };
