@@ -147,9 +147,6 @@ void MasterEditor::showScene(int scene) {
     arrange();
 }
 
-// Its number may be that of the one before, when scenes have moved meanwhile: that is no news.
-void MasterEditor::showCurrentScene() { showScene(valueAt(*memory(), "kBackupLibrary/kLibLast")); }
-
 // A scene without edits has just been recalled or stored, if only the current one again.
 void MasterEditor::handle_editFlag() {
     const auto edited = [this](int part) {
@@ -216,14 +213,13 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
 }
 
 void MasterEditor::doRecallScene() {
-    const auto chosen = chosenScene(EntryAct::Recall, preference::ConfirmRecall, "Recall from %1?");
-    if (chosen && act(*chosen, "lib_recall_lib", 1)) showCurrentScene();
+    if (const auto chosen = chosenScene(EntryAct::Recall, preference::ConfirmRecall, "Recall from %1?"))
+        act(*chosen, "lib_recall_lib", 1);
 }
 
 void MasterEditor::doStoreScene() {
     const auto chosen = chosenScene(EntryAct::Store, preference::ConfirmStore, "Store to %1?");
     if (!chosen || !act(*chosen, "lib_store", 1)) return;
-    showCurrentScene();
     titledScene = *chosen;
     const QObject* const stored = scene(titledScene.place());
     if (!stored || !stored->property("lib_title").toString().trimmed().isEmpty()) return;

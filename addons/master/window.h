@@ -30,7 +30,6 @@ private:
     static const forms::Form form;
 
     void showScene(int scene);
-    void showCurrentScene();
     void browse(int by);
     void doOnline(bool on);
     void doReSync();
