@@ -78,12 +78,17 @@ void RecalledValues::forgetAll() {
     questions.clear();
 }
 
-bool RecalledValues::isAwaited(const UndoStep& step) const {
+bool RecalledValues::isAwaited(const ParamAddress& at) const {
     return std::ranges::any_of(questions, [&](const Question& each) {
         const UndoStep* const recall = api.undoHistory().find(each.step);
-        const auto isOfBoth = [&](const UndoStep::Change& change) { return recall->find(change.at); };
-        return recall && (recall == &step || std::ranges::any_of(step.changes, isOfBoth));
+        return recall && recall->find(at);
     });
+}
+
+bool RecalledValues::isAwaited(const UndoStep& step) const {
+    return step.awaited || std::ranges::any_of(step.changes, [this](const UndoStep::Change& each) {
+               return isAwaited(each.at);
+           });
 }
 
 void RecalledValues::answered(unsigned touches) {
