@@ -32,11 +32,12 @@ std::optional<RecordNumber> recordOfType(const ParamAddress& at) {
 } // namespace
 
 void RecalledValues::ask(const RecordNumber& live, UndoStep& by) {
-    if (!api.fullyOnline() || !isShared(live)) return;
+    if (!isShared(live)) return;
     // Also what has stayed the same here: the console may have changed it.
     const MemoryRecords records(api.image());
     for (const ParamValue& each : valuesIn(live, records.read(live.first, live.second)))
         if (isSetting(each.at)) by.addUnchanged(api.image(), each.at);
+    if (!api.fullyOnline()) return;
     ++by.awaited;
     api.distributeNow(); // what the console is told of this act goes ahead
     send({live, by.number, api.agreement().touches(), api.blocks().turns()});
@@ -123,6 +124,7 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
     step->add(api.image(), overwritten);
     --step->awaited;
     if (hadChanged) tellIfLost(*step, question.live, theirs);
+    api.undoHistory().joinRecalls();
     api.showNewestStep();
 }
 

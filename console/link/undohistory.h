@@ -80,6 +80,9 @@ public:
                      std::vector<ParamValue> overwritten);
     // The values before an act that is only coming: it is what changes them next.
     void announce(const CMixerMemory& memory, std::vector<ParamValue> before);
+    // Once more, a recall changes nothing and is one with that before it: then there is something to take
+    // back.
+    void joinRecalls();
     // How the console had left these values after that step: later ones began from there. Answers those that
     // no later one has changed.
     std::vector<ParamAddress> correct(UndoStep& step, std::span<const ParamValue> told);
