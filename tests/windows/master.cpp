@@ -45,6 +45,9 @@ TEST(SceneBrowser, KnowsWhichSceneIsMeant) {
     EXPECT_FALSE(scenes.isAnother());
     scenes.giveUp();
     moveToTheTop(9);
+    EXPECT_EQ(scenes.shown(), 8);
+    EXPECT_FALSE(scenes.isAnother());
+    setCurrent(7); // to a console that goes on calling it so
     EXPECT_EQ(scenes.shown(), 7);
     EXPECT_TRUE(scenes.isAnother());
     setCurrent(-1);
