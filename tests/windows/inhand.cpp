@@ -8,6 +8,7 @@
 #include "tests/windows/desk.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/SourceFiles/rules/cue.h"
 #include "memapi/memproxy.h"
 
 #include <QRegularExpression>
@@ -17,6 +18,8 @@ namespace {
 
 // Whoever means all channels means those that have come, too.
 const QRegularExpression forAll("_all|All|presetButton|other_|scene_recall|dialFadeTime|popupMountModule");
+
+constexpr ParamAddress selectedChannel{kBackupKeySelect, kKeySelectSelCh, 0};
 
 class InHand : public ::testing::Test {
 protected:
@@ -67,15 +70,30 @@ protected:
         ASSERT_NE(api.marks()->channelsAsAWhole(), before);
     }
 
+    // And which channels are selected and cued, which is nobody's setting.
+    static const std::vector<ParamAddress>& watched() {
+        static const std::vector<ParamAddress> all = [] {
+            std::vector<ParamAddress> addresses = settingAddresses();
+            addresses.push_back(selectedChannel);
+            for (const CueModule& each : kCueModules)
+                for (int i = 0; i < ElementDesc[each.cue].instances; ++i)
+                    addresses.push_back(paramAddress(each.cue, kCueOn, i));
+            return addresses;
+        }();
+        return all;
+    }
     Settings settings() {
         const MemLocker lock(api);
-        return settingsOf(api.image());
+        Settings values;
+        for (const ParamAddress& at : watched())
+            values.push_back(api.image()[at.module].GetValue(at.instance, at.parameter));
+        return values;
     }
     // Racks, groups and the rest of the console have kept their places.
     static bool isChannels(const ParamAddress& at) {
         const int kind = kChannelsOfModule[at.module];
         const bool isPort = at.module >= kPatchOutOmniOutSrc && at.module <= kPatchOutD2trSrc;
-        return isPort || (kind >= kInputs && kind <= kStereoOuts);
+        return isPort || at == selectedChannel || (kind >= kInputs && kind <= kStereoOuts);
     }
 
     // Answers what was changed that the user didn't mean.
@@ -96,7 +114,7 @@ protected:
         const Settings now = settings();
         std::string changed;
         for (std::size_t i = 0; i < now.size(); ++i)
-            if (const ParamAddress at = settingAddresses()[i]; now[i] != (*then)[i] && isChannels(at))
+            if (const ParamAddress at = watched()[i]; now[i] != (*then)[i] && isChannels(at))
                 changed +=
                     ' ' + nameOf(at) + ' ' + std::to_string((*then)[i]) + "->" + std::to_string(now[i]);
         return changed.empty() ? "" : (inTime ? "told in time:" : "not told yet:") + changed.substr(0, 300);

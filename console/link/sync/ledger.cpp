@@ -254,9 +254,30 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     return found == items.end() ? Hand::Nobody : found->second.by;
 }
 
-std::optional<int> Ledger::wanted(const SharedItem& item) const {
+std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? std::nullopt : found->second.wanted;
+}
+
+void Ledger::renumber(const PlaceOf& placeOf, Time now) {
+    std::map<ParamAddress, Wish> moved;
+    for (auto& [item, state] : items) {
+        const auto* const before = std::get_if<ParamAddress>(&item);
+        const auto place = before && state.wanted ? placeOf(*before) : std::nullopt;
+        if (!place || *place == *before) continue;
+        moved.emplace(*place, *state.wanted);
+        state.wanted.reset();
+    }
+    const bool areFew = 2 * int(moved.size()) * kBytesOfAQuestion < items.at(kMix).bytes;
+    for (const auto& [place, wish] : moved) {
+        if (areFew) askFirst(wish.sentTo, Hand::Nobody, now);
+        areFew ? askFirst(place, Hand::Here, now) : touch(place, Hand::Here, now);
+        items.at(place).wanted = wish;
+    }
+}
+
+void Ledger::wantNothing(const ParamAddress& address) {
+    if (const auto found = items.find(address); found != items.end()) found->second.wanted.reset();
 }
 
 void Ledger::wantNothing() {
