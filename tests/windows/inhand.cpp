@@ -96,6 +96,11 @@ protected:
         return isPort || at == selectedChannel || (kind >= kInputs && kind <= kStereoOuts);
     }
 
+    // For the cue of an effect, say, which he did mean.
+    static bool makesWay(const ParamAddress& at, int now) {
+        return ownerOf(at) == Owner::Moment && at != selectedChannel && !now;
+    }
+
     // Answers what was changed that the user didn't mean.
     std::string useWhileChannelsGo(QWidget& control, const Hands::Way& way) {
         std::optional<Settings> then;
@@ -114,7 +119,8 @@ protected:
         const Settings now = settings();
         std::string changed;
         for (std::size_t i = 0; i < now.size(); ++i)
-            if (const ParamAddress at = watched()[i]; now[i] != (*then)[i] && isChannels(at))
+            if (const ParamAddress at = watched()[i];
+                now[i] != (*then)[i] && isChannels(at) && !makesWay(at, now[i]))
                 changed +=
                     ' ' + nameOf(at) + ' ' + std::to_string((*then)[i]) + "->" + std::to_string(now[i]);
         return changed.empty() ? "" : (inTime ? "told in time:" : "not told yet:") + changed.substr(0, 300);
@@ -130,6 +136,26 @@ protected:
     Hands hands{random};
     int acts = 0;
 };
+
+TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
+    auto& addOn = desk.add(TALVO_PLUGINS "/libtalvo2_editor_mainLayer_addon.so");
+    QWidget* const window = desk.open(addOn, 1).release();
+    workspace.addSubWindow(window)->show();
+    settle();
+    auto& key = partOf(partOf(*window, "ChannelStrip10"), "onoffSelect");
+    const auto selected = [this] { return api.image()[kBackupKeySelect].GetValue(0, kKeySelectSelCh); };
+    const int before = selected();
+    ASSERT_NE(before, 9);
+    for (const bool wasTold : {false, true}) {
+        QTest::mousePress(&key, Qt::LeftButton);
+        replaceChannels();
+        if (wasTold) settle();
+        QTest::mouseRelease(&key, Qt::LeftButton);
+        EXPECT_EQ(selected(), before) << wasTold;
+    }
+    QTest::mouseClick(&key, Qt::LeftButton);
+    EXPECT_EQ(selected(), 9);
+}
 
 TEST_F(InHand, WhatWasMeantForOneChannelReachesNoOther) {
     const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_HANDS").toDouble()));

@@ -133,8 +133,7 @@ void CPopupItem::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), theme::hairline);
     painter.fillRect(rect().adjusted(1, 1, -1, -1), theme::ground);
-    if (m_expired)
-        return void(theme::drawText(painter, rect(), tr("Changed at the console"), theme::legend));
+    if (m_expired) return void(theme::drawText(painter, rect(), tr("Changed at the console"), theme::legend));
     for (int row = 0; row < m_grid.rows(); ++row) {
         for (int column = 0; column < m_grid.columns(); ++column) {
             const int index = m_grid.at(row, column);

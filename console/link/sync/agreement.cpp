@@ -302,8 +302,8 @@ void Agreement::askForFaders() {
 void Agreement::renumbered(const Marks& before) {
     if (isApart()) return;
     gather();
-    ledger.renumber(
-        [&](const ParamAddress& at) { return api.image().marks.find(at, before.ownersOf(at)); }, Clock::now());
+    ledger.renumber([&](const ParamAddress& at) { return api.image().marks.find(at, before.ownersOf(at)); },
+                    Clock::now());
     asking.wake();
 }
 

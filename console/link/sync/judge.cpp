@@ -116,7 +116,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     });
     if (agreement.isApart() && !ledger.isOpen(item)) return;
     if (differences.empty()) {
-        if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), wanted->value);
+        if (const auto wanted = ledger.wanted(item))
+            tellReplaced(std::get<ParamAddress>(item), wanted->value);
         return ledger.proven(item, asked, Clock::now());
     }
 
@@ -248,12 +249,13 @@ void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference
 
 // It may have been a part of a recall, with values that nobody knows to be touched.
 void Judge::tellTakenBack(const ValueDifference& lost, const std::optional<Ledger::Wish>& wish) {
-    if (wish && wish->sentTo != lost.address && agreement.valueHere(wish->sentTo) == wish->value)
-        agreement.changeNotice().hitAnother(wish->sentTo, lost.address);
-    else
-        agreement.changeNotice().lost(lost.address == kSounding
-                                          ? QStringLiteral("change to scene %1").arg(lost.ours)
-                                          : "change of " + nameOf(lost.address));
+    ChangeNotice& notice = agreement.changeNotice();
+    const bool hitAnother = wish && wish->sentTo != lost.address;
+    if (hitAnother && agreement.valueHere(wish->sentTo) == wish->value)
+        notice.hitAnother(wish->sentTo, lost.address);
+    else if (!wish || !wish->hasCrossed || notice.text().isEmpty()) // or it was to follow from that one
+        notice.lost(lost.address == kSounding ? QStringLiteral("change to scene %1").arg(lost.ours)
+                                              : "change of " + nameOf(lost.address));
     api.libraryLink().forgetUndo();
     agreement.mayDiffer(lost.address, Hand::Nobody);
 }

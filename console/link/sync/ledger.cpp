@@ -262,9 +262,11 @@ std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
 void Ledger::renumber(const PlaceOf& placeOf, Time now) {
     std::map<ParamAddress, Wish> moved;
     for (auto& [item, state] : items) {
-        const auto* const before = std::get_if<ParamAddress>(&item);
-        const auto place = before && state.wanted ? placeOf(*before) : std::nullopt;
-        if (!place || *place == *before) continue;
+        if (!state.wanted) continue;
+        state.wanted->hasCrossed = true;
+        const auto& before = std::get<ParamAddress>(item);
+        const auto place = placeOf(before);
+        if (!place || *place == before) continue;
         moved.emplace(*place, *state.wanted);
         state.wanted.reset();
     }

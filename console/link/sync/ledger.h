@@ -36,6 +36,7 @@ public:
     struct Wish {
         int value;
         ParamAddress sentTo;
+        bool hasCrossed = false; // a move of channels
     };
     void want(const ParamAddress& address, int value) { items.at(address).wanted = {value, address}; }
     std::optional<Wish> wanted(const SharedItem& item) const;
