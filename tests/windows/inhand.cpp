@@ -16,8 +16,9 @@
 
 namespace {
 
-// Whoever means all channels means those that have come, too.
-const QRegularExpression forAll("_all|All|presetButton|other_|scene_recall|dialFadeTime|popupMountModule");
+// Whoever means all channels means those that have come, too, and so does who steps through them.
+const QRegularExpression forAll("_all|All|clear|presetButton|importButton|other_|scene_recall|FadeTime|"
+                                "popupMountModule|ChannelPrev|ChannelNext");
 
 constexpr ParamAddress selectedChannel{kBackupKeySelect, kKeySelectSelCh, 0};
 
