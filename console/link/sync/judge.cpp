@@ -16,6 +16,7 @@
 #include <QHash>
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -51,6 +52,7 @@ void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) 
     if (ours != theirs && follows) differences.push_back({address, ours, theirs});
     judgeLive(address, differences, asked);
     agreement.answered(address);
+    hearCurrentTitle();
     if (address == kHeardCues) proveSilentCues(theirs, asked);
 }
 
@@ -72,7 +74,15 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
     auto differences = differencesOf(record, ours, theirs);
     judgeLive(record, std::move(differences), asked);
+    hearCurrentTitle();
     if (record == kMix) agreement.turn(Turn::MixCame);
+}
+
+// It comes in parts.
+void Judge::hearCurrentTitle() {
+    for (int part = kTitle1; part <= kTitle4; ++part)
+        if (ledger.isOpen(paramAddress(kBackupLibraryTitle, part, kSceneLibrary))) return;
+    api.libraryLink().currentTitleCame();
 }
 
 void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
@@ -206,9 +216,16 @@ EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const s
         .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
     if (!haveSameTitle(ours, theirs)) return found;
     const auto differences = differencesOf(entry, ours, theirs);
+    const auto wasTouched = [&](const ParamAddress& address) {
+        if (entry.first == kSceneLibrary) return ledger.mayHaveCrossed(entry, address);
+        // It doesn't say of which channel it was stored.
+        const auto channels = std::views::iota(0, api.image()[address.module].instances());
+        return std::ranges::any_of(channels, [&](int channel) {
+            return ledger.mayHaveCrossed(entry, paramAddress(address.module, address.parameter, channel));
+        });
+    };
     const auto hasCrossed = [&](const ParamAddress& address) {
-        return isByProduct(address) || ledger.mayHaveCrossed(entry, address) ||
-               mayHaveFaded(library, theirs, address);
+        return isByProduct(address) || wasTouched(address) || mayHaveFaded(library, theirs, address);
     };
     const auto hasOthersFollow = [&](const ParamAddress& address) {
         return changesOthers(address) && hasCrossed(address);
