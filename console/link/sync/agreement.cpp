@@ -301,6 +301,14 @@ void Agreement::askForFaders() {
             ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, Clock::now());
 }
 
+void Agreement::renumbered(const Marks& before) {
+    if (isApart()) return;
+    gather();
+    ledger.renumber([&](const ParamAddress& at) { return api.image().marks.find(at, before.ownersOf(at)); },
+                    Clock::now());
+    asking.wake();
+}
+
 void Agreement::recalled(const RecordNumber& live) {
     gather();
     ledger.overtake(live);

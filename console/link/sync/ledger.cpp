@@ -254,9 +254,32 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     return found == items.end() ? Hand::Nobody : found->second.by;
 }
 
-std::optional<int> Ledger::wanted(const SharedItem& item) const {
+std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? std::nullopt : found->second.wanted;
+}
+
+void Ledger::renumber(const PlaceOf& placeOf, Time now) {
+    std::map<ParamAddress, Wish> moved;
+    for (auto& [item, state] : items) {
+        if (!state.wanted) continue;
+        state.wanted->hasCrossed = true;
+        const auto& before = std::get<ParamAddress>(item);
+        const auto place = placeOf(before);
+        if (!place || *place == before) continue;
+        moved.emplace(*place, *state.wanted);
+        state.wanted.reset();
+    }
+    const bool areFew = 2 * int(moved.size()) * kBytesOfAQuestion < items.at(kMix).bytes;
+    for (const auto& [place, wish] : moved) {
+        if (areFew) askFirst(wish.sentTo, Hand::Nobody, now);
+        areFew ? askFirst(place, Hand::Here, now) : touch(place, Hand::Here, now);
+        items.at(place).wanted = wish;
+    }
+}
+
+void Ledger::wantNothing(const ParamAddress& address) {
+    if (const auto found = items.find(address); found != items.end()) found->second.wanted.reset();
 }
 
 void Ledger::wantNothing() {
