@@ -1,24 +1,27 @@
 #pragma once
 
-#include "memapi/marks.h"
+#include "memapi/livemark.h"
+#include "memapi/parameternamed.h"
 #include "memapi/vocabulary.h"
 
-// Which scene the master window is about: the console's current one, or another that the user looks at before
-// a recall or store. Only the latter makes it another; the console and its changes always win.
+// Which scene the master window is about: the console's current one, or another that the user has chosen
+// since it was recalled or stored. The next recall or store ends that, whoever does it and of whichever
+// scene. All this is asked of the memory each time, so it doesn't matter when the window hears of what.
 //
-// Scenes get other numbers meanwhile. The one that the user looks at is followed, and given up when it is
-// gone.
+// Scenes get other numbers meanwhile. The chosen one is followed, and given up when it is gone.
 class SceneBrowser {
 public:
     static constexpr int last = 300;
     static constexpr bool valid(int scene) { return scene >= 0 && scene <= last; }
 
     explicit SceneBrowser(IMemAPI* memory = nullptr)
-        : memory(memory) {}
+        : memory(memory) {
+        giveUp();
+    }
 
-    int shown() const { return away ? meant.place().value_or(now) : now; }
+    int shown() const { return browsing() ? meant.place().value_or(current()) : current(); }
     // The shown scene isn't the one that sounds.
-    bool browsing() const { return away && meant.place(); }
+    bool browsing() const { return away && meant.place() && stillSounds(); }
     const Held& chosen() const { return meant; }
     // What is shown isn't the chosen one, but has come there by itself. The user may not have noticed.
     bool isAnother() const { return meant.place() != shown(); }
@@ -27,18 +30,27 @@ public:
         const int from = valid(shown()) ? shown() : 0;
         mean((from + by + last + 1) % (last + 1));
     }
-    void giveUp() { mean(now); }
-    // The console has recalled or stored a scene.
-    void setCurrent(int scene) { mean(now = scene); }
+    void giveUp() { mean(current()); }
 
 private:
+    int current() const { return memory ? valueAt(*memory, "kBackupLibrary/kLibLast") : 0; }
+    // When scenes are moved, the console may go on calling it by its old number.
+    bool stillSounds() const { return mix.place() && (number == current() || sounding.place() == current()); }
     void mean(int scene) {
-        away = scene != now;
-        meant = memory ? Held(*memory, Marks::ofEntries(kSceneLibrary), scene) : Held();
+        number = current();
+        away = scene != number;
+        meant = held(scene);
+        sounding = held(number);
+        mix = held(kLiveMark);
+    }
+    Held held(int scene) const {
+        return memory ? Held(*memory, Marks::ofEntries(kSceneLibrary), scene) : Held();
     }
 
     IMemAPI* memory;
-    int now = 0;
     bool away = false;
     Held meant;
+    // What sounded then
+    int number = 0;
+    Held sounding, mix;
 };

@@ -82,9 +82,10 @@ void MasterEditor::memoryAttached(IMemAPI& api) {
     currentScene.setNamedAddress("00kBackupLibrary/kLibLast");
     api.MAPI_bindProxy(&currentScene, 0);
     scenes = SceneBrowser(&api);
-    scenes.setCurrent(currentScene.getValue());
-    connect(&currentScene, &CSimpleNotifier::valueChanged, this, &MasterEditor::showScene);
+    connect(&currentScene, &CSimpleNotifier::valueChanged, this, &MasterEditor::showCurrentScene);
     api.MAPI_signalSlot(SIGNAL(onlineChanged(bool)), this, SLOT(handle_onlineChanged(bool)), true);
+    api.MAPI_signalSlot(SIGNAL(libRecalled(int, int, int)), this, SLOT(handle_libRecalled(int, int, int)),
+                        true);
     api.MAPI_signalSlot(SIGNAL(libAttrChanged(int, int, int)), this,
                         SLOT(handle_libAttrChanged(int, int, int)), true);
     api.MAPI_signalSlot(SIGNAL(synchronized()), this, SLOT(handle_synchronized()), true);
@@ -142,18 +143,14 @@ void MasterEditor::doReSync() {
 
 // ---- Scenes
 
-void MasterEditor::showScene(int scene) {
-    scenes.setCurrent(scene);
+void MasterEditor::showCurrentScene() {
+    if (!scenes.browsing()) scenes.giveUp();
     arrange();
 }
 
-// A scene without edits has just been recalled or stored, if only the current one again.
-void MasterEditor::handle_editFlag() {
-    const auto edited = [this](int part) {
-        return valueAt(*memory(), "kBackupLibrary/kLibEditFlag", part) != 0;
-    };
-    if (std::ranges::none_of(FollowedValues::sceneParts, edited)) scenes.giveUp();
-    arrange();
+// Its number may be that of the one before, when scenes have moved meanwhile.
+void MasterEditor::handle_libRecalled(int kind, int, int) {
+    if (kind == kSceneLibrary) showCurrentScene();
 }
 
 void MasterEditor::handle_libAttrChanged(int kind, int, int) {
@@ -161,10 +158,7 @@ void MasterEditor::handle_libAttrChanged(int kind, int, int) {
 }
 
 // The user has just replaced all scenes.
-void MasterEditor::handle_synchronized() {
-    if (!scenes.browsing()) scenes.giveUp();
-    arrange();
-}
+void MasterEditor::handle_synchronized() { showCurrentScene(); }
 
 void MasterEditor::browse(int by) {
     scenes.step(by);

@@ -22,14 +22,15 @@ protected:
 
 private Q_SLOTS:
     void handle_onlineChanged(bool) { arrange(); }
-    void handle_editFlag();
+    void handle_editFlag() { arrange(); }
+    void handle_libRecalled(int kind, int entry, int channel);
     void handle_libAttrChanged(int kind, int channel, int entry);
     void handle_synchronized();
 
 private:
     static const forms::Form form;
 
-    void showScene(int scene);
+    void showCurrentScene(); // unless the user has chosen another since
     void browse(int by);
     void doOnline(bool on);
     void doReSync();

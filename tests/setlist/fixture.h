@@ -139,6 +139,7 @@ public:
 
     // ---- The master window
 
+    QWidget& masterWindow() { return *master; }
     int shownInMaster() { return partOf<QLabel>(*master, "scene_label").text().toInt(); }
     void pressInMaster(const char* key, int scene) {
         lookAt(scene);

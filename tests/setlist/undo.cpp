@@ -192,6 +192,42 @@ TEST(SceneTitle, ThatIsBeingTypedGoesWithItsScene) {
     EXPECT_EQ(titleOf(3), "Encore");
 }
 
+TEST(SceneTitle, OfANewSceneIsNotThrownAwayWithoutAWord) {
+    SetList s;
+    s.meetConsole();
+    for (const int scene : {1, 2}) s.consoleDoes("LibStr__", scene);
+    const struct {
+        const char* what;
+        int cut;
+        bool onItsWay; // the store, when the console's user cuts a scene
+        const char* told;
+    } cases[] = {
+        {"moved", 1, false, ""},
+        {"moved before it was stored there", 1, true, ""},
+        {"cut", 4, false, "Error|That has been removed meanwhile."},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        s.user.said.clear();
+        const auto cut = [&] { s.desk.console.command("LibCut__", "SCENE___", {c.cut, 0, 0}); };
+        s.desk.port.overhear([&, done = !c.onItsWay](const QByteArray& message) mutable {
+            if (!done && message.contains("LibStr__")) done = true, cut();
+        });
+        s.choose(4);
+        s.press("onoffStore");
+        if (!c.onItsWay) cut();
+        s.rest();
+        SetList::type("Encore");
+        s.desk.port.overhear({});
+        const int place = c.cut < 4 ? 3 : 4;
+        EXPECT_EQ(s.entry(kSceneLibrary, place).property("lib_title").toString().trimmed(),
+                  *c.told ? "" : "Encore");
+        EXPECT_EQ(s.user.said.join('\n').toStdString(), c.told);
+        s.entry(kSceneLibrary, place).setProperty("lib_clear", 1);
+        s.rest();
+    }
+}
+
 // The title of the live values is still the one before; nothing of it may get into the new one.
 TEST(SceneTitle, IsBroughtToLifeAsAWhole) {
     SetList s;

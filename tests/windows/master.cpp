@@ -18,8 +18,9 @@ namespace {
 
 TEST(SceneBrowser, KnowsWhichSceneIsMeant) {
     Desk desk;
+    const auto setCurrent = [&](int scene) { desk.set("kBackupLibrary/kLibLast", kSceneLibrary, scene); };
+    setCurrent(299);
     SceneBrowser scenes(&desk.memory());
-    scenes.setCurrent(299);
     scenes.step(1);
     scenes.step(1);
     EXPECT_EQ(scenes.shown(), 0);
@@ -28,7 +29,7 @@ TEST(SceneBrowser, KnowsWhichSceneIsMeant) {
     scenes.step(-1);
     EXPECT_FALSE(scenes.browsing()) << "back where it began";
     scenes.step(5);
-    scenes.setCurrent(7); // the console recalls meanwhile
+    setCurrent(7); // the console recalls meanwhile
     EXPECT_EQ(scenes.shown(), 7);
     EXPECT_FALSE(scenes.browsing());
     const auto moveToTheTop = [&](int scene) {
@@ -44,9 +45,12 @@ TEST(SceneBrowser, KnowsWhichSceneIsMeant) {
     EXPECT_FALSE(scenes.isAnother());
     scenes.giveUp();
     moveToTheTop(9);
+    EXPECT_EQ(scenes.shown(), 8);
+    EXPECT_FALSE(scenes.isAnother());
+    setCurrent(7); // to a console that goes on calling it so
     EXPECT_EQ(scenes.shown(), 7);
     EXPECT_TRUE(scenes.isAnother());
-    scenes.setCurrent(-1);
+    setCurrent(-1);
     scenes.step(1);
     EXPECT_EQ(scenes.shown(), 1);
 }

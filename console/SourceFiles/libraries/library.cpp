@@ -8,6 +8,7 @@
 #include "console/SourceFiles/mem_operation.h"
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/shorttext.h"
+#include "memapi/livemark.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -173,6 +174,7 @@ void CLibraryBase::note(int parameter, std::int32_t value, ChangeKinds kinds) {
 void CLibraryBase::noteRecalled(int channel, int entry, ChangeKinds kinds) {
     note(kLibNow, entry, kinds);
     note(kLibLast, entry, kinds);
+    memory.marks.replaced(Marks::ofEntries(number()), kLiveMark, kLiveMark);
     if (number() == kEffectLibrary)
         memory.SetValueOf(kBackupEffectLibrary, channel, kEffectLibLast, entry, kinds);
 }
@@ -270,6 +272,7 @@ int CLibraryBase::Store(int kind, int channel, int entry, ChangeKinds kinds, Ori
 
     const bool movesOn = noted(kLibLast) != entry;
     note(kLibLast, entry, kinds);
+    memory.marks.replaced(Marks::ofEntries(number()), kLiveMark, kLiveMark);
     if (movesOn) noteUndo(OfRecall, {}, kinds);
     note(kLibEditFlag, 0, kinds);
     note(kLibEditTitleFlag, 0, kinds);

@@ -139,6 +139,21 @@ void LibraryLink::followRecall(const Heard& h) {
     if (api.agreement().isCommon({h.kind, place})) moved.tellCurrent(h.kind);
 }
 
+// The recall went by number, and may have met another scene than was meant. That is shown then, as if the
+// console's user had recalled it.
+void LibraryLink::currentTitleCame() {
+    const auto sent = std::exchange(recallSent, {});
+    CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    const std::string sounding = *scenes.GetTitle(kNoEntry);
+    if (!sent || !sent->crossed || sounding == sent->title) return;
+    api.agreement().changeNotice().recalledAnother(sounding, sent->title);
+    if (scenes.GetTitle(sent->scene) != sounding) return;
+    const Agreement::Acting there(api.agreement(), Hand::There);
+    api.mixOvertaken();
+    api.recordsOvertaken(kSceneLibrary, kRecalled);
+    followRecall({.library = &scenes, .kind = kSceneLibrary, .entry = sent->scene, .live = sent->live});
+}
+
 void LibraryLink::followClear(const Heard& h) {
     const EntryRange cleared = oneEntry(h.kind, h.entry);
     const bool isScene = h.kind == kSceneLibrary;
@@ -234,9 +249,12 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     const MemoryRecords records(api.image());
     std::set<int> staying;
     bool known = true; // what the console has moved
+    const bool moves = entries.count() > 1;
     for (int entry = entries.first; entry <= entries.last; ++entry) {
-        if (!agreement.follows({kind, entry})) staying.insert(entry);
-        known &= entries.count() == 1 || agreement.isCommon({kind, entry});
+        // The console has moved it before it got the command from here.
+        const bool precedes = moves && isOnItsWayTo(kind, entry);
+        if (!precedes && !agreement.follows({kind, entry})) staying.insert(entry);
+        known &= !moves || precedes || agreement.isCommon({kind, entry});
     }
     Marks& marks = api.image().marks;
     const Marks marksBefore = marks;
@@ -256,6 +274,12 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         unmarkPending(kind, entry); // it would replace what the console's user has just made
         agreement.mayDiffer({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
     }
+    if (!moves) return;
+    if (recallSent && kind == kSceneLibrary) recallSent->crossed = true;
+    // What was done to it here is about to be done to another one there.
+    for (const Awaited& command : awaited)
+        if (command.block->kind == kind && command.order != Order::Protect)
+            agreement.mayDiffer({kind, placeOf(command)}, EntryNews::Withstood);
 }
 
 // Should it have been about other scenes than expected, or are none expected, these are found to differ.

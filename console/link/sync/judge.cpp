@@ -52,6 +52,7 @@ void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) 
     if (ours != theirs && follows) differences.push_back({address, ours, theirs});
     judgeLive(address, differences, asked);
     agreement.answered(address);
+    hearCurrentTitle();
     if (address == kHeardCues) proveSilentCues(theirs, asked);
 }
 
@@ -73,7 +74,15 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
     auto differences = differencesOf(record, ours, theirs);
     judgeLive(record, std::move(differences), asked);
+    hearCurrentTitle();
     if (record == kMix) agreement.turn(Turn::MixCame);
+}
+
+// It comes in parts.
+void Judge::hearCurrentTitle() {
+    for (int part = kTitle1; part <= kTitle4; ++part)
+        if (ledger.isOpen(paramAddress(kBackupLibraryTitle, part, kSceneLibrary))) return;
+    api.libraryLink().currentTitleCame();
 }
 
 void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {

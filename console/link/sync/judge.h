@@ -34,6 +34,7 @@ private:
 
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
+    void hearCurrentTitle();
     void proveSilentCues(int activeThere, unsigned asked);
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;

@@ -116,6 +116,8 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     const auto target = consoleTarget(library, live);
     if (ours) sendPending(library, entry);
     if (ours && target) sendCommand(command::recall, library, {entry, *target});
+    if (ours && library == kSceneLibrary)
+        recallSent = {entry, live, *api.image().library(library)->GetTitle(kNoEntry)};
     api.agreement().recalled(recordOf(library, live));
     if (ours) keepNumbersHere(library);
     if (ours) hearOfRecall(library, entry, live);
@@ -316,6 +318,9 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
     constexpr int wasEmpty = Mem::BadChecksum;
     if (*result != S_OK && *result != wasEmpty && *result != Mem::Unchanged)
         return tellFailure(command, *result), true;
+    if (expected && order != Order::Protect && placeOf(command) != command.entry)
+        api.agreement().changeNotice().metAnother(order == Order::Store ? "replaced" : "cleared",
+                                                  *api.image().library(block.kind)->GetTitle(command.entry));
     const bool more = std::ranges::any_of(awaited, [&](const Awaited& each) {
         return each.block->kind == block.kind && each.entry == command.entry && each.order != Order::Protect;
     });
@@ -325,7 +330,7 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
 }
 
 void LibraryLink::tellFailure(const Awaited& command, Result why) {
-    const auto& [block, entry, order, number] = command;
+    const auto& [block, entry, order, number, meant] = command;
     api.agreement().mayDiffer({block->kind, entry}, EntryNews::Refused);
     if (order == Order::Store && block->kind == kSceneLibrary) forgetUndo();
     const char* const text = std::ranges::find(answerKinds, order, &AnswerKind::order)->text;
@@ -336,9 +341,21 @@ void LibraryLink::tellFailure(const Awaited& command, Result why) {
                                why);
 }
 
+int LibraryLink::placeOf(const Awaited& command) const {
+    return api.image().marks.placeOf(Marks::ofEntries(command.block->kind), command.meant);
+}
+
+bool LibraryLink::isOnItsWayTo(int kind, int entry) const {
+    return std::ranges::any_of(awaited, [&](const Awaited& each) {
+        return each.block->kind == kind && each.order != Order::Protect &&
+               (each.entry == entry || placeOf(each) == entry);
+    });
+}
+
 // Nothing is sent a second time.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, Order order) {
-    const Awaited command{&block, entry, order, ++commandsSent};
+    const Marks::Mark meant = api.image().marks.at(Marks::ofEntries(block.kind), entry);
+    const Awaited command{&block, entry, order, ++commandsSent, meant};
     awaited.push_back(command);
     api.document().onGui([=, this] { giveUpInTime(command); });
 }

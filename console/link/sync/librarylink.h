@@ -13,6 +13,7 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <string>
 
 class CorvanIMemAPI;
 struct TBulkBlockInfo;
@@ -74,6 +75,8 @@ public:
     void withdraw(int kind, int entry) { withdrawn.insert(RecordNumber{kind, entry}); }
     bool isWithdrawn(int kind, int entry) const { return withdrawn.contains(RecordNumber{kind, entry}); }
     void tellWithdrawn();
+    // It is known what the scene is called that sounds at the console.
+    void currentTitleCame();
     // Those that the user has given another place are pending, too.
     MovedEntries& movedEntries() { return moved; }
 
@@ -166,7 +169,18 @@ private:
         int entry;
         Order order;
         int number = 0;
+        Marks::Mark meant = 0; // the entry that it is for, whatever number that gets
     };
+    int placeOf(const Awaited& command) const; // here, of the entry that it is for
+    bool isOnItsWayTo(int kind, int entry) const;
+    // The console doesn't answer a recall, but says afterwards what the scene is called that sounds.
+    struct RecallSent {
+        int scene;
+        LiveRecord live;
+        std::string title;
+        bool crossed = false; // its user was moving scenes
+    };
+    std::optional<RecallSent> recallSent;
     std::deque<Awaited> awaited;
     int commandsSent = 0;
 };

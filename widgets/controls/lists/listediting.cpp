@@ -1,6 +1,8 @@
 #include "widgets/controls/lists/list.h"
 
 #include "memapi/imemapi.h"
+#include "utilities/entryquestion.h"
+#include "utilities/userdialogs.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/controls/lists/listmodel.h"
 #include "widgets/controls/nameeditor.h"
@@ -75,6 +77,8 @@ void CListWidge::editDoneUpd() {
             if (!alive) return;
         }
         repaintItem(row.get());
+    } else if (text != m_textBefore) {
+        UserDialogs::current().fail(this, tr("Error"), tr(kEntryIsGone));
     }
     Q_EMIT m_lead->selectionChanged();
 }
@@ -87,11 +91,10 @@ void CListWidge::editDoneCan() {
     Q_EMIT m_lead->selectionChanged();
 }
 
-// The row may have got another place.
+// The row may have got another place. If it is gone, the user goes on typing: he is told at the end.
 void CListWidge::followEdited() {
-    if (!m_editor || m_editor->isHidden()) return;
     const auto row = m_edited.lock();
-    if (!row) return editDoneCan();
+    if (!m_editor || m_editor->isHidden() || !row) return;
     const QRect place = visualRect(m_model->index(position(row.get()), 0));
     m_editor->move(m_editor->x(), viewport()->mapTo(this, place.topLeft()).y());
 }

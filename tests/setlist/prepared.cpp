@@ -1,0 +1,78 @@
+// The user prepares the next scene in the master window while others recall, store and move scenes.
+#include "tests/setlist/fixture.h"
+
+#include "widgets/controls/labeldisplay.h"
+
+namespace {
+
+// Scene 3 sounds and 4 is chosen. Then the console's user cuts scene 1: he goes on calling the current one 3,
+// and so the next recall tells of no new number.
+class PreparedScene : public testing::Test, public SetList {
+protected:
+    PreparedScene() {
+        meetConsole();
+        for (const int scene : {1, 2, 4, 5, 6, 3}) {
+            desk.console.edit({kInputFader, kFader, 0}, 100 * scene);
+            consoleDoes("LibStr__", scene);
+        }
+    }
+    void prepare(bool cut) {
+        consoleDoes("LibRcl__", 3);
+        lookAt(4);
+        if (cut) consoleDoes("LibCut__", 1);
+        expectPrepared(cut ? 3 : 4);
+    }
+    void expectPrepared(int scene) {
+        rest();
+        EXPECT_EQ(shownInMaster(), scene);
+        EXPECT_TRUE(isBrowsing());
+    }
+    void expectCurrent(int scene) {
+        rest();
+        EXPECT_EQ(shownInMaster(), scene);
+        EXPECT_FALSE(isBrowsing());
+    }
+    bool isBrowsing() { return partOf<CLabelDisplay>(masterWindow(), "scene_label").isBlinking(); }
+};
+
+TEST_F(PreparedScene, IsOverWithTheNextRecallOrStore) {
+    const struct {
+        const char* what;
+        std::function<void(int chosen)> act;
+    } cases[] = {
+        {"RECALL in the master window", [&](int) { clickInMaster("scene_recall_btn"); }},
+        {"RECALL in the list", [&](int chosen) { choose(chosen), press("onoffRecall"); }},
+        {"a recall at the console", [&](int chosen) { consoleDoes("LibRcl__", chosen); }},
+        {"STORE in the master window", [&](int) { clickInMaster("scene_store_btn"); }},
+    };
+    for (const auto& c : cases)
+        for (const bool cut : {false, true}) {
+            SCOPED_TRACE(c.what + std::string(cut ? " after a cut" : ""));
+            prepare(cut);
+            c.act(cut ? 3 : 4);
+            expectCurrent(cut ? 3 : 4);
+            if (!cut) continue;
+            desk.console.command("LibCpy__", "SCENE___", {5, 0, 0});
+            desk.console.command("LibIns__", "SCENE___", {0, 0, 1});
+            rest();
+        }
+}
+
+// Whatever news of the recall is still under way then.
+TEST_F(PreparedScene, CanBeChosenRightAfterARecall) {
+    for (const bool cut : {false, true}) {
+        prepare(cut);
+        desk.set(kInputFader, kFader, 0, 55); // it was edited, which the recall ends
+        partOf<QAbstractButton>(masterWindow(), "scene_recall_btn").click();
+        for (const int step : {1, 2}) {
+            partOf<QAbstractButton>(masterWindow(), "scene_next_btn").pressed();
+            EXPECT_EQ(shownInMaster(), (cut ? 3 : 4) + step);
+        }
+        expectPrepared(cut ? 5 : 6);
+        if (cut) continue;
+        consoleDoes("LibRcl__", 4); // the same again
+        expectCurrent(4);
+    }
+}
+
+} // namespace
