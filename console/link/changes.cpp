@@ -80,6 +80,8 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     if (memory->overwritten) return change(), result; // part of another change, which is recorded as a whole
     const ParamAddress cause =
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
+    // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
+    if (undo.isInRun() && recalled->isAwaited(cause)) return E_FAIL;
     const auto overwritten = overwrittenBy(*memory, change);
     if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before

@@ -154,9 +154,13 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const std::optional<int> goal = agreeing->goalOf(address);
     const bool isOld = goal && agreeing->comparer().isLate();
     if (goal) client->suppressEditFlag = true;
+    bool refused = false;
     for (int i = 0; i < count && !isPreview && !unwanted; ++i)
-        MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
-                               isOld ? *goal : change->value(i), Change::FromConsole);
+        refused |=
+            MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
+                                   isOld ? *goal : change->value(i), Change::FromConsole) != S_OK;
+    // It doesn't go with the values here, but the console has done it, and all that follows from it.
+    if (refused) agreeing->mayDiffer(address, Agreement::Hand::There);
 
     if (unwanted && change->element == kSetupCueKeyIn)
         for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));

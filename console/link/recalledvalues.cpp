@@ -32,11 +32,12 @@ std::optional<RecordNumber> recordOfType(const ParamAddress& at) {
 } // namespace
 
 void RecalledValues::ask(const RecordNumber& live, UndoStep& by) {
-    if (!api.fullyOnline() || !isShared(live)) return;
+    if (!isShared(live)) return;
     // Also what has stayed the same here: the console may have changed it.
     const MemoryRecords records(api.image());
     for (const ParamValue& each : valuesIn(live, records.read(live.first, live.second)))
         if (isSetting(each.at)) by.addUnchanged(api.image(), each.at);
+    if (!api.fullyOnline()) return;
     ++by.awaited;
     api.distributeNow(); // what the console is told of this act goes ahead
     send({live, by.number, api.agreement().touches(), api.blocks().turns()});
@@ -78,12 +79,17 @@ void RecalledValues::forgetAll() {
     questions.clear();
 }
 
-bool RecalledValues::isAwaited(const UndoStep& step) const {
+bool RecalledValues::isAwaited(const ParamAddress& at) const {
     return std::ranges::any_of(questions, [&](const Question& each) {
         const UndoStep* const recall = api.undoHistory().find(each.step);
-        const auto isOfBoth = [&](const UndoStep::Change& change) { return recall->find(change.at); };
-        return recall && (recall == &step || std::ranges::any_of(step.changes, isOfBoth));
+        return recall && recall->find(at);
     });
+}
+
+bool RecalledValues::isAwaited(const UndoStep& step) const {
+    return step.awaited || std::ranges::any_of(step.changes, [this](const UndoStep::Change& each) {
+               return isAwaited(each.at);
+           });
 }
 
 void RecalledValues::answered(unsigned touches) {
@@ -118,6 +124,7 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
     step->add(api.image(), overwritten);
     --step->awaited;
     if (hadChanged) tellIfLost(*step, question.live, theirs);
+    api.undoHistory().joinRecalls();
     api.showNewestStep();
 }
 

@@ -11,8 +11,8 @@ struct UndoStep;
 // factory presets are none of those here, and neither may be its entry under that number.
 //
 // It is asked right behind the command. So its answer tells how the values were before any later act and
-// belongs to this one's step, and there is hardly a moment in which a hand might turn what sounds otherwise
-// than it looks. Everything under the API lock.
+// belongs to this one's step. Until then no hand turns what sounds otherwise than it looks. Everything under
+// the API lock.
 class RecalledValues {
 public:
     explicit RecalledValues(CorvanIMemAPI& api)
@@ -29,7 +29,9 @@ public:
     // No answer will come any more.
     void forgetAll();
 
-    // Whether an answer is still to come that may tell what this step has changed, or what stood before it.
+    // Whether an answer is still to come that may tell how this value stands.
+    bool isAwaited(const ParamAddress& at) const;
+    // The same for what this step has changed, or what stood before it.
     bool isAwaited(const UndoStep& step) const;
 
 private:

@@ -47,12 +47,13 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
     } else {
         UndoStep* made = undo.record(*memory, {}, overwrittenBy(*memory, act));
         // The console may change something where nothing has changed here.
-        if (!made && result == Mem::Done && fullyOnline()) made = &undo.push(UndoHistory::Undo, {});
+        if (!made && result == Mem::Done) made = &undo.push(UndoHistory::Undo, {});
         if (made) {
             documentObject->tellLeftOut({}); // that was about the act before
             made->recall = {library, entry};
             if (step) *step = made->number;
             recalled->ask({library, numberOf(library, to).value_or(-1)}, *made);
+            undo.joinRecalls();
         }
         showNewestStep();
     }

@@ -146,6 +146,18 @@ void UndoHistory::announce(const CMixerMemory& memory, std::vector<ParamValue> b
     if (!step.changes.empty() && isNews) push(Undo, std::move(step));
 }
 
+void UndoHistory::joinRecalls() {
+    auto& done = lists[Undo];
+    if (done.size() < 2 || !done.back().isNone()) return;
+    const UndoStep& again = done.back();
+    UndoStep& first = *(done.end() - 2);
+    const auto isOfBoth = [&](const UndoStep::Change& each) { return first.find(each.at); };
+    if (!again.recall || again.recall != first.recall || std::ranges::none_of(again.changes, isOfBoth))
+        return;
+    first.number = again.number;
+    done.pop_back();
+}
+
 std::vector<ParamAddress> UndoHistory::correct(UndoStep& step, std::span<const ParamValue> told) {
     const auto changeIn = [](UndoStep& of, const ParamAddress& at) {
         return const_cast<UndoStep::Change*>(of.find(at));

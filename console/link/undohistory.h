@@ -73,11 +73,16 @@ public:
     void beginAct(const void* run, bool canBeUndone);
     void endAct();
     void endRun(const void* of = nullptr); // whichever it is, if none is named
+    // Whether a hand is turning something: it goes on from what it sees.
+    bool isInRun() const { return act.run && act.run != &act; }
     // What was overwritten when the user set a value. Answers the step that it belongs to, if it is any.
     UndoStep* record(const CMixerMemory& memory, const ParamAddress& cause,
                      std::vector<ParamValue> overwritten);
     // The values before an act that is only coming: it is what changes them next.
     void announce(const CMixerMemory& memory, std::vector<ParamValue> before);
+    // Once more, a recall changes nothing and is one with that before it: then there is something to take
+    // back.
+    void joinRecalls();
     // How the console had left these values after that step: later ones began from there. Answers those that
     // no later one has changed.
     std::vector<ParamAddress> correct(UndoStep& step, std::span<const ParamValue> told);

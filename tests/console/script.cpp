@@ -130,6 +130,11 @@ constexpr Command Commands[] = {
          c.setDelay(milliseconds(n[0]));
          return ok();
      }},
+    {"cable", "BYTES: that it carries in a second, 3125 for MIDI; 0 for no limit", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.setCable(n[0]);
+         return ok();
+     }},
     {"drop", "COUNT AFTER: loses answers", 2, fail<SimConsole::Fault::Drop>},
     {"repeat", "COUNT AFTER: says answers twice", 2, fail<SimConsole::Fault::Repeat>},
     {"corrupt", "COUNT AFTER: spoils checksums", 2, fail<SimConsole::Fault::Corrupt>},

@@ -107,7 +107,13 @@ void SimConsole::transmit(const QByteArray& message) {
         const std::lock_guard lock(mutex);
         if (silent) return;
     }
+    travel(message);
     send(message);
+}
+
+void SimConsole::travel(const QByteArray& message) const {
+    const int speed = bytesPerSecond;
+    if (speed > 0) std::this_thread::sleep_for(1s * double(message.size()) / speed);
 }
 
 void SimConsole::settle() {
@@ -310,6 +316,7 @@ bool SimConsole::waitForMessages(std::size_t count, std::chrono::milliseconds at
 }
 
 void SimConsole::receive(const QByteArray& message) {
+    travel(message);
     const std::lock_guard lock(mutex);
     log.push_back({Clock::now(), message});
     const int kind = message.size() > 2 ? message[2] & 0xF0 : 0;
@@ -466,19 +473,24 @@ void SimConsole::takeStreamRequest(Reader body) {
     schedule(Clock::now(), [this] { repeatStreams(); });
 }
 
+// They give way to everything else, and newer ones take their place. So they never queue, however slow the
+// cable is.
 void SimConsole::repeatStreams() {
-    QList<QByteArray> due;
-    {
-        const std::lock_guard lock(mutex);
-        std::erase_if(streams, [now = Clock::now()](const auto& s) { return s.second < now; });
-        streaming = !streams.empty();
-        if (!streaming) return;
-        ++frame;
-        for (const auto& [request, until] : streams)
-            due.append(request.front() == TimeCode ? timeCode() : meters(request));
-        schedule(Clock::now() + StreamInterval, [this] { repeatStreams(); });
+    std::unique_lock lock(mutex);
+    std::erase_if(streams, [now = Clock::now()](const auto& s) { return s.second < now; });
+    streaming = !streams.empty();
+    if (!streaming) return;
+    ++frame;
+    schedule(Clock::now() + StreamInterval, [this] { repeatStreams(); });
+    for (auto left = streams.size(); left > 0 && !streams.empty(); --left) {
+        const auto next = streams.upper_bound(lastStreamed);
+        lastStreamed = next == streams.end() ? streams.begin()->first : next->first;
+        const QByteArray message = lastStreamed.front() == TimeCode ? timeCode() : meters(lastStreamed);
+        lock.unlock();
+        transmit(message);
+        lock.lock();
+        if (unsaid > 0) break;
     }
-    for (const QByteArray& message : due) transmit(message);
 }
 
 QByteArray SimConsole::timeCode() const {

@@ -4,6 +4,7 @@
 
 #include <QList>
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <functional>
@@ -66,6 +67,7 @@ public:
     void setDevice(int number);
     void setSilent(bool silent); // hears and remembers, but says nothing
     void setDelay(std::chrono::milliseconds delay);
+    void setCable(int newBytesPerSecond) { bytesPerSecond = newBytesPerSecond; } // each way; 0 for no limit
     void setUnknown(const Address& a);  // leaves questions about this value unanswered
     void setRefusal(std::int32_t code); // of every command that is answered by a result; 0 accepts
     enum class Fault { Drop, Repeat, Corrupt, Delay, Cut };
@@ -106,6 +108,7 @@ private:
     void schedule(Clock::time_point when, Task task);
     QList<QByteArray> afterFaults(const QByteArray& message);
     void transmit(const QByteArray& message);
+    void travel(const QByteArray& message) const; // takes as long as the cable does
     void repeatAlive(int generation);
     void repeatStreams();
     void repeatFades();
@@ -141,6 +144,7 @@ private:
     int device = 0;
     bool silent = false;
     std::chrono::milliseconds delay{0};
+    std::atomic<int> bytesPerSecond = 0;
     std::int32_t refusal = 0;
     std::optional<Address> unknown;
     Line speaking, hearing;
@@ -149,6 +153,7 @@ private:
     int aliveGeneration = 0;
     // Meters and time code are sent while the editor goes on asking: its request, and when it lapses.
     std::map<QByteArray, Clock::time_point> streams;
+    QByteArray lastStreamed;
     bool streaming = false;
     Levels levels;
     int frame = 0;

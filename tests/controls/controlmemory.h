@@ -13,7 +13,7 @@ public:
 
     Result MAPI_setValue(short element, short parameter, short channel, int value, unsigned kinds,
                          int transmit) override {
-        if (element < 1) return E_FAIL;
+        if (element < 1 || refusing) return E_FAIL;
         writes.push_back({observerKey(element, parameter, channel), value});
         return FakeMemApi::MAPI_setValue(element, parameter, channel, value / keptStep * keptStep, kinds,
                                          transmit);

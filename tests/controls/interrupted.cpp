@@ -64,6 +64,33 @@ TYPED_TEST(Disabled, DoesNotJumpWhenTakenAgain) {
     EXPECT_EQ(this->control.value(), before);
 }
 
+// The memory may have to hear from the console first where the value stands.
+TYPED_TEST(Disabled, GoesOnFromWhatIsShownWhenTheMemoryHasRefused) {
+    const auto become = [this](int value) {
+        this->memory.FakeMemApi::MAPI_setValue(5, 3, 2, value, FakeMemApi::All, 0);
+        this->control.process(nullptr, MemOperation::Refresh, 0);
+    };
+    become(300);
+    QTest::mousePress(&this->control, Qt::LeftButton, {}, {20, 90});
+    this->memory.refusing = true;
+    for (const int y : {85, 80, 60}) this->move({20, y});
+    EXPECT_EQ(this->control.value(), 300);
+    this->memory.refusing = false;
+    become(700);
+    this->move({20, 58});
+    const int before = this->control.value();
+    EXPECT_NEAR(before, 700, 30);
+    this->move({20, 50});
+    EXPECT_GT(this->control.value(), before);
+
+    this->memory.refusing = true;
+    this->move({20, 90});
+    this->memory.refusing = false;
+    become(400);
+    QTest::mouseRelease(&this->control, Qt::LeftButton, {}, {20, 90});
+    EXPECT_EQ(this->control.value(), 400);
+}
+
 template <class Control> struct Scrolled : ::testing::Test {};
 using Turned = ::testing::Types<CDial, CFader, CTextSlider>;
 TYPED_TEST_SUITE(Scrolled, Turned);

@@ -290,6 +290,24 @@ TEST_F(Entries, UndoOfARecallIsLitWhileItIsTheNewestAct) {
     EXPECT_FALSE(isLit()) << "or it would recall the preset";
 }
 
+TEST_F(Entries, UndoTakesBackWhatWasRecalledTwice) {
+    select(4);
+    desk.set(kInputEQ, kEQ1G, 4, 40);
+    for (const bool online : {true, false}) {
+        if (!online) desk.api->leaveConsole();
+        const auto before = mix();
+        QObject& preset = entry(kInputEQLibrary, 3);
+        for (int i = 0; i < 2; ++i) preset.setProperty("lib_recall_lib", 0);
+        const auto recalled = mix();
+        EXPECT_NE(changed(before), "");
+        for (const auto* const wanted : {&before, &recalled, &before}) {
+            EXPECT_TRUE(preset.property("lib_has_undo").toBool());
+            preset.setProperty("lib_undo", true);
+            EXPECT_EQ(changed(*wanted), "");
+        }
+    }
+}
+
 // Another type begins with values of its own, and what belongs together in an effect follows from each.
 TEST_F(Entries, GiveBackATunedEffectOfAnyType) {
     constexpr int presets = 48, unit = 0;

@@ -5,6 +5,7 @@
 #include "console/link/liverecords.h"
 #include "console/link/selections.h"
 #include "console/SourceFiles/dictionary.h"
+#include "memapi/memproxy.h"
 #include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
 
@@ -431,6 +432,51 @@ TEST_F(UndoSteps, BringBackAPresetAsTheConsoleHasIt) {
     }
     EXPECT_EQ(desk.difference(), "");
     EXPECT_EQ(desk.api->document().notice(), "");
+}
+
+// What the editor shows of a preset or a type is its own until then. A hand would turn on from there.
+TEST_F(UndoSteps, LetNobodyTurnWhatTheConsoleHasYetToTell) {
+    constexpr int channel = 7, step = 10;
+    const auto recall = [&](int kind, int entry, int into) {
+        return [this, kind, entry, into] { desk.api->MAPI_recallLibrary(kind, entry, short(into), 0); };
+    };
+    const struct {
+        std::function<void()> act;
+        ParamAddress turned;
+    } cases[] = {
+        {recall(kInputEQLibrary, 3, channel), {kInputEQ, kEQ2G, channel}},
+        {recall(kInputChannelLibrary, 0, channel), {kInputFader, kFader, channel}},
+        {recall(kOutputEQLibrary, 1, kFirstMix), {kMixEQ, kEQ3G, 0}},
+        {recall(kOutputChannelLibrary, 0, kFirstMix), {kMixFader, kFader, 0}},
+        {recall(kDynamicsLibrary, 2, channel), {kInputDynamics1, kDynaThreshold, channel}},
+        {recall(kGEQLibrary, 0, 0), {kGEQ, kGEQGainL6, 0}},
+        {recall(kEffectLibrary, 2, 0), {kEffect, kEffectMix, 0}},
+        {[&] { change(kMixDynamics, kDynaType, 6, kExpander); }, {kMixDynamics, kDynaThreshold, 6}},
+    };
+    struct : TMemProxy {
+        void process(const Q_UINT8*, int, Q_UINT32) override {}
+        void connectMemAPI() override {}
+    } hand;
+    hand.memAPI = desk.api;
+    for (const auto& [act, turned] : cases) {
+        const auto value = [&, at = turned] { return desk.value(at.module, at.parameter, at.instance); };
+        const auto turn = [&, at = turned] {
+            const UserAct run(hand, UserAct::PartOfRun);
+            desk.set(at.module, at.parameter, at.instance, value() + step);
+        };
+        desk.console.setDelay(std::chrono::milliseconds(50));
+        act();
+        const int shown = value();
+        turn();
+        EXPECT_EQ(value(), shown) << nameOf(turned);
+        desk.console.setDelay({});
+        desk.hearOfRecall();
+        const int there = value();
+        turn();
+        desk.quiet();
+        EXPECT_EQ(value(), there + step) << nameOf(turned);
+        EXPECT_EQ(desk.difference(), "") << nameOf(turned);
+    }
 }
 
 // A hand that turns one of them next begins where it stands at the console.

@@ -90,7 +90,7 @@ int main(int argc, char** argv) {
             users.synchronise(false);
             desk.quiet();
         }
-        Comparison result = compareMemories(*desk.api, desk.store);
+        Comparison result = compareMemories(*desk.api, desk.store, false);
         result.differences += answers;
         for (const Result sent : std::exchange(users.entriesSent, {}))
             if (sent != S_OK) result.differences += QStringLiteral("sending entries ended with %1").arg(sent);

@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
+QByteArray bytes(const QByteArray& hex) { return QByteArray::fromHex(hex); }
 
 // A console and what it said.
 struct Line {
@@ -147,4 +147,22 @@ TEST(SimConsole, SendsMetersWhileAsked) {
     const auto stopped = heard().size();
     std::this_thread::sleep_for(100ms);
     EXPECT_EQ(heard().size(), stopped);
+}
+
+// Or an editor on a slow cable would wait for its answers for ever.
+TEST(SimConsole, LetsItsMetersWait) {
+    std::atomic<int> meters = 0, answers = 0;
+    SimConsole console([&](const QByteArray& m) { ++(m[5] == 0x21 ? meters : answers); });
+    for (const char* group : {"00", "01", "02", "03", "05", "0F"})
+        console.receive(bytes("F07D303E1121" + QByteArray(group) + "00 00 00 38 F7"));
+    ASSERT_TRUE(eventually([&] { return meters > 6; }));
+    console.setCable(5000); // of which they want 9,000
+    for (int asked = 1; asked <= 5; ++asked) {
+        const int before = meters;
+        EXPECT_TRUE(eventually([&] { return meters > before + 6; }));
+        console.receive(bytes("F07D303E1101 003C 0016 0005 F7"));
+        const int since = meters;
+        EXPECT_TRUE(eventually([&] { return answers == asked; }));
+        EXPECT_LE(meters - since, 2);
+    }
 }

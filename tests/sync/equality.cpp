@@ -92,6 +92,22 @@ TEST(Equality, OfCuesWithSelectionsOfTheirOwn) {
     EXPECT_EQ(desk.value(kSetupCueKeyIn, kCueOn, 7), 0);
 }
 
+// The fader that would keep the cue off is open here only, until the news of it has arrived.
+TEST(Equality, AfterACueThatIsNotPossibleHereYet) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int input = 20, mix = 0;
+    desk.set(kSetupCue, kFaderCueRelease, 0, 1);
+    desk.set(kInputFader, kFader, input, 500);
+    desk.quiet();
+    desk.console.setValue({kInputFader, kFader, input}, 0);
+    desk.console.say(wire::command(0, "ColUnStr", "SCENE___").word(mix).end());
+    desk.console.edit({kSetupCueInput, kCueOn, input}, 1);
+    desk.quiet();
+    EXPECT_EQ(compareMemories(*desk.api, desk.store, false).differences, QStringList());
+    EXPECT_EQ(desk.value(kSetupCueInput, kCueOn, input), 1);
+}
+
 TEST(Equality, AfterAUserWasRefusedACommand) {
     Desk desk;
     desk.goOnline();

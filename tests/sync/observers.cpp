@@ -18,16 +18,16 @@ bool isShown(int module, int parameter) {
            module != kBackupCurrentFs; // has a relay of its own
 }
 
-// An observer for each value that is shown.
+// An observer for each value that is shown, or only for those of the first channels.
 class Audience {
 public:
-    explicit Audience(CorvanIMemAPI& api)
+    explicit Audience(CorvanIMemAPI& api, int channels = std::numeric_limits<int>::max())
         : api(api) {
         const MemLocker lock(api);
         for (int module = 1; module < kModuleCount; ++module) {
             const CElement& element = api.image()[module];
             for (int p = 0; element.area() != StorageArea::None && p < element.parameters(); ++p)
-                for (int i = 0; isShown(module, p) && i < element.instances(); ++i) {
+                for (int i = 0; isShown(module, p) && i < std::min(channels, element.instances()); ++i) {
                     Seat& seat = seats.emplace_back(*queue, paramAddress(module, p, i));
                     seat.known = read(seat.at);
                     api.MAPI_registerObserver(nullptr, keyOf(seat.at), &seat);
@@ -83,7 +83,7 @@ private:
 // The second bus of a pair has the sends to the first. Few of everything, so that the scenes meet.
 TEST(Observers, HearOfSendsThatReadAnew) {
     Desk desk;
-    Audience audience(*desk.api);
+    Audience audience(*desk.api, 4);
     CLibraryBase& scenes = desk.library(kSceneLibrary);
     std::mt19937 random(1);
     const auto below = [&](int count) { return int(random() % unsigned(count)); };

@@ -400,7 +400,7 @@ Comparison replay(std::span<const Step> steps) {
         desk.quiet();
     }
     if (!(desk.api->MAPI_online() & Online::InStep)) return {};
-    Comparison result = compareMemories(*desk.api, desk.store);
+    Comparison result = compareMemories(*desk.api, desk.store, false);
     result.differences += answers;
     return result;
 }

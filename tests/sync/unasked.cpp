@@ -426,6 +426,18 @@ TEST(Unasked, AStoreFromAMixThatIsStillToComeIsFetched) {
     EXPECT_EQ(desk.line(), "Scene 3");
 }
 
+// The same with the settings of a channel, which are stored as those of any.
+TEST(Unasked, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
+    Evening desk;
+    desk.share({{1, 100}});
+    desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+        if (message.contains("LibStr__") && !std::exchange(done, true)) desk.console.edit(theFader, 500);
+    });
+    desk.act([&](CLibraryBase&) { desk.library(kInputChannelLibrary).Store(0, 3, 5, Change::All); });
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.line(), "");
+}
+
 TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});

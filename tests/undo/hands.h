@@ -15,6 +15,8 @@
 #include <QTimer>
 #include <QWheelEvent>
 
+#include <gtest/gtest.h>
+
 #include <functional>
 
 // What a user's hands do with a control. As with real ones, the event loop turns between press and release.
@@ -22,10 +24,11 @@ class Hands : public UserDialogs {
 public:
     explicit Hands(Random& random)
         : random(random) {
-        // Some questions hold up the program until they are answered.
-        QObject::connect(&heldUp, &QTimer::timeout, [this] {
+        // Some questions hold up the program until they are answered, also while another is being answered.
+        const auto answerIfHeldUp = [this] {
             if (QThread::currentThread()->loopLevel() > 0) answer();
-        });
+        };
+        QObject::connect(&heldUp, &QTimer::timeout, &heldUp, answerIfHeldUp, Qt::QueuedConnection);
         heldUp.start(1);
     }
 
@@ -40,11 +43,13 @@ public:
     // Until everything that opened is answered.
     void use(QWidget& control, const Way& way, QPoint at) {
         time += 10'000; // a hand that has rested
+        answers = 0;
+        usage = QStringLiteral("%1 %2 was %3").arg(nameOf(control), control.objectName(), way.name);
         (this->*way.act)(control, at);
         // It always lets go, whatever has become of what it held.
         QWidget nowhere;
         if (QApplication::mouseButtons()) QTest::mouseRelease(&nowhere, Qt::LeftButton);
-        while (QApplication::activePopupWidget() || QApplication::activeModalWidget()) answer();
+        while (questionInFront()) answer();
         settle();
     }
 
@@ -54,6 +59,12 @@ private:
     }
     void hold() {
         if (!meanwhile || meanwhile()) turn();
+    }
+
+    static QString nameOf(const QWidget& widget) { return widget.metaObject()->className(); }
+    static QWidget* questionInFront() {
+        QWidget* const popup = QApplication::activePopupWidget();
+        return popup ? popup : QApplication::activeModalWidget();
     }
 
     static QWidget& surfaceOf(QWidget& control) {
@@ -138,8 +149,14 @@ private:
 
     // Popups and dialogs are answered by keyboard, with something.
     void answer() {
-        if (answering) return;
-        const QScopedValueRollback once(answering, true);
+        const int level = QThread::currentThread()->loopLevel();
+        if (level <= answeredAt) return;
+        const QScopedValueRollback once(answeredAt, level);
+        if (QWidget* const question = questionInFront(); question && ++answers > 100) {
+            ADD_FAILURE() << qPrintable(usage) << ", and " << qPrintable(nameOf(*question)) << " \""
+                          << qPrintable(question->windowTitle()) << "\" stays whatever the answer is";
+            return question->hide();
+        }
         if (const QPointer<QWidget> popup = QApplication::activePopupWidget()) {
             constexpr Qt::Key arrows[] = {Qt::Key_Down, Qt::Key_Right};
             for (int steps = 1 + below(random, 6); steps > 0 && popup; --steps)
@@ -170,7 +187,9 @@ private:
     Random& random;
     DialogsReplaced inPlace{*this};
     QTimer heldUp;
-    bool answering = false;
+    int answeredAt = -1; // level of the event loop
+    int answers = 0;     // to what a single use has opened
+    QString usage;
     quint64 time = 0; // ms, of the events
 };
 

@@ -81,6 +81,7 @@ void CAuxChild::setFromBar(int place, int width) {
 
 void CAuxChild::toggle() {
     if (!isBound()) return;
+    const UserAct act(*this);
     writeTo(parameter - kOnOff, valueOf(parameter - kOnOff) == 0);
 }
 

@@ -7,7 +7,7 @@
 
 #include <QEvent>
 #include <QHash>
-#include <QInputEvent>
+#include <QMouseEvent>
 #include <QTimer>
 #include <QWidget>
 
@@ -51,9 +51,15 @@ void MemoryControl::watchInput(QWidget& widget) {
         bool eventFilter(QObject* watched, QEvent* event) override {
             if (event->type() == QEvent::MouseButtonPress) aimWheel(*static_cast<QWidget*>(watched));
             const bool turns = event->type() == QEvent::Wheel || event->type() == QEvent::KeyPress;
-            if (!turns && event->type() != QEvent::Hide) return false;
+            const bool drags =
+                event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonRelease;
+            if (!turns && !drags && event->type() != QEvent::Hide) return false;
             auto* const control = dynamic_cast<MemoryControl*>(watched);
             if (!control) return false;
+            if (drags) {
+                control->takeHoldAnew(*watched, *static_cast<QMouseEvent*>(event));
+                return false;
+            }
             if (!turns) control->letGo();
             if (!turns || !control->isMeantForAnother(static_cast<QInputEvent*>(event)->timestamp()))
                 return false;
@@ -69,6 +75,16 @@ void MemoryControl::watchInput(QWidget& widget) {
 bool MemoryControl::isMeantForAnother(quint64 inputTime) {
     if (inputTime - std::exchange(m_lastInput, inputTime) >= rest) m_inputEnds = false;
     return m_inputEnds |= !m_unnoticed.hasExpired();
+}
+
+// While the memory refused, the hand has moved on. It continues from what is shown by now.
+void MemoryControl::takeHoldAnew(QObject& self, const QMouseEvent& drag) {
+    if (!std::exchange(m_wasRefused, false)) return;
+    if (drag.type() == QEvent::MouseButtonRelease) return letGo();
+    if (!(drag.buttons() & Qt::LeftButton)) return;
+    QMouseEvent press(QEvent::MouseButtonPress, drag.position(), drag.globalPosition(), Qt::LeftButton,
+                      drag.buttons(), drag.modifiers());
+    self.event(&press);
 }
 
 void MemoryControl::interrupt() {
@@ -159,6 +175,7 @@ bool MemoryControl::writeValue(int value, UserAct::Kind kind) {
     if (busy != 0 || !isBound() || !onGuiThread()) return false;
     const UserAct act(*this, kind);
     const bool stored = storeValue(value);
+    if (!stored && kind == UserAct::PartOfRun) letGo();
     if (memoryValue() != value) MAPI_postObserverEvent(memAPI, this);
     return stored;
 }
@@ -168,7 +185,7 @@ bool MemoryControl::writeRange(RangeControl& self) {
     const int wanted = self.value();
     {
         const UserAct act(*this, writesAs);
-        storeValue(wanted);
+        m_wasRefused = !storeValue(wanted);
     }
     const int kept = memoryValue();
     if (kept == wanted) return false;
@@ -196,7 +213,9 @@ void MemoryControl::performOnEach(const std::vector<Address>& parameters, int op
 
 void MemoryControl::writeTo(const Address& at, int value) {
     const UserAct act(*this, UserAct::PartOfRun);
-    setValueAt(*memAPI, at, value);
+    if (succeeded(setValueAt(*memAPI, at, value))) return;
+    letGo(); // what was held stands elsewhere
+    MAPI_postObserverEvent(memAPI, this);
 }
 
 int MemoryControl::memoryValue() const { return valueAt(*memAPI, shownAddress()); }

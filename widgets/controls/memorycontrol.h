@@ -12,6 +12,7 @@
 #include <optional>
 #include <vector>
 
+class QMouseEvent;
 class QWidget;
 
 // What every control that shows or edits a parameter does alike. A class adds MEMORY_CONTROL behind its
@@ -46,8 +47,8 @@ protected:
     // Shows a value of the memory; force asks for the texts and signals even if nothing changed. Runs with
     // the busy counter raised.
     virtual void showValue(int /*value*/, bool /*force*/) {}
-    // The control is hidden, or it comes to show another parameter or channel: what the user has begun ends.
-    // Under the lock.
+    // What the user has begun ends: the control is hidden or comes to show another parameter or channel, or
+    // the memory refuses what he drags. Under the lock.
     virtual void letGo() {}
     // The parameter that is shown and written, when it is another than the bound one.
     virtual Address shownAddress() const { return *this; }
@@ -88,6 +89,7 @@ private:
     void unregister();
     static void watchInput(QWidget& widget);
     bool isMeantForAnother(quint64 inputTime);
+    void takeHoldAnew(QObject& self, const QMouseEvent& drag);
 
     QWidget* const m_widget;
     const bool m_onlyShows;
@@ -96,6 +98,7 @@ private:
     std::atomic<bool> m_forced = false; // asked for by another thread
     quint64 m_lastInput = 0;            // ms, of the wheel and the keys
     bool m_inputEnds = false;
+    bool m_wasRefused = false;  // what was turned last
     QDeadlineTimer m_unnoticed; // until the user can have seen that another channel has come
 };
 

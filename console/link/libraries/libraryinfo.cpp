@@ -44,6 +44,7 @@ void CCorvanLibInfoBase::set_lib_store(const int variant) {
 
 void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {
     const ApiLocker lock(api.mutex());
+    endUndoOf(kRecalled); // only the newest is taken back
     if (!accessor->RecallEntry(entry, variant))
         set_lib_clear_undo(true);
     else if (!accessor->IsFileAccessor())

@@ -91,6 +91,7 @@ void Agreement::coupleSelections() {
     for (const SharedPart& part : sharedMix()) {
         const auto* const address = std::get_if<ParamAddress>(&part.item);
         if (standing == Standing::Apart || !address || ownerOf(*address) != Owner::Moment) continue;
+        ledger.overtake(*address); // an answer that is on its way proves nothing
         // The selection is there at once, the many cues come after the mix.
         if (address->module == kBackupKeySelect)
             ledger.touch(*address, Hand::Taken, Clock::now());
@@ -257,6 +258,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
 void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
     // What followed from one that isn't shared may be anything.
     touch(partWith(value).value_or(kMix), by);
+    if (ownerOf(value) == Owner::Moment) coupleSelections(); // each follows the others
     settle();
     asking.wakeInTime();
 }

@@ -16,6 +16,7 @@
 #include <QHash>
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -212,9 +213,16 @@ EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const s
         .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
     if (!haveSameTitle(ours, theirs)) return found;
     const auto differences = differencesOf(entry, ours, theirs);
+    const auto wasTouched = [&](const ParamAddress& address) {
+        if (entry.first == kSceneLibrary) return ledger.mayHaveCrossed(entry, address);
+        // It doesn't say of which channel it was stored.
+        const auto channels = std::views::iota(0, api.image()[address.module].instances());
+        return std::ranges::any_of(channels, [&](int channel) {
+            return ledger.mayHaveCrossed(entry, paramAddress(address.module, address.parameter, channel));
+        });
+    };
     const auto hasCrossed = [&](const ParamAddress& address) {
-        return isByProduct(address) || ledger.mayHaveCrossed(entry, address) ||
-               mayHaveFaded(library, theirs, address);
+        return isByProduct(address) || wasTouched(address) || mayHaveFaded(library, theirs, address);
     };
     const auto hasOthersFollow = [&](const ParamAddress& address) {
         return changesOthers(address) && hasCrossed(address);

@@ -11,5 +11,6 @@ struct Comparison {
     int values = 0, records = 0; // how many were compared
     QStringList differences;
 };
-// Selections, cues and navigation are each side's own affair, unless the two work in turn.
+// What each side has for itself, such as its navigation, is the same only while every act does the same on
+// both. The recall of a factory preset doesn't.
 Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withOwnAffairs = true);

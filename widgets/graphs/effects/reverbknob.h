@@ -40,6 +40,7 @@ public:
 
 protected:
     void showValue(int raw, bool force) override;
+    void letGo() override { pressed = false; }
 
 private:
     double span() const;
