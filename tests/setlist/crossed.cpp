@@ -59,8 +59,8 @@ TEST_F(CrossedCommand, ToStoreOrClearNamesTheSceneThatItMet) {
         int left;
         bool isBack; // the one that was meant, as the console has kept it
         const char* differ;
-    } cases[] = {{"LibStr__", "onoffStore", "replaced", 50, false, "Scene 2, Scene 3"},
-                 {"LibClr__", "onoffClear", "cleared", -1, true, "Scene 3"}};
+    } cases[] = {{"LibStr__", "onoffStore", "store replaced", 50, false, "Scene 2, Scene 3"},
+                 {"LibClr__", "onoffClear", "clear removed", -1, true, "Scene 3"}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.command);
         reSynchronize(true);
@@ -78,7 +78,7 @@ TEST_F(CrossedCommand, ToStoreOrClearNamesTheSceneThatItMet) {
         EXPECT_EQ(titleOf(scene), met);
         EXPECT_EQ(ourLevel(scene), metLevel);
         EXPECT_EQ(ourLevel(scene - 1), c.isBack ? levelBefore : c.left);
-        EXPECT_EQ(notice(), "The console had moved its scenes: it " + std::string(c.done) + " \"" + met +
+        EXPECT_EQ(notice(), "The console had moved its scenes: the " + std::string(c.done) + " \"" + met +
                                 "\", which is still here");
         EXPECT_EQ(desk.api->agreement().difference(), c.differ);
     }

@@ -485,6 +485,22 @@ TEST(Unasked, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
     EXPECT_EQ(desk.line(), "");
 }
 
+// So he does with a factory preset, which is his console's own. No change of a value here tells of it.
+TEST(Unasked, AStoreFromAPresetThatIsStillToComeIsFetched) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 0}});
+    {
+        const MemLocker lock(*desk.api);
+        desk.console.command("LibRcl__", "INCHNNL_", {0, 3});
+        desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+        desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    }
+    desk.quiet();
+    EXPECT_NE(desk.there().at(1), 0);
+    EXPECT_EQ(desk.here(), desk.there());
+    EXPECT_EQ(desk.line(), "");
+}
+
 TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});

@@ -15,8 +15,7 @@ public:
     void hitAnother(const ParamAddress& value, const ParamAddress& meant);
     void recalledNothing(const RecordNumber& entry); // into the console's channel or rack
     // The console's user had given its scenes other numbers before a command got there.
-    void recalledAnother(const std::string& title, const std::string& meant);
-    void metAnother(const char* what, const std::string& title); // "replaced"
+    void metAnother(const QString& what);
     void forget() { latest.clear(); }
     QString text() const;
 

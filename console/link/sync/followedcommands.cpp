@@ -143,11 +143,14 @@ void LibraryLink::followRecall(const Heard& h) {
 // console's user had recalled it.
 void LibraryLink::currentTitleCame() {
     const auto sent = std::exchange(recallSent, {});
+    if (!sent || !sent->crossed) return;
     CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     const std::string sounding = *scenes.GetTitle(kNoEntry);
-    if (!sent || !sent->crossed || sounding == sent->title) return;
-    api.agreement().changeNotice().recalledAnother(sounding, sent->title);
-    if (scenes.GetTitle(sent->scene) != sounding) return;
+    // Otherwise it got lost, and another one goes on.
+    if (sounding == sent->title || sounding != scenes.GetTitle(sent->scene)) return;
+    const auto name = [](const std::string& title) { return QString::fromStdString(title).trimmed(); };
+    api.agreement().changeNotice().metAnother(
+        QStringLiteral("it recalled \"%1\" instead of \"%2\"").arg(name(sounding), name(sent->title)));
     const Agreement::Acting there(api.agreement(), Hand::There);
     api.mixOvertaken();
     api.recordsOvertaken(kSceneLibrary, kRecalled);
@@ -276,10 +279,14 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     }
     if (!moves) return;
     if (recallSent && kind == kSceneLibrary) recallSent->crossed = true;
-    // What was done to it here is about to be done to another one there.
-    for (const Awaited& command : awaited)
-        if (command.block->kind == kind && command.order != Order::Protect)
-            agreement.mayDiffer({kind, placeOf(command)}, EntryNews::Withstood);
+    for (Awaited& command : awaited) {
+        const int number = command.entry;
+        if (command.block->kind != kind || marks.at(space, number) == marksBefore.at(space, number)) continue;
+        // What was done to it here is about to be done to another one there.
+        const int place = marks.placeOf(space, command.entryMark);
+        command.meetsAnother = isRepeated && place != number;
+        if (command.meetsAnother) agreement.mayDiffer({kind, place}, EntryNews::Withstood);
+    }
 }
 
 // Should it have been about other scenes than expected, or are none expected, these are found to differ.

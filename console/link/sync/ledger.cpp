@@ -61,6 +61,12 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     items[record].urgent = true;
 }
 
+bool Ledger::awaitsRecord() const {
+    return std::ranges::any_of(items, [](const auto& each) {
+        return each.second.urgent && std::holds_alternative<RecordNumber>(each.first);
+    });
+}
+
 void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
     touch(address, by, now);
     items[address].urgent = true;

@@ -51,6 +51,7 @@ public:
     // The console holds something else in this record than anybody here has seen: it is due at once.
     void replace(const RecordNumber& record, Time now);
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
+    bool awaitsRecord() const; // any that was replaced
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Hand by, Time now);
     // The console's fader is on its way to a level, for so long once the console has heard of the recall. It

@@ -40,6 +40,8 @@ constexpr EntryValues entryValues[] = {
     {kSceneRemoteSet, kSceneRemoteTransport, kRemoteAssign, kRemoteTransport},
 };
 
+QString quoted(const std::string& title) { return '"' + QString::fromStdString(title).trimmed() + '"'; }
+
 bool isOurs(const MemEventRecord& event) { return event.kinds & Change::Console; }
 
 } // namespace
@@ -318,9 +320,7 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
     constexpr int wasEmpty = Mem::BadChecksum;
     if (*result != S_OK && *result != wasEmpty && *result != Mem::Unchanged)
         return tellFailure(command, *result), true;
-    if (expected && order != Order::Protect && placeOf(command) != command.entry)
-        api.agreement().changeNotice().metAnother(order == Order::Store ? "replaced" : "cleared",
-                                                  *api.image().library(block.kind)->GetTitle(command.entry));
+    if (command.meetsAnother && order != Order::Protect) tellMetAnother(command);
     const bool more = std::ranges::any_of(awaited, [&](const Awaited& each) {
         return each.block->kind == block.kind && each.entry == command.entry && each.order != Order::Protect;
     });
@@ -329,8 +329,20 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
     return true;
 }
 
+// The last copy of that one may be here.
+void LibraryLink::tellMetAnother(const Awaited& command) {
+    const CLibraryBase& entries = *api.image().library(command.block->kind);
+    const bool isStore = command.order == Order::Store;
+    const QString act = isStore ? "the store " : "the clear ";
+    api.agreement().changeNotice().metAnother(
+        !entries.IsEntryUsed(command.entry)
+            ? act + "got to " + nameOf(RecordNumber{command.block->kind, command.entry})
+            : act + (isStore ? "replaced " : "removed ") + quoted(*entries.GetTitle(command.entry)) +
+                  ", which is still here");
+}
+
 void LibraryLink::tellFailure(const Awaited& command, Result why) {
-    const auto& [block, entry, order, number, meant] = command;
+    const auto& [block, entry, order, number, mark, meetsAnother] = command;
     api.agreement().mayDiffer({block->kind, entry}, EntryNews::Refused);
     if (order == Order::Store && block->kind == kSceneLibrary) forgetUndo();
     const char* const text = std::ranges::find(answerKinds, order, &AnswerKind::order)->text;
@@ -341,21 +353,18 @@ void LibraryLink::tellFailure(const Awaited& command, Result why) {
                                why);
 }
 
-int LibraryLink::placeOf(const Awaited& command) const {
-    return api.image().marks.placeOf(Marks::ofEntries(command.block->kind), command.meant);
-}
-
 bool LibraryLink::isOnItsWayTo(int kind, int entry) const {
+    const Marks::Mark mark = api.image().marks.at(Marks::ofEntries(kind), entry);
     return std::ranges::any_of(awaited, [&](const Awaited& each) {
         return each.block->kind == kind && each.order != Order::Protect &&
-               (each.entry == entry || placeOf(each) == entry);
+               (each.entry == entry || each.entryMark == mark);
     });
 }
 
 // Nothing is sent a second time.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, Order order) {
-    const Marks::Mark meant = api.image().marks.at(Marks::ofEntries(block.kind), entry);
-    const Awaited command{&block, entry, order, ++commandsSent, meant};
+    const Marks::Mark mark = api.image().marks.at(Marks::ofEntries(block.kind), entry);
+    const Awaited command{&block, entry, order, ++commandsSent, mark};
     awaited.push_back(command);
     api.document().onGui([=, this] { giveUpInTime(command); });
 }

@@ -35,6 +35,9 @@ enum class EntryNews;
 //   until a store takes them along. Who stores, clears or recalls it here is asked first. A recall, on either
 //   side, brings the values that the console has recalled. If the console's user cuts or inserts a scene, one
 //   that differs keeps its place here, and so do all that would have to move through that.
+// - The console's user moves scenes while a command from here is on its way: it meets the scene that has that
+//   number by then, and the status line names it. One that was recalled so sounds here, too. One that was
+//   stored over or cleared so stays here as it was, and differs.
 // - A recall gets lost, or the console has no such scene: the console's mix counts. If the recall was made
 //   here, the mix is fetched at once and the status line says so for a minute; if there, the comparison finds
 //   it. In an outage, a recall made here parts the two, one made there only if much differs.
@@ -155,6 +158,7 @@ private:
     struct Awaited;
     void giveUpInTime(const Awaited& command);
     void tellFailure(const Awaited& command, Result why);
+    void tellMetAnother(const Awaited& command);
 
     CorvanIMemAPI& api;
     MovedEntries moved;
@@ -169,9 +173,10 @@ private:
         int entry;
         Order order;
         int number = 0;
-        Marks::Mark meant = 0; // the entry that it is for, whatever number that gets
+        Marks::Mark entryMark = 0;
+        bool meetsAnother = false; // as the console's user has moved scenes before it got there
     };
-    int placeOf(const Awaited& command) const; // here, of the entry that it is for
+    // Whether a store or a clear is, of what stands here.
     bool isOnItsWayTo(int kind, int entry) const;
     // The console doesn't answer a recall, but says afterwards what the scene is called that sounds.
     struct RecallSent {
