@@ -148,9 +148,15 @@ public:
             connect(popup(unit), &CPopup::rawSelectionChanged, this, [this, unit](int chosen) {
                 if (!arranging() && chosen >= 0) join(unit, chosen);
             });
+        // The members would take over what others send to another bus than the user has pressed.
         for (const Mask& mask : masks)
-            for (int bit = 0; bit < mask.keys.size(); ++bit)
-                onClick(mask.keys[bit], [this, &mask, bit](bool on) { share(mask, bit, on); });
+            for (int bit = 0; bit < mask.keys.size(); ++bit) {
+                auto* const key = ui.get<COnOffButton>(mask.keys[bit]);
+                connect(key, &QAbstractButton::pressed, key, [key] { key->lookAgain(); });
+                onClick(mask.keys[bit], [this, &mask, bit, key](bool on) {
+                    key->hasLost() ? arrange() : share(mask, bit, on);
+                });
+            }
         onClick("clear_all_btn", [this] { clearAll(); });
     }
 

@@ -85,7 +85,7 @@ QLineEdit* StatePanel::fieldInUse() const {
 
 // What the user has only begun with ends with the channel. Controls end a drag of their own accord.
 void StatePanel::endInput() {
-    for (CPopup* popup : findChildren<CPopup*>()) popup->cancel();
+    for (CPopup* popup : findChildren<CPopup*>()) popup->withdraw();
     QLineEdit* const field = fieldInUse();
     if (!field) return;
     QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);

@@ -4,6 +4,7 @@
 #include "console/link/mixsettings.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/selections.h"
+#include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/rules/mirrors.h"
@@ -81,7 +82,12 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const ParamAddress cause =
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
-    if (undo.isInRun() && recalled->isAwaited(cause)) return E_FAIL;
+    if (undo.isInRun() && recalled->isAwaited(cause)) {
+        documentObject->tellLeftOut(
+            QStringLiteral("%1 stays as it is: the console has yet to tell how it stands")
+                .arg(settingName(cause)));
+        return E_FAIL;
+    }
     const auto overwritten = overwrittenBy(*memory, change);
     if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before

@@ -202,11 +202,13 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     operands.word14();
     if (!operands.finish()) return;
     CChannelCopyPaste& channels = memory->channelCopyPaste();
+    const Marks before = memory->marks;
     if (command == "CHCOPY__") channels.Copy(kind, first);
     if (command == "CHPASTE_") channels.Paste(kind, first, second, Change::FromConsole);
     if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
     if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
     if (command != "CHCOPY__") alertAllObservers(); // equal values are another channel's, too
+    if (command == "CHMOVE__") agreeing->renumbered(before);
     // What was copied may have been another one there.
     agreeing->mayDiffer(kMix, Agreement::Hand::Nobody);
     keepEditedFlagHere();

@@ -23,6 +23,14 @@ constexpr int overIndicators = 16; // a group of meters that are only on or off
 
 QByteArray ok() { return "ok"; }
 
+// With the settings of whole channels, as its user would.
+template <const char (&command)[9]>
+QByteArray changeChannels(SimConsole& console, const std::vector<int>& numbers, const Words&) {
+    console.command("ChCPMvCl", command, {numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0, 0});
+    return ok();
+}
+constexpr char Copy[] = "CHCOPY__", Paste[] = "CHPASTE_", Clear[] = "CHCLEAR_", Move[] = "CHMOVE__";
+
 std::optional<bool> onOrOff(const Words& words) {
     if (words.size() != 1 || (words[0] != "on" && words[0] != "off")) return std::nullopt;
     return words[0] == "on";
@@ -70,10 +78,10 @@ constexpr Command Commands[] = {
          return QByteArray::number(c.value({n[0], n[1], n[2]}));
      }},
     {"move", "KIND FROM TO: a channel, as its user would; inputs are kind 0, mixes 1, matrices 2", 3,
-     [](SimConsole& c, const std::vector<int>& n, const Words&) {
-         c.command("ChCPMvCl", "CHMOVE__", {n[0], n[1], n[2], 0});
-         return ok();
-     }},
+     changeChannels<Move>},
+    {"copy", "KIND CHANNEL: its settings", 2, changeChannels<Copy>},
+    {"paste", "KIND FIRST COUNT: what was copied", 3, changeChannels<Paste>},
+    {"clear", "KIND FIRST COUNT: the settings of channels", 3, changeChannels<Clear>},
     {"store", "SCENE: as its user would", 1,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          c.command("LibStr__", "SCENE___", {n[0], LiveScene});

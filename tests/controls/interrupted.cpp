@@ -156,7 +156,8 @@ TEST(InterruptedWheel, TurnsNothingThatComesBeneathTheMouse) {
     EXPECT_TRUE(turns(before, {90, 50}, 2800)) << "where the mouse has gone";
 }
 
-TEST(InterruptedPopup, ClosesWhenItsChoicesMeanSomethingElse) {
+// Had it gone at once, the click that was meant for it would hit whatever lies behind.
+TEST(InterruptedPopup, TakesNoChoiceThatMeansSomethingElse) {
     ControlMemory memory;
     CPopup popup;
     popup.setLabels("FIRST;SECOND;THIRD");
@@ -164,29 +165,17 @@ TEST(InterruptedPopup, ClosesWhenItsChoicesMeanSomethingElse) {
     memory.bind(popup);
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"other labels", [&] { popup.setLabels("SECOND;THIRD;FOURTH"); }},
-        {"a choice less", [&] { popup.removeMenuRange(0, 0); }}};
+        {"a choice less", [&] { popup.removeMenuRange(0, 0); }},
+        {"another parameter", [&] { memory.bind(popup, 6); }}};
     for (const auto& [what, change] : changes) {
         popup.dynamicPopup();
         EXPECT_TRUE(popup.PopupItem()->isVisible()) << what;
         change();
-        EXPECT_FALSE(popup.PopupItem() && popup.PopupItem()->isVisible()) << what;
+        memory.writes.clear();
+        ASSERT_TRUE(popup.PopupItem() && popup.PopupItem()->isVisible()) << what;
+        QTest::mouseClick(popup.PopupItem(), Qt::LeftButton, {}, {10, 30}); // the second choice
+        EXPECT_TRUE(memory.writes.empty()) << what;
     }
-}
-
-// Or it would hit whatever lies behind.
-TEST(InterruptedPopup, TakesTheClickThatWasMeantForAnotherParameter) {
-    ControlMemory memory;
-    CPopup popup;
-    popup.setLabels("FIRST;SECOND;THIRD");
-    memory.maximum = 2;
-    memory.bind(popup);
-    popup.dynamicPopup();
-    memory.bind(popup, 6);
-    memory.writes.clear();
-    ASSERT_TRUE(popup.PopupItem() && popup.PopupItem()->isVisible());
-    QTest::mouseClick(popup.PopupItem(), Qt::LeftButton, {}, popup.PopupItem()->rect().center());
-    EXPECT_TRUE(memory.writes.empty());
-    EXPECT_FALSE(popup.PopupItem() && popup.PopupItem()->isVisible());
 }
 
 } // namespace

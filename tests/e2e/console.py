@@ -8,6 +8,7 @@ from stage import EQ_GAIN, until
 
 CHANGE = 'f0 7d 10 3e 11 01 00 3c 00 16 00 05'  # of the dial's parameter, up to its value
 DIAL = 40, 82  # in the main window
+PARTED = bytes([255, 176, 46])  # the lamp when both hold other values
 
 
 class Road(stage.WindowTest):
@@ -22,11 +23,12 @@ class Road(stage.WindowTest):
 
         self.program.click(self.main, *DIAL, button=4)
         change = until(self.changes, what='the turn of the dial')
-        time.sleep(0.2)
+        gain = self.desk.value(*map(int, EQ_GAIN.split()))
+        self.assertGreater(gain, 60)
+        until(lambda: self.desk.value(*stage.ECHO) == gain, what='its echo')
         self.assertEqual(self.changes(), change)
         self.assertEqual(len(change), 1)
         self.assertEqual(len(change[0].split()), 18)
-        self.assertGreater(self.desk.value(*map(int, EQ_GAIN.split())), 60)
 
         self.program.press('ctrl+z', 'ctrl+z', window=self.main)  # the echo is an act by itself
         until(lambda: len(self.changes()) == 2, what='undo')
@@ -54,13 +56,15 @@ class Road(stage.WindowTest):
         until(self.changes, what='another turn')
 
     def test_what_is_prepared_without_the_console_stays_away_from_it(self):
+        self.program.in_step(self.main)
         self.desk.stop()
-        time.sleep(1)
-        self.program.click(self.main, *DIAL, button=4)
+        until(lambda: self.program.look(self.main, *stage.LAMP) != stage.GREEN, what='the end of the connection')
+        self.program.turn(self.main, *DIAL)
+        time.sleep(6)  # for 5 s it is tried again
         self.desk = self.console()
-        time.sleep(4)
-        self.program.click(self.main, *DIAL, button=4)
-        time.sleep(0.5)
+        until(lambda: self.program.look(self.main, *stage.LAMP) == PARTED, what='the parting of the two')
+        self.program.turn(self.main, *DIAL)
+        time.sleep(0.5)  # for whatever shouldn't come
         self.assertEqual(self.changes(), [])
 
     def test_single_messages_are_never_late(self):

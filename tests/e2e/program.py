@@ -11,7 +11,7 @@ from stage import EQ_GAIN, SELECTED_CHANNEL, until
 
 METERS = '3e 11 21'
 MOVE = (60, 38), (360, 238)  # drags the dial's window by its title bar
-MOVED_DIAL = 340, 282
+DIAL, MOVED_DIAL = (40, 82, 110, 30), (340, 282)
 
 
 class CommandLine(stage.Test):
@@ -67,7 +67,7 @@ class SetUp(stage.Test):
         self.with_trial()
         editor = self.editor('--open', stage.TRIAL)
         main = editor.window('Untitled')
-        time.sleep(0.5)
+        editor.drawn(main, *DIAL)
         editor.drag(main, *MOVE)
         editor.press('ctrl+comma', window=main)
         dialog = editor.window('Set-up')
@@ -139,8 +139,7 @@ class Sessions(stage.Test):
         until(lambda: console.value(*stage.ECHO) == 75, what='the echo')
         changed = editor.window(r'Untitled 1\*')
         editor.drag(main, *MOVE)
-        time.sleep(0.3)
-        shown = editor.look(main, *MOVED_DIAL, 110, 30)
+        shown = editor.drawn(main, *MOVED_DIAL, 110, 30)
 
         editor.press('ctrl+s', window=changed)
         editor.choose_file('Choose a filename', self.home / 'show')

@@ -1,5 +1,4 @@
 """The selected-channel window between its user and the console."""
-import time
 import unittest
 
 import stage
@@ -21,7 +20,7 @@ OMNI_3 = (346, 90)  # among the ports
 CURVE = (272, 246, 191, 89)
 BAND_2 = (362, 290)  # its handle at 530 Hz and 0 dB
 MATRIX_1 = (180, 128, 60, 40)
-WHOLE = (0, 0, 825, 615)
+WHOLE = (825, 615)
 
 # Parameters, as the console numbers them
 EQ_GAIN = '60 22 5'  # band 4 of input channel 6
@@ -58,13 +57,15 @@ class SelectedChannel(stage.WindowTest):
         self.desk.ask(command)
         until(lambda: self.look(*place) != before, what=f'the effect of "{command}"')
 
-    def settled(self, *place):
-        """A part of the window once nothing moves in it any more."""
-        def twice_the_same():
-            first = self.look(*place)
-            time.sleep(0.2)
-            return first if self.look(*place) == first else None
-        return until(twice_the_same, what='rest')
+    def open(self, point, place):
+        """Clicks on what opens something that covers a place."""
+        before = self.look(*place)
+        self.click(point)
+        until(lambda: self.look(*place) != before, what='what opens')
+
+    def settled(self):
+        """The window once nothing moves in it any more."""
+        return self.program.drawn(self.main, *self.place((0, 0)), *WHOLE)
 
     def changes(self):
         """The parameter changes that the console heard since the last "forget"."""
@@ -86,8 +87,7 @@ class SelectedChannel(stage.WindowTest):
         self.assertEqual(self.changes()[1:], ['f0 7d 10 3e 11 01 00 3c 00 16 00 05 00 00 00 01 2f f7'])
 
     def test_a_name_is_typed_in_its_place(self):
-        self.click(NAME_FIELD)
-        time.sleep(0.2)
+        self.open(NAME_FIELD, (*NAME_FIELD, 30, 5))
         self.program.press('ctrl+a', 'S', 'o', 'l', 'o', 'Return')
         until(lambda: self.desk.value(*NAME_OF_1).to_bytes(4) == b'Solo', what='the name on the console')
 
@@ -100,20 +100,18 @@ class SelectedChannel(stage.WindowTest):
         until(lambda: self.desk.value(*map(int, SELECTED.split())) == 6, what='the next channel')
         self.sees_a_change(NAME, f'set {SELECTED} 5')
         self.program.xdotool('mousemove', 1390, 990)
-        before = self.settled(*WHOLE)
+        before = self.settled()
 
         left, top = self.place(BAND_2)
         self.program.drag(self.main, (left, top), (left + 20, top - 25))
         until(lambda: self.desk.value(*BAND_2_GAIN) > 50, what='the equalizer on the console')
         self.assertGreater(self.desk.value(*BAND_2_FREQUENCY), 61)
 
-        self.click(SELECT)
-        time.sleep(0.2)
+        self.open(SELECT, (*MIX_1, 20, 5))
         self.click(MIX_1)
         until(lambda: self.desk.value(*map(int, SELECTED.split())) == 56, what='the selection of MIX 1')
-        self.settled(*WHOLE)
-        self.click(PATCH)
-        time.sleep(0.2)
+        self.settled()
+        self.open(PATCH, (*OMNI_3, 20, 5))
         self.click(OMNI_3)
         until(lambda: self.desk.value(*SOURCE_OF_OMNI_3) == 1, what='the patch on the console')
 
@@ -131,7 +129,7 @@ class SelectedChannel(stage.WindowTest):
         until(lambda: self.desk.value(*BAND_2_GAIN) == 0, what='undo of the equalizer')
         self.assertEqual(self.desk.value(*BAND_2_FREQUENCY), 61)
         self.sees_a_change(NAME, f'set {SELECTED} 5')
-        self.assertEqual(self.settled(*WHOLE), before)
+        until(lambda: self.look(0, 0, *WHOLE) == before, what='the window as it was')
 
 
 if __name__ == '__main__':

@@ -17,6 +17,7 @@ ROW_OF_SCENE_2, STORE_IN_LIST = 220, (530, 77)  # when the list is the only wind
 SCENE_2, SCENE_5, FIRST_IN_FILE = (176, 220), (176, 292), (176, 488)  # when it stands beside the master window
 TITLE, COMMENT, FOCUS_ON_INPUTS = 121, 295, 555  # in a row
 SHOWN_IN_ROW = (323, 0, 0), (1, 0, 0), (4, 1, 0)  # title and comment, of each the first letters, and FOCUS
+STORE_COMMAND = b'LibStr'.hex(' ')
 SYNCHRONIZATION = 'TALVO V2 - Synchronization'
 
 
@@ -123,11 +124,16 @@ class Show(stage.Test):
         editor.click(main, FOCUS_ON_INPUTS, ROW_OF_SCENE_2)
         row = [int.from_bytes(b'Song', 'big'), int.from_bytes(b'dark', 'big'), 0x10]
         until(lambda: recalled(2)[0] == row, what='the row on the console')
-        for level, store_again in (600, store), (700, lambda: console.ask('store 2')):
+
+        def store_here():
+            console.ask('forget')
+            store()
+            until(lambda: any(STORE_COMMAND in message for message in console.heard()), what='the store')
+
+        for level, store_again in (600, store_here), (700, lambda: console.ask('store 2')):
             console.ask(f'set {FADER[0]} {FADER[1]} 0 {level}')
             store_again()
-            until(lambda: console.value(*CURRENT_SCENE) == 2, what='the scene')
-            time.sleep(0.5)
+            time.sleep(0.5)  # for whatever else the editor might send
             recalled(0)
             self.assertEqual(recalled(2), (row, level))
         self.assertEqual(editor.end(), (0, ''))

@@ -179,6 +179,21 @@ class Editor(Process):
         return subprocess.run(['import', '-window', 'root', '-crop', part, '-depth', '8', 'rgb:-'], env=self.env,
                               check=True, capture_output=True).stdout
 
+    def turn(self, window, *dial):
+        """A notch upwards, until it shows."""
+        left, top = dial[0] - 15, dial[1] - 15
+        before = self.look(window, left, top, 30, 30)
+        self.click(window, *dial, button=4)
+        until(lambda: self.look(window, left, top, 30, 30) != before, what='the turn of the dial')
+
+    def drawn(self, window, *place):
+        """A part of a window, once something is drawn there and nothing moves in it any more."""
+        def twice_the_same():
+            first = self.look(window, *place)
+            time.sleep(0.2)
+            return first if len(set(first)) > 3 and self.look(window, *place) == first else None
+        return until(twice_the_same, what='rest')
+
     def picture(self, path):
         subprocess.run(['import', '-window', 'root', path], env=self.env, check=True)
 

@@ -469,12 +469,14 @@ TEST_F(UndoSteps, LetNobodyTurnWhatTheConsoleHasYetToTell) {
         const int shown = value();
         turn();
         EXPECT_EQ(value(), shown) << nameOf(turned);
+        EXPECT_NE(desk.api->document().notice(), "") << "why it doesn't move";
         desk.console.setDelay({});
         desk.hearOfRecall();
         const int there = value();
         turn();
         desk.quiet();
         EXPECT_EQ(value(), there + step) << nameOf(turned);
+        EXPECT_EQ(desk.api->document().notice(), "");
         EXPECT_EQ(desk.difference(), "") << nameOf(turned);
     }
 }

@@ -119,6 +119,53 @@ TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
     }
 }
 
+// He moves the channel before or after the change gets to the console, which knows channels by their numbers.
+// Another is linked to it.
+TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
+    constexpr int old = 200, wanted = 500, neighbours = 300;
+    for (const bool inTime : {true, false}) {
+        Evening desk({.handsRest = 50ms, .pulse = 10s});
+        CMixerMemory& console = desk.store.memory();
+        console.SetValueOf(kInputFader, 4, kFader, neighbours, Change::None);
+        console.SetValueOf(kGroupSelectorMask, 0, kSelectorMask,
+                           console[kGroupSelectorMask].GetMaxValue(kSelectorMask, 0), Change::None);
+        for (const int linked : {3, 9}) console.SetValueOf(kGroupID_Input, linked, kGroupID, 1, Change::None);
+        desk.share({{1, old}});
+        desk.fromConsole.become({.delay = 30ms});
+        const auto change = [&] {
+            desk.set(kInputFader, kFader, 3, wanted);
+            desk.awaitOutbox();
+        };
+        if (inTime) change();
+        desk.console.command("ChCPMvCl", "CHMOVE__", {kInputs, 3, 5, 0});
+        if (!inTime) change();
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_EQ(desk.value(kInputFader, kFader, 5), inTime ? wanted : old);
+        EXPECT_EQ(desk.value(kInputFader, kFader, 9), inTime ? wanted : old);
+        EXPECT_EQ(desk.level(), inTime ? neighbours : wanted);
+        const std::string told = "CH 4 Fader was changed instead of CH 6 Fader, which had just been moved at "
+                                 "the console";
+        EXPECT_EQ(desk.line("notice"), inTime ? "" : told);
+    }
+}
+
+TEST(Unasked, AChangeThatHasMovedWithItsChannelIsNotCalledReplaced) {
+    Evening desk;
+    desk.share({{1, 200}});
+    desk.console.setSilent(true); // the answer comes from here
+    desk.set(kInputFader, kFader, 3, 500);
+    const QByteArray move =
+        wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(3).word(5).word(0).end();
+    desk.port.read(int(move.size()), move.data(), false, false);
+    const MemLocker lock(*desk.api);
+    Agreement& agreement = desk.api->agreement();
+    for (const int channel : {3, 5})
+        agreement.judge().judgeValue(paramAddress(kInputFader, kFader, channel),
+                                     desk.value(kInputFader, kFader, channel), agreement.touches());
+    EXPECT_EQ(desk.value(kInputFader, kFader, 5), 500);
+    EXPECT_EQ(desk.line("notice"), "");
+}
+
 // The command got lost, or the console has no such scene. Its next STORE has to hit the one that sounds.
 TEST(Unasked, ASceneThatTheConsoleHasNotRecalledIsNotItsCurrentOne) {
     for (const bool lost : {false, true}) {
@@ -435,6 +482,22 @@ TEST(Unasked, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
     });
     desk.act([&](CLibraryBase&) { desk.library(kInputChannelLibrary).Store(0, 3, 5, Change::All); });
     EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.line(), "");
+}
+
+// So he does with a factory preset, which is his console's own. No change of a value here tells of it.
+TEST(Unasked, AStoreFromAPresetThatIsStillToComeIsFetched) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 0}});
+    {
+        const MemLocker lock(*desk.api);
+        desk.console.command("LibRcl__", "INCHNNL_", {0, 3});
+        desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+        desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    }
+    desk.quiet();
+    EXPECT_NE(desk.there().at(1), 0);
+    EXPECT_EQ(desk.here(), desk.there());
     EXPECT_EQ(desk.line(), "");
 }
 

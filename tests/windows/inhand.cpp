@@ -8,6 +8,7 @@
 #include "tests/windows/desk.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/SourceFiles/rules/cue.h"
 #include "memapi/memproxy.h"
 
 #include <QRegularExpression>
@@ -15,8 +16,11 @@
 
 namespace {
 
-// Whoever means all channels means those that have come, too.
-const QRegularExpression forAll("_all|All|presetButton|other_|scene_recall|dialFadeTime|popupMountModule");
+// Whoever means all channels means those that have come, too, and so does who steps through them.
+const QRegularExpression forAll("_all|All|clear|presetButton|importButton|other_|scene_recall|FadeTime|"
+                                "popupMountModule|ChannelPrev|ChannelNext");
+
+constexpr ParamAddress selectedChannel{kBackupKeySelect, kKeySelectSelCh, 0};
 
 class InHand : public ::testing::Test {
 protected:
@@ -67,15 +71,35 @@ protected:
         ASSERT_NE(api.marks()->channelsAsAWhole(), before);
     }
 
+    // And which channels are selected and cued, which is nobody's setting.
+    static const std::vector<ParamAddress>& watched() {
+        static const std::vector<ParamAddress> all = [] {
+            std::vector<ParamAddress> addresses = settingAddresses();
+            addresses.push_back(selectedChannel);
+            for (const CueModule& each : kCueModules)
+                for (int i = 0; i < ElementDesc[each.cue].instances; ++i)
+                    addresses.push_back(paramAddress(each.cue, kCueOn, i));
+            return addresses;
+        }();
+        return all;
+    }
     Settings settings() {
         const MemLocker lock(api);
-        return settingsOf(api.image());
+        Settings values;
+        for (const ParamAddress& at : watched())
+            values.push_back(api.image()[at.module].GetValue(at.instance, at.parameter));
+        return values;
     }
     // Racks, groups and the rest of the console have kept their places.
     static bool isChannels(const ParamAddress& at) {
         const int kind = kChannelsOfModule[at.module];
         const bool isPort = at.module >= kPatchOutOmniOutSrc && at.module <= kPatchOutD2trSrc;
-        return isPort || (kind >= kInputs && kind <= kStereoOuts);
+        return isPort || at == selectedChannel || (kind >= kInputs && kind <= kStereoOuts);
+    }
+
+    // For the cue of an effect, say, which he did mean.
+    static bool makesWay(const ParamAddress& at, int now) {
+        return ownerOf(at) == Owner::Moment && at != selectedChannel && !now;
     }
 
     // Answers what was changed that the user didn't mean.
@@ -96,7 +120,8 @@ protected:
         const Settings now = settings();
         std::string changed;
         for (std::size_t i = 0; i < now.size(); ++i)
-            if (const ParamAddress at = settingAddresses()[i]; now[i] != (*then)[i] && isChannels(at))
+            if (const ParamAddress at = watched()[i];
+                now[i] != (*then)[i] && isChannels(at) && !makesWay(at, now[i]))
                 changed +=
                     ' ' + nameOf(at) + ' ' + std::to_string((*then)[i]) + "->" + std::to_string(now[i]);
         return changed.empty() ? "" : (inTime ? "told in time:" : "not told yet:") + changed.substr(0, 300);
@@ -112,6 +137,26 @@ protected:
     Hands hands{random};
     int acts = 0;
 };
+
+TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
+    auto& addOn = desk.add(TALVO_PLUGINS "/libtalvo2_editor_mainLayer_addon.so");
+    QWidget* const window = desk.open(addOn, 1).release();
+    workspace.addSubWindow(window)->show();
+    settle();
+    auto& key = partOf(partOf(*window, "ChannelStrip10"), "onoffSelect");
+    const auto selected = [this] { return api.image()[kBackupKeySelect].GetValue(0, kKeySelectSelCh); };
+    const int before = selected();
+    ASSERT_NE(before, 9);
+    for (const bool wasTold : {false, true}) {
+        QTest::mousePress(&key, Qt::LeftButton);
+        replaceChannels();
+        if (wasTold) settle();
+        QTest::mouseRelease(&key, Qt::LeftButton);
+        EXPECT_EQ(selected(), before) << wasTold;
+    }
+    QTest::mouseClick(&key, Qt::LeftButton);
+    EXPECT_EQ(selected(), 9);
+}
 
 TEST_F(InHand, WhatWasMeantForOneChannelReachesNoOther) {
     const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_HANDS").toDouble()));

@@ -23,7 +23,7 @@ CPopup::CPopup(QWidget* parent, const char* name)
 
 void CPopup::setLabels(const QString& labels) {
     if (labels == this->labels()) return;
-    cancel(); // its cells stand for the old ones
+    withdraw(); // its cells stand for the old ones
     m_labels = labels.split(';', Qt::SkipEmptyParts);
     fitCells();
 }
@@ -60,7 +60,7 @@ void CPopup::fetchLabels() {
 }
 
 void CPopup::forceDynamicListRecreation(int) {
-    cancel();
+    withdraw();
     if (m_tableId < 0) m_tableId = ~m_tableId;
     fetchLabels();
     // By its raw value: an index could mean another choice in the new list.
@@ -86,7 +86,7 @@ void CPopup::removeChoice(int raw) {
     }
     const int index = indexOf(raw);
     if (index < 0) return;
-    cancel();
+    withdraw();
     m_mapping->erase(m_mapping->begin() + index);
     m_labels.removeAt(index);
 }
@@ -187,6 +187,10 @@ bool CPopup::cancel() { return m_grid && m_grid->isVisible() && m_grid->close();
 
 void CPopup::letGo() {
     COnOffButton::letGo();
+    withdraw();
+}
+
+void CPopup::withdraw() {
     if (m_grid && isVisible())
         m_grid->expire();
     else

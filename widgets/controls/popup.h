@@ -70,6 +70,8 @@ public:
     unsigned refCon() const { return m_refCon; }
     // Closes the grid; false when none was open.
     bool cancel();
+    // The choices of an open grid mean something else now. It takes none any more.
+    void withdraw();
 
     // -- an interface for others: nothing in this program calls these --
     void setAlwaysEmitSelectionChanged(bool on) { m_alwaysEmits = on; }

@@ -23,6 +23,12 @@ CPopupItem::CPopupItem(CPopup& owner, const QStringList& labels, const ChoiceGri
     const QRect last = cell(m_grid.rows() - 1, m_grid.columns() - 1);
     const int margin = owner.cellMargin();
     setFixedSize(last.right() + 1 + margin, last.bottom() + 1 + margin);
+    // Nobody tells a popup without a parameter.
+    auto* const watch = new QTimer(this);
+    connect(watch, &QTimer::timeout, this, [this] {
+        if (m_owner.hasLost()) expire();
+    });
+    watch->start(100);
 }
 
 void CPopupItem::popup() {
@@ -37,8 +43,11 @@ void CPopupItem::popup() {
 }
 
 void CPopupItem::expire() {
-    constexpr int moment = 1500;
+    constexpr int moment = 2000;
+    constexpr QSize note(130, 18);
     if (std::exchange(m_expired, true)) return;
+    setFixedSize(size().expandedTo(note));
+    popup();
     update();
     QTimer::singleShot(moment, this, &QWidget::close);
 }
@@ -65,7 +74,8 @@ void CPopupItem::hover(int index) {
 
 // The button may be deleted by what the choice brings about, and this grid with it.
 void CPopupItem::choose(int index) {
-    if (m_expired || m_owner.hasLost()) return void(close());
+    if (m_owner.hasLost()) expire();
+    if (m_expired) return;
     const QPointer<CPopupItem> alive(this);
     updateSelected(index);
     m_owner.setSelectionConfirm(index);
@@ -123,7 +133,8 @@ void CPopupItem::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), theme::hairline);
     painter.fillRect(rect().adjusted(1, 1, -1, -1), theme::ground);
-    for (int row = 0; row < m_grid.rows() && !m_expired; ++row) {
+    if (m_expired) return void(theme::drawText(painter, rect(), tr("Changed at the console"), theme::legend));
+    for (int row = 0; row < m_grid.rows(); ++row) {
         for (int column = 0; column < m_grid.columns(); ++column) {
             const int index = m_grid.at(row, column);
             if (index < 0) continue;

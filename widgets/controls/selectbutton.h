@@ -23,6 +23,7 @@ protected:
     int onValue() const override { return int(m_offset) + channel + firstChannel; }
     bool isSelector() const override { return true; }
     bool blinkingMode() const override { return m_blinks; }
+    bool concernsAllChannels() const override { return true; } // what it selects is a number
     void showValue(int selected, bool force) override;
 
 private:

@@ -301,6 +301,14 @@ void Agreement::askForFaders() {
             ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, Clock::now());
 }
 
+void Agreement::renumbered(const Marks& before) {
+    if (isApart()) return;
+    gather();
+    ledger.renumber([&](const ParamAddress& at) { return api.image().marks.find(at, before.ownersOf(at)); },
+                    Clock::now());
+    asking.wake();
+}
+
 void Agreement::recalled(const RecordNumber& live) {
     gather();
     ledger.overtake(live);
@@ -330,8 +338,9 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     const Hand by = handBehind(news);
     if (by != Hand::Nobody) touch(entry, by);
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
-    // It was stored from a mix that nobody here has seen.
-    if (news == EntryNews::Repeated && ledger.isReplaced(kMix)) news = EntryNews::Replaced;
+    // It was stored from live values that nobody here has seen.
+    const bool mixIsFetched = transfer && !transfer->upload && ledger.isOpen(kMix);
+    if (news == EntryNews::Repeated && (mixIsFetched || ledger.awaitsRecord())) news = EntryNews::Replaced;
     if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
     ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
     reconsider();

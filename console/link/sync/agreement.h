@@ -78,6 +78,8 @@ public:
     // - The flags of edits, which the console raises when its user sets this value, be it to what it was:
     void editFlagsMayDiffer(const ParamAddress& value);
 
+    // The console's user has moved channels, which stood like this before.
+    void renumbered(const Marks& before);
     // These live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
     // The level to which a fader is only on its way, as the recalled scene says. Nobody has edited that.

@@ -8,6 +8,11 @@ void ChangeNotice::replaced(const ParamAddress& value) {
     tell(QStringLiteral("The change of %1 was replaced at the console").arg(nameOf(value)));
 }
 
+void ChangeNotice::hitAnother(const ParamAddress& value, const ParamAddress& meant) {
+    tell(QStringLiteral("%1 was changed instead of %2, which had just been moved at the console")
+             .arg(nameOf(value), nameOf(meant)));
+}
+
 void ChangeNotice::recalledNothing(const RecordNumber& entry) {
     tell(QStringLiteral("The recall of %1 changed nothing at the console").arg(nameOf(entry)));
 }

@@ -11,6 +11,8 @@ public:
 
     void lost(const QString& act); // on its way to the console
     void replaced(const ParamAddress& value);
+    // The console had just given the channel another number.
+    void hitAnother(const ParamAddress& value, const ParamAddress& meant);
     void recalledNothing(const RecordNumber& entry); // into the console's channel or rack
     // The console's user had given its scenes other numbers before a command got there.
     void metAnother(const QString& what);

@@ -126,7 +126,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     });
     if (agreement.isApart() && !ledger.isOpen(item)) return;
     if (differences.empty()) {
-        if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), *wanted);
+        if (const auto wanted = ledger.wanted(item))
+            tellReplaced(std::get<ParamAddress>(item), wanted->value);
         return ledger.proven(item, asked, Clock::now());
     }
 
@@ -158,13 +159,13 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
         return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);
     });
-    if (lost != differences.end()) tellTakenBack(*lost);
+    const auto wish = lost == differences.end() ? std::nullopt : ledger.wanted(lost->address);
     // What was missed may have been a recall of the scene that sounds.
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
-    if (found.single) ledger.want(differences.front().address, differences.front().theirs);
     take(item, differences);
+    if (lost != differences.end()) tellTakenBack(*lost, wish);
     if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) agreement.awaitFaders();
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
@@ -181,8 +182,10 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
 // As it is: the console has applied its rules already.
 void Judge::take(const SharedItem& item, std::span<const ValueDifference> differences) {
     const Agreement::Acting taken(agreement, Hand::Taken);
-    for (const ValueDifference& each : differences)
+    for (const ValueDifference& each : differences) {
+        ledger.wantNothing(each.address);
         if (ownerOf(each.address) == Owner::Both) api.document().markChanged();
+    }
     write(item, differences);
 }
 
@@ -258,16 +261,18 @@ void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference
                            unsigned asked) {
     agreement.gather();
     std::erase_if(differences, [&](const auto& each) { return ledger.isOvertaken(each.address, asked); });
-    for (const ValueDifference& each : differences)
-        if (ledger.knows(each.address)) ledger.want(each.address, each.theirs);
     if (!differences.empty()) take(live, differences);
 }
 
 // It may have been a part of a recall, with values that nobody knows to be touched.
-void Judge::tellTakenBack(const ValueDifference& lost) {
-    agreement.changeNotice().lost(lost.address == kSounding
-                                      ? QStringLiteral("change to scene %1").arg(lost.ours)
-                                      : "change of " + nameOf(lost.address));
+void Judge::tellTakenBack(const ValueDifference& lost, const std::optional<Ledger::Wish>& wish) {
+    ChangeNotice& notice = agreement.changeNotice();
+    const bool hitAnother = wish && wish->sentTo != lost.address;
+    if (hitAnother && agreement.valueHere(wish->sentTo) == wish->value)
+        notice.hitAnother(wish->sentTo, lost.address);
+    else if (!wish || !wish->hasCrossed || notice.text().isEmpty()) // or it was to follow from that one
+        notice.lost(lost.address == kSounding ? QStringLiteral("change to scene %1").arg(lost.ours)
+                                              : "change of " + nameOf(lost.address));
     api.libraryLink().forgetUndo();
     agreement.mayDiffer(lost.address, Hand::Nobody);
 }

@@ -40,7 +40,7 @@ private:
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
-    void tellTakenBack(const ValueDifference& lost);
+    void tellTakenBack(const ValueDifference& lost, const std::optional<Ledger::Wish>& wish);
     void tellReplaced(const ParamAddress& address, int wanted);
 
     CorvanIMemAPI& api;

@@ -61,6 +61,12 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     items[record].urgent = true;
 }
 
+bool Ledger::awaitsRecord() const {
+    return std::ranges::any_of(items, [](const auto& each) {
+        return each.second.urgent && std::holds_alternative<RecordNumber>(each.first);
+    });
+}
+
 void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
     touch(address, by, now);
     items[address].urgent = true;
@@ -254,9 +260,32 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     return found == items.end() ? Hand::Nobody : found->second.by;
 }
 
-std::optional<int> Ledger::wanted(const SharedItem& item) const {
+std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? std::nullopt : found->second.wanted;
+}
+
+void Ledger::renumber(const PlaceOf& placeOf, Time now) {
+    std::map<ParamAddress, Wish> moved;
+    for (auto& [item, state] : items) {
+        if (!state.wanted) continue;
+        state.wanted->hasCrossed = true;
+        const auto& before = std::get<ParamAddress>(item);
+        const auto place = placeOf(before);
+        if (!place || *place == before) continue;
+        moved.emplace(*place, *state.wanted);
+        state.wanted.reset();
+    }
+    const bool areFew = 2 * int(moved.size()) * kBytesOfAQuestion < items.at(kMix).bytes;
+    for (const auto& [place, wish] : moved) {
+        if (areFew) askFirst(wish.sentTo, Hand::Nobody, now);
+        areFew ? askFirst(place, Hand::Here, now) : touch(place, Hand::Here, now);
+        items.at(place).wanted = wish;
+    }
+}
+
+void Ledger::wantNothing(const ParamAddress& address) {
+    if (const auto found = items.find(address); found != items.end()) found->second.wanted.reset();
 }
 
 void Ledger::wantNothing() {

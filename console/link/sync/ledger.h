@@ -4,6 +4,7 @@
 #include "console/link/sync/standing.h"
 #include "memapi/times.h"
 
+#include <functional>
 #include <map>
 #include <set>
 
@@ -30,15 +31,27 @@ public:
     // changed.
     void open(const SharedItem& item, Hand by, Time now);
     void touch(const SharedItem& item, Hand by, Time now);
-    // What the user here has made of it, which counts until it is proven.
-    void want(const ParamAddress& address, int value) { items.at(address).wanted = value; }
-    std::optional<int> wanted(const SharedItem& item) const;
-    void wantNothing(); // any more: a recall has replaced it all
+    // What the user here has made of it, which counts until it is proven, and where the console was told to
+    // set it.
+    struct Wish {
+        int value;
+        ParamAddress sentTo;
+        bool hasCrossed = false; // a move of channels
+    };
+    void want(const ParamAddress& address, int value) { items.at(address).wanted = {value, address}; }
+    std::optional<Wish> wanted(const SharedItem& item) const;
+    // The console's user has given the channels other numbers, before or after it was told. Whoever has just
+    // lost a value to another place is answered first.
+    using PlaceOf = std::function<std::optional<ParamAddress>(const ParamAddress&)>;
+    void renumber(const PlaceOf& placeOf, Time now);
+    void wantNothing(const ParamAddress& address); // any more: the console's was taken
+    void wantNothing();                            // a recall has replaced it all
     // It has changed, be it compared or not. An answer that this has crossed is out of date.
     void overtake(const SharedItem& item) { lastChanges[item] = ++newest; }
     // The console holds something else in this record than anybody here has seen: it is due at once.
     void replace(const RecordNumber& record, Time now);
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
+    bool awaitsRecord() const; // any that was replaced
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Hand by, Time now);
     // The console's fader is on its way to a level, for so long once the console has heard of the recall. It
@@ -132,7 +145,7 @@ private:
         bool open = false;
         Hand by = Hand::Nobody;
         bool changedHere = false; // since it was proven, whoever touched it after that
-        std::optional<int> wanted;
+        std::optional<Wish> wanted;
         unsigned opened = 0; // its number
         bool urgent = false;
         std::optional<Travel> travel;
