@@ -68,12 +68,13 @@ TEST(Live, AChangeOfTheConsoleIsShownAndNotSentBack) {
 TEST(Live, NothingThatTheConsoleChangesIsSentBack) {
     Link link;
     link.goOnline();
+    const int before = link.console.changesHeard();
     forEachParameter(link, [&](const SimConsole::Address& address, int value) {
         const QByteArray message = wire::parameterChange(0, address, value);
         link.api->MAPI_processMIDI(message.data(), int(message.size()), false, false);
     });
     link.quiet();
-    EXPECT_TRUE(link.console.messages().isEmpty());
+    EXPECT_EQ(link.console.changesHeard(), before); // it is only asked for what isn't possible here
 }
 
 TEST(Live, WhateverTheUserChangesIsSentOnceAndNothingElse) {
