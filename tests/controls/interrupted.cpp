@@ -40,10 +40,14 @@ TYPED_TEST(Interrupted, LeavesAnotherParameterAlone) {
     const QPoint grip(20, 14);
     QTest::mousePress(&this->control, Qt::LeftButton, {}, grip);
     this->move(grip + QPoint(0, 10));
+    this->memory.refusing = true; // it is another channel's already
+    if constexpr (!std::is_same_v<TypeParam, COnOffButton>) this->move(grip + QPoint(0, 20));
+    this->memory.refusing = false;
     this->memory.FakeMemApi::MAPI_setValue(6, 3, 2, 500, FakeMemApi::All, 0);
     this->memory.bind(this->control, 6);
-    if constexpr (!std::is_same_v<TypeParam, COnOffButton>) this->move(grip + QPoint(0, 40));
-    QTest::mouseRelease(&this->control, Qt::LeftButton, {}, grip + QPoint(0, 40));
+    for (const int way : {40, 60})
+        if constexpr (!std::is_same_v<TypeParam, COnOffButton>) this->move(grip + QPoint(0, way));
+    QTest::mouseRelease(&this->control, Qt::LeftButton, {}, grip + QPoint(0, 60));
     EXPECT_TRUE(this->memory.writes.empty());
 }
 

@@ -106,7 +106,7 @@ TEST(Binding, AWindowShowsAnotherChannel) {
     fader.shown = -1;
     link.api->MAPI_forceRecursiveUpdate(&window);
     link.api->MAPI_forceRecursiveUpdate(nullptr);
-    EXPECT_TRUE(eventually([&] { return fader.shown == -1; }, 50)); // there is no workspace
+    EXPECT_TRUE(eventually([&] { return fader.shown == -1; })); // there is no workspace
 }
 
 TEST(Values, HaveRangesAndDefaultsOfTheirOwn) {

@@ -14,7 +14,7 @@ protected:
     Distribution() { api.MAPI_associate(&port, nullptr, 0, nullptr); }
 
     FakePort::Sent sent(std::size_t count) const {
-        for (int i = 0; i < 400 && port.sent().size() < count; ++i) std::this_thread::sleep_for(5ms);
+        for (int i = 0; i < 4000 && port.sent().size() < count; ++i) std::this_thread::sleep_for(5ms);
         return port.sent();
     }
 

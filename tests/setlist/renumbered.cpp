@@ -78,11 +78,57 @@ public:
         if (testing::Test::HasFailure()) ADD_FAILURE() << "in round " << round << ": " << story.toStdString();
     }
 
+    // The console's user does it just before the first message of the act gets there. So that may meet
+    // another scene there, but each is still on one of the sides, and the editor knows where they differ.
+    void cross(int round) {
+        chance.seed(unsigned(round));
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        prepare(round);
+        const Act& act = acts[std::size_t(round) % acts.size()];
+        const int song = 1 + below(kSongs - 1), theirs = 1 + below(kSongs);
+        const Other other = others[below(5)];
+        story = QString("%1 %2").arg(act.name).arg(song);
+        for (const preference::Id question : {preference::ConfirmStore, preference::ConfirmRecall})
+            desk.preferences.PQ_set(question, 0);
+        (this->*act.begin)(song);
+        rest();
+        const Songs before = songs();
+        desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+            const bool isRecord = message.size() > 100, isCommand = message.contains("Lib");
+            if (!done && (isRecord || isCommand)) done = true, (this->*other)(theirs);
+        });
+        (this->*act.end)();
+        rest();
+        desk.port.overhear({});
+        sendWaitingEntries();
+        user.said.clear();
+        for (const char* name : {"cListInternal", "cListInternal2"})
+            if (list(name).isEditing()) list(name).editDoneCan();
+        const Songs now = songs();
+        for (int number = 1; number <= kSongs; ++number) {
+            const auto isIt = [&](const QByteArray& each) { return levelIn(each) == 10 * number; };
+            const bool isHere = std::ranges::any_of(now, isIt);
+            const bool mayGo = number == theirs || (number == song && act.does == Changes);
+            EXPECT_TRUE(isHere || mayGo)
+                << "song " << number << " is gone: " << text(before) << " became " << text(now);
+        }
+        if (desk.api->agreement().difference().isEmpty()) {
+            EXPECT_EQ(desk.difference(), "");
+        }
+        if (testing::Test::HasFailure()) ADD_FAILURE() << "in round " << round << ": " << story.toStdString();
+    }
+
     std::map<std::string, int> done;
 
 private:
     int below(std::size_t end) { return int(chance() % end); }
     int level() { return desk.value(kInputFader, kFader, 0); }
+    int levelIn(const QByteArray& record) {
+        const MemLocker lock(*desk.api);
+        return desk.library(kSceneLibrary)
+            .GetRecordField({kInputFader, kFader, 0}, std::as_bytes(std::span(record)))
+            .value_or(-1);
+    }
     Songs songs() {
         const MemLocker lock(*desk.api);
         Songs all;
@@ -273,4 +319,12 @@ TEST(SetLists, TouchNoSceneThatTheUserDidNotMean) {
         evening.play(round);
     if (wanted) return;
     for (const auto& [act, times] : evening.done) EXPECT_GT(times, 0) << act;
+}
+
+TEST(SetLists, LoseNoSceneWhenACommandMeetsAnother) {
+    const int first = qEnvironmentVariableIntValue("TALVO_FIRST_ROUND"),
+              wanted = qEnvironmentVariableIntValue("TALVO_RENUMBERED");
+    Renumbering evening;
+    for (int round = first; round < first + (wanted ? wanted : 28) && !HasFailure(); ++round)
+        evening.cross(round);
 }

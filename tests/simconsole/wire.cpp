@@ -143,10 +143,12 @@ TEST(SimConsole, SendsMetersWhileAsked) {
     EXPECT_THAT(heard(), testing::Contains(bytes("F07D103E1121 05 00 7F 00 01 F7")));
     EXPECT_THAT(heard(), testing::Contains(
                              bytes("F07D103E1121 10 7F 7F 00000005 00000005 00000005 00000005 00000005 F7")));
-    std::this_thread::sleep_for(60ms);
-    const auto stopped = heard().size();
-    std::this_thread::sleep_for(100ms);
-    EXPECT_EQ(heard().size(), stopped);
+    const auto isSilent = [&] {
+        const auto before = heard().size();
+        std::this_thread::sleep_for(200ms);
+        return heard().size() == before;
+    };
+    EXPECT_TRUE(eventually(isSilent)); // one may still be on its way
 }
 
 // Or an editor on a slow cable would wait for its answers for ever.

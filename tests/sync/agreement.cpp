@@ -680,7 +680,7 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
 
 // Only its answer tells that the console has stored a scene.
 TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
-    Desk desk({.libraryCommand = 50ms});
+    Desk desk({.libraryCommand = 500ms});
     const auto told = [] { return isToldNotToHaveStored(5); };
     const auto store = [&] {
         const MemLocker lock(*desk.api);
@@ -688,12 +688,12 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     };
     desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);
     store();
-    EXPECT_FALSE(eventually(told, 200));
+    EXPECT_FALSE(eventually(told, 700));
     desk.console.setHearingFault(SimConsole::Fault::Drop, 0);
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     store();
-    EXPECT_FALSE(eventually(told, 200));
+    EXPECT_FALSE(eventually(told, 700));
     desk.console.setHearingFault(SimConsole::Fault::Drop, 1000);
     store();
     EXPECT_TRUE(eventually(told));

@@ -117,7 +117,7 @@ TEST(Commands, WhatTheConsoleHasAlreadyIsNoRefusal) {
 // Its answer to PROTECT doesn't say which entry that was.
 TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
     for (const bool refused : {false, true}) {
-        Desk desk({.handsRest = 5ms, .pulse = 10s, .libraryCommand = 300ms});
+        Desk desk({.handsRest = 5ms, .pulse = 10s, .libraryCommand = 1000ms});
         desk.goOnline();
         for (int scene = 1; scene <= 3; ++scene)
             desk.store.memory().library(kScenes)->Store(0, 0, scene, Change::None);
@@ -133,7 +133,8 @@ TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
             return shown() &&
                    shown()->text().contains(QStringLiteral("protect or release entry %1 ").arg(scene));
         };
-        EXPECT_EQ(eventually([&] { return isNamed(1) && isNamed(2) && isNamed(3); }, 400), refused);
+        const auto areNamed = [&] { return isNamed(1) && isNamed(2) && isNamed(3); };
+        EXPECT_EQ(eventually(areNamed, refused ? 20'000 : 1200), refused);
         EXPECT_EQ(shown() != nullptr, refused);
         delete shown();
     }

@@ -4,13 +4,13 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Scene 1 is loud, scene 2 is quiet, and the console's faders take 150 ms to get there.
+// Scene 1 is loud, scene 2 is quiet, and the console's faders take 150 units to get there.
 struct Fading : Desk {
     static constexpr int mix = 512, loud = 800, low = 100, soft = 5;
     static constexpr wire::Address fader{kInputFader, kFader, 4};
 
-    explicit Fading(SimConsole::Fades fades)
-        : Desk({.handsRest = 5ms, .pulse = 20ms, .fadeUnit = 1ms}) {
+    explicit Fading(SimConsole::Fades fades, std::chrono::milliseconds unit = 1ms)
+        : Desk({.handsRest = 5ms, .pulse = 20ms, .fadeUnit = unit}) {
         goOnline();
         console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
         console.edit({kSceneFadeTimeEnable, kFadeTimeMaster, 0}, 150);
@@ -21,7 +21,7 @@ struct Fading : Desk {
         }
         EXPECT_EQ(synchronise(false), S_OK);
         EXPECT_TRUE(isGreen());
-        console.setFades(fades, 1ms);
+        console.setFades(fades, unit);
     }
     bool isGreen() {
         return eventually([this] { return api->MAPI_online() & Online::InStep; }, 20'000);
@@ -166,6 +166,26 @@ TEST(Fades, AreWaitedFor) {
             EXPECT_EQ(desk.levelThere(), level);
             EXPECT_EQ(desk.api->agreement().notice(), "");
         }
+}
+
+// The levels of a scene that differs here are asked for on their way, and the mix comes when they are there.
+TEST(Fades, ReplaceNobodysChange) {
+    Fading desk(SimConsole::Fades::Silent, 5ms);
+    desk.changeSceneThere();
+    const QByteArray question = wire::Writer(wire::Request, 0).byte(0x01).address(Fading::fader).end();
+    desk.port.overhear([&, asked = false](const QByteArray& message) mutable {
+        const auto awaitLevel = [&](auto holds) {
+            while (!holds(desk.levelThere())) std::this_thread::sleep_for(1ms);
+        };
+        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+        if (asked && asksForMix) awaitLevel([](int level) { return level == Fading::soft; });
+        if (message != question) return;
+        awaitLevel([](int level) { return level != Fading::low; });
+        asked = true;
+    });
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return desk.level() == Fading::soft && desk.mixAgrees(); }));
+    EXPECT_EQ(desk.api->agreement().notice(), "");
 }
 
 TEST(Fades, HoldUpNothingElse) {

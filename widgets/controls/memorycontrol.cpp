@@ -89,6 +89,7 @@ void MemoryControl::takeHoldAnew(QObject& self, const QMouseEvent& drag) {
 
 void MemoryControl::interrupt() {
     letGo();
+    m_wasRefused = false;
     m_inputEnds = m_lastInput != 0;
 }
 

@@ -307,6 +307,7 @@ void Ledger::travels(const ParamAddress& fader, int to, Duration takes, Time now
     if (travel.recall) takes = std::max(takes, travel.takes);
     state.opened = ++newest;
     state.travel = {to, takes, newest, travel.arrives};
+    state.wanted.reset(); // that was a level on its way
 }
 
 std::optional<int> Ledger::goalOf(const SharedItem& item) const {
