@@ -46,13 +46,14 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
         act();
     } else {
         UndoStep* made = undo.record(*memory, {}, overwrittenBy(*memory, act));
+        const RecordNumber live{library, numberOf(library, to).value_or(-1)};
         // The console may change something where nothing has changed here.
-        if (!made && result == Mem::Done) made = &undo.push(UndoHistory::Undo, {});
+        if (!made && result == Mem::Done && isShared(live)) made = &undo.push(UndoHistory::Undo, {});
         if (made) {
             documentObject->tellLeftOut({}); // that was about the act before
             made->recall = {library, entry};
             if (step) *step = made->number;
-            recalled->ask({library, numberOf(library, to).value_or(-1)}, *made);
+            recalled->ask(live, *made);
             undo.joinRecalls();
         }
         showNewestStep();

@@ -157,7 +157,7 @@ TEST(Fades, AreWaitedFor) {
             SCOPED_TRACE(QString("%1, %2")
                              .arg(name, fades == SimConsole::Fades::Told ? "told" : "silently")
                              .toStdString());
-            Fading desk(fades);
+            Fading desk(fades, 5ms); // long enough for an act on the way, also on a busy machine
             act(desk);
             desk.awaitOutbox();
             desk.console.settle();
