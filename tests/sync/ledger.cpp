@@ -123,6 +123,16 @@ TEST_F(Proven, AsksAtOnceForAFaderThatBothHaveMoved) {
     EXPECT_EQ(compareNext(), SharedItem(fader));
 }
 
+// However long the mix was open when the console's user recalled another scene.
+TEST_F(Proven, AsksForTheLevelsBeforeTheMixThatWasReplaced) {
+    ledger.touch(kMix, Hand::Nobody, now);
+    now += times.handsRest / 2;
+    ledger.replace(kMix, now);
+    ledger.askFirst(fader, Hand::There, now);
+    constexpr bool again = true;
+    EXPECT_EQ(ledger.next(now, !again).item, SharedItem(fader));
+}
+
 // A fader that moved shortly before the store may have got there after it.
 TEST_F(Proven, KnowsWhatMayHaveCrossedAStore) {
     const auto move = [this](const ParamAddress& address) {

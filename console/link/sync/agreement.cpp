@@ -286,19 +286,20 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
 void Agreement::fetch(const RecordNumber& live) {
     gather();
     if (!isShared(live) || standing == Standing::Apart) return;
-    ledger.replace(live, Clock::now());
+    const auto now = Clock::now();
+    ledger.replace(live, now);
     explained = true;
-    if (live == kMix) askForFaders();
+    if (live == kMix) askForFaders(now);
     mayDiffer(kEdited, Hand::There);
     reconsider();
 }
 
 // Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
-void Agreement::askForFaders() {
+void Agreement::askForFaders(Clock::time_point now) {
     if (standing == Standing::Interrupted) return; // how much of the mix differs tells whose console it is
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i)
-            ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, Clock::now());
+            ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, now);
 }
 
 void Agreement::renumbered(const Marks& before) {

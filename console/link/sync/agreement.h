@@ -163,7 +163,7 @@ private:
     void show();
     void reconsider();
     void fetch(const RecordNumber& live);
-    void askForFaders();
+    void askForFaders(Clock::time_point now);
     void touch(const SharedItem& item, Hand by);
 
     CorvanIMemAPI& api;

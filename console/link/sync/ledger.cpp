@@ -58,7 +58,9 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     for (auto item = items.begin(); item != items.end();)
         item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
     touch(record, Hand::There, now);
-    items[record].urgent = true;
+    State& state = items[record];
+    state.urgent = true;
+    state.waitsFrom = now; // however long it was open: what is asked for first isn't due before this
 }
 
 bool Ledger::awaitsRecord() const {
