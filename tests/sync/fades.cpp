@@ -51,6 +51,8 @@ struct Fading : Desk {
     void recallThere(int scene) { console.command("LibRcl__", "SCENE___", {scene, mix}); }
 };
 
+const QByteArray question = wire::Writer(wire::Request, 0).byte(0x01).address(Fading::fader).end();
+
 } // namespace
 
 // It is the recalled scene that is on its way, and nobody has edited that.
@@ -117,6 +119,16 @@ TEST(Fades, AreWaitedFor) {
              d.console.edit(Fading::fader, Fading::soft);
          },
          Fading::soft},
+        {"touched there while it is asked for",
+         [](Fading& d) {
+             d.port.overhear([&d, done = false](const QByteArray& message) mutable {
+                 if (message != question || std::exchange(done, true)) return;
+                 d.console.edit(Fading::fader, Fading::soft);
+                 d.console.setDelay(50ms); // so his move is taken for the answer
+             });
+             d.recallHere(1);
+         },
+         Fading::soft},
         {"stored meanwhile",
          [](Fading& d) {
              d.recallHere(1);
@@ -172,7 +184,6 @@ TEST(Fades, AreWaitedFor) {
 TEST(Fades, ReplaceNobodysChange) {
     Fading desk(SimConsole::Fades::Silent, 5ms);
     desk.changeSceneThere();
-    const QByteArray question = wire::Writer(wire::Request, 0).byte(0x01).address(Fading::fader).end();
     desk.port.overhear([&, asked = false](const QByteArray& message) mutable {
         const auto awaitLevel = [&](auto holds) {
             while (!holds(desk.levelThere())) std::this_thread::sleep_for(1ms);

@@ -309,7 +309,9 @@ void Ledger::travels(const ParamAddress& fader, int to, Duration takes, Time now
     if (travel.recall) takes = std::max(takes, travel.takes);
     state.opened = ++newest;
     state.travel = {to, takes, newest, travel.arrives};
-    state.wanted.reset(); // that was a level on its way
+    // These were levels on their way. Whoever moves it from now on tells so.
+    state.by = Hand::Nobody;
+    state.wanted.reset();
 }
 
 std::optional<int> Ledger::goalOf(const SharedItem& item) const {
