@@ -309,7 +309,7 @@ void Ledger::travels(const ParamAddress& fader, int to, Duration takes, Time now
     if (travel.recall) takes = std::max(takes, travel.takes);
     state.opened = ++newest;
     state.travel = {to, takes, newest, travel.arrives};
-    // These were levels on their way. Whoever moves it from now on tells so.
+    // Its level is the recall's now, and no change of anybody's that could get lost.
     state.by = Hand::Nobody;
     state.wanted.reset();
 }
