@@ -455,6 +455,28 @@ TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
     }
 }
 
+// Others follow a pair, but not just any.
+TEST(Unasked, APairThatCrossesAStoreLetsNoOlderVersionIn) {
+    for (const bool isOlder : {false, true}) {
+        Evening desk;
+        desk.share({{1, 100}});
+        desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+            if (!message.contains("LibStr__") || std::exchange(done, true)) return;
+            const wire::Address pair{kMixPair, kPair, 0};
+            desk.console.edit(pair, !desk.console.value(pair));
+        });
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.Store(0, 0, 1, Change::All);
+            desk.awaitOutbox();
+            if (isOlder)
+                desk.store.memory().library(0)->SetEntryField(1, paramAddress(kInputFader, kFader, 3), 500);
+        });
+        desk.quiet();
+        EXPECT_EQ(desk.here().at(1), 100);
+        EXPECT_EQ(desk.line(), isOlder ? "Scene 1" : "");
+    }
+}
+
 // The console's user recalls a scene that only he has, and stores it under another number.
 TEST(Unasked, AStoreFromAMixThatIsStillToComeIsFetched) {
     Evening desk;

@@ -209,6 +209,18 @@ void Judge::write(const SharedItem& item, std::span<const ValueDifference> diffe
     api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
 }
 
+// A pair changes its two channels, or buses, and what belongs to no channel. Others may change anything.
+bool Judge::mayFollow(const ParamAddress& at, const ParamAddress& cause) const {
+    const auto kind = modules::pair.kindOf(cause.module);
+    const Marks& marks = api.image().marks;
+    const Marks::Owners its = marks.ownersOf(at);
+    const auto owns = [&](int channel) {
+        const Marks::Mark mark = marks.at(Marks::ofChannels(*kind), channel);
+        return mark == its.channel || mark == its.bus || mark == its.secondBus;
+    };
+    return !kind || !its.channel || owns(cause.instance) || owns(cause.instance ^ 1);
+}
+
 EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
     const CLibraryBase& library = *api.image().library(entry.first);
     const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
@@ -227,11 +239,13 @@ EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const s
     const auto hasCrossed = [&](const ParamAddress& address) {
         return isByProduct(address) || wasTouched(address) || mayHaveFaded(library, theirs, address);
     };
-    const auto hasOthersFollow = [&](const ParamAddress& address) {
-        return changesOthers(address) && hasCrossed(address);
-    };
-    found.crossed = std::ranges::all_of(differences, hasCrossed, &ValueDifference::address) ||
-                    std::ranges::any_of(differences, hasOthersFollow, &ValueDifference::address);
+    std::vector<ParamAddress> causes;
+    for (const ValueDifference& each : differences)
+        if (changesOthers(each.address) && hasCrossed(each.address)) causes.push_back(each.address);
+    found.crossed = std::ranges::all_of(differences, [&](const ValueDifference& each) {
+        const auto isCause = [&](const ParamAddress& cause) { return mayFollow(each.address, cause); };
+        return hasCrossed(each.address) || std::ranges::any_of(causes, isCause);
+    });
     return found;
 }
 

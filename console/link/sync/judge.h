@@ -37,6 +37,7 @@ private:
     void hearCurrentTitle();
     void proveSilentCues(int activeThere, unsigned asked);
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
+    bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
