@@ -51,6 +51,28 @@ TYPED_TEST(Interrupted, LeavesAnotherParameterAlone) {
     EXPECT_TRUE(this->memory.writes.empty());
 }
 
+template <class Control> struct Shared : Interrupted<Control> {};
+using Ranges = ::testing::Types<CDial, CFader, CTextSlider>;
+TYPED_TEST_SUITE(Shared, Ranges);
+
+// A fader that its user has closed meanwhile must not fly open.
+TYPED_TEST(Shared, GoesOnFromWhereTheConsoleHasPutIt) {
+    const auto become = [this](int value) {
+        this->memory.FakeMemApi::MAPI_setValue(5, 3, 2, value, FakeMemApi::All, 0);
+        this->control.process(nullptr, MemOperation::Refresh, 0);
+    };
+    become(800);
+    QPoint hand(20, 50);
+    if constexpr (std::is_same_v<TypeParam, CFader>) hand = this->control.sliderRect().center();
+    QTest::mousePress(&this->control, Qt::LeftButton, {}, hand);
+    for (const int beyond : {0, -3, -200}) {
+        if (beyond) this->move(hand + QPoint(0, beyond));
+        become(100);
+        this->move(hand + QPoint(0, beyond - 1));
+        EXPECT_NEAR(this->control.value(), 100, 30) << beyond;
+    }
+}
+
 template <class Control> struct Disabled : Interrupted<Control> {};
 using Steady = ::testing::Types<CDial, CTextSlider>;
 TYPED_TEST_SUITE(Disabled, Steady);
@@ -81,7 +103,7 @@ TYPED_TEST(Disabled, GoesOnFromWhatIsShownWhenTheMemoryHasRefused) {
     EXPECT_EQ(this->control.value(), 300);
     this->memory.refusing = false;
     become(700);
-    this->move({20, 58});
+    this->move({20, 59});
     const int before = this->control.value();
     EXPECT_NEAR(before, 700, 30);
     this->move({20, 50});

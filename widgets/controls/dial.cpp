@@ -192,7 +192,7 @@ void CDial::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || !plainPress) return;
     m_mouse = Mouse::Pressed;
     m_lastPoint = event->position().toPoint();
-    m_wanted = m_reached = value();
+    m_wanted = value();
     m_drag.begin(QPointF(width() / 2, height() / 2), event->position(), degrees());
     Q_EMIT dialPressed();
 }
@@ -216,13 +216,11 @@ void CDial::dragTo(const QMouseEvent& event) {
     const QPoint point = event.position().toPoint();
     const QPoint way = point - std::exchange(m_lastPoint, point);
     constexpr double fullWay = 128;               // pixels for the whole of a wide range
-    if (value() != m_reached) m_wanted = value(); // somebody else has changed it
     const double turn = (way.x() - way.y()) * std::max(range / fullWay, 1.0);
     m_wanted = std::clamp<double>(m_wanted + turn, minValue(), maxValue());
     // Of many parameters the memory keeps whole steps only, and may be a little ahead of the hand or behind.
     const int wanted = int(std::lround(m_wanted));
     if (turn > 0 ? wanted > value() : wanted < value()) setValue(wanted);
-    m_reached = value();
 }
 
 void CDial::letGo() {

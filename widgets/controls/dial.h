@@ -137,7 +137,6 @@ private:
     KnobDrag m_drag;
     QPoint m_lastPoint; // of a straight drag, like the next two
     double m_wanted = 0;
-    int m_reached = 0;
     WheelSteps m_wheel;
     QPointer<QLabel> m_tip;
 };

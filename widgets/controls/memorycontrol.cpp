@@ -50,17 +50,12 @@ void MemoryControl::watchInput(QWidget& widget) {
     static struct : QObject {
         bool eventFilter(QObject* watched, QEvent* event) override {
             if (event->type() == QEvent::MouseButtonPress) aimWheel(*static_cast<QWidget*>(watched));
-            const bool turns = event->type() == QEvent::Wheel || event->type() == QEvent::KeyPress;
-            const bool drags =
-                event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonRelease;
-            if (!turns && !drags && event->type() != QEvent::Hide) return false;
             auto* const control = dynamic_cast<MemoryControl*>(watched);
             if (!control) return false;
-            if (drags) {
-                control->takeHoldAnew(*watched, *static_cast<QMouseEvent*>(event));
-                return false;
-            }
-            if (!turns) control->letGo();
+            control->followHand(*watched, *event);
+            const bool turns = event->type() == QEvent::Wheel || event->type() == QEvent::KeyPress;
+            if (!turns && event->type() != QEvent::Hide) return false;
+            if (!turns) control->m_isHeld = false, control->letGo();
             if (!turns || !control->isMeantForAnother(static_cast<QInputEvent*>(event)->timestamp()))
                 return false;
             event->accept(); // or the wheel would scroll what lies behind
@@ -77,19 +72,28 @@ bool MemoryControl::isMeantForAnother(quint64 inputTime) {
     return m_inputEnds |= !m_unnoticed.hasExpired();
 }
 
-// While the memory refused, the hand has moved on. It continues from what is shown by now.
-void MemoryControl::takeHoldAnew(QObject& self, const QMouseEvent& drag) {
-    if (!std::exchange(m_wasRefused, false)) return;
-    if (drag.type() == QEvent::MouseButtonRelease) return letGo();
-    if (!(drag.buttons() & Qt::LeftButton)) return;
-    QMouseEvent press(QEvent::MouseButtonPress, drag.position(), drag.globalPosition(), Qt::LeftButton,
-                      drag.buttons(), drag.modifiers());
+// The console may have moved what is dragged, or the memory has refused it. The hand goes on from what is
+// shown by now, and doesn't take that back.
+void MemoryControl::followHand(QObject& self, const QEvent& event) {
+    const bool presses = event.type() == QEvent::MouseButtonPress;
+    const bool releases = event.type() == QEvent::MouseButtonRelease;
+    if (!dynamic_cast<RangeControl*>(&self) || !(presses || releases || event.type() == QEvent::MouseMove))
+        return;
+    const auto& mouse = static_cast<const QMouseEvent&>(event);
+    const QPointF before = std::exchange(m_handAt, mouse.position());
+    if (presses) m_isHeld = true;
+    const bool hasSlipped = std::exchange(m_hasSlipped, false) && m_isHeld && !presses;
+    if (releases) m_isHeld = false;
+    if (!hasSlipped) return;
+    if (releases || !(mouse.buttons() & Qt::LeftButton)) return letGo();
+    QMouseEvent press(QEvent::MouseButtonPress, before, mouse.globalPosition(), Qt::LeftButton,
+                      mouse.buttons(), mouse.modifiers());
     self.event(&press);
 }
 
 void MemoryControl::interrupt() {
     letGo();
-    m_wasRefused = false;
+    m_isHeld = false;
     m_inputEnds = m_lastInput != 0;
 }
 
@@ -126,7 +130,9 @@ void MemoryControl::perform(int operation, const Q_UINT8* data, bool force) {
     }
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
     if (m_widget) paintTogether(*m_widget);
-    showValue(memoryValue(), force);
+    const int value = memoryValue();
+    m_hasSlipped |= std::exchange(m_known, value) != value;
+    showValue(value, force);
 }
 
 std::optional<int> MemoryControl::valueFor(int operation, const Q_UINT8* data) const {
@@ -170,7 +176,11 @@ void MemoryControl::unregister() {
     for (const Address& at : std::exchange(m_observed, {})) memAPI->MAPI_unregisterObserver(this, keyOf(at));
 }
 
-bool MemoryControl::storeValue(int value) { return succeeded(setValueAt(*memAPI, shownAddress(), value)); }
+bool MemoryControl::storeValue(int value) {
+    const bool stored = succeeded(setValueAt(*memAPI, shownAddress(), value));
+    m_known = memoryValue();
+    return stored;
+}
 
 bool MemoryControl::writeValue(int value, UserAct::Kind kind) {
     if (busy != 0 || !isBound() || !onGuiThread()) return false;
@@ -186,7 +196,7 @@ bool MemoryControl::writeRange(RangeControl& self) {
     const int wanted = self.value();
     {
         const UserAct act(*this, writesAs);
-        m_wasRefused = !storeValue(wanted);
+        m_hasSlipped = !storeValue(wanted);
     }
     const int kept = memoryValue();
     if (kept == wanted) return false;

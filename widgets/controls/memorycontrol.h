@@ -12,7 +12,7 @@
 #include <optional>
 #include <vector>
 
-class QMouseEvent;
+class QEvent;
 class QWidget;
 
 // What every control that shows or edits a parameter does alike. A class adds MEMORY_CONTROL behind its
@@ -89,7 +89,7 @@ private:
     void unregister();
     static void watchInput(QWidget& widget);
     bool isMeantForAnother(quint64 inputTime);
-    void takeHoldAnew(QObject& self, const QMouseEvent& drag);
+    void followHand(QObject& self, const QEvent& event);
 
     QWidget* const m_widget;
     const bool m_onlyShows;
@@ -98,7 +98,11 @@ private:
     std::atomic<bool> m_forced = false; // asked for by another thread
     quint64 m_lastInput = 0;            // ms, of the wheel and the keys
     bool m_inputEnds = false;
-    bool m_wasRefused = false;  // what was turned last
+    int m_known = 0; // the memory's value, as shown or written last
+    // What the mouse drags
+    QPointF m_handAt;
+    bool m_isHeld = false;
+    bool m_hasSlipped = false;  // it isn't where the hand has left it
     QDeadlineTimer m_unnoticed; // until the user can have seen that another channel has come
 };
 
