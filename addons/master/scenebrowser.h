@@ -25,6 +25,12 @@ public:
     const Held& chosen() const { return meant; }
     // What is shown isn't the chosen one, but has come there by itself. The user may not have noticed.
     bool isAnother() const { return meant.place() != shown(); }
+    // Somebody has removed the scene that the user has chosen.
+    bool isGone() const { return away && mix.place() && !meant.place(); }
+    // Where the scene that sounds stands, when the console goes on calling it by its old number.
+    std::optional<int> movedTo() const {
+        return !away && mix.place() && isAnother() ? meant.place() : std::nullopt;
+    }
 
     void step(int by) {
         const int from = valid(shown()) ? shown() : 0;

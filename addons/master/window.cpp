@@ -186,9 +186,17 @@ QObject* MasterEditor::scene(std::optional<int> number) const {
 std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, const QString& question) {
     if (!memory()) return {};
     IPrefsQuery* const preferences = memory()->MAPI_prefs();
-    const bool isAnother = scenes.isAnother();
+    const bool isAnother = scenes.isAnother(), isGone = scenes.isGone();
+    const std::optional<int> movedTo = scenes.movedTo();
     if (isAnother) scenes.giveUp();
+    if (isGone) {
+        arrange();
+        UserDialogs::current().fail(this, "TALVO V2", kEntryIsGone);
+        return {};
+    }
     const int number = scenes.shown();
+    QString text = question.arg(QString::asprintf("Scene Memory #%03d", number));
+    if (movedTo) text += QString::asprintf("\n\nThe scene that sounds is #%03d now.", *movedTo);
     const Held chosen = scenes.chosen();
     const auto place = [&]() -> std::vector<LibraryPlace> {
         const MemLocker lock(*memory());
@@ -200,9 +208,7 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||
                         (isAnother && std::ranges::any_of(place(), holdsData));
-    if (!confirmEntryAct(this, act, question.arg(QString::asprintf("Scene Memory #%03d", number)), wanted,
-                         place))
-        return {};
+    if (!confirmEntryAct(this, act, text, wanted, place)) return {};
     return chosen;
 }
 

@@ -3,6 +3,8 @@
 
 #include "widgets/controls/labeldisplay.h"
 
+#include <gmock/gmock.h>
+
 namespace {
 
 // Scene 3 sounds and 4 is chosen. Then the console's user cuts scene 1: he goes on calling the current one 3,
@@ -56,6 +58,37 @@ TEST_F(PreparedScene, IsOverWithTheNextRecallOrStore) {
             desk.console.command("LibIns__", "SCENE___", {0, 0, 1});
             rest();
         }
+}
+
+// The next one has its number, and must not be taken for it.
+TEST_F(PreparedScene, IsNoOtherWhenItIsGone) {
+    consoleDoes("LibRcl__", 3);
+    lookAt(4);
+    consoleDoes("LibCut__", 4);
+    clickInMaster("scene_recall_btn");
+    EXPECT_EQ(user.said, QStringList("TALVO V2|That has been removed meanwhile."));
+    EXPECT_EQ(user.asked, QStringList());
+    expectCurrent(3);
+
+    user.said.clear();
+    desk.preferences.PQ_set(preference::ConfirmStore, 1);
+    user.react = [this](const QString&) {
+        consoleDoes("LibCut__", 5);
+        return User::Yes;
+    };
+    choose(5);
+    press("onoffStore");
+    EXPECT_EQ(user.said, QStringList("TALVO V2|That has been removed meanwhile."));
+    EXPECT_EQ(user.asked.size(), 1);
+}
+
+TEST_F(PreparedScene, IsTheOneThatSoundsOnlyUnderItsNewNumber) {
+    consoleDoes("LibRcl__", 3);
+    consoleDoes("LibCut__", 1);
+    user.answer = User::No;
+    clickInMaster("scene_store_btn");
+    ASSERT_EQ(user.asked.size(), 1);
+    EXPECT_THAT(user.asked.front().toStdString(), testing::HasSubstr("The scene that sounds is #002 now."));
 }
 
 // Whatever news of the recall is still under way then.

@@ -118,8 +118,10 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     const auto target = consoleTarget(library, live);
     if (ours) sendPending(library, entry);
     if (ours && target) sendCommand(command::recall, library, {entry, *target});
-    if (ours && library == kSceneLibrary)
+    if (ours && library == kSceneLibrary) {
         recallSent = {entry, live, *api.image().library(library)->GetTitle(kNoEntry)};
+        api.agreement().changeNotice().forget(); // that was about the mix before
+    }
     api.agreement().recalled(recordOf(library, live));
     if (ours) keepNumbersHere(library);
     if (ours) hearOfRecall(library, entry, live);

@@ -32,7 +32,7 @@ bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, con
     return confirmEntryAct(this, act, question, wanted, [&rows] {
         std::vector<LibraryPlace> places;
         for (const auto& each : rows)
-            if (const auto row = each.lock()) {
+            if (const auto row = each.lock(); row && row->getLibIndex() >= 0) {
                 QByteArray record;
                 if (row->isValid()) row->getBuffer(record);
                 places.push_back(
