@@ -30,6 +30,15 @@ QString textOfLeft(const ParamAddress& at) {
     return QStringLiteral("%1 stays as it is: others would move along").arg(settingName(at));
 }
 
+// Of an equaliser, say, the rest may come back.
+QString textOfKept(const ParamAddress& at, const UndoStep& back) {
+    const bool isPart = std::ranges::any_of(back.changes, [&](const UndoStep::Change& each) {
+        return each.at.module == at.module && each.at.instance == at.instance && each.before != each.after;
+    });
+    return QStringLiteral("%1%2 stays as it is: it has been changed since")
+        .arg(isPart ? "Part of " : "", settingName(at));
+}
+
 } // namespace
 
 // ---- Acts
@@ -194,16 +203,16 @@ void CorvanIMemAPI::sendSettingsOfTypes(std::span<const ParamValue> set) {
 std::optional<UndoStep> CorvanIMemAPI::takeBack(const UndoStep& step) {
     UndoStep back{.recall = step.recall, .number = step.number};
     std::vector<ParamValue> wanted;
-    QString staying;
+    std::optional<ParamAddress> kept;
     for (const UndoStep::Change& each : step.changes) {
         if (step.stands(*memory, each)) {
             wanted.push_back({each.at, each.before});
             back.changes.push_back({each.at, rawValue(*memory, each.at), each.before});
-        } else if (staying.isEmpty() && each.before != each.after) {
-            staying =
-                QStringLiteral("%1 stays as it is: it has been changed since").arg(settingName(each.at));
+        } else if (!kept && each.before != each.after) {
+            kept = each.at;
         }
     }
+    const QString staying = kept ? textOfKept(*kept, back) : QString();
     bool isRefused = false;
     const WayBack way = findWayBack(*memory, wanted, [&](const ParamValue& each) {
         const auto [module, parameter, instance] = each.at;
@@ -221,8 +230,8 @@ std::optional<UndoStep> CorvanIMemAPI::takeBack(const UndoStep& step) {
         each.after = rawValue(*memory, each.at);
         isIdle &= each.before == each.after;
     }
-    if (!way.left.empty()) staying = textOfLeft(way.left.front().at);
-    if (isIdle && staying.isEmpty()) staying = QStringLiteral("Nothing of that could be brought back");
-    documentObject->tellLeftOut(staying);
+    documentObject->tellLeftOut(!way.left.empty()             ? textOfLeft(way.left.front().at)
+                                : isIdle && staying.isEmpty() ? "Nothing of that could be brought back"
+                                                              : staying);
     return isIdle ? UndoStep{} : back;
 }

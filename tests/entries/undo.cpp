@@ -490,6 +490,18 @@ TEST_F(UndoSteps, BeginFromWhatTheConsoleHasMadeOfItsTypes) {
     }
 }
 
+// Or the user would think that nothing had come back.
+TEST_F(UndoSteps, SayThatPartOfAPresetStays) {
+    constexpr int channel = 7, theirs = 33;
+    desk.api->MAPI_recallLibrary(kInputEQLibrary, 3, channel, 0);
+    desk.quiet();
+    desk.console.edit({kInputEQ, kEQ2G, channel}, theirs);
+    desk.quiet();
+    undo();
+    EXPECT_EQ(desk.value(kInputEQ, kEQ2G, channel), theirs);
+    EXPECT_EQ(desk.api->document().notice(), "Part of CH 8 EQ stays as it is: it has been changed since");
+}
+
 // The recall did get there.
 TEST_F(UndoSteps, SayThatTheConsoleHadThePresetAlready) {
     constexpr int entry = 12, unit = 0;
