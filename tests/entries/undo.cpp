@@ -458,19 +458,18 @@ TEST_F(UndoSteps, LetNobodyTurnWhatTheConsoleHasYetToTell) {
         void connectMemAPI() override {}
     } hand;
     hand.memAPI = desk.api;
+    desk.console.setDelay(std::chrono::milliseconds(50));
     for (const auto& [act, turned] : cases) {
         const auto value = [&, at = turned] { return desk.value(at.module, at.parameter, at.instance); };
         const auto turn = [&, at = turned] {
             const UserAct run(hand, UserAct::PartOfRun);
             desk.set(at.module, at.parameter, at.instance, value() + step);
         };
-        desk.console.setDelay(std::chrono::milliseconds(50));
         act();
         const int shown = value();
         turn();
         EXPECT_EQ(value(), shown) << nameOf(turned);
         EXPECT_NE(desk.api->document().notice(), "") << "why it doesn't move";
-        desk.console.setDelay({});
         desk.hearOfRecall();
         const int there = value();
         turn();
@@ -492,7 +491,7 @@ TEST_F(UndoSteps, BeginFromWhatTheConsoleHasMadeOfItsTypes) {
 
 // Or the user would think that nothing had come back.
 TEST_F(UndoSteps, SayThatPartOfAPresetStays) {
-    constexpr int channel = 7, theirs = 33;
+    constexpr int channel = 7, theirs = 40;
     desk.api->MAPI_recallLibrary(kInputEQLibrary, 3, channel, 0);
     desk.quiet();
     desk.console.edit({kInputEQ, kEQ2G, channel}, theirs);

@@ -973,3 +973,20 @@ TEST(Unasked, CuesThatGoOffAmidADownloadAreOff) {
     EXPECT_EQ(desk.synchronise(false), S_OK);
     EXPECT_EQ(desk.difference(), "");
 }
+
+// A fader that the console has closed or opened may have ended a cue there.
+TEST(Unasked, CuesThatEndWithAFadersMoveEndHere) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.edit({kSetupCue, kFaderCueRelease, 0}, 1);
+    desk.console.edit({kSetupCueStereo, kCueOn, 0}, 1);
+    desk.quiet();
+    ASSERT_EQ(desk.difference(), "");
+    // A factory preset of its own, whose level is another one here
+    desk.console.command("LibRcl__", "OUTCHNNL", {0, 1024});
+    desk.console.command("ChCPMvCl", "CHCOPY__", {kStereoOuts, 2, 2, 0});
+    desk.console.command("ChCPMvCl", "CHPASTE_", {kStereoOuts, 0, 2, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.difference(), "");
+}
