@@ -1,6 +1,6 @@
 #include "console/link/meters/groups.h"
-#include "memapi/times.h"
 #include "memapi/memproxy.h"
+#include "memapi/times.h"
 #include "tests/link/fixture.h"
 
 #include <gtest/gtest.h>

@@ -215,7 +215,7 @@ void CDial::dragTo(const QMouseEvent& event) {
     }
     const QPoint point = event.position().toPoint();
     const QPoint way = point - std::exchange(m_lastPoint, point);
-    constexpr double fullWay = 128;               // pixels for the whole of a wide range
+    constexpr double fullWay = 128; // pixels for the whole of a wide range
     const double turn = (way.x() - way.y()) * std::max(range / fullWay, 1.0);
     m_wanted = std::clamp<double>(m_wanted + turn, minValue(), maxValue());
     // Of many parameters the memory keeps whole steps only, and may be a little ahead of the hand or behind.
