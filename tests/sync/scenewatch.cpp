@@ -9,6 +9,9 @@ constexpr ParamAddress kMark{SceneWatch::markedAt.element, SceneWatch::markedAt.
 
 QByteArray lettersOf(int mark) { return QByteArray::fromHex(QByteArray::number(mark, 16)); }
 
+// What a new session makes of a store at the console has none: it's nobody's scene.
+int markOrNone(int letters) { return lettersOf(letters).toInt() ? letters : 0; }
+
 } // namespace
 
 SceneWatch::SceneWatch(Desk& desk)
@@ -40,7 +43,8 @@ SceneWatch::Marks SceneWatch::marks(Side side) {
     const auto read = [&](CMixerMemory& memory) {
         const CLibraryBase& scenes = *memory.library(0);
         for (int number = 1; number < kNumbers; ++number)
-            if (scenes.IsEntryUsed(number)) all[std::size_t(number)] = *scenes.GetEntryField(number, kMark);
+            if (scenes.IsEntryUsed(number))
+                all[std::size_t(number)] = markOrNone(*scenes.GetEntryField(number, kMark));
     };
     if (side == There) {
         desk.console.meanwhile([&] { read(desk.store.memory()); });
