@@ -135,7 +135,7 @@ private:
     bool m_emissionPosted = false;
     Mouse m_mouse = Mouse::Idle;
     KnobDrag m_drag;
-    QPoint m_lastPoint; // of a straight drag, like the next two
+    QPoint m_lastPoint; // of a straight drag, like the next
     double m_wanted = 0;
     WheelSteps m_wheel;
     QPointer<QLabel> m_tip;
