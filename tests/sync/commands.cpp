@@ -114,9 +114,11 @@ TEST(Commands, WhatTheConsoleHasAlreadyIsNoRefusal) {
     EXPECT_FALSE(shown()) << qPrintable(shown()->text());
 }
 
-// Its answer to PROTECT doesn't say which entry that was.
+// Its answer to PROTECT doesn't say which entry that was. Where one is missing, the comparison tells.
 TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
-    for (const bool refused : {false, true}) {
+    enum Fault { None, Refused, CommandLost, AnswerLost };
+    for (const Fault fault : {None, Refused, CommandLost, AnswerLost}) {
+        const bool refused = fault == Refused;
         Desk desk({.handsRest = 5ms, .pulse = 10s, .libraryCommand = 1000ms});
         desk.goOnline();
         for (int scene = 1; scene <= 3; ++scene)
@@ -124,6 +126,8 @@ TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
         ASSERT_EQ(desk.synchronise(false), S_OK);
         desk.quiet();
         desk.console.setRefusal(refused ? Mem::Locked : 0);
+        if (fault == CommandLost) desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 1);
+        if (fault == AnswerLost) desk.console.setFault(SimConsole::Fault::Drop, 1, 1);
         {
             const MemLocker lock(*desk.api);
             for (int scene = 1; scene <= 3; ++scene)
@@ -137,6 +141,9 @@ TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
         EXPECT_EQ(eventually(areNamed, refused ? 20'000 : 1200), refused);
         EXPECT_EQ(shown() != nullptr, refused);
         delete shown();
+        if (refused) continue;
+        desk.quiet();
+        EXPECT_EQ(desk.api->agreement().difference(), fault == CommandLost ? "Scene 2" : "");
     }
 }
 

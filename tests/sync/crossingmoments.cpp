@@ -82,8 +82,9 @@ void Crossing::exchangeCable() {
     silentChange = true;
     constexpr wire::Address password{kUK_Password_Admin, 0, 0};
     const int ours = desk.console.value(password);
-    desk.console.meanwhile([this, password] {
-        desk.store.change(password, 1000 + below(1000));
+    const bool alike = below(2);
+    desk.console.meanwhile([this, password, alike] {
+        if (!alike) desk.store.change(password, 1000 + below(1000));
         for (int channel = 0; channel < 56; ++channel)
             for (const int gain : {kEQ1G, kEQ2G, kEQ3G, kEQ4G})
                 desk.store.change({kInputEQ, gain, channel}, below(50));

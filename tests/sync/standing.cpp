@@ -41,9 +41,13 @@ TEST(Ruling, LetsLiveValuesFollowTheConsole) {
         Standing standing;
         Ruling then;
     } cases[] = {
-        {"a recall at the console got lost", {.recall = true, .explained = false}, Together, AskWho},
-        {"or it is another console", {.values = 3000, .explained = false}, MixOnly, AskWho},
-        {"it is the same one", {.values = 3000, .times = 2}, Together, Take},
+        {"a recall at the console got lost, or it is another one",
+         {.recall = true, .explained = false, .recognised = false},
+         Together,
+         AskWho},
+        {"its name is the same", {.recall = true, .explained = false}, Together, AskMix},
+        {"its mix is of another show", {.values = 3000, .explained = false, .mix = true}, MixOnly, Part},
+        {"a scene explains it", {.values = 3000, .times = 2, .mix = true}, Together, Take},
         {"a single message got lost", {.values = 2, .explained = false}, Together, Take},
         {"so did one here", {.values = 3000, .changedHere = true}, MixOnly, Take},
         {"a move may have crossed the question",

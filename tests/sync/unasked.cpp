@@ -695,33 +695,47 @@ TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
     }
 }
 
-// The cable was in one console and is in another a moment later. Only that one's name tells, and the first
-// answer may get lost.
-TEST(Unasked, AnotherConsoleIsRecognisedBeforeItsMixIsTaken) {
-    for (const int which : {0, 1, 2, 3, 4, 5, 6, 7}) {
-        const bool another = which & 1, sameNumber = which & 2, lost = which & 4;
-        SCOPED_TRACE(which);
-        Evening desk({.handsRest = 5ms, .question = 500ms, .pulse = 10s});
-        desk.share({{1, 100}, {2, 200}});
-        desk.console.meanwhile([&] {
-            CMixerMemory& theirs = desk.store.memory();
-            if (another) theirs.SetValueOf(kUK_Password_Admin, 0, 0, 0x6162, Change::None);
-            for (int channel = 0; channel < 56; ++channel)
-                for (const short parameter : {kEQ1G, kEQ2G, kEQ3G})
-                    theirs.SetValueOf(kInputEQ, channel, parameter, 50, Change::None);
-            theirs.SetValueOf(kInputFader, 3, kFader, 999, Change::None);
-            if (!sameNumber) theirs.library(0)->Store(0, 0, 8, Change::None);
-        });
-        constexpr wire::Address password{kUK_Password_Admin, kPassword1, 0}, none{-1, 0, 0};
-        const QByteArray question = wire::Writer(wire::Request, 0).byte(1).address(password).end();
-        desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
-            if (lost && message == question) desk.console.setUnknown(asked++ ? none : password);
-        });
-        desk.api->agreement().messageLost();
-        desk.quiet();
-        EXPECT_EQ(desk.level(), another ? 200 : 999);
-        EXPECT_EQ(desk.is(Online::Apart), another);
-    }
+// The cable was in one console and is in another a moment later. Its name may tell, of which the first answer
+// may get lost, or its mix, if no scene of this show explains that.
+TEST(Unasked, AnotherConsolesMixIsNotTaken) {
+    enum Console { Renamed, Alike, WithARecall };
+    for (const Console console : {Renamed, Alike, WithARecall})
+        for (const int which : {0, 1, 2, 3}) {
+            const bool sameNumber = which & 1, lost = which & 2, same = console == WithARecall;
+            SCOPED_TRACE(testing::Message() << console << ' ' << which);
+            Evening desk({.handsRest = 5ms, .question = 500ms, .pulse = 10s});
+            const auto changeMix = [&](int gain) {
+                for (int channel = 0; channel < 56; ++channel)
+                    for (const short parameter : {kEQ1G, kEQ2G, kEQ3G})
+                        desk.store.memory().SetValueOf(kInputEQ, channel, parameter, gain, Change::None);
+            };
+            changeMix(50);
+            Evening::fill(desk.store.memory(), {{3, 999}});
+            changeMix(20);
+            desk.share({{1, 100}, {2, 200}});
+            desk.console.meanwhile([&] {
+                CMixerMemory& theirs = desk.store.memory();
+                if (console == Renamed) theirs.SetValueOf(kUK_Password_Admin, 0, 0, 0x6162, Change::None);
+                const int sounding = theirs[kBackupLibrary].GetValue(kSceneLibrary, kLibLast);
+                theirs.library(0)->Recall(0, 0, 3, Change::None);
+                if (!same) theirs.SetValueOf(kInputFader, 3, kFader, 900, Change::None);
+                if (!same) changeMix(51);
+                if (sameNumber)
+                    theirs.SetValueOf(kBackupLibrary, kSceneLibrary, kLibLast, sounding, Change::None);
+            });
+            constexpr wire::Address password{kUK_Password_Admin, kPassword1, 0}, none{-1, 0, 0};
+            const QByteArray question = wire::Writer(wire::Request, 0).byte(1).address(password).end();
+            desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+                if (lost && message == question) desk.console.setUnknown(asked++ ? none : password);
+            });
+            const int sounding = desk.value(kBackupLibrary, kLibLast, kSceneLibrary);
+            desk.api->agreement().messageLost();
+            desk.quiet();
+            EXPECT_EQ(desk.level(), same ? 999 : 200);
+            EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary),
+                      same && !sameNumber ? 3 : sounding);
+            EXPECT_EQ(desk.is(Online::Apart), !same);
+        }
 }
 
 // The record that it is in may be compared before anything else.

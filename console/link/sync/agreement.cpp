@@ -114,7 +114,7 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
     missed = !isApart();
-    explained = false;
+    isKnown = explained = false;
     found.clear();
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
@@ -150,7 +150,7 @@ bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven()
 void Agreement::settle() {
     if (isComparing() && ledger.onlyFadersTravel()) {
         turn(Turn::MixProven);
-        missed = explained = false;
+        missed = isKnown = explained = false;
     }
     if (allAgrees()) turn(Turn::AllProven);
     show();

@@ -47,8 +47,8 @@ public:
     void messageLost();
     // Nothing got here for a while.
     void interrupted();
-    // The console has said who it is.
-    void recognised() { explained = true; }
+    // The console has said who it is, but two of one model may well say the same.
+    void recognised() { isKnown = true; }
 
     // ---- What happens, under the API lock
 
@@ -115,10 +115,12 @@ public:
     int valueHere(const ParamAddress& address) const;
     // Unless both follow each other, a selection made on one side alone stays there.
     bool isOwnSelection(const ParamAddress& address) const;
-    // Whether something from the console may have got lost since the mix was proven, and whether it is known
-    // why the mix differs since then.
+    // Whether something from the console may have got lost since the mix was proven, whether the console has
+    // said who it is since then, and whether it is known why the mix differs.
     bool hasMissed() const { return missed; }
+    bool isRecognised() const { return isKnown; }
     bool isExplained() const { return explained; }
+    void explain() { explained = true; }
 
     // ---- The console's answers, under the API lock
 
@@ -175,6 +177,7 @@ private:
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     bool missed = false;                // something from the console, perhaps, since the mix was proven
+    bool isKnown = false;               // who the console is since then
     bool explained = false;             // whatever the mix differs in since then
     std::set<ParamAddress> found;       // what was asked for since then
     bool recallWasKnown = true;         // as the windows were told

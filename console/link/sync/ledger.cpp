@@ -63,6 +63,11 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     state.waitsFrom = now; // however long it was open: what is asked for first isn't due before this
 }
 
+void Ledger::askOnlyForMix(Time now) {
+    if (!isReplaced(kMix)) replace(kMix, now);
+    onlyMix = true;
+}
+
 bool Ledger::awaitsRecord() const {
     return std::ranges::any_of(items, [](const auto& each) {
         return each.second.urgent && std::holds_alternative<RecordNumber>(each.first);
@@ -109,6 +114,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
 }
 
 void Ledger::closeAll() {
+    onlyMix = false;
     for (auto& [item, state] : items) state.travel.reset();
     startAnew({}, true);
     interrupted();
@@ -376,6 +382,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     Next best;
     std::tuple<int, Time, int> bestRank;
     for (const auto& [item, state] : items) {
+        if (onlyMix && item != SharedItem(kMix)) continue;
         // A value comes with its record. But that may take minutes, too long for one that got lost on its
         // way, or has crossed another that the console's user has set.
         if (state.within && state.within != item && isOpen(*state.within) && !isTravelling(item))
@@ -394,6 +401,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
 
 void Ledger::compared(const Next& which, Duration took, Time now) {
     lastCompared = now;
+    if (which.item == SharedItem(kMix)) onlyMix = false;
     if (which.open) return;
     owed += std::max<Duration>(kPause * took, times.pulse / kAtATime);
     if (isEntry(which.item)) entriesFrom = after(now, kPauseOfEntries * took);

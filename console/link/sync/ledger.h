@@ -52,6 +52,8 @@ public:
     void replace(const RecordNumber& record, Time now);
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     bool awaitsRecord() const; // any that was replaced
+    // Nothing else is asked before the mix has come, which tells whose console it is.
+    void askOnlyForMix(Time now);
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Hand by, Time now);
     // The console's fader is on its way to a level, for so long once the console has heard of the recall. It
@@ -178,7 +180,7 @@ private:
     Items items;
     int openInMix = 0, openEntries = 0;
     std::set<SharedItem> namedInMix, namedEntries, failing;
-    bool suspicious = false;
+    bool suspicious = false, onlyMix = false;
     unsigned newest = 0;                        // number
     std::map<SharedItem, unsigned> lastChanges; // their numbers, also of what is open no more
     Time lastTouchAt{};

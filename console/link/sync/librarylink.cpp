@@ -378,7 +378,9 @@ void LibraryLink::giveUpInTime(const Awaited& command) {
         if (open == awaited.end()) return;
         if (api.agreement().comparer().isBehind()) return giveUpInTime(command);
         awaited.erase(open);
-        tellFailure(command, kTimedOut);
+        // As the answers to PROTECT name no entry, it may be another one's that is missing. The comparison
+        // finds the one that wasn't protected.
+        if (command.order != Order::Protect) tellFailure(command, kTimedOut);
     });
 }
 
