@@ -369,7 +369,7 @@ void Crossing::leaveLibrariesOut() {
 
 void Crossing::loadShowSilently() {
     workAtOnce(below(20));
-    if (below(2)) letAllArrive();
+    letAllArrive(); // a console takes its time to load one
     exchangeShowSilently();
     goOnWorking();
 }

@@ -455,6 +455,25 @@ TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
     }
 }
 
+// A fader that moved at the console unheard, before the store, is in the scene as it is in the mix. In an older
+// version of both it needn't be.
+TEST(Unasked, AMixThatWasTakenExplainsOnlyWhatItHolds) {
+    for (const int stored : {700, 500}) {
+        Evening desk;
+        desk.share({{1, 100}});
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.Store(0, 0, 1, Change::All);
+            desk.awaitOutbox();
+            desk.store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, 3}, stored);
+            desk.console.setValue(theFader, 700);
+        });
+        desk.api->agreement().messageLost();
+        desk.quiet();
+        EXPECT_EQ(desk.here().at(1), stored == 700 ? 700 : 100);
+        EXPECT_EQ(desk.line(), stored == 700 ? "" : "Scene 1");
+    }
+}
+
 // Others follow a pair, but not just any.
 TEST(Unasked, APairThatCrossesAStoreLetsNoOlderVersionIn) {
     for (const bool isOlder : {false, true}) {

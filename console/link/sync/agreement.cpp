@@ -248,7 +248,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
         return ledger.isOpen(address ? partWith(*address).value_or(item) : item);
     };
     if (standing == Standing::Apart) return;
-    if (address) ledger.overtake(*address);
+    if (address) ledger.overtake(*address, by);
     if (standing == Standing::Consented && !isEntry(item) && !isFetched()) return;
     ledger.touch(item, by, Clock::now());
     if (address && by == Hand::Here) ledger.want(*address, valueHere(*address));

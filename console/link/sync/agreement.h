@@ -12,7 +12,8 @@
 //
 // After an outage of some five seconds it may be another console. If its model or its administrator's
 // password is another one, a session with work in it parts from it at once. That is also asked before much is
-// taken that nobody has told of: a cable is soon in another console. After the outage the mix is compared:
+// taken that nobody has told of, as a cable is soon in another console: they part if it answers to the same
+// name, too, but no scene of this show explains its mix. After the outage the mix is compared:
 // they part if many values differ, or a single one that was changed here and not proven since; less is taken
 // from the console. Then come the entries: until one is proven equal it isn't common, and those that differ
 // are named. Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back

@@ -260,23 +260,29 @@ EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const s
         .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
     if (!haveSameTitle(ours, theirs)) return found;
     const auto differences = differencesOf(entry, ours, theirs);
-    const auto wasTouched = [&](const ParamAddress& address) {
-        if (entry.first == kSceneLibrary) return ledger.mayHaveCrossed(entry, address);
+    // What was taken from the console since had stood there before the store only if that holds it as well.
+    const auto mayHaveCrossed = [&](const ParamAddress& address, int stored) {
+        return ledger.mayHaveCrossed(entry, address) ||
+               (ledger.wasTakenSince(entry, address) && agreement.valueHere(address) == stored);
+    };
+    const auto wasTouched = [&](const ValueDifference& each) {
+        const ParamAddress& address = each.address;
+        if (entry.first == kSceneLibrary) return mayHaveCrossed(address, each.theirs);
         // It doesn't say of which channel it was stored.
         const auto channels = std::views::iota(0, api.image()[address.module].instances());
         return std::ranges::any_of(channels, [&](int channel) {
-            return ledger.mayHaveCrossed(entry, paramAddress(address.module, address.parameter, channel));
+            return mayHaveCrossed(paramAddress(address.module, address.parameter, channel), each.theirs);
         });
     };
-    const auto hasCrossed = [&](const ParamAddress& address) {
-        return isByProduct(address) || wasTouched(address) || mayHaveFaded(library, theirs, address);
+    const auto hasCrossed = [&](const ValueDifference& each) {
+        return isByProduct(each.address) || wasTouched(each) || mayHaveFaded(library, theirs, each.address);
     };
     std::vector<ParamAddress> causes;
     for (const ValueDifference& each : differences)
-        if (changesOthers(each.address) && hasCrossed(each.address)) causes.push_back(each.address);
+        if (changesOthers(each.address) && hasCrossed(each)) causes.push_back(each.address);
     found.crossed = std::ranges::all_of(differences, [&](const ValueDifference& each) {
         const auto isCause = [&](const ParamAddress& cause) { return mayFollow(each.address, cause); };
-        return hasCrossed(each.address) || std::ranges::any_of(causes, isCause);
+        return hasCrossed(each) || std::ranges::any_of(causes, isCause);
     });
     return found;
 }

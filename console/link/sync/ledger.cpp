@@ -54,6 +54,12 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     lastTouchAt = now;
 }
 
+void Ledger::overtake(const SharedItem& item, Hand by) {
+    Change& last = lastChanges[item];
+    last.number = ++newest;
+    if (by != Hand::Taken) last.notTaken = newest;
+}
+
 void Ledger::replace(const RecordNumber& record, Time now) {
     for (auto item = items.begin(); item != items.end();)
         item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
@@ -213,10 +219,17 @@ void Ledger::stored(const RecordNumber& entry) {
     unsigned& before = found->second.provenBefore = newest;
     for (const auto& [item, state] : items)
         if (const auto change = lastChanges.find(item); isTouched(item) && change != lastChanges.end())
-            before = std::min(before, change->second - 1);
+            before = std::min(before, change->second.number - 1);
 }
 
 bool Ledger::mayHaveCrossed(const RecordNumber& entry, const ParamAddress& address) const {
+    const auto found = items.find(entry);
+    const auto change = lastChanges.find(address);
+    return found != items.end() && change != lastChanges.end() &&
+           change->second.notTaken > found->second.provenBefore;
+}
+
+bool Ledger::wasTakenSince(const RecordNumber& entry, const ParamAddress& address) const {
     const auto found = items.find(entry);
     return found != items.end() && isOvertaken(address, found->second.provenBefore);
 }
@@ -260,7 +273,7 @@ bool Ledger::openedSince(const SharedItem& item, unsigned asked) const {
 
 bool Ledger::isOvertaken(const SharedItem& item, unsigned asked) const {
     const auto found = lastChanges.find(item);
-    return found != lastChanges.end() && found->second > asked;
+    return found != lastChanges.end() && found->second.number > asked;
 }
 
 Ledger::Hand Ledger::handOn(const SharedItem& item) const {

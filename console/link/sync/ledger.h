@@ -47,7 +47,7 @@ public:
     void wantNothing(const ParamAddress& address); // any more: the console's was taken
     void wantNothing();                            // a recall has replaced it all
     // It has changed, be it compared or not. An answer that this has crossed is out of date.
-    void overtake(const SharedItem& item) { lastChanges[item] = ++newest; }
+    void overtake(const SharedItem& item, Hand by = Hand::Nobody);
     // The console holds something else in this record than anybody here has seen: it is due at once.
     void replace(const RecordNumber& record, Time now);
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
@@ -96,8 +96,10 @@ public:
 
     // It was stored on both sides, each time from the mix there.
     void stored(const RecordNumber& entry);
-    // Whether a change of this value may have crossed that: it is younger, or wasn't proven yet.
+    // Whether a change of this value may have crossed that: it is younger, or wasn't proven yet. One that was
+    // taken from the console since may be older than the store there, or not.
     bool mayHaveCrossed(const RecordNumber& entry, const ParamAddress& address) const;
+    bool wasTakenSince(const RecordNumber& entry, const ParamAddress& address) const;
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
@@ -181,8 +183,12 @@ private:
     int openInMix = 0, openEntries = 0;
     std::set<SharedItem> namedInMix, namedEntries, failing;
     bool suspicious = false, onlyMix = false;
-    unsigned newest = 0;                        // number
-    std::map<SharedItem, unsigned> lastChanges; // their numbers, also of what is open no more
+    unsigned newest = 0; // number
+    struct Change {
+        unsigned number = 0;
+        unsigned notTaken = 0; // of the last one that wasn't just taken from the console
+    };
+    std::map<SharedItem, Change> lastChanges; // also of what is open no more
     Time lastTouchAt{};
     Duration perByte{0};
     // What is compared again pauses for nine times as long as it took, entries for longer.
