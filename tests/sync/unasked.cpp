@@ -466,8 +466,8 @@ TEST(Unasked, AMixThatWasTakenExplainsOnlyWhatItHolds) {
             desk.awaitOutbox();
             desk.store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, 3}, stored);
             desk.console.setValue(theFader, 700);
+            desk.api->agreement().messageLost();
         });
-        desk.api->agreement().messageLost();
         desk.quiet();
         EXPECT_EQ(desk.here().at(1), stored == 700 ? 700 : 100);
         EXPECT_EQ(desk.line(), stored == 700 ? "" : "Scene 1");
