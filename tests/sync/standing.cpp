@@ -35,19 +35,22 @@ TEST(Standing, FollowsTheEvening) {
 TEST(Ruling, LetsLiveValuesFollowTheConsole) {
     using enum Standing;
     using enum Ruling;
+    const auto unexplained = [](Console console, int values = 1) {
+        return LiveDifference{.values = values, .recall = true, .explained = false, .console = console};
+    };
     const struct {
         const char* story;
         LiveDifference found;
         Standing standing;
         Ruling then;
     } cases[] = {
-        {"a recall at the console got lost, or it is another one",
-         {.recall = true, .explained = false, .recognised = false},
-         Together,
+        {"a recall at the console got lost, or it is another one", unexplained(Console::Unknown), Together,
          AskWho},
-        {"its name is the same", {.recall = true, .explained = false}, Together, AskMix},
-        {"its mix is of another show", {.values = 3000, .explained = false, .mix = true}, MixOnly, Part},
-        {"a scene explains it", {.values = 3000, .times = 2, .mix = true}, Together, Take},
+        {"its name is the same", unexplained(Console::Named), Together, AskForScene},
+        {"also after a break", unexplained(Console::Named, 3000), Interrupted, AskForScene},
+        {"so is its show", unexplained(Console::Familiar, 3000), Interrupted, Take},
+        {"its show isn't", unexplained(Console::Foreign, 3000), MixOnly, Part},
+        {"but its mix is", unexplained(Console::Foreign), Together, Take},
         {"a single message got lost", {.values = 2, .explained = false}, Together, Take},
         {"so did one here", {.values = 3000, .changedHere = true}, MixOnly, Take},
         {"a move may have crossed the question",
@@ -56,7 +59,6 @@ TEST(Ruling, LetsLiveValuesFollowTheConsole) {
          AskAgain},
         {"it hasn't", {.changedHere = true, .single = true, .times = 2}, Together, Take},
         {"a handful after a break", {.values = 20}, Interrupted, Take},
-        {"a scene after a break", {.values = 3000}, Interrupted, Part},
         {"work here during a break", {.changedHere = true}, Interrupted, Part},
         {"it can't be made equal", {.times = 10}, Together, Name},
         {"its next turn has come", {.times = 11}, Together, Take},

@@ -455,8 +455,8 @@ TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
     }
 }
 
-// A fader that moved at the console unheard, before the store, is in the scene as it is in the mix. In an older
-// version of both it needn't be.
+// A fader that moved at the console unheard, before the store, is in the scene as it is in the mix. In an
+// older version of both it needn't be.
 TEST(Unasked, AMixThatWasTakenExplainsOnlyWhatItHolds) {
     for (const int stored : {700, 500}) {
         Evening desk;
@@ -715,12 +715,12 @@ TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
 }
 
 // The cable was in one console and is in another a moment later. Its name may tell, of which the first answer
-// may get lost, or its mix, if no scene of this show explains that.
+// may get lost, or that it has none of this show's scenes.
 TEST(Unasked, AnotherConsolesMixIsNotTaken) {
-    enum Console { Renamed, Alike, WithARecall };
-    for (const Console console : {Renamed, Alike, WithARecall})
+    enum Console { Renamed, Alike, Fresh, Recalling, TheSame };
+    for (const Console console : {Renamed, Alike, Fresh, Recalling, TheSame})
         for (const int which : {0, 1, 2, 3}) {
-            const bool sameNumber = which & 1, lost = which & 2, same = console == WithARecall;
+            const bool sameNumber = which & 1, lost = which & 2, same = console == TheSame;
             SCOPED_TRACE(testing::Message() << console << ' ' << which);
             Evening desk({.handsRest = 5ms, .question = 500ms, .pulse = 10s});
             const auto changeMix = [&](int gain) {
@@ -732,13 +732,20 @@ TEST(Unasked, AnotherConsolesMixIsNotTaken) {
             Evening::fill(desk.store.memory(), {{3, 999}});
             changeMix(20);
             desk.share({{1, 100}, {2, 200}});
+            for (const int scene : {0, 2}) {
+                desk.console.command("LibRcl__", "SCENE___", {scene, kLiveRecords});
+                desk.quiet();
+            }
             desk.console.meanwhile([&] {
                 CMixerMemory& theirs = desk.store.memory();
                 if (console == Renamed) theirs.SetValueOf(kUK_Password_Admin, 0, 0, 0x6162, Change::None);
                 const int sounding = theirs[kBackupLibrary].GetValue(kSceneLibrary, kLibLast);
-                theirs.library(0)->Recall(0, 0, 3, Change::None);
-                if (!same) theirs.SetValueOf(kInputFader, 3, kFader, 900, Change::None);
-                if (!same) changeMix(51);
+                theirs.library(0)->Recall(0, 0, console == Fresh ? 0 : 3, Change::None);
+                if (!same) theirs.library(0)->ClearUserEntries();
+                if (!same && console != Fresh) {
+                    changeMix(51);
+                    Evening::fill(theirs, {{1, 900}, {2, 901}, {3, 902}});
+                }
                 if (sameNumber)
                     theirs.SetValueOf(kBackupLibrary, kSceneLibrary, kLibLast, sounding, Change::None);
             });
@@ -749,10 +756,12 @@ TEST(Unasked, AnotherConsolesMixIsNotTaken) {
             });
             const int sounding = desk.value(kBackupLibrary, kLibLast, kSceneLibrary);
             desk.api->agreement().messageLost();
+            if (console == Recalling) desk.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
             desk.quiet();
-            EXPECT_EQ(desk.level(), same ? 999 : 200);
-            EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary),
-                      same && !sameNumber ? 3 : sounding);
+            EXPECT_EQ(desk.level(), same ? 999 : console == Recalling ? 100 : 200);
+            EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), same && !sameNumber    ? 3
+                                                                           : console == Recalling ? 1
+                                                                                                  : sounding);
             EXPECT_EQ(desk.is(Online::Apart), !same);
         }
 }

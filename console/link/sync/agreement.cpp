@@ -114,7 +114,8 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
     missed = !isApart();
-    isKnown = explained = false;
+    explained = false;
+    console = Console::Unknown;
     found.clear();
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
@@ -150,7 +151,8 @@ bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven()
 void Agreement::settle() {
     if (isComparing() && ledger.onlyFadersTravel()) {
         turn(Turn::MixProven);
-        missed = isKnown = explained = false;
+        missed = explained = false;
+        console = Console::Unknown;
     }
     if (allAgrees()) turn(Turn::AllProven);
     show();
@@ -257,6 +259,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
 
 void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
     // What followed from one that isn't shared may be anything.
+    if (!partWith(value)) toldOfMuch();
     touch(partWith(value).value_or(kMix), by);
     if (ownerOf(value) == Owner::Moment) coupleSelections(); // each follows the others
     settle();
@@ -278,7 +281,7 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
     const bool isEmpty = isEntry(record) && !ledger.knows(record);
-    explained |= !isEntry(record);
+    if (!isEntry(record)) toldOfMuch();
     touch(isEmpty ? RecordNumber{record.first, kUsage} : record, by);
     reconsider();
 }
@@ -288,7 +291,7 @@ void Agreement::fetch(const RecordNumber& live) {
     if (!isShared(live) || standing == Standing::Apart) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
-    explained = true;
+    toldOfMuch();
     if (live == kMix) askForFaders(now);
     mayDiffer(kEdited, Hand::There);
     reconsider();
@@ -296,7 +299,7 @@ void Agreement::fetch(const RecordNumber& live) {
 
 // Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
 void Agreement::askForFaders(Clock::time_point now) {
-    if (standing == Standing::Interrupted) return; // how much of the mix differs tells whose console it is
+    if (!explained && console != Console::Familiar) return; // how much of the mix differs is still to tell
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i)
             ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, now);
@@ -352,6 +355,7 @@ void Agreement::notUnderstood() {
     if (isApart() || misunderstood + api.times.longestRest > Clock::now()) return;
     misunderstood = Clock::now();
     ledger.openMix(misunderstood, Hand::Nobody);
+    toldOfMuch();
     reconsider();
 }
 

@@ -10,14 +10,15 @@
 // Knows how editor and console stand to each other, and tells the user. It hears of all that is changed on
 // either side and has it compared; judge.h says what becomes of a difference. It never writes to the console.
 //
-// After an outage of some five seconds it may be another console. If its model or its administrator's
-// password is another one, a session with work in it parts from it at once. That is also asked before much is
-// taken that nobody has told of, as a cable is soon in another console: they part if it answers to the same
-// name, too, but no scene of this show explains its mix. After the outage the mix is compared:
-// they part if many values differ, or a single one that was changed here and not proven since; less is taken
-// from the console. Then come the entries: until one is proven equal it isn't common, and those that differ
-// are named. Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back
-// behind the outage; the last recall can be taken back once the mix has turned out to be the same.
+// A cable is soon in another console. Whenever something may have been missed and then much differs of which
+// nobody has told, the console is asked who it is, and for a scene of this show. They part if its model or
+// its administrator's password is another one, or if it has no such scene; otherwise the console's mix is
+// taken. After an outage of some five seconds they also part over a single value that was changed here and
+// not proven since.
+//
+// After the mix come the entries: until one is proven equal it isn't common, and those that differ are named.
+// Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back behind the
+// outage; the last recall can be taken back once the mix has turned out to be the same.
 class Agreement {
 public:
     using Hand = Ledger::Hand;
@@ -48,8 +49,6 @@ public:
     void messageLost();
     // Nothing got here for a while.
     void interrupted();
-    // The console has said who it is, but two of one model may well say the same.
-    void recognised() { isKnown = true; }
 
     // ---- What happens, under the API lock
 
@@ -116,12 +115,12 @@ public:
     int valueHere(const ParamAddress& address) const;
     // Unless both follow each other, a selection made on one side alone stays there.
     bool isOwnSelection(const ParamAddress& address) const;
-    // Whether something from the console may have got lost since the mix was proven, whether the console has
-    // said who it is since then, and whether it is known why the mix differs.
+    // Whether something from the console may have got lost since the mix was proven, who it is since then,
+    // and whether it is known why the mix differs.
     bool hasMissed() const { return missed; }
-    bool isRecognised() const { return isKnown; }
+    Console consoleThere() const { return console; }
+    void recognise(Console now) { console = now; }
     bool isExplained() const { return explained; }
-    void explain() { explained = true; }
 
     // ---- The console's answers, under the API lock
 
@@ -168,6 +167,8 @@ private:
     void fetch(const RecordNumber& live);
     void askForFaders(Clock::time_point now);
     void touch(const SharedItem& item, Hand by);
+    // That explains what the mix differs in. But once something was missed, it may be another console's.
+    void toldOfMuch() { explained |= !missed; }
 
     CorvanIMemAPI& api;
 
@@ -178,7 +179,7 @@ private:
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     bool missed = false;                // something from the console, perhaps, since the mix was proven
-    bool isKnown = false;               // who the console is since then
+    Console console = Console::Unknown; // since then
     bool explained = false;             // whatever the mix differs in since then
     std::set<ParamAddress> found;       // what was asked for since then
     bool recallWasKnown = true;         // as the windows were told

@@ -203,7 +203,7 @@ void Comparer::identify(std::stop_token stop) {
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
     identified = answered && !busy;
-    if (identified) agreement.recognised();
+    if (identified) agreement.recognise(Console::Named);
     unanswered = answered ? 0 : unanswered + 1;
     if (!identified) notBefore = Clock::now() + api.times.pulse;
     agreement.settle();

@@ -125,9 +125,6 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         return tellsWho;
     });
     if (agreement.isApart() && !ledger.isOpen(item)) return;
-    const bool isMix = item == SharedItem(kMix);
-    const bool isHandful = int(differences.size()) <= kHandful;
-    if (isMix && (isHandful || (agreement.isRecognised() && isOfThisShow(differences)))) agreement.explain();
     if (differences.empty()) {
         if (const auto wanted = ledger.wanted(item))
             tellReplaced(std::get<ParamAddress>(item), wanted->value);
@@ -142,20 +139,22 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
                                std::ranges::count(differences, kSounding, &ValueDifference::address) > 0,
                                agreement.isExplained() || holdsNoWork(agreement.stands()) ||
                                    agreement.isApart(),
-                               agreement.isRecognised(),
-                               isMix};
+                               agreement.consoleThere()};
     switch (ruleOn(found, agreement.stands())) {
     case Ruling::Part:
-        return agreement.part(agreement.stands() == Standing::Interrupted
-                                  ? QStringLiteral("%1 differs after a break").arg(nameOf(item))
-                                  : QStringLiteral("the console's mix isn't from this show"));
+        return agreement.part(found.console == Console::Foreign
+                                  ? QStringLiteral("the console's mix isn't from this show")
+                                  : QStringLiteral("%1 differs after a break").arg(nameOf(item)));
     case Ruling::Name:
         return ledger.name(item, asked, Clock::now());
     case Ruling::AskWho:
         agreement.comparer().askWho();
         return ledger.touch(item, Hand::Taken, Clock::now());
-    case Ruling::AskMix:
-        ledger.askOnlyForMix(Clock::now());
+    case Ruling::AskForScene:
+        if (const auto scene = sceneOfBoth())
+            ledger.askOnlyFor(*scene, Clock::now());
+        else
+            agreement.recognise(Console::Foreign);
         [[fallthrough]];
     case Ruling::AskAgain:
         return ledger.touch(item, Hand::Taken, Clock::now());
@@ -176,7 +175,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     take(item, differences);
     if (lost != differences.end()) tellTakenBack(*lost, wish);
-    if (isMix && ledger.isReplaced(kMix)) agreement.awaitFaders();
+    if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) agreement.awaitFaders();
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
@@ -185,30 +184,22 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         // A recall got lost on its way here or there.
         api.mixOvertaken();
         api.libraryLink().forgetUndo();
-        if (!ledger.isReplaced(kMix)) agreement.mayDiffer(kMix, Hand::There);
+        if (found.console == Console::Foreign)
+            ledger.touch(kMix, Hand::Taken, Clock::now()); // which tells whether the two can go on
+        else
+            agreement.mayDiffer(kMix, Hand::There);
     }
 }
 
-// A recall of which nobody has heard leaves what a scene holds here as well; one that didn't get there or was
-// taken back leaves what was here before. Presets are in every console.
-bool Judge::isOfThisShow(std::span<const ValueDifference> differences) const {
+// One that nobody is known to have touched on either side.
+std::optional<RecordNumber> Judge::sceneOfBoth() const {
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-    const auto holdsTheirs = [&](std::span<const std::byte> scene) {
-        int others = 0;
-        for (const ValueDifference& each : differences) {
-            const bool isSame =
-                loadStored(scene.data() + each.offset, each.stored, each.place) == each.theirs;
-            others += !isSame && !isByProduct(each.address) && !mayHaveFaded(scenes, scene, each.address);
-            if (others > kHandful) return false;
-        }
-        return true;
-    };
-    std::vector<std::byte> before(std::size_t(scenes.GetRecordSize()));
-    if (scenes.GetUndoData(CLibraryBase::OfRecall, before) == Mem::Done && holdsTheirs(before)) return true;
     const EntryRange range = userEntriesOf(kSceneLibrary);
-    return std::ranges::any_of(std::views::iota(range.first, range.last + 1), [&](int number) {
-        return scenes.IsEntryUsed(number) && holdsTheirs(scenes.GetEntryRecord(number));
-    });
+    for (int number = range.last; number >= range.first; --number)
+        if (const RecordNumber scene{kSceneLibrary, number};
+            scenes.IsEntryUsed(number) && !ledger.isNamed(scene) && !ledger.isTouched(scene))
+            return scene;
+    return {};
 }
 
 // As it is: the console has applied its rules already.
@@ -291,6 +282,8 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     const auto [kind, number] = entry;
     if (ledger.openedSince(entry, asked) || (agreement.isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
+    if (ledger.isAskedAlone(entry))
+        agreement.recognise(records.holds(kind, number, theirs) ? Console::Familiar : Console::Foreign);
     if (!records.holds(kind, number, theirs)) {
         // What the console has made of an act of this user is taken back along with it, and so is what never
         // got there.

@@ -39,7 +39,7 @@ private:
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
-    bool isOfThisShow(std::span<const ValueDifference> differences) const;
+    std::optional<RecordNumber> sceneOfBoth() const;
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const ValueDifference& lost, const std::optional<Ledger::Wish>& wish);

@@ -69,9 +69,9 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     state.waitsFrom = now; // however long it was open: what is asked for first isn't due before this
 }
 
-void Ledger::askOnlyForMix(Time now) {
-    if (!isReplaced(kMix)) replace(kMix, now);
-    onlyMix = true;
+void Ledger::askOnlyFor(const RecordNumber& record, Time now) {
+    open(record, Hand::Nobody, now);
+    alone = record;
 }
 
 bool Ledger::awaitsRecord() const {
@@ -120,7 +120,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
 }
 
 void Ledger::closeAll() {
-    onlyMix = false;
+    alone.reset();
     for (auto& [item, state] : items) state.travel.reset();
     startAnew({}, true);
     interrupted();
@@ -378,6 +378,8 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
 }
 
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
+    if (alone && isOpen(*alone)) return {*alone, now, true};
+    alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
     // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
     // values that were touched, records, other values, what is open no more, entries. Of these the oldest
@@ -395,7 +397,6 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     Next best;
     std::tuple<int, Time, int> bestRank;
     for (const auto& [item, state] : items) {
-        if (onlyMix && item != SharedItem(kMix)) continue;
         // A value comes with its record. But that may take minutes, too long for one that got lost on its
         // way, or has crossed another that the console's user has set.
         if (state.within && state.within != item && isOpen(*state.within) && !isTravelling(item))
@@ -414,7 +415,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
 
 void Ledger::compared(const Next& which, Duration took, Time now) {
     lastCompared = now;
-    if (which.item == SharedItem(kMix)) onlyMix = false;
+    if (alone && which.item == SharedItem(*alone)) alone.reset();
     if (which.open) return;
     owed += std::max<Duration>(kPause * took, times.pulse / kAtATime);
     if (isEntry(which.item)) entriesFrom = after(now, kPauseOfEntries * took);

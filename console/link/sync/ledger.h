@@ -52,8 +52,9 @@ public:
     void replace(const RecordNumber& record, Time now);
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     bool awaitsRecord() const; // any that was replaced
-    // Nothing else is asked before the mix has come, which tells whose console it is.
-    void askOnlyForMix(Time now);
+    // Nothing else is asked before this has come, which tells whose console it is.
+    void askOnlyFor(const RecordNumber& record, Time now);
+    bool isAskedAlone(const RecordNumber& record) const { return alone == record; }
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Hand by, Time now);
     // The console's fader is on its way to a level, for so long once the console has heard of the recall. It
@@ -182,7 +183,8 @@ private:
     Items items;
     int openInMix = 0, openEntries = 0;
     std::set<SharedItem> namedInMix, namedEntries, failing;
-    bool suspicious = false, onlyMix = false;
+    bool suspicious = false;
+    std::optional<RecordNumber> alone;
     unsigned newest = 0; // number
     struct Change {
         unsigned number = 0;

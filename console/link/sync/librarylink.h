@@ -40,7 +40,7 @@ enum class EntryNews;
 //   stored over or cleared so stays here as it was, and differs.
 // - A recall gets lost, or the console has no such scene: the console's mix counts. If the recall was made
 //   here, the mix is fetched at once and the status line says so for a minute; if there, the comparison finds
-//   it. In an outage, a recall made here parts the two, one made there only if much differs.
+//   it. In an outage, a recall made here parts the two.
 // - The cable is pulled amid a reorder: the packet under way is tried again for three minutes. Then the rest
 //   is given up and named: the new order is only here, and the console may lack a scene until the list's UNDO
 //   or a transfer sends it. If the port vanishes from this computer, the two part.

@@ -79,14 +79,15 @@ Bond after(Bond now, EntryNews news, Standing standing) {
 }
 
 Ruling ruleOn(const LiveDifference& found, Standing standing) {
+    constexpr int handful = 100; // that a hand may have changed on its own; a recall changes thousands
     constexpr int mostTaken = 3; // what is taken may bring others along, but that has to come to an end
     // What counted as the answer may be a move of the console's user that crossed the question.
     if (found.single && found.changedHere && found.times == 1) return Ruling::AskAgain;
-    if (standing == Standing::Interrupted && (found.changedHere || found.values > kHandful))
-        return Ruling::Part;
-    if (!found.explained && (found.recall || found.values > kHandful)) {
-        if (!found.recognised) return Ruling::AskWho;
-        return found.mix ? Ruling::Part : Ruling::AskMix;
+    if (standing == Standing::Interrupted && found.changedHere) return Ruling::Part;
+    if (!found.explained && (found.recall || found.values > handful)) {
+        if (found.console == Console::Unknown) return Ruling::AskWho;
+        if (found.console == Console::Named) return Ruling::AskForScene;
+        if (found.console == Console::Foreign && found.values > handful) return Ruling::Part;
     }
     // Once it was named, it gets one more try in each of its turns.
     return found.times > mostTaken && found.times % 2 == 0 ? Ruling::Name : Ruling::Take;

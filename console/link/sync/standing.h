@@ -78,11 +78,19 @@ constexpr bool follows(Bond b) { return isCommon(b) || b == Bond::Awaited; }
 
 enum class Ruling {
     AskAgain,
-    AskWho, // is there, before anything is taken
-    AskMix, // which tells whether a scene of this show was recalled
-    Take,   // the console's
-    Name,   // both stay as they are
+    AskWho,      // is there, before anything is taken
+    AskForScene, // of this show: whether the console has it as well
+    Take,        // the console's
+    Name,        // both stay as they are
     Part,
+};
+
+// Whether it is still the same, as far as anybody knows since something from it may have got lost.
+enum class Console {
+    Unknown,
+    Named,    // it answers to the same name, as others of its model may
+    Familiar, // it has a scene of this show
+    Foreign,  // it hasn't
 };
 
 struct LiveDifference {
@@ -91,14 +99,11 @@ struct LiveDifference {
     bool single = false;      // it was asked for by itself, not with its record
     int times = 1;            // in a row that the console has given this very answer
     bool recall = false;      // another scene sounds there
-    bool explained = true;    // by a recall that was told, or since the mix was one of this show
-    bool recognised = true;   // the console has said since who it is
-    bool mix = false;         // that is what differs
+    bool explained = true;    // by what was told
+    Console console = Console::Familiar;
 };
-inline constexpr int kHandful = 100; // values that a hand may have changed; a recall changes thousands
 // Live values follow the console, whoever changed them last: that is what the audience hears. But after a
-// break the two part if one of them was changed here, or if there are many. Nobody may have noticed the
-// break.
+// break the two part if one of them was changed here; and if there are many, it must be the same console.
 Ruling ruleOn(const LiveDifference& found, Standing standing);
 
 struct EntryDifference {

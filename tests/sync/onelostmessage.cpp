@@ -1,0 +1,150 @@
+#include "console/link/sync/librarylink.h"
+#include "tests/sync/desk.h"
+
+#include <random>
+
+using namespace std::chrono_literals;
+
+// The cable loses a message, or is out for a moment. Much may differ then, but it is still the same console.
+
+namespace {
+
+// Each channel has settings of its own, and they were worked on since the last recall.
+struct Night : Desk {
+    explicit Night(const LinkTimes& times = patient)
+        : Desk(times) {
+        goOnline();
+        CMixerMemory& theirs = store.memory();
+        for (int scene = 1; scene <= 3; ++scene) {
+            work(scene);
+            theirs.library(0)->Store(0, 0, scene, Change::None);
+        }
+        theirs.library(0)->Recall(0, 0, 1, Change::None);
+        work(77);
+        EXPECT_EQ(synchronise(false), S_OK);
+        quiet();
+        console.forget();
+    }
+    void work(int seed) {
+        std::mt19937 random{unsigned(seed)};
+        CMixerMemory& memory = store.memory();
+        for (const Module module : {kInputEQ, kInputDynamics1, kInputToMix, kInputToMatrix, kInputFader,
+                                    kMixFader, kMixEQ, kInputPan, kInputHPF}) {
+            const CElement& element = memory[module];
+            for (int channel = 0; channel < element.instances(); ++channel)
+                for (int parameter = 0; parameter < element.parameters(); ++parameter) {
+                    const int lowest = element.GetMinValue(parameter, channel);
+                    const int range = std::min(element.GetMaxValue(parameter, channel) - lowest, 1000);
+                    if (range < 1) continue;
+                    const int value = lowest + int(random() % unsigned(range + 1));
+                    memory.SetValueOf(module, channel, parameter, value, Change::None);
+                }
+        }
+    }
+    void recallHere(int scene) {
+        const MemLocker lock(*api);
+        library(0).Recall(0, 0, scene, Change::All);
+    }
+    void replaceSceneThere(int scene) {
+        console.meanwhile([&] {
+            CLibraryBase& scenes = *store.memory().library(0);
+            work(99);
+            scenes.Store(0, 0, scene, Change::None);
+            scenes.Recall(0, 0, 1, Change::None);
+        });
+        api->agreement().messageLost();
+        quiet();
+    }
+    bool isApart() const { return api->MAPI_online() & Online::Apart; }
+    std::string line() { return api->document().property("difference").toString().toStdString(); }
+};
+
+bool asksForMix(const QByteArray& message) {
+    return message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+}
+
+} // namespace
+
+// The recall was heard, and the console's mix is being fetched, of which one packet gets lost.
+TEST(OneLostMessage, ALostPacketPartsNobodyAfterARecall) {
+    Night desk({.handsRest = 5ms, .pulse = 1s, .nextPacket = 300ms});
+    desk.replaceSceneThere(2);
+    EXPECT_EQ(desk.line(), "Scene 2");
+    std::atomic<bool> lost = false;
+    desk.port.overhear([&](const QByteArray& message) {
+        if (asksForMix(message) && !lost.exchange(true)) desk.console.setFault(SimConsole::Fault::Drop);
+    });
+    desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    desk.quiet();
+    EXPECT_FALSE(desk.isApart()) << desk.line();
+}
+
+// As nothing was heard of the first recall, its user presses again. The cable was out for a moment.
+TEST(OneLostMessage, ARecallThatIsRepeatedInAShortBreakIsTakenBack) {
+    Night desk;
+    desk.toConsole.cut(1h);
+    desk.recallHere(2);
+    desk.recallHere(2);
+    desk.awaitOutbox();
+    desk.toConsole.cut(0ms);
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_FALSE(desk.isApart()) << desk.line();
+}
+
+// One message of the console gets lost, about something that its user did.
+TEST(OneLostMessage, OneLostCommandOfTheConsolePartsNobody) {
+    const struct {
+        const char *name, *block;
+        std::vector<int> numbers;
+    } cases[] = {
+        {"LibRcl__", "SCENE___", {0, kLiveRecords}},
+        {"LibRcl__", "SCENE___", {2, kLiveRecords}}, // which differs
+        {"ChCPMvCl", "CHMOVE__", {kInputs, 3, 4, 0}},
+        {"ChCPMvCl", "CHPASTE_", {kInputs, 20, 4, 0}},
+        {"ChCPMvCl", "CHCLEAR_", {kInputs, 8, 8, 0}},
+        {"ChlPirCp", "PAIRONCP", {256 + 4, 256 + 5}}, // of mixes
+    };
+    for (const auto& [name, block, numbers] : cases) {
+        Night desk;
+        desk.replaceSceneThere(2);
+        desk.console.command("ChCPMvCl", "CHCOPY__", {kInputs, 3, 1, 0});
+        desk.quiet();
+        desk.console.setFault(SimConsole::Fault::Drop);
+        if (numbers.size() == 2) desk.console.command(name, block, {numbers[0], numbers[1]});
+        if (numbers.size() == 4)
+            desk.console.command(name, block, {numbers[0], numbers[1], numbers[2], numbers[3]});
+        desk.console.settle();
+        desk.api->agreement().messageLost();
+        desk.quiet();
+        EXPECT_FALSE(desk.isApart()) << block << ' ' << numbers[0] << ": " << desk.line();
+    }
+}
+
+// However bad the cable is.
+TEST(OneLostMessage, AMixThatNeverComesIsNotAskedForAgainAndAgain) {
+    std::atomic<int> asked = 0;
+    Night desk({.handsRest = 5ms, .pulse = 1s, .nextPacket = 300ms});
+    desk.port.overhear([&](const QByteArray& message) {
+        if (!asksForMix(message)) return;
+        ++asked;
+        desk.console.setFault(SimConsole::Fault::Corrupt);
+    });
+    desk.console.meanwhile([&] { desk.store.memory().library(0)->Recall(0, 0, 2, Change::None); });
+    desk.api->agreement().messageLost();
+    eventually([] { return false; }, 5000);
+    EXPECT_LT(asked, 20);
+}
+
+// No message gets lost here at all. Which mix that is about is known to the console alone.
+TEST(OneLostMessage, AMixMinusAfterARecallPartsNobody) {
+    Night desk;
+    desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    desk.quiet();
+    desk.console.command("LibRclUd", "SCENE___", {0, 0}); // back to a mix that no scene holds
+    desk.quiet();
+    desk.console.setValue({kBackupMixMinus, kMixChannel, 0}, 4);
+    desk.console.edit({kBackupMixMinus, kDoMixMinus, 0}, 1);
+    desk.quiet();
+    EXPECT_FALSE(desk.isApart()) << desk.line();
+}
