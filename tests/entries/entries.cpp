@@ -245,6 +245,10 @@ TEST_F(Entries, GiveBackWhatTheirRecallHasReplaced) {
                    {kOutputEQLibrary, 2, 58},    {kDynamicsLibrary, 2, 4},       {kGEQLibrary, 0, 4},
                    {kEffectLibrary, 1, 4}};
     desk.set(kBackupKeySelect, kKeySelectGEQ, 0, 1);
+    // While one of the console's answers is overdue, the key does nothing yet.
+    const auto press = [&](bool undo) {
+        EXPECT_TRUE(eventually([&] { return desk.api->MAPI_performUndoRedo(undo) == S_OK; }));
+    };
     for (const auto& [kind, number, channel] : recalls) {
         SCOPED_TRACE(kind);
         select(channel);
@@ -255,9 +259,9 @@ TEST_F(Entries, GiveBackWhatTheirRecallHasReplaced) {
         desk.quiet(); // the key waits for what the console has made of it
         const auto recalled = mix();
         EXPECT_NE(changed(before), "");
-        desk.api->MAPI_performUndoRedo(true);
+        press(true);
         EXPECT_EQ(changed(before), "");
-        desk.api->MAPI_performUndoRedo(false);
+        press(false);
         EXPECT_EQ(changed(recalled), "");
         EXPECT_EQ(desk.difference(), "");
         preset.setProperty("lib_undo", true);
