@@ -44,6 +44,11 @@ struct Evening : Desk {
         quiet();
         console.forget();
     }
+    void tuneAll(int gain) {
+        for (int channel = 0; channel < 56; ++channel)
+            for (const short parameter : {kEQ1G, kEQ2G, kEQ3G})
+                store.memory().SetValueOf(kInputEQ, channel, parameter, gain, Change::None);
+    }
     void act(const std::function<void(CLibraryBase& scenes)>& user) {
         const MemLocker lock(*api);
         user(library(0));
@@ -723,14 +728,9 @@ TEST(Unasked, AnotherConsolesMixIsNotTaken) {
             const bool sameNumber = which & 1, lost = which & 2, same = console == TheSame;
             SCOPED_TRACE(testing::Message() << console << ' ' << which);
             Evening desk({.handsRest = 5ms, .question = 500ms, .pulse = 10s});
-            const auto changeMix = [&](int gain) {
-                for (int channel = 0; channel < 56; ++channel)
-                    for (const short parameter : {kEQ1G, kEQ2G, kEQ3G})
-                        desk.store.memory().SetValueOf(kInputEQ, channel, parameter, gain, Change::None);
-            };
-            changeMix(50);
+            desk.tuneAll(50);
             Evening::fill(desk.store.memory(), {{3, 999}});
-            changeMix(20);
+            desk.tuneAll(20);
             desk.share({{1, 100}, {2, 200}});
             for (const int scene : {0, 2}) {
                 desk.console.command("LibRcl__", "SCENE___", {scene, kLiveRecords});
@@ -743,7 +743,7 @@ TEST(Unasked, AnotherConsolesMixIsNotTaken) {
                 theirs.library(0)->Recall(0, 0, console == Fresh ? 0 : 3, Change::None);
                 if (!same) theirs.library(0)->ClearUserEntries();
                 if (!same && console != Fresh) {
-                    changeMix(51);
+                    desk.tuneAll(51);
                     Evening::fill(theirs, {{1, 900}, {2, 901}, {3, 902}});
                 }
                 if (sameNumber)
@@ -764,6 +764,31 @@ TEST(Unasked, AnotherConsolesMixIsNotTaken) {
                                                                                                   : sounding);
             EXPECT_EQ(desk.is(Online::Apart), !same);
         }
+}
+
+// Its user presses RECALL before the editor has noticed. What that has changed is asked for one by one.
+TEST(Unasked, AnotherConsolesMixIsNotTakenValueByValue) {
+    constexpr int handful = 100;
+    Evening desk;
+    desk.tuneAll(50);
+    Evening::fill(desk.store.memory(), {{3, 999}});
+    desk.tuneAll(20);
+    desk.share({{1, 100}});
+    desk.act([&](CLibraryBase& scenes) {
+        desk.console.meanwhile([&] {
+            desk.store.memory().library(0)->ClearUserEntries();
+            desk.tuneAll(51);
+        });
+        desk.api->agreement().messageLost();
+        scenes.Recall(0, 0, 3, Change::All);
+    });
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::Apart));
+    int taken = 0;
+    for (int channel = 0; channel < 56; ++channel)
+        for (const short parameter : {kEQ1G, kEQ2G, kEQ3G})
+            taken += desk.value(kInputEQ, parameter, channel) == 51;
+    EXPECT_LE(taken, handful);
 }
 
 // The record that it is in may be compared before anything else.

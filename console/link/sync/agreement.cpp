@@ -121,6 +121,11 @@ void Agreement::messageLost() {
     reconsider();
 }
 
+void Agreement::recognise(Console now) {
+    console = now;
+    if (now == Console::Familiar) valuesTaken = 0;
+}
+
 bool Agreement::isComparing() const {
     return !isApart() && api.fullyOnline() && !transfer && asking.knowsConsole();
 }
@@ -153,6 +158,7 @@ void Agreement::settle() {
         turn(Turn::MixProven);
         missed = explained = false;
         console = Console::Unknown;
+        valuesTaken = 0;
     }
     if (allAgrees()) turn(Turn::AllProven);
     show();

@@ -119,8 +119,12 @@ public:
     // and whether it is known why the mix differs.
     bool hasMissed() const { return missed; }
     Console consoleThere() const { return console; }
-    void recognise(Console now) { console = now; }
+    void recognise(Console now);
     bool isExplained() const { return explained; }
+    // How many values were taken from it since the mix was proven. What a recall here has changed may be
+    // asked for one by one.
+    int taken() const { return valuesTaken; }
+    void took(std::size_t values) { valuesTaken += int(values); }
 
     // ---- The console's answers, under the API lock
 
@@ -180,6 +184,7 @@ private:
     const Transfer* transfer = nullptr; // that runs
     bool missed = false;                // something from the console, perhaps, since the mix was proven
     Console console = Console::Unknown; // since then
+    int valuesTaken = 0;                // from a stranger, as far as anybody knows
     bool explained = false;             // whatever the mix differs in since then
     std::set<ParamAddress> found;       // what was asked for since then
     bool recallWasKnown = true;         // as the windows were told

@@ -132,7 +132,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     }
 
     const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
-    const LiveDifference found{int(differences.size()),
+    const LiveDifference found{agreement.taken() + int(differences.size()),
                                std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),
                                ledger.differed(item, fingerprintOf(differences)),
@@ -174,6 +174,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     take(item, differences);
+    agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
     if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) agreement.awaitFaders();
     // Whatever else is taken raises the flags of edits anew.

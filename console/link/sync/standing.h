@@ -94,7 +94,7 @@ enum class Console {
 };
 
 struct LiveDifference {
-    int values = 1;
+    int values = 1;           // with those that were just taken
     bool changedHere = false; // one of them, last of all
     bool single = false;      // it was asked for by itself, not with its record
     int times = 1;            // in a row that the console has given this very answer
