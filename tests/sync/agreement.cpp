@@ -193,6 +193,22 @@ TEST(InAgreement, GoesOnWithoutAValueThatTheConsoleDoesNotTell) {
     }
 }
 
+// Somebody moves a fader as soon as he sees the mix. What still comes of it is no other console's.
+TEST(InAgreement, WorkMayBeginBeforeAllOfTheMixHasCome) {
+    constexpr wire::Address late{kBackupPhantomMaster, kPhantomMaster, 0};
+    Desk desk;
+    for (int channel = 0; channel < 56; ++channel)
+        for (const short gain : {kEQ1G, kEQ2G, kEQ3G}) desk.console.setValue({kInputEQ, gain, channel}, 20);
+    desk.console.setValue(late, !desk.console.value(late));
+    desk.fromConsole.become({0, 20ms, 0});
+    desk.api->agreement().beginUntouched();
+    desk.console.sayAlive();
+    ASSERT_TRUE(eventually([&] { return desk.value(kInputEQ, kEQ1G, 0) == 20; }));
+    desk.set(kInputFader, kFader, 3, 500);
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_FALSE(desk.api->MAPI_online() & Online::Apart) << desk.api->agreement().difference().toStdString();
+}
+
 // Another console may have taken the place of the first while nobody listened.
 TEST(InAgreement, ComparesWhatIsInNoRecordAsWell) {
     for (const wire::Address address : {wire::Address{kBackupCurrentFs, kCurrentFs, 0},

@@ -92,6 +92,31 @@ TEST(OneLostMessage, ARecallThatIsRepeatedInAShortBreakIsTakenBack) {
     EXPECT_FALSE(desk.isApart()) << desk.line();
 }
 
+// Nobody has heard of the recall but the editor, whose next STORE has to hit the scene that sounds.
+TEST(OneLostMessage, ARecallThatGotLostLeavesTheNumberOfTheSceneThatSounds) {
+    Night desk;
+    desk.toConsole.cut(1h);
+    desk.recallHere(2);
+    desk.awaitOutbox();
+    desk.toConsole.cut(0ms);
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_FALSE(desk.isApart()) << desk.line();
+    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), 1);
+}
+
+// He takes a store back, which may have been about any scene, and the recall that follows isn't heard.
+TEST(OneLostMessage, ASceneThatMayHaveChangedTellsWhoIsThereAsWell) {
+    Night desk({.handsRest = 5ms, .pulse = 10s, .longestRest = 1h});
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.console.setFault(SimConsole::Fault::Drop);
+    desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    desk.console.settle();
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_FALSE(desk.isApart()) << desk.line();
+}
+
 // One message of the console gets lost, about something that its user did.
 TEST(OneLostMessage, OneLostCommandOfTheConsolePartsNobody) {
     const struct {

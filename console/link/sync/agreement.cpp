@@ -49,7 +49,7 @@ void Agreement::turn(Turn turn, const QString& why) {
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
     ledger.closeAll();
-    missed = false;
+    since = {};
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
     show();
 }
@@ -113,17 +113,18 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
-    missed = !isApart();
-    explained = false;
-    console = Console::Unknown;
-    found.clear();
+    since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
 }
 
 void Agreement::recognise(Console now) {
-    console = now;
-    if (now == Console::Familiar) valuesTaken = 0;
+    since.console = now;
+    if (now == Console::Familiar) since.takenFromStranger = 0;
+}
+
+void Agreement::took(std::size_t values) {
+    if (!isExplained() && since.console != Console::Familiar) since.takenFromStranger += int(values);
 }
 
 bool Agreement::isComparing() const {
@@ -132,22 +133,22 @@ bool Agreement::isComparing() const {
 
 bool Agreement::mixIsProven() const { return isComparing() && ledger.mixIsProven(); }
 
-bool Agreement::knowsLastRecall() const { return !missed || !(api.MAPI_online() & Online::Wanted); }
+bool Agreement::knowsLastRecall() const { return !since.missed || !(api.MAPI_online() & Online::Wanted); }
 
 bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
     return knowsLastRecall() || std::ranges::all_of(settings, [this](const UndoStep::Change& each) {
-               return found.contains(each.at) || !ledger.isOpen(partWith(each.at).value_or(kMix));
+               return since.found.contains(each.at) || !ledger.isOpen(partWith(each.at).value_or(kMix));
            });
 }
 
 void Agreement::answered(const ParamAddress& setting) {
-    if (missed && !ledger.isOpen(setting)) found.insert(setting);
+    if (since.missed && !ledger.isOpen(setting)) since.found.insert(setting);
 }
 
 void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
-    if (!missed || standing == Standing::Interrupted) return;
+    if (!since.missed || standing == Standing::Interrupted) return;
     for (const UndoStep::Change& each : settings)
-        if (!found.contains(each.at)) ledger.askFirst(each.at, Hand::Nobody, Clock::now());
+        if (!since.found.contains(each.at)) ledger.askFirst(each.at, Hand::Nobody, Clock::now());
     asking.wake();
 }
 
@@ -156,9 +157,7 @@ bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven()
 void Agreement::settle() {
     if (isComparing() && ledger.onlyFadersTravel()) {
         turn(Turn::MixProven);
-        missed = explained = false;
-        console = Console::Unknown;
-        valuesTaken = 0;
+        since = {};
     }
     if (allAgrees()) turn(Turn::AllProven);
     show();
@@ -243,8 +242,10 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
 
 void Agreement::touch(const SharedItem& item, Hand by) {
     if ((by == Hand::Here || by == Hand::File) && !isApart()) {
-        if (holdsNoWork(standing))
+        if (holdsNoWork(standing)) {
+            since.explained = true; // the rest of the console's mix is still to come
             turn(Turn::Work, QStringLiteral("the session was begun without the console's mix"));
+        }
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("the mix was changed offline"));
     }
@@ -305,7 +306,7 @@ void Agreement::fetch(const RecordNumber& live) {
 
 // Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
 void Agreement::askForFaders(Clock::time_point now) {
-    if (!explained && console != Console::Familiar) return; // how much of the mix differs is still to tell
+    if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i)
             ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, now);
@@ -470,6 +471,7 @@ Agreement::Transfer::~Transfer() {
             agreement.stand(before); // nothing was moved, so this still holds
         else if (!success)
             agreement.part(kBrokeOff);
+        agreement.since.explained |= success; // it is the console that the user has chosen
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
     }

@@ -117,14 +117,14 @@ public:
     bool isOwnSelection(const ParamAddress& address) const;
     // Whether something from the console may have got lost since the mix was proven, who it is since then,
     // and whether it is known why the mix differs.
-    bool hasMissed() const { return missed; }
-    Console consoleThere() const { return console; }
+    bool hasMissed() const { return since.missed; }
+    Console consoleThere() const { return since.console; }
     void recognise(Console now);
-    bool isExplained() const { return explained; }
-    // How many values were taken from it since the mix was proven. What a recall here has changed may be
-    // asked for one by one.
-    int taken() const { return valuesTaken; }
-    void took(std::size_t values) { valuesTaken += int(values); }
+    bool isExplained() const { return since.explained || holdsNoWork(standing) || isApart(); }
+    // How many values were taken since then from a console that may be another one. What a recall here has
+    // changed may be asked for one by one.
+    int takenFromStranger() const { return since.takenFromStranger; }
+    void took(std::size_t values);
 
     // ---- The console's answers, under the API lock
 
@@ -172,7 +172,7 @@ private:
     void askForFaders(Clock::time_point now);
     void touch(const SharedItem& item, Hand by);
     // That explains what the mix differs in. But once something was missed, it may be another console's.
-    void toldOfMuch() { explained |= !missed; }
+    void toldOfMuch() { since.explained |= !since.missed; }
 
     CorvanIMemAPI& api;
 
@@ -182,12 +182,14 @@ private:
     QString reason; // for which they are apart
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
-    bool missed = false;                // something from the console, perhaps, since the mix was proven
-    Console console = Console::Unknown; // since then
-    int valuesTaken = 0;                // from a stranger, as far as anybody knows
-    bool explained = false;             // whatever the mix differs in since then
-    std::set<ParamAddress> found;       // what was asked for since then
-    bool recallWasKnown = true;         // as the windows were told
+    struct SinceMixWasProven {
+        bool missed = false; // something from the console, perhaps
+        Console console = Console::Unknown;
+        int takenFromStranger = 0;
+        bool explained = false;       // whatever the mix differs in
+        std::set<ParamAddress> found; // what was asked for since something was missed
+    } since;
+    bool recallWasKnown = true; // as the windows were told
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;

@@ -132,13 +132,12 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     }
 
     const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
-    const LiveDifference found{agreement.taken() + int(differences.size()),
+    const LiveDifference found{agreement.takenFromStranger() + int(differences.size()),
                                std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),
                                ledger.differed(item, fingerprintOf(differences)),
                                std::ranges::count(differences, kSounding, &ValueDifference::address) > 0,
-                               agreement.isExplained() || holdsNoWork(agreement.stands()) ||
-                                   agreement.isApart(),
+                               agreement.isExplained(),
                                agreement.consoleThere()};
     switch (ruleOn(found, agreement.stands())) {
     case Ruling::Part:
@@ -149,13 +148,13 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         return ledger.name(item, asked, Clock::now());
     case Ruling::AskWho:
         agreement.comparer().askWho();
-        return ledger.touch(item, Hand::Taken, Clock::now());
+        return ledger.judgeLater(item, Clock::now());
     case Ruling::AskForScene:
         if (const auto scene = sceneOfBoth())
             ledger.askOnlyFor(*scene, Clock::now());
         else
             agreement.recognise(Console::Foreign);
-        [[fallthrough]];
+        return ledger.judgeLater(item, Clock::now());
     case Ruling::AskAgain:
         return ledger.touch(item, Hand::Taken, Clock::now());
     case Ruling::Take:
@@ -192,15 +191,18 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     }
 }
 
-// One that nobody is known to have touched on either side.
+// Rather one that nobody is known to have touched on either side.
 std::optional<RecordNumber> Judge::sceneOfBoth() const {
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     const EntryRange range = userEntriesOf(kSceneLibrary);
-    for (int number = range.last; number >= range.first; --number)
-        if (const RecordNumber scene{kSceneLibrary, number};
-            scenes.IsEntryUsed(number) && !ledger.isNamed(scene) && !ledger.isTouched(scene))
-            return scene;
-    return {};
+    std::optional<RecordNumber> touched;
+    for (int number = range.last; number >= range.first; --number) {
+        const RecordNumber scene{kSceneLibrary, number};
+        if (!scenes.IsEntryUsed(number) || ledger.isNamed(scene)) continue;
+        if (!ledger.isTouched(scene)) return scene;
+        if (!touched) touched = scene;
+    }
+    return touched;
 }
 
 // As it is: the console has applied its rules already.

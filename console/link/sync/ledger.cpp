@@ -116,11 +116,11 @@ void Ledger::startAnew(Time now, bool withLibraries) {
     }
     namedInMix.clear();
     suspicious = false;
+    alone.reset();
     openAll(now);
 }
 
 void Ledger::closeAll() {
-    alone.reset();
     for (auto& [item, state] : items) state.travel.reset();
     startAnew({}, true);
     interrupted();
@@ -189,6 +189,11 @@ int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
     State& state = items[item];
     if (std::exchange(state.fingerprint, fingerprint) != fingerprint) state.attempts = 0;
     return ++state.attempts;
+}
+
+void Ledger::judgeLater(const SharedItem& item, Time now) {
+    --items.at(item).attempts;
+    touch(item, Hand::Taken, now);
 }
 
 void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {

@@ -87,6 +87,8 @@ public:
     void nameUnsent();
     // How often in a row it has differed in this very way since somebody touched it.
     int differed(const SharedItem& item, std::size_t fingerprint);
+    // That was no attempt to make it equal: something else has to be asked first.
+    void judgeLater(const SharedItem& item, Time now);
     // It was made equal: if it differs again, that is for another reason.
     void forgive(const SharedItem& item) { items.at(item).attempts = 0; }
     // No usable answer came. It goes behind the others that are open.
