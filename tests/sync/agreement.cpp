@@ -200,7 +200,7 @@ TEST(InAgreement, WorkMayBeginBeforeAllOfTheMixHasCome) {
     for (int channel = 0; channel < 56; ++channel)
         for (const short gain : {kEQ1G, kEQ2G, kEQ3G}) desk.console.setValue({kInputEQ, gain, channel}, 20);
     desk.console.setValue(late, !desk.console.value(late));
-    desk.fromConsole.become({0, 20ms, 0});
+    desk.fromConsole.become({0, 4ms, 0});
     desk.api->agreement().beginUntouched();
     desk.console.sayAlive();
     ASSERT_TRUE(eventually([&] { return desk.value(kInputEQ, kEQ1G, 0) == 20; }));
