@@ -95,24 +95,30 @@ TEST(OneLostMessage, ARecallThatIsRepeatedInAShortBreakIsTakenBack) {
 // Nobody has heard of the recall but the editor, whose next STORE has to hit the scene that sounds.
 TEST(OneLostMessage, ARecallThatGotLostLeavesTheNumberOfTheSceneThatSounds) {
     Night desk;
-    desk.toConsole.cut(1h);
-    desk.recallHere(2);
-    desk.awaitOutbox();
-    desk.toConsole.cut(0ms);
-    desk.api->agreement().messageLost();
-    desk.quiet();
-    EXPECT_FALSE(desk.isApart()) << desk.line();
+    {
+        const MemLocker lock(*desk.api);
+        desk.console.setHearingFault(SimConsole::Fault::Drop);
+        desk.recallHere(2);
+        desk.api->agreement().messageLost();
+    }
+    const auto isInStep = [&] { return bool(desk.api->MAPI_online() & Online::InStep); };
+    EXPECT_TRUE(eventually([&] { return isInStep() || !desk.line().empty(); }));
+    EXPECT_EQ(desk.line(), "");
     EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), 1);
 }
 
 // He takes a store back, which may have been about any scene, and the recall that follows isn't heard.
 TEST(OneLostMessage, ASceneThatMayHaveChangedTellsWhoIsThereAsWell) {
-    Night desk({.handsRest = 5ms, .pulse = 10s, .longestRest = 1h});
-    desk.console.command("LibStrUd", "SCENE___", {0, 0});
-    desk.console.setFault(SimConsole::Fault::Drop);
-    desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
-    desk.console.settle();
-    desk.api->agreement().messageLost();
+    Night desk;
+    desk.console.command("LibStr__", "SCENE___", {3, kLiveRecords});
+    desk.quiet();
+    desk.console.setFault(SimConsole::Fault::Drop, 1, 1);
+    {
+        const MemLocker lock(*desk.api); // so that no scene is compared in between
+        desk.console.command("LibStrUd", "SCENE___", {0, 0});
+        desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+        desk.api->agreement().messageLost();
+    }
     desk.quiet();
     EXPECT_FALSE(desk.isApart()) << desk.line();
 }

@@ -791,6 +791,30 @@ TEST(Unasked, AnotherConsolesMixIsNotTakenValueByValue) {
     EXPECT_LE(taken, handful);
 }
 
+// The console has just replaced the last scene, and its user has taken back a store, perhaps of another one.
+// The last one differs in any case. It isn't fetched before another scene has told whose console it is.
+TEST(Unasked, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {
+    for (const bool another : {false, true}) {
+        Evening desk;
+        desk.tuneAll(20);
+        desk.share({{1, 100}, {2, 200}, {3, 300}});
+        desk.act([&](CLibraryBase&) {
+            desk.console.meanwhile([&] {
+                desk.tuneAll(51);
+                CLibraryBase& theirs = *desk.store.memory().library(0);
+                for (int scene = 1; scene <= 3; ++scene)
+                    if (another || scene == 3) theirs.SetEntryField(scene, {kInputFader, kFader, 3}, 999);
+            });
+            desk.console.say(wire::command(0, "LibStrUd", "SCENE___").word(0).word(0).end());
+            desk.console.say(wire::command(0, "LibUnStr", "SCENE___").word(3).end());
+            desk.api->agreement().messageLost();
+        });
+        desk.quiet();
+        EXPECT_EQ(desk.is(Online::Apart), another) << desk.line();
+        EXPECT_EQ(desk.here().at(3), another ? 300 : 999);
+    }
+}
+
 // The record that it is in may be compared before anything else.
 TEST(Unasked, AnotherConsolesPasswordIsNotTaken) {
     Evening desk;

@@ -191,7 +191,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     }
 }
 
-// Rather one that nobody is known to have touched on either side.
+// Rather one that nobody is known to have touched on either side. One that is still to come would differ, and
+// be taken from whichever console is there.
 std::optional<RecordNumber> Judge::sceneOfBoth() const {
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     const EntryRange range = userEntriesOf(kSceneLibrary);
@@ -200,7 +201,7 @@ std::optional<RecordNumber> Judge::sceneOfBoth() const {
         const RecordNumber scene{kSceneLibrary, number};
         if (!scenes.IsEntryUsed(number) || ledger.isNamed(scene)) continue;
         if (!ledger.isTouched(scene)) return scene;
-        if (!touched) touched = scene;
+        if (!touched && agreement.isCommon(scene)) touched = scene;
     }
     return touched;
 }
