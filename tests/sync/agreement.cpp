@@ -193,20 +193,26 @@ TEST(InAgreement, GoesOnWithoutAValueThatTheConsoleDoesNotTell) {
     }
 }
 
-// Somebody moves a fader as soon as he sees the mix. What still comes of it is no other console's.
+// Somebody moves a fader as soon as he sees the mix. What still comes of it is no other console's, not even
+// after a message got lost.
 TEST(InAgreement, WorkMayBeginBeforeAllOfTheMixHasCome) {
-    constexpr wire::Address late{kBackupPhantomMaster, kPhantomMaster, 0};
-    Desk desk;
-    for (int channel = 0; channel < 56; ++channel)
-        for (const short gain : {kEQ1G, kEQ2G, kEQ3G}) desk.console.setValue({kInputEQ, gain, channel}, 20);
-    desk.console.setValue(late, !desk.console.value(late));
-    desk.fromConsole.become({0, 4ms, 0});
-    desk.api->agreement().beginUntouched();
-    desk.console.sayAlive();
-    ASSERT_TRUE(eventually([&] { return desk.value(kInputEQ, kEQ1G, 0) == 20; }));
-    desk.set(kInputFader, kFader, 3, 500);
-    EXPECT_EQ(desk.difference(), "");
-    EXPECT_FALSE(desk.api->MAPI_online() & Online::Apart) << desk.api->agreement().difference().toStdString();
+    for (const bool lost : {false, true}) {
+        Desk desk;
+        desk.console.setValue({kInputEQ, kEQ1G, 0}, 20);
+        const int titles = desk.store.memory()[kBackupLibraryTitle].instances(); // which come late
+        for (short part = kTitle1; part <= kTitle4; ++part)
+            for (short i = 0; i < titles; ++i)
+                desk.console.setValue({kBackupLibraryTitle, part, i}, 0x41424344);
+        desk.fromConsole.become({0, 1ms, 0});
+        desk.api->agreement().beginUntouched();
+        desk.console.sayAlive();
+        ASSERT_TRUE(eventually([&] { return desk.value(kInputEQ, kEQ1G, 0) == 20; }));
+        desk.set(kInputFader, kFader, 3, 500);
+        if (lost) desk.api->agreement().messageLost();
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_FALSE(desk.api->MAPI_online() & Online::Apart)
+            << desk.api->agreement().difference().toStdString();
+    }
 }
 
 // Another console may have taken the place of the first while nobody listened.

@@ -113,7 +113,7 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
-    since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger};
+    since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger, .fills = since.fills};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
 }
@@ -243,7 +243,7 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
 void Agreement::touch(const SharedItem& item, Hand by) {
     if ((by == Hand::Here || by == Hand::File) && !isApart()) {
         if (holdsNoWork(standing)) {
-            since.explained = true; // the rest of the console's mix is still to come
+            since.fills = true;
             turn(Turn::Work, QStringLiteral("the session was begun without the console's mix"));
         }
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))

@@ -120,7 +120,7 @@ public:
     bool hasMissed() const { return since.missed; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
-    bool isExplained() const { return since.explained || holdsNoWork(standing) || isApart(); }
+    bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing) || isApart(); }
     // How many values were taken since then from a console that may be another one. What a recall here has
     // changed may be asked for one by one.
     int takenFromStranger() const { return since.takenFromStranger; }
@@ -187,6 +187,7 @@ private:
         Console console = Console::Unknown;
         int takenFromStranger = 0;
         bool explained = false;       // whatever the mix differs in
+        bool fills = false;           // a session that held no work before: the rest is still to come
         std::set<ParamAddress> found; // what was asked for since something was missed
     } since;
     bool recallWasKnown = true; // as the windows were told
