@@ -350,6 +350,20 @@ TEST_F(UndoSteps, PatchTheChannelThatWasMeant) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// Whatever was said of an earlier change.
+TEST_F(UndoSteps, SayWhatTheyHaveLeftAlone) {
+    change(kInputFader, kFader, 20, 823);
+    desk.quiet();
+    desk.console.edit({kInputFader, kFader, 20}, 400);
+    desk.quiet();
+    {
+        const MemLocker lock(*desk.api);
+        desk.api->agreement().changeNotice().replaced({kInputFader, kFader, 20});
+    }
+    undo();
+    EXPECT_EQ(desk.api->document().notice(), "CH 21 Fader stays as it is: it has been changed since");
+}
+
 // Not even the act before is taken back then.
 TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
     change(kInputPan, kChannelPan, 20, 30);
