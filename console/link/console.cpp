@@ -2,6 +2,7 @@
 
 #include "console/link/document.h"
 #include "console/link/meters/meterrelay.h"
+#include "console/link/mixsettings.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/recalledvalues.h"
@@ -155,10 +156,13 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool isOld = goal && agreeing->comparer().isLate();
     if (goal) client->suppressEditFlag = true;
     bool refused = false;
-    for (int i = 0; i < count && !isPreview && !unwanted; ++i)
-        refused |=
-            MAPI_setValueAndNotify(short(change->element), short(change->parameter), fromConsole(first + i),
-                                   isOld ? *goal : change->value(i), Change::FromConsole) != S_OK;
+    const auto overwritten = overwrittenBy(*memory, [&] {
+        for (int i = 0; i < count && !isPreview && !unwanted; ++i)
+            refused |= MAPI_setValueAndNotify(short(change->element), short(change->parameter),
+                                              fromConsole(first + i), isOld ? *goal : change->value(i),
+                                              Change::FromConsole) != S_OK;
+    });
+    if (!answer) undo.leaveToOthers(*memory, overwritten);
     // It doesn't go with the values here, but the console has done it, and all that follows from it.
     if (refused) agreeing->mayDiffer(address, Agreement::Hand::There);
 

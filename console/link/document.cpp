@@ -99,9 +99,10 @@ QString CorvanIMemAPIQObject::difference() const { return api.agreement().differ
 
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());
-    if (const QString lost = api.agreement().notice(); !lost.isEmpty()) return lost;
+    const QString lost = api.agreement().notice();
     const bool isNews = std::chrono::steady_clock::now() <= leftOutAt + api.times.notice;
-    return isNews ? leftOut : QString();
+    const bool isNewest = lost.isEmpty() || leftOutAt > api.agreement().changeNotice().toldAt();
+    return isNews && isNewest && !leftOut.isEmpty() ? leftOut : lost;
 }
 
 void CorvanIMemAPIQObject::tellLeftOut(const QString& what) {

@@ -32,6 +32,7 @@ void UndoStep::add(const CMixerMemory& memory, std::span<const ParamValue> overw
         Change& change = changes[next++];
         complete &= change.before != change.after || change.before == now;
         change.after = now;
+        change.isOthers = false;
     }
     for (std::size_t i = 0; i < changes.size() && !complete; ++i) {
         const Change each = changes[i];
@@ -51,7 +52,9 @@ void UndoStep::follow(const CMixerMemory& memory, const Marks& then) {
         for (std::int32_t* const value : {&each.before, &each.after})
             *value = CChannelCopyPaste::renumbered(each.at, *value, placeOf);
         each.at = *now;
-        return memory.marks.ownersOf(*now).settings != owners.settings && CChannelCopyPaste::isPasted(*now);
+        each.isOthers |=
+            memory.marks.ownersOf(*now).settings != owners.settings && CChannelCopyPaste::isPasted(*now);
+        return false;
     });
     if (lost && !hasChanged()) changes.clear();
 }
@@ -71,7 +74,7 @@ bool UndoStep::stands(const CMixerMemory& memory, const Change& change) const {
     const auto patch = patchOfInsert(change.at);
     const Change* const patched = patch ? find(*patch) : nullptr;
     if (patched && patched->before != patched->after && !stands(memory, *patched)) return false;
-    const auto isAsLeft = [&](const Change& each) { return rawValue(memory, each.at) == each.after; };
+    const auto isAsLeft = [&](const Change& each) { return each.hasLeft(rawValue(memory, each.at)); };
     return isAsLeft(change) && std::ranges::all_of(wordsOfText(change.at), [&](const ParamAddress& word) {
                const Change* const its = find(word);
                return !its || isAsLeft(*its);
@@ -110,7 +113,7 @@ UndoStep& UndoHistory::stepFor(const ParamAddress& cause, std::span<const ParamV
     // counts.
     const auto isAsLeft = [&](const ParamValue& old) {
         const UndoStep::Change* const known = last.find(old.at);
-        return !known || known->after == old.value ||
+        return !known || known->hasLeft(old.value) ||
                &*std::ranges::find(overwritten, old.at, &ParamValue::at) != &old;
     };
     const bool goesOn = (last.announced && last.find(cause)) ||
@@ -156,6 +159,16 @@ void UndoHistory::joinRecalls() {
         return;
     first.number = again.number;
     done.pop_back();
+}
+
+void UndoHistory::leaveToOthers(const CMixerMemory& memory, std::span<const ParamValue> overwritten) {
+    follow(memory);
+    for (const auto& [at, old] : overwritten) {
+        if (rawValue(memory, at) == old) continue;
+        for (auto& list : lists)
+            for (UndoStep& step : list)
+                for (UndoStep::Change& each : step.changes) each.isOthers |= each.at == at;
+    }
 }
 
 std::vector<ParamAddress> UndoHistory::correct(UndoStep& step, std::span<const ParamValue> told) {

@@ -24,7 +24,10 @@ struct UndoStep {
     struct Change {
         ParamAddress at;
         std::int32_t before, after;
+        bool isOthers = false; // somebody else has set it since
 
+        // Being equal isn't enough: a key has only two values.
+        bool hasLeft(std::int32_t value) const { return value == after && !isOthers; }
         bool operator==(const Change&) const = default;
     };
     // An entry that was recalled into a channel or a rack. Its window takes that back, too.
@@ -49,7 +52,7 @@ struct UndoStep {
     void add(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
     void addUnchanged(const CMixerMemory& memory, const ParamAddress& at);
     // Each value goes where its channel and its bus have gone since then, and names others by their new
-    // numbers. Those that somebody has replaced there drop out.
+    // numbers. Those that have gone with them drop out.
     void follow(const CMixerMemory& memory, const Marks& then);
     bool hasChanged() const; // or has it ended where it began, as when a fader is back where it was?
     // Whether a key passes it over. One that nothing is left of is none of these: it was an act.
@@ -83,6 +86,8 @@ public:
     // Once more, a recall changes nothing and is one with that before it: then there is something to take
     // back.
     void joinRecalls();
+    // Somebody else has changed these values.
+    void leaveToOthers(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
     // How the console had left these values after that step: later ones began from there. Answers those that
     // no later one has changed.
     std::vector<ParamAddress> correct(UndoStep& step, std::span<const ParamValue> told);

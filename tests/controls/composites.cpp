@@ -97,6 +97,21 @@ TEST_F(SendsTest, AClickOnTheLeftSwitchesTheSend) {
     EXPECT_EQ(memory.writes.size(), 1u);
 }
 
+TEST_F(SendsTest, LeavesWhatTheConsoleHasSetUnderTheHand) {
+    store(3, 1);
+    mouse(QEvent::MouseButtonPress, {5, 10});
+    store(3, 0);
+    mouse(QEvent::MouseButtonRelease, {5, 10});
+    EXPECT_EQ(memory.writes, Writes());
+
+    mouse(QEvent::MouseButtonPress, {60, 10});
+    store(5, 0); // it howled
+    memory.writes.clear();
+    mouse(QEvent::MouseMove, {61, 10});
+    mouse(QEvent::MouseButtonRelease, {61, 10});
+    EXPECT_EQ(memory.writes, Writes());
+}
+
 TEST_F(SendsTest, ShowsTheStateInItsBar) {
     const auto bar = [](QColor colour) {
         QPixmap picture(100, 6);

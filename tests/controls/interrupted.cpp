@@ -73,6 +73,29 @@ TYPED_TEST(Shared, GoesOnFromWhereTheConsoleHasPutIt) {
     }
 }
 
+// Two reach for a microphone that howls, and it must not be open in the end.
+TEST(InterruptedKey, StaysAsTheConsoleHasSwitchedItMeanwhile) {
+    ControlMemory memory;
+    COnOffButton key;
+    memory.bind(key);
+    const auto become = [&](int value) {
+        memory.FakeMemApi::MAPI_setValue(5, 3, 2, value, FakeMemApi::All, 0);
+        key.process(nullptr, MemOperation::Refresh, 0);
+    };
+    for (const int wanted : {0, 1}) {
+        become(!wanted);
+        QTest::mousePress(&key, Qt::LeftButton);
+        become(wanted);
+        QTest::mouseRelease(&key, Qt::LeftButton);
+        become(!wanted);
+        QTest::keyPress(&key, Qt::Key_Space);
+        become(wanted);
+        QTest::keyRelease(&key, Qt::Key_Space);
+        EXPECT_TRUE(memory.writes.empty()) << wanted;
+        EXPECT_EQ(key.isChecked(), wanted == 1);
+    }
+}
+
 template <class Control> struct Disabled : Interrupted<Control> {};
 using Steady = ::testing::Types<CDial, CTextSlider>;
 TYPED_TEST_SUITE(Disabled, Steady);

@@ -275,6 +275,30 @@ TEST_F(UndoSteps, LeaveWhatTheConsoleHasChangedSince) {
     }
 }
 
+// A key has only two values: that it stands as an act has left it doesn't make it this user's.
+TEST_F(UndoSteps, LeaveAKeyThatTheConsoleHasSwitchedToTheSame) {
+    const struct {
+        std::vector<int> own, theirs;
+        int undone; // before that
+        std::vector<bool> keys;
+    } cases[] = {{{0}, {1, 0}, 0, {true}}, {{0, 1}, {0}, 0, {true, true}}, {{0}, {0, 1}, 1, {false}}};
+    for (int input = 20; const auto& [own, theirs, undone, keys] : cases) {
+        desk.api->MAPI_flushUndoBuffers();
+        for (const int on : own) change(kInputOn, kChannelOn, input, on);
+        for (int i = 0; i < undone; ++i) undo();
+        desk.quiet();
+        for (const int on : theirs) desk.console.edit({kInputOn, kChannelOn, input}, on);
+        desk.quiet();
+        for (const bool undoes : keys) {
+            press(undoes);
+            EXPECT_EQ(desk.value(kInputOn, kChannelOn, input), theirs.back()) << input;
+            EXPECT_NE(desk.api->document().notice(), "") << input;
+        }
+        ++input;
+    }
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // Back in its group, the channel would be open again and at the level of the others.
 TEST_F(UndoSteps, LeaveAChannelOutOfItsGroupThatHasBecomeAnother) {
     change(kGroupID_Input, kGroupID, 9, 0);
@@ -299,13 +323,16 @@ TEST_F(UndoSteps, LeaveAChannelOutOfItsGroupThatHasBecomeAnother) {
 TEST_F(UndoSteps, LeaveAChannelThatTheConsoleHasPastedOver) {
     desk.console.edit({kInputOn, kChannelOn, 30}, 0);
     desk.quiet();
-    change(kInputOn, kChannelOn, 20, 0);
+    const ParameterChange mutes[] = {{{kInputOn, 20, kChannelOn}, 0}, {{kInputOn, 21, kChannelOn}, 0}};
+    changeTogether(*desk.api, mutes);
     desk.quiet();
     desk.console.command("ChCPMvCl", "CHCOPY__", {kInputs, 30, 1, 0});
     desk.console.command("ChCPMvCl", "CHPASTE_", {kInputs, 20, 1, 0});
     desk.quiet();
     undo();
     EXPECT_EQ(desk.value(kInputOn, kChannelOn, 20), 0);
+    EXPECT_EQ(desk.value(kInputOn, kChannelOn, 21), 1);
+    EXPECT_NE(desk.api->document().notice(), "") << "why one stays";
 }
 
 TEST_F(UndoSteps, FollowTheirChannelsAndBuses) {
@@ -348,6 +375,20 @@ TEST_F(UndoSteps, PatchTheChannelThatWasMeant) {
     for (std::size_t i = 0; i < std::size(outputs); ++i) redo();
     EXPECT_EQ(differencesFrom(last), "");
     EXPECT_EQ(desk.difference(), "");
+}
+
+// Whatever was said of an earlier change.
+TEST_F(UndoSteps, SayWhatTheyHaveLeftAlone) {
+    change(kInputFader, kFader, 20, 823);
+    desk.quiet();
+    desk.console.edit({kInputFader, kFader, 20}, 400);
+    desk.quiet();
+    {
+        const MemLocker lock(*desk.api);
+        desk.api->agreement().changeNotice().replaced({kInputFader, kFader, 20});
+    }
+    undo();
+    EXPECT_EQ(desk.api->document().notice(), "CH 21 Fader stays as it is: it has been changed since");
 }
 
 // Not even the act before is taken back then.

@@ -169,8 +169,10 @@ private:
     void letColleagueAct(const std::vector<ParamAddress>& changed) {
         if (alone || changed.empty() || below(random, 2)) return;
         ++actsOfColleague;
+        const Settings before = show.here();
         tell(colleague.act(anyOf(random, changed)));
         show.rest();
+        history.touched(before, show.here());
     }
 
     void press(Key key) {

@@ -9,6 +9,7 @@
 #include <QByteArray>
 
 #include <optional>
+#include <set>
 #include <vector>
 
 // The rule of Ctrl+Z, written down as a plain list that knows nothing of how the program does it:
@@ -107,6 +108,14 @@ public:
         undone.clear();
     }
 
+    // By somebody else.
+    void touched(const Settings& before, const Settings& after) {
+        for (auto* const list : {&done, &undone})
+            for (Act& act : *list)
+                for (std::size_t i = 0; i < after.size(); ++i)
+                    if (after[i] != before[i]) act.touched.insert(i);
+    }
+
     bool has(bool toUndo) const { return !(toUndo ? done : undone).empty(); }
     // Answer what is to stand once the key was pressed. An act of which nothing could be taken back counts as
     // one on the way back, too.
@@ -127,12 +136,16 @@ public:
 private:
     struct Act {
         Settings before, after;
+        std::set<std::size_t> touched{}; // by others since
 
+        bool isAsLeft(std::size_t i, const Settings& now) const {
+            return now[i] == after[i] && !touched.contains(i);
+        }
         // Whether a setting is this act's work, and nobody else's since. With another type all of its
         // settings are others, also those that have kept their number.
         bool isBehind(std::size_t i, const Settings& now) const {
             if (const auto text = textWith(settingAddresses()[i]); text.size() > 1)
-                return std::ranges::all_of(text, [&](std::size_t word) { return now[word] == after[word]; });
+                return std::ranges::all_of(text, [&](std::size_t word) { return isAsLeft(word, now); });
             if (const auto type = typeBehind(settingAddresses()[i])) {
                 if (isBehind(settingAt(*type), now)) return true;
                 if (!isOfThisType(settingAt(*type), now)) return false;
@@ -141,11 +154,11 @@ private:
                 const std::size_t p = settingAt(*patch);
                 if (before[p] != after[p] && !isBehind(p, now)) return false;
             }
-            return before[i] != after[i] && now[i] == after[i];
+            return before[i] != after[i] && isAsLeft(i, now);
         }
         bool isOfThisType(std::size_t type, const Settings& now) const {
             const auto behind = typeBehind(settingAddresses()[type]);
-            return now[type] == after[type] && (!behind || isOfThisType(settingAt(*behind), now));
+            return isAsLeft(type, now) && (!behind || isOfThisType(settingAt(*behind), now));
         }
     };
 

@@ -48,8 +48,11 @@ std::vector<CAuxChild::Address> CAuxChild::observed() const {
 }
 
 void CAuxChild::showValue(int value, bool) {
-    m_level = m_fixed ? kNominalLevel : value;
-    m_on = valueOf(parameter - kOnOff) & 1;
+    const int level = m_fixed ? kNominalLevel : value;
+    const bool on = valueOf(parameter - kOnOff) & 1;
+    if (level != m_level || on != m_on) letGo(); // somebody else has set what is held
+    m_level = level;
+    m_on = on;
     m_preFader = !m_fixed && valueOf(parameter - kPrePost) == 1;
     m_owner.sendChanged(*this);
 }
@@ -74,15 +77,15 @@ void CAuxChild::setFromBar(int place, int width) {
     const int minimum = memoryMinimum(), range = memoryMaximum() - minimum;
     const int level = minimum + int(std::int64_t(std::clamp(place, 0, width)) * range / width);
     if (level == m_level) return;
-    m_level = level;
     writeValue(level, UserAct::PartOfRun);
+    m_level = memoryValue();
     m_owner.sendChanged(*this);
 }
 
 void CAuxChild::toggle() {
     if (!isBound()) return;
     const UserAct act(*this);
-    writeTo(parameter - kOnOff, valueOf(parameter - kOnOff) == 0);
+    writeTo(parameter - kOnOff, !m_on);
 }
 
 // Set-up

@@ -62,7 +62,11 @@ void COnOffButton::setSelectionObject(CSimpleNotifier* selection) {
     follow(selection->getValue());
 }
 
-void COnOffButton::showValue(int value, bool) { setChecked(isOnFor(value)); }
+// Whoever is pressing it wanted the same, and would switch it back.
+void COnOffButton::showValue(int value, bool) {
+    if (isCheckable() && isChecked() != isOnFor(value)) letGo();
+    setChecked(isOnFor(value));
+}
 
 void COnOffButton::handleStateChanged(int state) {
     const bool on = state != 0;

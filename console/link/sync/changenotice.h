@@ -18,6 +18,7 @@ public:
     void metAnother(const QString& what);
     void forget() { latest.clear(); }
     QString text() const;
+    std::chrono::steady_clock::time_point toldAt() const { return since; }
 
 private:
     using Clock = std::chrono::steady_clock;
