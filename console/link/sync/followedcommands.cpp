@@ -197,11 +197,15 @@ void LibraryLink::followEditUndo(const Heard& h) {
 
 void LibraryLink::followCopy(const Heard& h) {
     h.library->EditCopy(h.entry, kinds);
-    const RecordNumber entry{h.kind, h.entry};
-    copyIsKnown = isShared(entry) && api.agreement().isCommon(entry);
+    noteCopy(h.entry);
 }
 
 // What the console's user has copied may be one that only he has.
+void LibraryLink::noteCopy(int scene) {
+    const RecordNumber entry{kSceneLibrary, scene};
+    copyIsKnown = isShared(entry) && api.agreement().isCommon(entry);
+}
+
 void LibraryLink::awaitCopy(int scene) {
     const RecordNumber entry{kSceneLibrary, scene};
     if (!copyIsKnown && isShared(entry) && api.agreement().isCommon(entry))
@@ -213,8 +217,9 @@ void LibraryLink::followPaste(const Heard& h) {
     awaitCopy(h.destination);
 }
 
-// All scenes behind it have moved, too.
+// All scenes behind it have moved, too. It is copied, and mostly inserted elsewhere.
 void LibraryLink::followCut(const Heard& h) {
+    noteCopy(h.entry);
     followEdit(entriesFrom(h.kind, h.entry), [&] { return h.library->EditCut(h.entry, false, kinds); });
 }
 

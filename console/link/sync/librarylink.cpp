@@ -238,6 +238,7 @@ void LibraryLink::forgetUndo() {
 void LibraryLink::forgetStores() {
     api.image().library(kSceneLibrary)->DiscardStoreUndo();
     lastStore = lastEdit = {};
+    copyIsKnown = false;
     // The console knows best what it can take back itself.
     CElement& notes = api.image()[kBackupLibrary];
     for (int parameter = kLibUndoStatus; parameter < notes.parameters(); ++parameter)

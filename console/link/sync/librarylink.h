@@ -122,6 +122,7 @@ private:
     void fetchValues(const Heard& h);
     void fetchRecord(const Heard& h);
     void fetchRecalled(const Heard& h);
+    void noteCopy(int scene);
     void awaitCopy(int scene);
     void hearOfRecall(int library, int entry, LiveRecord live);
     void doubtCurrentEntry(int library);
@@ -166,7 +167,7 @@ private:
     std::set<SharedItem> withdrawn;
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
-    bool copyIsKnown = false; // the scene that the console's user has copied last was common
+    bool copyIsKnown = false; // the scene that the console's user has copied or cut last was common
     // The commands that the console hasn't answered, in their order.
     struct Awaited {
         const TBulkBlockInfo* block;
