@@ -175,7 +175,8 @@ private:
         Order order;
         int number = 0;
         Marks::Mark entryMark = 0;
-        bool meetsAnother = false; // as the console's user has moved scenes before it got there
+        bool meetsAnother = false;  // as the console's user has moved scenes before it got there
+        bool mayBeAnswered = false; // by what was taken for the answer to the same one before
     };
     // Whether a store or a clear is, of what stands here.
     bool isOnItsWayTo(int kind, int entry) const;
