@@ -38,6 +38,11 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
             this->press(key);
         };
     };
+    const auto recallUnknown = [&] {
+        desk.console.meanwhile(
+            [&] { desk.store.memory().library(kSceneLibrary)->Store(0, 0, 9, Change::None); });
+        consoleDoes("LibRcl__", 9);
+    };
     const auto storeInMaster = [&] { pressInMaster("scene_store_btn", 2); };
     press(kInputEQLibrary, preset, "onoffStore")();
     const struct {
@@ -46,6 +51,8 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
         bool again;
     } cases[] = {
         {"STORE, and a recall", press(kSceneLibrary, 2, "onoffStore"), recall, true},
+        {"STORE, and a recall of a scene that only the console has", press(kSceneLibrary, 2, "onoffStore"),
+         recallUnknown, true},
         {"STORE in the master window, and a recall", storeInMaster, recall, true},
         {"STORE of a channel, and a recall", press(kInputEQLibrary, preset, "onoffStore"), recall, true},
         {"STORE of a channel that moves", press(kInputEQLibrary, preset, "onoffStore"), move, true},

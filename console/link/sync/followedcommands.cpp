@@ -5,6 +5,7 @@
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "memapi/livemark.h"
 #include "memapi/vocabulary.h"
 
 #include <algorithm>
@@ -105,6 +106,8 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     if (row->recalls && kind >= 0) {
         api.mixOvertaken();
         api.recordsOvertaken(kind, kRecalled);
+        // Also if it can't be repeated here, and the values are still to come.
+        api.image().marks.replaced(Marks::ofEntries(kind), kLiveMark, kLiveMark);
     }
     const int target = row->numbers > 1 ? reader.word14() : 0;
     const int destination = row->numbers > 2 ? reader.word14() : entry;
