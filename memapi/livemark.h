@@ -6,3 +6,7 @@
 // recall and store, also of the same entry. So whoever has prepared something for after what sounds now can
 // tell that it is over.
 inline constexpr int kLiveMark = 319;
+
+// Another after each recall and store of a scene, and once channels have come to other places: whoever means
+// the mix that sounds, or a channel in it, no longer means this one. 0 in a memory without marks.
+Marks::Mark markOfMix(const IMemAPI& memory);

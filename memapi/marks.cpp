@@ -1,6 +1,8 @@
 #include "memapi/marks.h"
 
+#include "memapi/livemark.h"
 #include "memapi/stdimemapi.h"
+#include "memapi/vocabulary.h"
 #include "schema/modulechannels.h"
 
 #include <algorithm>
@@ -126,6 +128,13 @@ void Marks::settingsReplaced(ChannelKind kind, int first, int last) {
 void Marks::stayed(int space, int number, Mark mark) {
     if (const int elsewhere = placeOf(space, mark); elsewhere >= 0) replaced(space, elsewhere, elsewhere);
     things.at(std::size_t(space))[std::size_t(number)].mark = mark;
+}
+
+Marks::Mark markOfMix(const IMemAPI& memory) {
+    const MemLocker lock(memory);
+    const Marks* const all = Marks::of(memory);
+    // A later mark is a higher one.
+    return all ? std::max(all->channelsAsAWhole(), all->at(Marks::ofEntries(kSceneLibrary), kLiveMark)) : 0;
 }
 
 // ---- Held

@@ -34,14 +34,15 @@ QString warningOf(const Places& places) {
 } // namespace
 
 bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, bool wanted,
-                     const std::function<Places()>& places) {
+                     const std::function<Places()>& places, const std::function<unsigned()>& mix) {
     const QPointer<QWidget> alive(parent);
     Places shown = places();
+    unsigned sounding = mix();
     if (!wanted && warningOf(shown).isEmpty()) return true;
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
         return (act == EntryAct::Recall || then.record == now.record) && (then.unsure || !now.unsure);
     };
-    for (QString news;; news = QStringLiteral("That has changed meanwhile.")) {
+    for (QString news;;) {
         QStringList text{question, news, act == EntryAct::Store ? contentsOf(shown) : "", warningOf(shown)};
         text.removeAll(QString());
         if (!UserDialogs::current().confirm(parent, "Confirmation", text.join("\n\n")) || !alive)
@@ -51,6 +52,11 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
             UserDialogs::current().fail(parent, "TALVO V2", kEntryIsGone);
             return false;
         }
-        if (std::ranges::equal(seen, shown, asShown)) return true;
+        const unsigned before = std::exchange(sounding, mix());
+        const bool isSameMix = sounding == before;
+        if (isSameMix && std::ranges::equal(seen, shown, asShown)) return true;
+        news = isSameMix
+                   ? QStringLiteral("That has changed meanwhile.")
+                   : QStringLiteral("A scene was recalled or stored meanwhile, or channels have moved.");
     }
 }

@@ -25,7 +25,10 @@ enum class EntryAct {
 inline constexpr char kEntryIsGone[] = "That has been removed meanwhile.";
 
 // The question before an act on entries, with No as its default. It is put when it is `wanted`, and whenever
-// the console may hold something else than is seen here. If a place changes while it stands, it is put again.
+// the console may hold something else than is seen here. If a place changes while it stands, it is put again;
+// so it is for an act that stores live values or recalls into them, once `mix` answers that these are others.
 // False as well when the parent or all that it was about is gone by then.
-bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, bool wanted,
-                     const std::function<std::vector<LibraryPlace>()>& places);
+bool confirmEntryAct(
+    QWidget* parent, EntryAct act, const QString& question, bool wanted,
+    const std::function<std::vector<LibraryPlace>()>& places,
+    const std::function<unsigned()>& mix = [] { return 0u; });

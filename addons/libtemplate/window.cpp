@@ -468,14 +468,15 @@ void CLibTemplate::MainStoreEvent() { command(&CListWidge::Store); }
 void CLibTemplate::MainProtectEvent() { command(&CListWidge::Protect); }
 
 void CLibTemplate::MainRecallEvent() {
-    bool linked = false;
-    if (memory() && kind.number == kInputChannelLibrary && !destination.isOutputChannel()) {
-        const int group = valueAt(*memory(), "kGroupID_Input/kGroupID", destination.channel);
-        linked = group >= 1 && group < kFirstStereoGroup;
-    }
+    const auto isLinked = [this, channel = destination.channel, isInput = !destination.isOutputChannel()] {
+        if (!memory() || kind.number != kInputChannelLibrary || !isInput) return false;
+        const int group = valueAt(*memory(), "kGroupID_Input/kGroupID", channel);
+        return group >= 1 && group < kFirstStereoGroup;
+    };
+    const bool wasLinked = isLinked();
     const QPointer alive(this);
     command(&CListWidge::Recall);
-    if (linked && alive)
+    if (wasLinked && alive && !isLinked())
         UserDialogs::current().warn(this, "TALVO V2", "Removed from the Channel Link group.");
 }
 

@@ -208,7 +208,8 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||
                         (isAnother && std::ranges::any_of(place(), holdsData));
-    if (!confirmEntryAct(this, act, text, wanted, place)) return {};
+    const auto mix = [&] { return act == EntryAct::Store ? markOfMix(*memory()) : 0; };
+    if (!confirmEntryAct(this, act, text, wanted, place, mix)) return {};
     return chosen;
 }
 

@@ -400,6 +400,24 @@ TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
     desk.memory().MAPI_associate(nullptr, nullptr, 0, &desk);
 }
 
+TEST_F(LibraryWindows, TellOfALinkGroupOnlyWhenTheChannelHasLeftIt) {
+    FakePreferences preferences(false, {{preference::ConfirmRecall, true}});
+    desk.memory().MAPI_associate(nullptr, &preferences, 0, &desk);
+    open(lists, InputChannels);
+    set("kBackupKeySelect/kKeySelectSelCh", 0, 0);
+    set("kGroupID_Input/kGroupID", 0, 1);
+    choose(console(), 0);
+    for (const auto answer : {UserDialogs::No, UserDialogs::Yes}) {
+        user.said.clear();
+        user.answers = {answer};
+        press("onoffRecall");
+        const bool isLinked = valueOf("kGroupID_Input/kGroupID", 0);
+        EXPECT_EQ(isLinked, answer == UserDialogs::No);
+        EXPECT_EQ(user.said.contains("TALVO V2|Removed from the Channel Link group."), !isLinked);
+    }
+    desk.memory().MAPI_associate(nullptr, nullptr, 0, &desk);
+}
+
 TEST_F(LibraryWindows, ShareAWindowThatRemindsOfUnsavedFiles) {
     open(tabs, 5);
     EXPECT_EQ(desk.pagesOpened, 2); // the first page is always there

@@ -147,6 +147,32 @@ TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
     }
 }
 
+// One of two stores gets lost in a short break, and nobody can tell whose answer has come.
+TEST(Commands, AStoreThatWasRepeatedIsJudgedByWhatTheConsoleHolds) {
+    for (const int lost : {1, 2}) {
+        SCOPED_TRACE(lost);
+        Desk desk({.handsRest = 5ms, .pulse = 10s, .libraryCommand = 500ms});
+        desk.goOnline();
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.quiet();
+        desk.port.overhear([&, stores = 0](const QByteArray& message) mutable {
+            if (message.contains("LibStr__") && ++stores == lost) desk.toConsole.cut(1h);
+        });
+        desk.fromConsole.become({.delay = 100ms});
+        for (const int level : {100, 200}) {
+            desk.set(kInputFader, kFader, 0, level);
+            const MemLocker lock(*desk.api);
+            desk.library(kScenes).Store(0, 0, 5, Change::All);
+            desk.awaitOutbox();
+            desk.toConsole.cut(0ms);
+        }
+        EXPECT_FALSE(eventually([] { return shown(); }, 1000)) << qPrintable(shown()->text());
+        delete shown();
+        desk.quiet();
+        EXPECT_EQ(desk.api->agreement().difference(), lost == 2 ? "Scene 5" : "");
+    }
+}
+
 TEST(Commands, OnlySaneOnesOfTheConsoleAreFollowed) {
     EXPECT_EQ(consoleTarget(0, {0, 0}), 512);
     EXPECT_EQ(consoleTarget(7, {1, 3}), 1283);

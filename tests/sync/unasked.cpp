@@ -531,6 +531,29 @@ TEST(Unasked, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
     EXPECT_EQ(desk.line(), "");
 }
 
+// The console's user has copied scene 1 some time before, and now inserts one that only he has.
+TEST(Unasked, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
+    for (const bool cut : {true, false}) {
+        SCOPED_TRACE(cut ? "cut" : "copied in an outage");
+        Evening desk;
+        desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
+        desk.store.memory().library(0)->SetEntryTitle(4, "His own", Change::None);
+        desk.console.command("LibCpy__", "SCENE___", {1, 0, 0});
+        desk.quiet();
+        if (!cut) desk.api->document().consoleNotResponding();
+        desk.console.setSilent(!cut);
+        desk.console.command(cut ? "LibCut__" : "LibCpy__", "SCENE___", {4, 0, 0});
+        desk.console.settle();
+        desk.console.setSilent(false);
+        if (!cut) desk.api->document().consoleResponded();
+        desk.quiet();
+        desk.console.command("LibIns__", "SCENE___", {0, 0, 8});
+        desk.quiet();
+        EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {4, 444}, {8, 400}}));
+        EXPECT_EQ(desk.line(), "Scene 4");
+    }
+}
+
 // So he does with a factory preset, which is his console's own. No change of a value here tells of it.
 TEST(Unasked, AStoreFromAPresetThatIsStillToComeIsFetched) {
     Evening desk;

@@ -5,6 +5,7 @@
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "memapi/livemark.h"
 #include "memapi/vocabulary.h"
 
 #include <algorithm>
@@ -105,6 +106,8 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     if (row->recalls && kind >= 0) {
         api.mixOvertaken();
         api.recordsOvertaken(kind, kRecalled);
+        // Also if it can't be repeated here, and the values are still to come.
+        api.image().marks.replaced(Marks::ofEntries(kind), kLiveMark, kLiveMark);
     }
     const int target = row->numbers > 1 ? reader.word14() : 0;
     const int destination = row->numbers > 2 ? reader.word14() : entry;
@@ -197,11 +200,15 @@ void LibraryLink::followEditUndo(const Heard& h) {
 
 void LibraryLink::followCopy(const Heard& h) {
     h.library->EditCopy(h.entry, kinds);
-    const RecordNumber entry{h.kind, h.entry};
-    copyIsKnown = isShared(entry) && api.agreement().isCommon(entry);
+    noteCopy(h.entry);
 }
 
 // What the console's user has copied may be one that only he has.
+void LibraryLink::noteCopy(int scene) {
+    const RecordNumber entry{kSceneLibrary, scene};
+    copyIsKnown = isShared(entry) && api.agreement().isCommon(entry);
+}
+
 void LibraryLink::awaitCopy(int scene) {
     const RecordNumber entry{kSceneLibrary, scene};
     if (!copyIsKnown && isShared(entry) && api.agreement().isCommon(entry))
@@ -213,8 +220,9 @@ void LibraryLink::followPaste(const Heard& h) {
     awaitCopy(h.destination);
 }
 
-// All scenes behind it have moved, too.
+// All scenes behind it have moved, too. It is copied, and mostly inserted elsewhere.
 void LibraryLink::followCut(const Heard& h) {
+    noteCopy(h.entry);
     followEdit(entriesFrom(h.kind, h.entry), [&] { return h.library->EditCut(h.entry, false, kinds); });
 }
 

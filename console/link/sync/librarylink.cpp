@@ -238,6 +238,7 @@ void LibraryLink::forgetUndo() {
 void LibraryLink::forgetStores() {
     api.image().library(kSceneLibrary)->DiscardStoreUndo();
     lastStore = lastEdit = {};
+    copyIsKnown = false;
     // The console knows best what it can take back itself.
     CElement& notes = api.image()[kBackupLibrary];
     for (int parameter = kLibUndoStatus; parameter < notes.parameters(); ++parameter)
@@ -311,14 +312,16 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
     const Order order = answer->order;
     const std::optional<Result> result = readAnswer(layout, block.name, entry, body);
     // The console answers in the order of the commands, and doesn't always name the entry.
-    const auto asked = std::ranges::find_if(awaited, [&](const Awaited& each) {
+    const auto isItsAnswer = [&](const Awaited& each) {
         return each.block->kind == block.kind && each.order == order &&
                (!layout.index || each.entry == entry);
-    });
+    };
+    const auto asked = std::ranges::find_if(awaited, isItsAnswer);
     const bool expected = asked != awaited.end();
     if (!result || (!expected && !layout.index)) return true; // it says nothing
     const Awaited command = expected ? *asked : Awaited{&block, entry, order};
     if (expected) awaited.erase(asked);
+    for (Awaited& each : awaited) each.mayBeAnswered |= isItsAnswer(each);
     constexpr int wasEmpty = Mem::BadChecksum;
     if (*result != S_OK && *result != wasEmpty && *result != Mem::Unchanged)
         return tellFailure(command, *result), true;
@@ -344,14 +347,14 @@ void LibraryLink::tellMetAnother(const Awaited& command) {
 }
 
 void LibraryLink::tellFailure(const Awaited& command, Result why) {
-    const auto& [block, entry, order, number, mark, meetsAnother] = command;
-    api.agreement().mayDiffer({block->kind, entry}, EntryNews::Refused);
-    if (order == Order::Store && block->kind == kSceneLibrary) forgetUndo();
-    const char* const text = std::ranges::find(answerKinds, order, &AnswerKind::order)->text;
+    const TBulkBlockInfo& block = *command.block;
+    api.agreement().mayDiffer({block.kind, command.entry}, EntryNews::Refused);
+    if (command.order == Order::Store && block.kind == kSceneLibrary) forgetUndo();
+    const char* const text = std::ranges::find(answerKinds, command.order, &AnswerKind::order)->text;
     api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
                                    .arg(QLatin1String(text))
-                                   .arg(entry)
-                                   .arg(QLatin1String(block->title)),
+                                   .arg(command.entry)
+                                   .arg(QLatin1String(block.title)),
                                why);
 }
 
@@ -377,10 +380,11 @@ void LibraryLink::giveUpInTime(const Awaited& command) {
         const auto open = std::ranges::find(awaited, command.number, &Awaited::number);
         if (open == awaited.end()) return;
         if (api.agreement().comparer().isBehind()) return giveUpInTime(command);
+        // It may be another one's answer that is missing: those to PROTECT don't even name an entry. The
+        // comparison finds what wasn't done.
+        const bool isTold = command.order != Order::Protect && !open->mayBeAnswered;
         awaited.erase(open);
-        // As the answers to PROTECT name no entry, it may be another one's that is missing. The comparison
-        // finds the one that wasn't protected.
-        if (command.order != Order::Protect) tellFailure(command, kTimedOut);
+        if (isTold) tellFailure(command, kTimedOut);
     });
 }
 

@@ -122,6 +122,7 @@ private:
     void fetchValues(const Heard& h);
     void fetchRecord(const Heard& h);
     void fetchRecalled(const Heard& h);
+    void noteCopy(int scene);
     void awaitCopy(int scene);
     void hearOfRecall(int library, int entry, LiveRecord live);
     void doubtCurrentEntry(int library);
@@ -166,7 +167,7 @@ private:
     std::set<SharedItem> withdrawn;
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
-    bool copyIsKnown = false; // the scene that the console's user has copied last was common
+    bool copyIsKnown = false; // the scene that the console's user has copied or cut last was common
     // The commands that the console hasn't answered, in their order.
     struct Awaited {
         const TBulkBlockInfo* block;
@@ -174,7 +175,8 @@ private:
         Order order;
         int number = 0;
         Marks::Mark entryMark = 0;
-        bool meetsAnother = false; // as the console's user has moved scenes before it got there
+        bool meetsAnother = false;  // as the console's user has moved scenes before it got there
+        bool mayBeAnswered = false; // by what was taken for the answer to the same one before
     };
     // Whether a store or a clear is, of what stands here.
     bool isOnItsWayTo(int kind, int entry) const;

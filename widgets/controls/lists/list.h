@@ -243,8 +243,10 @@ private:
     RowRefs selectedRefs() const;
     RowRefs refs(int first, int count) const; // as many of them as there are
     bool getPreference(preference::Id id, const CListWidgeItem& row) const;
-    bool confirm(EntryAct act, const QString& question, bool wanted, const RowRefs& rows);
-    bool confirmStore(const CListWidgeItem& row, const QString& source = {});
+    // The mix is meant if live values are stored or recalled into.
+    bool confirm(EntryAct act, const QString& question, bool wanted, const RowRefs& rows,
+                 const IMemAPI* mix = nullptr);
+    bool confirmStore(const CListWidgeItem& row, bool ofMix);
     void followEntries();
     void followEdited();
     void editTitle(int row);

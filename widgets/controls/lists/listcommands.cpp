@@ -1,6 +1,7 @@
 #include "widgets/controls/lists/list.h"
 
 #include "memapi/imemapi.h"
+#include "memapi/livemark.h"
 #include "platform/services.h"
 #include "utilities/userdialogs.h"
 
@@ -28,8 +29,9 @@ bool CListWidge::getPreference(preference::Id id, const CListWidgeItem& row) con
     return preferences && preferences->PQ_get(id).toBool();
 }
 
-bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, const RowRefs& rows) {
-    return confirmEntryAct(this, act, question, wanted, [&rows] {
+bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, const RowRefs& rows,
+                         const IMemAPI* mix) {
+    const auto places = [&rows] {
         std::vector<LibraryPlace> places;
         for (const auto& each : rows)
             if (const auto row = each.lock(); row && row->getLibIndex() >= 0) {
@@ -39,12 +41,15 @@ bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, con
                     {row->getLibIndex(), record, row->columnText(row->TitleColumn, false), row->isUnsure()});
             }
         return places;
-    });
+    };
+    return confirmEntryAct(this, act, question, wanted, places, [mix] { return mix ? markOfMix(*mix) : 0; });
 }
 
-bool CListWidge::confirmStore(const CListWidgeItem& row, const QString& source) {
+bool CListWidge::confirmStore(const CListWidgeItem& row, bool ofMix) {
+    const QString source = ofMix ? m_target : QString();
     return confirm(EntryAct::Store, question(tr("Store to %1 #%2"), row, tr(" from %1"), source),
-                   getPreference(preference::ConfirmStore, row), {ref(&row)});
+                   getPreference(preference::ConfirmStore, row), {ref(&row)},
+                   ofMix ? row.getMemAPI() : nullptr);
 }
 
 void CListWidge::showChanged(CListWidgeItem& row) {
@@ -89,7 +94,7 @@ void CListWidge::Store() {
     bool first = true, stored = false;
     const QPointer<CListWidge> alive(this);
     forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
-        if (!confirmStore(row, m_target)) return QString();
+        if (!confirmStore(row, true)) return QString();
         // Not before: whoever answers No keeps what can be undone.
         if (std::exchange(first, false)) goClearAllUndo(true);
         const QString error = row.store();
@@ -109,7 +114,8 @@ void CListWidge::Recall() {
     const auto row = rows.empty() ? nullptr : rows.front().lock();
     if (!row) return;
     if (!confirm(EntryAct::Recall, question(tr("Recall from %1 #%2"), *row, tr(" to %1"), m_target),
-                 getPreference(preference::ConfirmRecall, *row), {row}))
+                 getPreference(preference::ConfirmRecall, *row), {row},
+                 m_target.isEmpty() ? nullptr : row->getMemAPI())) // a scene replaces it all
         return;
     // Something else may be mounted there by now.
     if (m_mayRecall && !m_mayRecall({row.get()}))

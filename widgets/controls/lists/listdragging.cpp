@@ -261,7 +261,7 @@ bool CListWidge::mayReplace(const Records& records) {
         if (!row.expired()) rows.push_back(row);
     if (rows.empty() || !areWritable(rows)) return false;
     const auto first = rows.front().lock();
-    if (records.size() == 1) return confirmStore(*first);
+    if (records.size() == 1) return confirmStore(*first, false);
     const bool wanted = getPreference(preference::ConfirmStore, *first);
     if (rows.size() < records.size())
         return confirm(EntryAct::Change, tr("Too many rows are selected. \nStore anyway?"), wanted, rows);

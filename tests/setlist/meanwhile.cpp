@@ -1,0 +1,81 @@
+// A question stands, and the console's user goes on.
+#include "tests/setlist/fixture.h"
+
+namespace {
+
+class OpenQuestion : public testing::Test, public SetList {
+protected:
+    static constexpr wire::Address fader{kInputFader, kFader, 0};
+
+    OpenQuestion() {
+        meetConsole();
+        for (const int scene : {1, 2, 3}) {
+            desk.console.edit(fader, 100 * scene);
+            consoleDoes("LibStr__", scene);
+        }
+        for (const preference::Id question : {preference::ConfirmStore, preference::ConfirmRecall})
+            desk.preferences.PQ_set(question, 1);
+    }
+    void moveChannels() {
+        desk.console.command("ChCPMvCl", "CHMOVE__", {0, 0, 5, 0});
+        rest();
+    }
+    QByteArray record(int kind, int number) {
+        return entry(kind, number).property("lib_buffer").toByteArray();
+    }
+};
+
+} // namespace
+
+TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
+    constexpr int preset = 60;
+    const std::function<void()> recall = [&] { consoleDoes("LibRcl__", 1); }, move = [&] { moveChannels(); },
+                                turn = [&] { desk.console.edit(fader, 444), rest(); };
+    const auto press = [&](int kind, int number, const char* key) {
+        return [=, this] {
+            openList(kind);
+            choose(number);
+            this->press(key);
+        };
+    };
+    const auto recallUnknown = [&] {
+        desk.console.meanwhile(
+            [&] { desk.store.memory().library(kSceneLibrary)->Store(0, 0, 9, Change::None); });
+        consoleDoes("LibRcl__", 9);
+    };
+    const auto storeInMaster = [&] { pressInMaster("scene_store_btn", 2); };
+    press(kInputEQLibrary, preset, "onoffStore")();
+    const struct {
+        const char* what;
+        std::function<void()> act, meanwhile;
+        bool again;
+    } cases[] = {
+        {"STORE, and a recall", press(kSceneLibrary, 2, "onoffStore"), recall, true},
+        {"STORE, and a recall of a scene that only the console has", press(kSceneLibrary, 2, "onoffStore"),
+         recallUnknown, true},
+        {"STORE in the master window, and a recall", storeInMaster, recall, true},
+        {"STORE of a channel, and a recall", press(kInputEQLibrary, preset, "onoffStore"), recall, true},
+        {"STORE of a channel that moves", press(kInputEQLibrary, preset, "onoffStore"), move, true},
+        {"RECALL into a channel that moves", press(kInputEQLibrary, preset, "onoffRecall"), move, true},
+        {"STORE, and a fader", press(kSceneLibrary, 2, "onoffStore"), turn, false},
+        {"RECALL of a scene, and another", press(kSceneLibrary, 2, "onoffRecall"), recall, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        consoleDoes("LibRcl__", 3);
+        desk.console.edit({kInputEQ, kEQ1G, 0}, 30);
+        rest();
+        user.asked.clear();
+        user.react = [&](const QString&) {
+            if (user.asked.size() > 1) return User::No;
+            c.meanwhile();
+            return User::Yes;
+        };
+        const QByteArray scene = record(kSceneLibrary, 2), equalizer = record(kInputEQLibrary, preset);
+        c.act();
+        rest();
+        EXPECT_EQ(user.asked.size(), c.again ? 2 : 1) << user.asked.join('\n').toStdString();
+        if (!c.again) continue;
+        EXPECT_TRUE(record(kSceneLibrary, 2) == scene && record(kInputEQLibrary, preset) == equalizer);
+    }
+}
