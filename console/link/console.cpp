@@ -153,7 +153,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     // Of a fader that travels, the console tells whether that was edited. Where it was some time ago is no
     // level to start from for anybody here.
     const std::optional<int> goal = agreeing->goalOf(address);
-    const bool isOld = goal && agreeing->comparer().isLate();
+    const bool isOld = goal && agreeing->isPast(address);
     if (goal) client->suppressEditFlag = true;
     bool refused = false;
     const auto overwritten = overwrittenBy(*memory, [&] {

@@ -223,3 +223,24 @@ TEST(Fades, ThatAreToldLateAreShownWhereTheyGo) {
     EXPECT_FALSE(eventually([&] { return desk.level() != Fading::loud; }, 600));
     EXPECT_TRUE(desk.isGreen());
 }
+
+// A notch of the wheel starts from what is shown, and the console has told of some more of the way before it
+// heard of the first one.
+TEST(Fades, ThatAreCaughtStayWithTheHand) {
+    Fading desk(SimConsole::Fades::Told, 20ms);
+    desk.fromConsole.become({.delay = 100ms});
+    desk.quiet();
+    desk.recallHere(1);
+    desk.awaitStart();
+    eventually([] { return false; }, 400);
+    const auto notch = [&] {
+        desk.set(Fading::fader.element, Fading::fader.parameter, Fading::fader.channel, desk.level() - 10);
+        eventually([] { return false; }, 50);
+        return desk.levelThere();
+    };
+    for (int notches = 0, last = notch(); notches < 12; ++notches) {
+        const int now = notch();
+        EXPECT_NEAR(now, last, 20) << notches;
+        last = now;
+    }
+}

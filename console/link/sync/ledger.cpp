@@ -48,10 +48,17 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     state.touchedAt = now;
     if (by == Hand::Taken) return;
     if (by != Hand::Nobody) state.by = by;
-    if (by == Hand::Here) state.travel.reset(); // it stops
+    if (by == Hand::Here && state.travel)
+        state.travel = {.to = state.travel->to, .recall = newest, .caught = true}; // it stops
     state.changedHere |= by == Hand::Here;
     state.attempts = 0;
     lastTouchAt = now;
+}
+
+void Ledger::want(const ParamAddress& address, int value) {
+    State& state = items.at(address);
+    state.wanted = {value, address};
+    if (state.travel) state.travel->to = value;
 }
 
 void Ledger::overtake(const SharedItem& item, Hand by) {
@@ -342,6 +349,12 @@ std::optional<int> Ledger::goalOf(const SharedItem& item) const {
     const auto found = items.find(item);
     if (found == items.end() || !found->second.travel) return {};
     return found->second.travel->to;
+}
+
+bool Ledger::isCaught(const SharedItem& item) const {
+    const auto found = items.find(item);
+    if (found == items.end() || !found->second.travel) return false;
+    return found->second.travel->caught && found->second.travel->recall;
 }
 
 bool Ledger::onlyFadersTravel() const {

@@ -38,7 +38,7 @@ public:
         ParamAddress sentTo;
         bool hasCrossed = false; // a move of channels
     };
-    void want(const ParamAddress& address, int value) { items.at(address).wanted = {value, address}; }
+    void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
     // The console's user has given the channels other numbers, before or after it was told. Whoever has just
     // lost a value to another place is answered first.
@@ -61,6 +61,8 @@ public:
     // is asked for by itself when it has arrived; until that is answered, its level says nothing.
     void travels(const ParamAddress& fader, int to, Duration takes, Time now);
     std::optional<int> goalOf(const SharedItem& item) const;
+    // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
+    bool isCaught(const SharedItem& item) const;
     bool isTravelling(const SharedItem& item) const { return goalOf(item).has_value(); }
     // Anything may have been missed.
     void openAll(Time now);
@@ -142,6 +144,7 @@ private:
         Duration takes{0};
         unsigned recall = 0; // its number, until the console has heard of it
         Time arrives{};
+        bool caught = false;
 
         Time due() const { return recall ? Time::max() : arrives; }
     };
