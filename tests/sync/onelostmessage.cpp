@@ -1,3 +1,4 @@
+#include "console/link/records.h"
 #include "console/link/sync/librarylink.h"
 #include "tests/sync/desk.h"
 
@@ -105,6 +106,30 @@ TEST(OneLostMessage, ARecallThatGotLostLeavesTheNumberOfTheSceneThatSounds) {
     EXPECT_TRUE(eventually([&] { return isInStep() || !desk.line().empty(); }));
     EXPECT_EQ(desk.line(), "");
     EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), 1);
+}
+
+// The recall got lost in a short break, and STORE was pressed before anybody could know: the console has
+// stored another mix. The scene is still here.
+TEST(OneLostMessage, AStoreAfterALostRecallTakesTheSceneFromNobody) {
+    for (const bool noticed : {true, false}) {
+        Night desk;
+        const auto storedLevel = [&] {
+            const MemLocker lock(*desk.api);
+            const auto record = MemoryRecords(desk.api->image()).read(kSceneLibrary, 2);
+            return desk.library(kSceneLibrary).GetRecordField({kInputFader, kFader, 3}, record);
+        };
+        const auto before = storedLevel();
+        {
+            const MemLocker lock(*desk.api);
+            desk.console.setHearingFault(SimConsole::Fault::Drop);
+            desk.recallHere(2);
+            desk.library(kSceneLibrary).Store(0, 0, 2, Change::All);
+            if (noticed) desk.api->agreement().messageLost();
+        }
+        desk.quiet();
+        EXPECT_EQ(storedLevel(), before) << noticed;
+        EXPECT_EQ(desk.line(), "Scene 2") << noticed;
+    }
 }
 
 // He takes a store back, which may have been about any scene, and the recall that follows isn't heard.

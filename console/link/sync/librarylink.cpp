@@ -329,8 +329,10 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
     const bool more = std::ranges::any_of(awaited, [&](const Awaited& each) {
         return each.block->kind == block.kind && each.entry == command.entry && each.order != Order::Protect;
     });
+    // If the recall got lost, the mix that was meant is only here.
     if (expected && !more && order != Order::Protect)
-        api.agreement().mayDiffer({block.kind, command.entry}, EntryNews::Confirmed);
+        api.agreement().mayDiffer({block.kind, command.entry},
+                                  command.ofRecall ? EntryNews::Refused : EntryNews::Confirmed);
     return true;
 }
 
@@ -369,7 +371,8 @@ bool LibraryLink::isOnItsWayTo(int kind, int entry) const {
 // Nothing is sent a second time.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, Order order) {
     const Marks::Mark mark = api.image().marks.at(Marks::ofEntries(block.kind), entry);
-    const Awaited command{&block, entry, order, ++commandsSent, mark};
+    const bool ofRecall = order == Order::Store && recallSent;
+    const Awaited command{&block, entry, order, ++commandsSent, mark, ofRecall};
     awaited.push_back(command);
     api.document().onGui([=, this] { giveUpInTime(command); });
 }

@@ -175,6 +175,7 @@ private:
         Order order;
         int number = 0;
         Marks::Mark entryMark = 0;
+        bool ofRecall = false;      // of which the console hasn't told yet: a store of what sounds there
         bool meetsAnother = false;  // as the console's user has moved scenes before it got there
         bool mayBeAnswered = false; // by what was taken for the answer to the same one before
     };
