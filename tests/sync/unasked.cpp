@@ -838,6 +838,26 @@ TEST(Unasked, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {
     }
 }
 
+// The session was still taking the first one's mix, but holds a scene of its own by now.
+TEST(Unasked, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
+    Evening desk;
+    desk.tuneAll(20);
+    desk.fromConsole.become({0, 5ms, 0});
+    desk.api->agreement().beginUntouched();
+    ASSERT_TRUE(eventually([&] { return desk.value(kInputEQ, kEQ1G, 0) == 20; }));
+    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 9, Change::All); });
+    desk.api->switchOnline(0, Online::Answers);
+    desk.console.meanwhile([&] {
+        desk.store.memory().library(0)->ClearUserEntries();
+        desk.tuneAll(51);
+    });
+    desk.fromConsole.become({});
+    desk.api->document().consoleResponded();
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::Apart));
+    EXPECT_EQ(desk.value(kInputEQ, kEQ1G, 0), 20);
+}
+
 // The record that it is in may be compared before anything else.
 TEST(Unasked, AnotherConsolesPasswordIsNotTaken) {
     Evening desk;

@@ -107,6 +107,7 @@ void Agreement::interrupted() {
     turn(Turn::Break);
     ledger.interrupted();
     api.libraryLink().forgetPending();
+    since.fills = false; // the rest would be of whichever console is there next
     messageLost();
 }
 
