@@ -88,6 +88,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
                 .arg(settingName(cause)));
         return E_FAIL;
     }
+    if (undo.isInRun()) value = agreeing->wantedOnItsWay(cause, value);
     const auto overwritten = overwrittenBy(*memory, change);
     if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before

@@ -1,3 +1,4 @@
+#include "memapi/undostep.h"
 #include "tests/sync/storm.h"
 
 using namespace std::chrono_literals;
@@ -242,5 +243,35 @@ TEST(Fades, ThatAreCaughtStayWithTheHand) {
         const int now = notch();
         EXPECT_NEAR(now, last, 20) << notches;
         last = now;
+    }
+}
+
+// Silent ones, and those of which is told late, are shown where they go.
+TEST(Fades, ThatAreTurnedGoOnFromWhereTheyAre) {
+    struct : TMemProxy {
+        void process(const Q_UINT8*, int, Q_UINT32) override {}
+        void connectMemAPI() override {}
+    } hand;
+    for (const auto fades : {SimConsole::Fades::Silent, SimConsole::Fades::Told}) {
+        Fading desk(fades, 100ms);
+        if (fades == SimConsole::Fades::Told) {
+            desk.fromConsole.become({.delay = 300ms});
+            desk.set(kInputPan, kChannelPan, 7, 20);
+            desk.quiet();
+        }
+        desk.recallHere(1);
+        desk.awaitStart();
+        EXPECT_EQ(desk.level(), Fading::loud);
+        hand.memAPI = desk.api;
+        for (int notches = 0; notches < 3; ++notches) {
+            const UserAct run(hand, UserAct::PartOfRun);
+            desk.set(Fading::fader.element, Fading::fader.parameter, Fading::fader.channel,
+                     desk.level() - 10);
+            desk.awaitOutbox();
+            desk.console.settle();
+            EXPECT_NEAR(desk.levelThere(), Fading::low, 100);
+        }
+        EXPECT_TRUE(desk.mixAgrees());
+        EXPECT_EQ(desk.api->agreement().notice(), "");
     }
 }

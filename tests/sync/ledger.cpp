@@ -162,7 +162,7 @@ TEST_F(Proven, LeavesTheProcessorAloneOnTheFastestCable) {
 // All else is compared meanwhile. What proves the mix says nothing about the fader.
 TEST_F(Proven, AsksForAFaderWhenItHasArrived) {
     ledger.touch(fader, Hand::Here, now);
-    ledger.travels(fader, 500, 5s, now);
+    ledger.travels(fader, {100, 500, 1s, 4s}, now);
     ledger.touch(kMix, Hand::There, now);
     now += 10s; // in which the recall waits for the cable
     auto arrival = Ledger::Time::max();
@@ -179,7 +179,7 @@ TEST_F(Proven, AsksForAFaderWhenItHasArrived) {
 // A hand stops it.
 TEST_F(Proven, AsksAtOnceForATravellingFaderThatIsTouched) {
     const auto start = now;
-    ledger.travels(fader, 500, 1h, start);
+    ledger.travels(fader, {100, 500, 0s, 1h}, start);
     ledger.touch(fader, Hand::Here, start);
     while (!ledger.mixIsProven()) compareNext();
     EXPECT_LT(now, start + 2s);

@@ -331,6 +331,9 @@ void Agreement::recalled(const RecordNumber& live) {
 void Agreement::awaitFaders() {
     gather();
     if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
+    const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    std::vector<std::byte> before(std::size_t(scenes.GetRecordSize()));
+    const bool isKnown = scenes.GetUndoData(CLibraryBase::OfRecall, before) == Mem::Done;
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i) {
             const ParamAddress fader = paramAddress(modules::fader[kind], kFader, i);
@@ -338,9 +341,22 @@ void Agreement::awaitFaders() {
                 return valueHere(paramAddress(modules::fadeTime[kind], its, i));
             };
             if (!fade(kFadeLevelOn) || !ledger.isOpen(fader)) continue;
-            const int takes = fade(kFadeStartOffset) + fade(kFadeTime);
-            ledger.travels(fader, valueHere(fader), takes * api.times.fadeUnit, Clock::now());
+            const int to = valueHere(fader);
+            const int from = isKnown ? scenes.GetRecordField(fader, before).value_or(to) : to;
+            ledger.travels(
+                fader,
+                {from, to, fade(kFadeStartOffset) * api.times.fadeUnit, fade(kFadeTime) * api.times.fadeUnit},
+                Clock::now());
         }
+}
+
+int Agreement::wantedOnItsWay(const ParamAddress& fader, int value) const {
+    const auto level = ledger.levelOnItsWay(fader, Clock::now());
+    const int shown = valueHere(fader);
+    if (!level || shown != goalOf(fader)) return value;
+    const CElement& faders = api.image()[fader.module];
+    return std::clamp(*level + value - shown, faders.GetMinValue(fader.parameter, fader.instance),
+                      faders.GetMaxValue(fader.parameter, fader.instance));
 }
 
 void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {

@@ -84,6 +84,8 @@ public:
     void recalled(const RecordNumber& live);
     // The level to which a fader is only on its way, as the recalled scene says. Nobody has edited that.
     std::optional<int> goalOf(const ParamAddress& fader) const { return ledger.goalOf(fader); }
+    // Such a fader is shown where it goes, but a hand that turns it takes it from where it is: what it wants.
+    int wantedOnItsWay(const ParamAddress& fader, int value) const;
     // Whether what the console tells of its way is out of date.
     bool isPast(const ParamAddress& fader) const { return asking.isLate() || ledger.isCaught(fader); }
     // It has done something that this editor doesn't know.

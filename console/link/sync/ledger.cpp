@@ -1,5 +1,8 @@
 #include "console/link/sync/ledger.h"
 
+#include <algorithm>
+#include <cmath>
+
 using std::chrono::duration_cast;
 
 namespace {
@@ -49,7 +52,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (by == Hand::Taken) return;
     if (by != Hand::Nobody) state.by = by;
     if (by == Hand::Here && state.travel)
-        state.travel = {.to = state.travel->to, .recall = newest, .caught = true}; // it stops
+        state.travel = {.way = {.to = state.travel->way.to}, .recall = newest, .caught = true}; // it stops
     state.changedHere |= by == Hand::Here;
     state.attempts = 0;
     lastTouchAt = now;
@@ -58,7 +61,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
 void Ledger::want(const ParamAddress& address, int value) {
     State& state = items.at(address);
     state.wanted = {value, address};
-    if (state.travel) state.travel->to = value;
+    if (state.travel) state.travel->way.to = value;
 }
 
 void Ledger::overtake(const SharedItem& item, Hand by) {
@@ -210,7 +213,8 @@ void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
         found->second.urgent = false;
     for (auto& [fader, state] : items) {
         if (!state.travel || !state.travel->recall || state.travel->recall > asked) continue;
-        const Time arrival = after(now, state.travel->takes + times.handsRest);
+        const Way& way = state.travel->way;
+        const Time arrival = after(now, way.restsFor + way.takes + times.handsRest);
         state.travel->arrives = std::max(state.travel->arrives, arrival);
         state.travel->recall = 0;
     }
@@ -333,13 +337,14 @@ bool Ledger::isTouched(const SharedItem& item) const {
 // ---- Faders that travel
 
 // One that the next recall leaves alone travels on.
-void Ledger::travels(const ParamAddress& fader, int to, Duration takes, Time now) {
+void Ledger::travels(const ParamAddress& fader, Way way, Time now) {
     if (!isOpen(fader)) touch(fader, Hand::Nobody, now);
     State& state = items[fader];
-    Travel travel = state.travel.value_or(Travel());
-    if (travel.recall) takes = std::max(takes, travel.takes);
+    const Travel before = state.travel.value_or(Travel());
+    way.from = levelOnItsWay(fader, now).value_or(way.from);
+    if (before.recall) way.takes = std::max(way.takes, before.way.takes);
     state.opened = ++newest;
-    state.travel = {to, takes, newest, travel.arrives};
+    state.travel = {way, newest, before.arrives};
     // Its level is the recall's now, and no change of anybody's that could get lost.
     state.by = Hand::Nobody;
     state.wanted.reset();
@@ -348,7 +353,16 @@ void Ledger::travels(const ParamAddress& fader, int to, Duration takes, Time now
 std::optional<int> Ledger::goalOf(const SharedItem& item) const {
     const auto found = items.find(item);
     if (found == items.end() || !found->second.travel) return {};
-    return found->second.travel->to;
+    return found->second.travel->way.to;
+}
+
+std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const {
+    const auto found = items.find(item);
+    if (found == items.end() || !found->second.travel || found->second.travel->caught) return {};
+    const auto& [way, recall, arrives, caught] = *found->second.travel;
+    const Duration left = recall ? way.takes : Duration(arrives - times.handsRest - now);
+    const double share = way.takes > Duration(0) ? std::clamp(left / way.takes, 0., 1.) : 0;
+    return way.to + int(std::lround((way.from - way.to) * share));
 }
 
 bool Ledger::isCaught(const SharedItem& item) const {

@@ -57,10 +57,16 @@ public:
     bool isAskedAlone(const RecordNumber& record) const { return alone == record; }
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Hand by, Time now);
-    // The console's fader is on its way to a level, for so long once the console has heard of the recall. It
-    // is asked for by itself when it has arrived; until that is answered, its level says nothing.
-    void travels(const ParamAddress& fader, int to, Duration takes, Time now);
+    // The console's fader is on its way to a level, and sets off so long after the console has heard of the
+    // recall. It is asked for by itself when it has arrived; until that is answered, its level says nothing.
+    struct Way {
+        int from, to;
+        Duration restsFor, takes;
+    };
+    void travels(const ParamAddress& fader, Way way, Time now);
     std::optional<int> goalOf(const SharedItem& item) const;
+    // Where it must be by now, unless somebody here has caught it.
+    std::optional<int> levelOnItsWay(const SharedItem& item, Time now) const;
     // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
     bool isCaught(const SharedItem& item) const;
     bool isTravelling(const SharedItem& item) const { return goalOf(item).has_value(); }
@@ -140,8 +146,7 @@ public:
 
 private:
     struct Travel {
-        int to = 0;
-        Duration takes{0};
+        Way way{};
         unsigned recall = 0; // its number, until the console has heard of it
         Time arrives{};
         bool caught = false;
