@@ -814,6 +814,29 @@ TEST(Unasked, AnotherConsolesMixIsNotTakenValueByValue) {
     EXPECT_LE(taken, handful);
 }
 
+// It has a scene under that number as well. Its title comes before its faders.
+TEST(Unasked, AnotherConsolesSceneThatWasRecalledFromHereIsNotTaken) {
+    Evening desk;
+    desk.tuneAll(20);
+    desk.share({{1, 100}, {3, 300}});
+    desk.fromConsole.become({10e-6, 1ms, 0});
+    desk.api->agreement().messageLost();
+    desk.quiet(); // by now it knows how long the mix takes, and lets hands rest before
+    desk.act([&](CLibraryBase& scenes) {
+        desk.console.meanwhile([&] {
+            CMixerMemory& theirs = desk.store.memory();
+            desk.tuneAll(51);
+            Evening::fill(theirs, {{1, 901}, {3, 903}});
+            theirs.library(0)->SetEntryTitle(1, "Polka", Change::None);
+        });
+        scenes.Recall(0, 0, 1, Change::All);
+        desk.api->agreement().messageLost();
+    });
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::Apart)) << desk.line();
+    EXPECT_EQ(desk.level(), 100);
+}
+
 // The console has just replaced the last scene, and its user has taken back a store, perhaps of another one.
 // The last one differs in any case. It isn't fetched before another scene has told whose console it is.
 TEST(Unasked, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {

@@ -136,7 +136,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
                                std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),
                                ledger.differed(item, fingerprintOf(differences)),
-                               std::ranges::count(differences, kSounding, &ValueDifference::address) > 0,
+                               std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
                                agreement.isExplained(),
                                agreement.consoleThere()};
     switch (ruleOn(found, agreement.stands())) {
@@ -153,7 +153,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         if (const auto scene = sceneOfBoth())
             ledger.askOnlyFor(*scene, Clock::now());
         else
-            agreement.recognise(Console::Foreign);
+            meetStranger();
         return ledger.judgeLater(item, Clock::now());
     case Ruling::AskAgain:
         return ledger.touch(item, Hand::Taken, Clock::now());
@@ -180,15 +180,19 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
         ledger.forgive(item);
-    if (!holdsNoWork(agreement.stands()) && found.recall) {
+    if (!holdsNoWork(agreement.stands()) &&
+        std::ranges::count(differences, kSounding, &ValueDifference::address)) {
         // A recall got lost on its way here or there.
         api.mixOvertaken();
         api.libraryLink().forgetUndo();
-        if (found.console == Console::Foreign)
-            ledger.touch(kMix, Hand::Taken, Clock::now()); // which tells whether the two can go on
-        else
-            agreement.mayDiffer(kMix, Hand::There);
+        if (found.console != Console::Foreign) agreement.mayDiffer(kMix, Hand::There);
     }
+}
+
+// Its mix tells whether the two can go on. Not a fader of it is taken before.
+void Judge::meetStranger() {
+    agreement.recognise(Console::Foreign);
+    ledger.askOnlyFor(kMix, Clock::now());
 }
 
 // Rather one that nobody is known to have touched on either side. One that is still to come would differ, and
@@ -287,7 +291,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     if (ledger.openedSince(entry, asked) || (agreement.isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
     if (ledger.isAskedAlone(entry))
-        agreement.recognise(records.holds(kind, number, theirs) ? Console::Familiar : Console::Foreign);
+        records.holds(kind, number, theirs) ? agreement.recognise(Console::Familiar) : meetStranger();
     if (!records.holds(kind, number, theirs)) {
         // What the console has made of an act of this user is taken back along with it, and so is what never
         // got there.

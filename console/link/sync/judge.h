@@ -40,6 +40,7 @@ private:
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
     bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
     std::optional<RecordNumber> sceneOfBoth() const;
+    void meetStranger();
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const ValueDifference& lost, const std::optional<Ledger::Wish>& wish);

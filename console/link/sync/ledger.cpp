@@ -410,7 +410,7 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
 }
 
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
-    if (alone && isOpen(*alone)) return {*alone, now, true};
+    if (alone && isOpen(*alone)) return {*alone, now, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
     // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
@@ -418,12 +418,14 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     // first, and the longest, which tells most.
     const auto rank = [](const SharedItem& item, const State& state) {
         const bool touched = state.touchedAt != Time();
-        const int place = !state.open                                  ? 3
-                          : item == SharedItem(kSounding)              ? -1
-                          : isEntry(item)                              ? 4
-                          : std::holds_alternative<RecordNumber>(item) ? 1
-                          : touched                                    ? 0
-                                                                       : 2;
+        const auto* const address = std::get_if<ParamAddress>(&item);
+        const int place = !state.open                                       ? 3
+                          : item == SharedItem(kSounding)                   ? -1
+                          : touched && address && tellsWhatSounds(*address) ? -1
+                          : isEntry(item)                                   ? 4
+                          : std::holds_alternative<RecordNumber>(item)      ? 1
+                          : touched                                         ? 0
+                                                                            : 2;
         return std::tuple(place, state.waitsFrom, -state.bytes);
     };
     Next best;
@@ -447,7 +449,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
 
 void Ledger::compared(const Next& which, Duration took, Time now) {
     lastCompared = now;
-    if (alone && which.item == SharedItem(*alone)) alone.reset();
+    if (which.alone && alone && which.item == SharedItem(*alone)) alone.reset();
     if (which.open) return;
     owed += std::max<Duration>(kPause * took, times.pulse / kAtATime);
     if (isEntry(which.item)) entriesFrom = after(now, kPauseOfEntries * took);

@@ -52,7 +52,7 @@ public:
     void replace(const RecordNumber& record, Time now);
     bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     bool awaitsRecord() const; // any that was replaced
-    // Nothing else is asked before this has come, which tells whose console it is.
+    // Nothing else is asked before this has come, which tells whose console or whose mix it is.
     void askOnlyFor(const RecordNumber& record, Time now);
     bool isAskedAlone(const RecordNumber& record) const { return alone == record; }
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
@@ -136,7 +136,8 @@ public:
     struct Next {
         SharedItem item;
         Time due = Time::max();
-        bool open = false; // otherwise it is only compared again
+        bool open = false;  // otherwise it is only compared again
+        bool alone = false; // nothing else is asked before
     };
     // With or without what is open no more. Entries from files may have to wait for the user's consent.
     Next next(Time now, bool again = true, bool filesWait = false);

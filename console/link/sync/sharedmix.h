@@ -24,6 +24,11 @@ inline constexpr RecordNumber kMix{0, kLiveRecords}; // the live values that a s
 
 // Which scene was recalled last. Where the two differ in this, a recall got lost on its way here or there.
 inline constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
+// By that, or by its title, another console's scene may be told as well.
+constexpr bool tellsWhatSounds(const ParamAddress& address) {
+    return address == kSounding ||
+           (address.module == kBackupLibraryTitle && address.instance == kSceneLibrary);
+}
 // Which group of cues is heard.
 inline constexpr ParamAddress kHeardCues{kSetupCue, kCueActive, 0};
 
