@@ -53,6 +53,12 @@ struct Evening : Desk {
         const MemLocker lock(*api);
         user(library(0));
     }
+    // What both users do before the editor has heard of the console's, or asked for anything.
+    void cross(const std::function<void()>& acts) {
+        const Comparer::Pause pause(api->agreement().comparer());
+        act([&](CLibraryBase&) { acts(); });
+        console.settle();
+    }
     void storeThere(int number, int level) {
         console.edit(theFader, level);
         console.command("LibStr__", "SCENE___", {number, kLiveRecords});
@@ -111,12 +117,13 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
 // Both turn to one fader, and neither has seen it yet.
 TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
     for (const int his : {100, 500}) {
-        Evening desk({.handsRest = 50ms, .pulse = 10s});
+        Evening desk;
         desk.share({{1, 200}});
-        desk.fromConsole.become({.delay = 10ms});
-        desk.set(kInputFader, kFader, 3, 100);
-        desk.awaitOutbox();
-        desk.console.edit(theFader, his);
+        desk.cross([&] {
+            desk.set(kInputFader, kFader, 3, 100);
+            desk.awaitOutbox();
+            desk.console.edit(theFader, his);
+        });
         desk.quiet();
         EXPECT_EQ(desk.level(), his);
         EXPECT_EQ(desk.line("notice"),
@@ -129,21 +136,22 @@ TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
 TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
     constexpr int old = 200, wanted = 500, neighbours = 300;
     for (const bool inTime : {true, false}) {
-        Evening desk({.handsRest = 50ms, .pulse = 10s});
+        Evening desk;
         CMixerMemory& console = desk.store.memory();
         console.SetValueOf(kInputFader, 4, kFader, neighbours, Change::None);
         console.SetValueOf(kGroupSelectorMask, 0, kSelectorMask,
                            console[kGroupSelectorMask].GetMaxValue(kSelectorMask, 0), Change::None);
         for (const int linked : {3, 9}) console.SetValueOf(kGroupID_Input, linked, kGroupID, 1, Change::None);
         desk.share({{1, old}});
-        desk.fromConsole.become({.delay = 30ms});
         const auto change = [&] {
             desk.set(kInputFader, kFader, 3, wanted);
             desk.awaitOutbox();
         };
-        if (inTime) change();
-        desk.console.command("ChCPMvCl", "CHMOVE__", {kInputs, 3, 5, 0});
-        if (!inTime) change();
+        desk.cross([&] {
+            if (inTime) change();
+            desk.console.command("ChCPMvCl", "CHMOVE__", {kInputs, 3, 5, 0});
+            if (!inTime) change();
+        });
         EXPECT_EQ(desk.difference(), "");
         EXPECT_EQ(desk.value(kInputFader, kFader, 5), inTime ? wanted : old);
         EXPECT_EQ(desk.value(kInputFader, kFader, 9), inTime ? wanted : old);
