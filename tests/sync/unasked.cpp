@@ -16,8 +16,10 @@ constexpr wire::Address theFader{kInputFader, kFader, 3};
 // Scenes are told apart by the level of one fader.
 struct Evening : Desk {
     using Scenes = std::map<int, int>; // levels by number
+    // Scenes that were moved wait until the test sends them, however long that takes.
+    static constexpr LinkTimes unhurried{.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h};
 
-    explicit Evening(const LinkTimes& times = patient)
+    explicit Evening(const LinkTimes& times = unhurried)
         : Desk(times) {
         goOnline();
     }
@@ -685,7 +687,7 @@ TEST(Unasked, AStoreThatIsTakenBackThereEndsNoTransfer) {
     enum { moved, sent, fetched };
     for (const int what : {moved, sent, fetched}) {
         SCOPED_TRACE(what);
-        Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+        Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         desk.storeThere(5, 500);
         desk.quiet();
@@ -713,7 +715,7 @@ TEST(Unasked, AStoreThatIsTakenBackThereEndsNoTransfer) {
 // Whoever has ordered them to be sent learns what the console's user has kept from it.
 TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
     for (const bool all : {true, false}) {
-        Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+        Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         if (!all) desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
         const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
@@ -901,7 +903,7 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "new number 1 was " << c.order[0] << ", scene " << c.recalled
                                         << " recalled while " << c.whileSent << " is sent");
-        Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+        Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(c.order));
         const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
@@ -930,7 +932,7 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
 
 // The current scene has been moved here, and the console has gone on to another one without a word.
 TEST(Unasked, ARecallThatWasMissedCountsAlsoAmidAReorder) {
-    Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+    Evening desk;
     desk.share({{2, 200}, {3, 300}});
     desk.storeThere(1, 100);
     desk.quiet();
