@@ -499,18 +499,20 @@ TEST_F(UndoSteps, LetNobodyTurnWhatTheConsoleHasYetToTell) {
         void connectMemAPI() override {}
     } hand;
     hand.memAPI = desk.api;
-    desk.console.setDelay(std::chrono::milliseconds(50));
     for (const auto& [act, turned] : cases) {
         const auto value = [&, at = turned] { return desk.value(at.module, at.parameter, at.instance); };
         const auto turn = [&, at = turned] {
             const UserAct run(hand, UserAct::PartOfRun);
             desk.set(at.module, at.parameter, at.instance, value() + step);
         };
-        act();
-        const int shown = value();
-        turn();
-        EXPECT_EQ(value(), shown) << nameOf(turned);
-        EXPECT_NE(desk.api->document().notice(), "") << "why it doesn't move";
+        {
+            const MemLocker lock(*desk.api); // so that no answer comes in between
+            act();
+            const int shown = value();
+            turn();
+            EXPECT_EQ(value(), shown) << nameOf(turned);
+            EXPECT_NE(desk.api->document().notice(), "") << "why it doesn't move";
+        }
         desk.hearOfRecall();
         const int there = value();
         turn();

@@ -304,14 +304,14 @@ TEST(InAgreement, TakesNoAnswerThatWasGivenUpForAMoveOfTheConsole) {
     desk.console.edit(fader, 700);
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
     // One that got lost isn't awaited any more once a later question is answered.
-    const auto ask = [&](int channel) {
+    const auto ask = [&](int channel, std::chrono::milliseconds patience) {
         const ParamAddress address = paramAddress(kInputFader, kFader, channel);
-        return desk.api->agreement().comparer().ask(address, 100ms, {}).has_value();
+        return desk.api->agreement().comparer().ask(address, patience, {}).has_value();
     };
     desk.console.setSilent(true);
-    EXPECT_FALSE(ask(3));
+    EXPECT_FALSE(ask(3, 100ms));
     desk.console.setSilent(false);
-    EXPECT_TRUE(ask(4));
+    EXPECT_TRUE(ask(4, 20s));
     desk.console.edit(fader, 800);
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 800; }));
 }

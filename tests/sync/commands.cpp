@@ -415,8 +415,11 @@ TEST(InStep, FollowsWhatTheLinkHasSeen) {
     EXPECT_EQ(desk.synchronise(false), S_OK);
     EXPECT_TRUE(inStep());
     EXPECT_FALSE(desk.api->document().DSL_documentDirty()); // the console held the same
-    desk.set(kInputFader, kFader, 0, 5);
-    EXPECT_FALSE(inStep());
+    {
+        const MemLocker lock(*desk.api); // so that no answer comes in between
+        desk.set(kInputFader, kFader, 0, 5);
+        EXPECT_FALSE(inStep());
+    }
     desk.quiet();
     EXPECT_TRUE(inStep());
     desk.api->document().consoleNotResponding();

@@ -1,8 +1,6 @@
 #include "platform/preferences.h"
 #include "tests/sync/crossing.h"
 
-#include <QTimer>
-
 static std::string texts(const std::vector<Step>& steps) {
     std::string all;
     for (const Step& step : steps) all += step.text.toStdString() + '\n';
@@ -345,21 +343,17 @@ TEST(Equality, KeepsTheTitleOfASceneThatIsJustBeingFetched) {
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
     desk.console.forget();
-    desk.fromConsole.become({0, std::chrono::milliseconds(50), 0});
-    QTimer user;
-    QObject::connect(&user, &QTimer::timeout, [&] {
-        if (std::ranges::none_of(desk.console.messages(), [](const auto& m) { return m[2] == '\x20'; }))
-            return;
-        user.stop();
+    bool isAsked = false;
+    desk.port.overhear([&](const QByteArray& message) {
+        if (message[2] != '\x20' || std::exchange(isAsked, true)) return;
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).SetEntryTitle(entry, "Encore", Change::All), Mem::Done);
     });
-    user.start(1);
     SyncSelection scene;
     scene[0].resize(entry + 1);
     scene[0].setBit(entry);
     EXPECT_EQ(desk.synchronise(false, 0, &scene), S_OK);
-    EXPECT_FALSE(user.isActive());
+    EXPECT_TRUE(isAsked);
     EXPECT_EQ(desk.difference(), "");
     EXPECT_EQ(desk.library(0).GetTitle(entry)->substr(0, 6), "Encore");
 }

@@ -26,13 +26,7 @@ struct Trouble : Desk {
     }
 };
 
-// Runs something while the synchronisation is under way, once it has come so far.
-template <class Action> std::thread whenHeard(Desk& desk, std::size_t messages, Action action) {
-    return std::thread([&desk, messages, action] {
-        desk.console.waitForMessages(messages);
-        action();
-    });
-}
+constexpr int forGood = 1'000'000; // messages
 
 } // namespace
 
@@ -112,7 +106,6 @@ TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
         const bool named = (message[2] & 0x10) && message[5] == 0;
         return message.sliced(2, 1) + (named ? message.sliced(6, 8) : QByteArray());
     };
-    constexpr int forGood = 1'000'000;
     Trouble desk;
     for (const bool upload : {false, true}) {
         const auto synchronisesWell = [&] {
@@ -170,11 +163,13 @@ TEST(Faults, StoppingTakesNoTime) {
         // A busy machine may hold one up, but not each of them.
         qint64 quickest = 10'000;
         for (int attempt = 0; attempt < 5 && quickest >= 100; ++attempt) {
+            desk.switchOn(); // the one before has parted the two
             desk.console.forget();
+            desk.console.setHearingFault(SimConsole::Fault::Drop, forGood, messages);
             Result stop = S_OK;
             QElapsedTimer since;
-            std::thread user = whenHeard(desk, std::size_t(messages), [&] {
-                desk.console.setSilent(true); // it waits for an answer that won't come
+            std::thread user([&] {
+                desk.console.waitForMessages(std::size_t(messages) + 1); // the last of them won't be answered
                 postToGui(&desk.api->document(), [&] {
                     since.start();
                     stop = kCancelledByUser;
@@ -184,7 +179,7 @@ TEST(Faults, StoppingTakesNoTime) {
             quickest = std::min(quickest, since.elapsed());
             EXPECT_EQ(desk.listener.status, S_OK);
             user.join();
-            desk.console.setSilent(false);
+            desk.console.setHearingFault(SimConsole::Fault::Drop, 0);
         }
         EXPECT_LT(quickest, 100) << messages;
         EXPECT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
@@ -198,6 +193,7 @@ TEST(Faults, TheMemoryMayGoAmidASynchronisation) {
     {
         Desk desk;
         desk.goOnline();
+        desk.console.setHearingFault(SimConsole::Fault::Drop, forGood, 100); // or it might be done before
         host = std::thread([&] { result = desk.api->MAPI_totalRecall(nullptr, false, 0, nullptr, nullptr); });
         ASSERT_TRUE(desk.console.waitForMessages(100));
         desk.api->rebuild();

@@ -16,8 +16,10 @@ constexpr wire::Address theFader{kInputFader, kFader, 3};
 // Scenes are told apart by the level of one fader.
 struct Evening : Desk {
     using Scenes = std::map<int, int>; // levels by number
+    // Scenes that were moved wait until the test sends them, however long that takes.
+    static constexpr LinkTimes unhurried{.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h};
 
-    explicit Evening(const LinkTimes& times = patient)
+    explicit Evening(const LinkTimes& times = unhurried)
         : Desk(times) {
         goOnline();
     }
@@ -52,6 +54,12 @@ struct Evening : Desk {
     void act(const std::function<void(CLibraryBase& scenes)>& user) {
         const MemLocker lock(*api);
         user(library(0));
+    }
+    // What both users do before the editor has heard of the console's, or asked for anything.
+    void cross(const std::function<void()>& acts) {
+        const Comparer::Pause pause(api->agreement().comparer());
+        act([&](CLibraryBase&) { acts(); });
+        console.settle();
     }
     void storeThere(int number, int level) {
         console.edit(theFader, level);
@@ -111,12 +119,13 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
 // Both turn to one fader, and neither has seen it yet.
 TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
     for (const int his : {100, 500}) {
-        Evening desk({.handsRest = 50ms, .pulse = 10s});
+        Evening desk;
         desk.share({{1, 200}});
-        desk.fromConsole.become({.delay = 10ms});
-        desk.set(kInputFader, kFader, 3, 100);
-        desk.awaitOutbox();
-        desk.console.edit(theFader, his);
+        desk.cross([&] {
+            desk.set(kInputFader, kFader, 3, 100);
+            desk.awaitOutbox();
+            desk.console.edit(theFader, his);
+        });
         desk.quiet();
         EXPECT_EQ(desk.level(), his);
         EXPECT_EQ(desk.line("notice"),
@@ -129,21 +138,22 @@ TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
 TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
     constexpr int old = 200, wanted = 500, neighbours = 300;
     for (const bool inTime : {true, false}) {
-        Evening desk({.handsRest = 50ms, .pulse = 10s});
+        Evening desk;
         CMixerMemory& console = desk.store.memory();
         console.SetValueOf(kInputFader, 4, kFader, neighbours, Change::None);
         console.SetValueOf(kGroupSelectorMask, 0, kSelectorMask,
                            console[kGroupSelectorMask].GetMaxValue(kSelectorMask, 0), Change::None);
         for (const int linked : {3, 9}) console.SetValueOf(kGroupID_Input, linked, kGroupID, 1, Change::None);
         desk.share({{1, old}});
-        desk.fromConsole.become({.delay = 30ms});
         const auto change = [&] {
             desk.set(kInputFader, kFader, 3, wanted);
             desk.awaitOutbox();
         };
-        if (inTime) change();
-        desk.console.command("ChCPMvCl", "CHMOVE__", {kInputs, 3, 5, 0});
-        if (!inTime) change();
+        desk.cross([&] {
+            if (inTime) change();
+            desk.console.command("ChCPMvCl", "CHMOVE__", {kInputs, 3, 5, 0});
+            if (!inTime) change();
+        });
         EXPECT_EQ(desk.difference(), "");
         EXPECT_EQ(desk.value(kInputFader, kFader, 5), inTime ? wanted : old);
         EXPECT_EQ(desk.value(kInputFader, kFader, 9), inTime ? wanted : old);
@@ -700,7 +710,7 @@ TEST(Unasked, AStoreThatIsTakenBackThereEndsNoTransfer) {
     enum { moved, sent, fetched };
     for (const int what : {moved, sent, fetched}) {
         SCOPED_TRACE(what);
-        Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+        Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         desk.storeThere(5, 500);
         desk.quiet();
@@ -728,7 +738,7 @@ TEST(Unasked, AStoreThatIsTakenBackThereEndsNoTransfer) {
 // Whoever has ordered them to be sent learns what the console's user has kept from it.
 TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
     for (const bool all : {true, false}) {
-        Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+        Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         if (!all) desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
         const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
@@ -983,7 +993,7 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "new number 1 was " << c.order[0] << ", scene " << c.recalled
                                         << " recalled while " << c.whileSent << " is sent");
-        Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+        Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(c.order));
         const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
@@ -1012,7 +1022,7 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
 
 // The current scene has been moved here, and the console has gone on to another one without a word.
 TEST(Unasked, ARecallThatWasMissedCountsAlsoAmidAReorder) {
-    Evening desk({.handsRest = 5ms, .pulse = 10s, .selectiveReception = 1h});
+    Evening desk;
     desk.share({{2, 200}, {3, 300}});
     desk.storeThere(1, 100);
     desk.quiet();
