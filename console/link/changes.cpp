@@ -88,6 +88,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
                 .arg(settingName(cause)));
         return E_FAIL;
     }
+    const int asked = value;
     if (undo.isInRun()) value = agreeing->wantedOnItsWay(cause, value);
     const auto overwritten = overwrittenBy(*memory, change);
     if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
@@ -95,7 +96,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
         recalled->askForTypes(overwritten, *step);
     }
     showNewestStep();
-    return result;
+    return value == asked ? result : E_FAIL; // the hand goes on from what is shown by now
 }
 
 Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, int value,
