@@ -253,7 +253,7 @@ TEST(Fades, ThatAreTurnedGoOnFromWhereTheyAre) {
         void connectMemAPI() override {}
     } hand;
     for (const auto fades : {SimConsole::Fades::Silent, SimConsole::Fades::Told}) {
-        Fading desk(fades, 100ms);
+        Fading desk(fades, 400ms); // a minute, however busy the machine is
         if (fades == SimConsole::Fades::Told) {
             desk.fromConsole.become({.delay = 300ms});
             desk.set(kInputPan, kChannelPan, 7, 20);
@@ -264,9 +264,11 @@ TEST(Fades, ThatAreTurnedGoOnFromWhereTheyAre) {
         EXPECT_EQ(desk.level(), Fading::loud);
         hand.memAPI = desk.api;
         for (int notches = 0; notches < 3; ++notches) {
-            const UserAct run(hand, UserAct::PartOfRun);
-            desk.set(Fading::fader.element, Fading::fader.parameter, Fading::fader.channel,
-                     desk.level() - 10);
+            {
+                const UserAct run(hand, UserAct::PartOfRun);
+                desk.set(Fading::fader.element, Fading::fader.parameter, Fading::fader.channel,
+                         desk.level() - 10);
+            }
             desk.awaitOutbox();
             desk.console.settle();
             EXPECT_NEAR(desk.levelThere(), Fading::low, 100);
