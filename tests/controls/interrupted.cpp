@@ -70,6 +70,10 @@ TYPED_TEST(Shared, GoesOnFromWhereTheConsoleHasPutIt) {
         become(100);
         this->move(hand + QPoint(0, beyond - 1));
         EXPECT_NEAR(this->control.value(), 100, 30) << beyond;
+        const int before = this->control.value();
+        this->move(hand + QPoint(0, beyond - 15));
+        EXPECT_NE(this->control.value(), before) << "it is still held";
+        this->move(hand + QPoint(0, beyond - 1));
     }
 }
 

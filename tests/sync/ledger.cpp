@@ -176,6 +176,13 @@ TEST_F(Proven, AsksForAFaderWhenItHasArrived) {
     EXPECT_LT(now, arrival + 2s);
 }
 
+// Whether or not the console has answered anything since.
+TEST_F(Proven, KnowsWhereATravellingFaderIsByNow) {
+    ledger.travels(fader, {100, 500, 1s, 4s}, now);
+    const std::pair<std::chrono::milliseconds, int> way[] = {{500ms, 100}, {3s, 300}, {6s, 500}};
+    for (const auto& [later, level] : way) EXPECT_EQ(ledger.levelOnItsWay(fader, now + later), level);
+}
+
 // A hand stops it.
 TEST_F(Proven, AsksAtOnceForATravellingFaderThatIsTouched) {
     const auto start = now;

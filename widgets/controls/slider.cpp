@@ -125,6 +125,7 @@ void CSlider::moveSlider(int position) {
 // Mouse
 
 void CSlider::mousePressEvent(QMouseEvent* event) {
+    const bool isHeld = m_state == State::Dragging; // it has only slipped
     finish();
     if (event->button() == Qt::RightButton) return;
     if (!std::exchange(m_displayBegun, true)) Q_EMIT alternativeDisplayBegin();
@@ -132,7 +133,7 @@ void CSlider::mousePressEvent(QMouseEvent* event) {
 
     const QPoint point = event->position().toPoint();
     const bool movesByPages = !dynamic_cast<TMemProxy*>(this);
-    if (sliderRect().contains(point)) {
+    if (isHeld || sliderRect().contains(point)) {
         m_state = State::Dragging;
         m_grip = along(point) - m_start;
         Q_EMIT sliderPressed();

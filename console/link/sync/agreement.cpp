@@ -255,7 +255,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     const auto* const address = std::get_if<ParamAddress>(&item);
     const auto isFetched = [&] {
         if (address && isByProduct(*address) && by == Hand::Taken) return true;
-        return ledger.isOpen(address ? partWith(*address).value_or(item) : item);
+        return ledger.isTravelling(item) || ledger.isOpen(address ? partWith(*address).value_or(item) : item);
     };
     if (standing == Standing::Apart) return;
     if (address) ledger.overtake(*address, by);
@@ -325,15 +325,17 @@ void Agreement::recalled(const RecordNumber& live) {
     gather();
     ledger.overtake(live);
     ledger.wantNothing();
-    if (live == kMix && api.MAPI_online() & Online::Wanted) awaitFaders();
+    if (live != kMix || !(api.MAPI_online() & Online::Wanted)) return;
+    const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    std::vector<std::byte> before(std::size_t(scenes.GetRecordSize()));
+    if (scenes.GetUndoData(CLibraryBase::OfRecall, before) != Mem::Done) before.clear();
+    awaitFaders(before);
 }
 
-void Agreement::awaitFaders() {
+void Agreement::awaitFaders(std::span<const std::byte> before) {
     gather();
     if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-    std::vector<std::byte> before(std::size_t(scenes.GetRecordSize()));
-    const bool isKnown = scenes.GetUndoData(CLibraryBase::OfRecall, before) == Mem::Done;
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i) {
             const ParamAddress fader = paramAddress(modules::fader[kind], kFader, i);
@@ -342,7 +344,7 @@ void Agreement::awaitFaders() {
             };
             if (!fade(kFadeLevelOn) || !ledger.isOpen(fader)) continue;
             const int to = valueHere(fader);
-            const int from = isKnown ? scenes.GetRecordField(fader, before).value_or(to) : to;
+            const int from = before.empty() ? to : scenes.GetRecordField(fader, before).value_or(to);
             ledger.travels(
                 fader,
                 {from, to, fade(kFadeStartOffset) * api.times.fadeUnit, fade(kFadeTime) * api.times.fadeUnit},

@@ -87,13 +87,16 @@ public:
     // Such a fader is shown where it goes, but a hand that turns it takes it from where it is: what it wants.
     int wantedOnItsWay(const ParamAddress& fader, int value) const;
     // Whether what the console tells of its way is out of date.
-    bool isPast(const ParamAddress& fader) const { return asking.isLate() || ledger.isCaught(fader); }
+    bool isPast(const ParamAddress& fader) const {
+        return asking.isLate() || ledger.isCaught(fader, Clock::now());
+    }
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
     void leaveUnsent();
-    // The faders that a recall has changed set off now, if their channels fade.
-    void awaitFaders();
+    // The faders that a recall has changed are on their way, if their channels fade. Where they have set off
+    // is known only at the recall itself, from the record of the mix before.
+    void awaitFaders(std::span<const std::byte> before = {});
     // What the memory has changed so far is the doing of whoever is acting.
     void gather();
 

@@ -52,7 +52,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (by == Hand::Taken) return;
     if (by != Hand::Nobody) state.by = by;
     if (by == Hand::Here && state.travel)
-        state.travel = {.way = {.to = state.travel->way.to}, .recall = newest, .caught = true}; // it stops
+        state.travel = {{.to = state.travel->way.to}, now, newest, {}, true}; // it stops
     state.changedHere |= by == Hand::Here;
     state.attempts = 0;
     lastTouchAt = now;
@@ -344,7 +344,7 @@ void Ledger::travels(const ParamAddress& fader, Way way, Time now) {
     way.from = levelOnItsWay(fader, now).value_or(way.from);
     if (before.recall) way.takes = std::max(way.takes, before.way.takes);
     state.opened = ++newest;
-    state.travel = {way, newest, before.arrives};
+    state.travel = {way, now, newest, before.arrives};
     // Its level is the recall's now, and no change of anybody's that could get lost.
     state.by = Hand::Nobody;
     state.wanted.reset();
@@ -359,16 +359,17 @@ std::optional<int> Ledger::goalOf(const SharedItem& item) const {
 std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const {
     const auto found = items.find(item);
     if (found == items.end() || !found->second.travel || found->second.travel->caught) return {};
-    const auto& [way, recall, arrives, caught] = *found->second.travel;
-    const Duration left = recall ? way.takes : Duration(arrives - times.handsRest - now);
+    const auto& [way, since, recall, arrives, caught] = *found->second.travel;
+    const Duration left = way.restsFor + way.takes - (now - since);
     const double share = way.takes > Duration(0) ? std::clamp(left / way.takes, 0., 1.) : 0;
     return way.to + int(std::lround((way.from - way.to) * share));
 }
 
-bool Ledger::isCaught(const SharedItem& item) const {
+bool Ledger::isCaught(const SharedItem& item, Time now) const {
     const auto found = items.find(item);
     if (found == items.end() || !found->second.travel) return false;
-    return found->second.travel->caught && found->second.travel->recall;
+    const Travel& travel = *found->second.travel;
+    return travel.caught && travel.recall && now < travel.since + times.question;
 }
 
 bool Ledger::onlyFadersTravel() const {

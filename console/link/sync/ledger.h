@@ -57,8 +57,8 @@ public:
     bool isAskedAlone(const RecordNumber& record) const { return alone == record; }
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Hand by, Time now);
-    // The console's fader is on its way to a level, and sets off so long after the console has heard of the
-    // recall. It is asked for by itself when it has arrived; until that is answered, its level says nothing.
+    // The console's fader is on its way to a level, and rests before. It is asked for by itself when it has
+    // arrived, counted from when the console has heard of the recall; until then its level says nothing.
     struct Way {
         int from, to;
         Duration restsFor, takes;
@@ -68,7 +68,7 @@ public:
     // Where it must be by now, unless somebody here has caught it.
     std::optional<int> levelOnItsWay(const SharedItem& item, Time now) const;
     // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
-    bool isCaught(const SharedItem& item) const;
+    bool isCaught(const SharedItem& item, Time now) const;
     bool isTravelling(const SharedItem& item) const { return goalOf(item).has_value(); }
     // Anything may have been missed.
     void openAll(Time now);
@@ -148,6 +148,7 @@ public:
 private:
     struct Travel {
         Way way{};
+        Time since{};        // the recall here, or the hand
         unsigned recall = 0; // its number, until the console has heard of it
         Time arrives{};
         bool caught = false;

@@ -330,9 +330,8 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
         return each.block->kind == block.kind && each.entry == command.entry && each.order != Order::Protect;
     });
     // If the recall got lost, the mix that was meant is only here.
-    if (expected && !more && order != Order::Protect)
-        api.agreement().mayDiffer({block.kind, command.entry},
-                                  command.ofRecall ? EntryNews::Refused : EntryNews::Confirmed);
+    if (expected && !more && order != Order::Protect && !command.ofRecall)
+        api.agreement().mayDiffer({block.kind, command.entry}, EntryNews::Confirmed);
     return true;
 }
 

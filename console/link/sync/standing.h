@@ -56,7 +56,7 @@ enum class EntryNews {
     Posted,
     // The console's answer
     Confirmed,
-    Refused, // or none, or it may have stored another mix
+    Refused, // or none
     // The console's user
     Touched,  // a detail, which was changed here as well: no reason to take the whole entry
     Repeated, // the same was done here
