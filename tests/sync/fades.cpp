@@ -1,3 +1,4 @@
+#include "memapi/memproxy.h"
 #include "memapi/undostep.h"
 #include "tests/sync/storm.h"
 
