@@ -27,6 +27,9 @@ constexpr bool isTrigger(int element, int parameter) {
            is(kBackupMixMinus, kDoMixMinus) || is(kBackupOutTrimParam, kOutPortTrimInit);
 }
 
+// The cues, and what they have interrupted.
+constexpr bool isOfCues(int element) { return element >= kSetupCue && element <= kSetupCueStackDCA; }
+
 // Whose a value is.
 enum class Owner {
     Both,    // it is to be the same on both sides
@@ -37,7 +40,7 @@ enum class Owner {
 
 constexpr Owner ownerOf(int element, int parameter) {
     const auto within = [element](int first, int last) { return element >= first && element <= last; };
-    const bool moment = within(kSetupCue, kSetupCueStackDCA) || element == kBackupKeySelect;
+    const bool moment = isOfCues(element) || element == kBackupKeySelect;
     const bool each = within(kBackupKeySelectGEQ, kBackupKeySelectOvalbar) ||
                       element == kBackupNavigationSel || element == kSetupDateTime ||
                       element == kSceneDateTime || element == kCodec || element == kConsoleInfo ||

@@ -88,7 +88,8 @@ TEST(Live, WhateverTheUserChangesIsSentOnceAndNothingElse) {
     link.quiet();
     std::set<QByteArray> sent;
     for (const QByteArray& message : link.console.messages()) {
-        if ((message[2] & 0xF0) == wire::DumpRequest) continue; // what the console has made of another type
+        const int kind = message[2] & 0xF0;
+        if (kind == wire::DumpRequest || kind == wire::Request) continue; // what the console has made of it
         EXPECT_TRUE(changed.contains(message.left(12))) << message.toHex(' ').data();
         EXPECT_TRUE(sent.insert(message.left(12)).second) << message.toHex(' ').data();
     }

@@ -357,3 +357,27 @@ TEST(Equality, KeepsTheTitleOfASceneThatIsJustBeingFetched) {
     EXPECT_EQ(desk.difference(), "");
     EXPECT_EQ(desk.library(0).GetTitle(entry)->substr(0, 6), "Encore");
 }
+
+// The console has switched its cues off before it heard of this one, which is switched off here after it. The
+// next cue interrupts one there that has never been seen here.
+TEST(Equality, OfACueThatCrossesTheEndOfAllCues) {
+    constexpr int input = 4;
+    for (const bool shared : {true, false}) { // the mix
+        Desk desk;
+        desk.goOnline();
+        if (shared) desk.synchronise(false);
+        desk.quiet();
+        {
+            const MemLocker lock(*desk.api);
+            desk.console.edit({kSetupCue, kFaderCueRelease, 0}, 1);
+            desk.set(kSetupCueInput, kCueOn, input, 1);
+        }
+        EXPECT_TRUE(eventually([&] { return desk.value(kSetupCue, kFaderCueRelease, 0) == 1; }));
+        desk.set(kSetupCueExternal, kCueOn, 0, 1);
+        desk.quiet();
+        desk.set(kSetupCueExternal, kCueOn, 0, 0);
+        desk.quiet();
+        EXPECT_EQ(desk.console.value({kSetupCueInput, kCueOn, input}), 1);
+        EXPECT_EQ(desk.value(kSetupCueInput, kCueOn, input), 1) << shared;
+    }
+}

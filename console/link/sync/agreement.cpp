@@ -222,7 +222,7 @@ void Agreement::gather() {
 }
 
 void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
-    bool any = false;
+    bool any = false, cues = false;
     for (const ParamAddress& address : changed) {
         const auto part = partWith(address);
         if (!part || isOwnSelection(address)) continue;
@@ -231,14 +231,28 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
         // What followed over there may depend on what crossed it, or on pairs that aren't known here yet.
         const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
         if (acting > Hand::Taken && (followsPairs || changesOthers(address))) touch(*part, Hand::Nobody);
+        const bool isCue = std::ranges::count(kCueModules, address.module, &CueModule::cue);
+        cues |= isCue && acting > Hand::Taken;
         // Which group is heard was asked before its cues.
-        if (acting == Hand::Taken && std::ranges::count(kCueModules, address.module, &CueModule::cue))
-            touch(kHeardCues, Hand::Nobody);
+        if (isCue && acting == Hand::Taken) touch(kHeardCues, Hand::Nobody);
         any = true;
     }
     if (!any) return;
+    if (cues) touchCues();
     settle();
     asking.wakeInTime();
+}
+
+// Each replaces others, or brings them back. What becomes of one there depends on all that came before it.
+void Agreement::touchCues() {
+    if (standing == Standing::Apart) return;
+    for (const SharedPart& part : sharedMix()) {
+        const auto* const cue = std::get_if<ParamAddress>(&part.item);
+        if (!cue || !isOfCues(cue->module) || isOwnSelection(*cue)) continue;
+        ledger.overtake(*cue);
+        ledger.touch(*cue, Hand::Nobody, Clock::now());
+    }
+    asking.wake();
 }
 
 void Agreement::touch(const SharedItem& item, Hand by) {

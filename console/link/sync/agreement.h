@@ -178,6 +178,7 @@ private:
     void fetch(const RecordNumber& live);
     void askForFaders(Clock::time_point now);
     void touch(const SharedItem& item, Hand by);
+    void touchCues();
     // That explains what the mix differs in. But once something was missed, it may be another console's.
     void toldOfMuch() { since.explained |= !since.missed; }
 
