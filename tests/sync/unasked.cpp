@@ -871,6 +871,26 @@ TEST(Unasked, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {
     }
 }
 
+// Its only scene was stored a moment ago, from a fader that was just moved. It is another one there.
+TEST(Unasked, TheSceneThatTellsWhoIsThereIsNotTaken) {
+    Evening desk;
+    desk.tuneAll(20);
+    desk.share({{1, 100}});
+    desk.set(kInputFader, kFader, 3, 200);
+    desk.act([&](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+    desk.console.settle();
+    desk.act([&](CLibraryBase&) {
+        desk.console.meanwhile([&] {
+            desk.tuneAll(51);
+            desk.store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, 3}, 999);
+        });
+        desk.api->agreement().messageLost();
+    });
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::Apart)) << desk.line();
+    EXPECT_EQ(desk.here(), (Scenes{{1, 200}}));
+}
+
 // The session was still taking the first one's mix, but holds a scene of its own by now.
 TEST(Unasked, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
     Evening desk;

@@ -290,8 +290,10 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     const auto [kind, number] = entry;
     if (ledger.openedSince(entry, asked) || (agreement.isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
-    if (ledger.isAskedAlone(entry))
-        records.holds(kind, number, theirs) ? agreement.recognise(Console::Familiar) : meetStranger();
+    if (ledger.isAskedAlone(entry)) {
+        if (!records.holds(kind, number, theirs)) return meetStranger(); // and judge this later, if at all
+        agreement.recognise(Console::Familiar);
+    }
     if (!records.holds(kind, number, theirs)) {
         // What the console has made of an act of this user is taken back along with it, and so is what never
         // got there.
