@@ -131,6 +131,8 @@ TEST_F(Proven, AsksForTheLevelsBeforeTheMixThatWasReplaced) {
     ledger.askFirst(fader, Hand::There, now);
     constexpr bool again = true;
     EXPECT_EQ(ledger.next(now, !again).item, SharedItem(fader));
+    ledger.touch(kHeardCues, Hand::There, now - 1ms);
+    EXPECT_EQ(ledger.next(now + 1s, !again).item, SharedItem(fader));
 }
 
 // A fader that moved shortly before the store may have got there after it.

@@ -415,8 +415,8 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
     // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
-    // values that were touched, records, other values, what is open no more, entries. Of these the oldest
-    // first, and the longest, which tells most.
+    // values that were touched, records, other values, what is open no more, entries. Of these what is asked
+    // for first, the oldest, and the longest, which tells most.
     const auto rank = [](const SharedItem& item, const State& state) {
         const bool touched = state.touchedAt != Time();
         const auto* const address = std::get_if<ParamAddress>(&item);
@@ -427,10 +427,10 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
                           : std::holds_alternative<RecordNumber>(item)      ? 1
                           : touched                                         ? 0
                                                                             : 2;
-        return std::tuple(place, state.waitsFrom, -state.bytes);
+        return std::tuple(place, !state.urgent, state.waitsFrom, -state.bytes);
     };
     Next best;
-    std::tuple<int, Time, int> bestRank;
+    std::tuple<int, bool, Time, int> bestRank;
     for (const auto& [item, state] : items) {
         // A value comes with its record. But that may take minutes, too long for one that got lost on its
         // way, or has crossed another that the console's user has set.
