@@ -336,18 +336,19 @@ bool Ledger::isTouched(const SharedItem& item) const {
 
 // ---- Faders that travel
 
-// One that the next recall leaves alone travels on.
-void Ledger::travels(const ParamAddress& fader, Way way, Time now) {
+void Ledger::travels(const ParamAddress& fader, const Way& way, Time now) {
     if (!isOpen(fader)) touch(fader, Hand::Nobody, now);
     State& state = items[fader];
-    const Travel before = state.travel.value_or(Travel());
-    way.from = levelOnItsWay(fader, now).value_or(way.from);
-    if (before.recall) way.takes = std::max(way.takes, before.way.takes);
     state.opened = ++newest;
-    state.travel = {way, now, newest, before.arrives};
+    state.travel = {way, now, newest};
     // Its level is the recall's now, and no change of anybody's that could get lost.
     state.by = Hand::Nobody;
     state.wanted.reset();
+}
+
+void Ledger::arrived(const ParamAddress& fader) {
+    if (const auto found = items.find(fader); found != items.end() && found->second.travel)
+        found->second.travel->way.from = found->second.travel->way.to;
 }
 
 std::optional<int> Ledger::goalOf(const SharedItem& item) const {

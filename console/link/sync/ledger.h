@@ -63,7 +63,8 @@ public:
         int from, to;
         Duration restsFor, takes;
     };
-    void travels(const ParamAddress& fader, Way way, Time now);
+    void travels(const ParamAddress& fader, const Way& way, Time now);
+    void arrived(const ParamAddress& fader); // sooner than that, perhaps
     std::optional<int> goalOf(const SharedItem& item) const;
     // Where it must be by now, unless somebody here has caught it.
     std::optional<int> levelOnItsWay(const SharedItem& item, Time now) const;
