@@ -287,6 +287,10 @@ TEST(Fades, ThatAreTurnedGoOnFromWhereTheyAre) {
         }
         EXPECT_TRUE(desk.mixAgrees());
         EXPECT_EQ(desk.api->agreement().notice(), "");
+        EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), S_OK);
+        desk.awaitOutbox();
+        desk.console.settle();
+        EXPECT_NEAR(desk.levelThere(), Fading::low, 100) << "taken back";
     }
 }
 

@@ -375,6 +375,14 @@ int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
     return ledger.levelOnItsWay(fader, Clock::now()).value_or(shown);
 }
 
+std::vector<ParamValue> Agreement::fadersOnTheirWay(const ParamAddress& caught) const {
+    std::vector<ParamValue> all;
+    if (!goalOf(caught)) return all;
+    for (const ParamAddress& fader : ledger.travelling())
+        all.push_back({fader, levelBehind(fader, valueHere(fader))});
+    return all;
+}
+
 int Agreement::wantedOnItsWay(const ParamAddress& fader, int value) const {
     const int shown = valueHere(fader), level = levelBehind(fader, shown);
     if (level == shown) return value;

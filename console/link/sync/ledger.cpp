@@ -357,6 +357,13 @@ std::optional<int> Ledger::goalOf(const SharedItem& item) const {
     return found->second.travel->way.to;
 }
 
+std::vector<ParamAddress> Ledger::travelling() const {
+    std::vector<ParamAddress> faders;
+    for (const auto& [item, state] : items)
+        if (state.travel) faders.push_back(std::get<ParamAddress>(item));
+    return faders;
+}
+
 std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const {
     const auto found = items.find(item);
     if (found == items.end() || !found->second.travel || found->second.travel->caught) return {};

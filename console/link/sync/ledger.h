@@ -66,6 +66,7 @@ public:
     void travels(const ParamAddress& fader, const Way& way, Time now);
     void arrived(const ParamAddress& fader); // sooner than that, perhaps
     std::optional<int> goalOf(const SharedItem& item) const;
+    std::vector<ParamAddress> travelling() const;
     // Where it must be by now, unless somebody here has caught it.
     std::optional<int> levelOnItsWay(const SharedItem& item, Time now) const;
     // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
