@@ -84,7 +84,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const ParamAddress cause =
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
-    if (undo.isInRun() && recalled->isAwaited(cause)) {
+    if (undo.isInRun() && (recalled->isAwaited(cause) || agreeing->seeks(cause))) {
         documentObject->tellLeftOut(
             QStringLiteral("%1 stays as it is: the console has yet to tell how it stands")
                 .arg(settingName(cause)));

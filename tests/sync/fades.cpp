@@ -325,3 +325,20 @@ TEST(Fades, ThatTurnBackGoOnFromWhereTheyAre) {
         EXPECT_NEAR(desk.levelThere(), level, 100);
     }
 }
+
+// After a scene that differs here, only the console knows where they are.
+TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
+    Fading desk(SimConsole::Fades::Silent, 40ms);
+    desk.console.edit(Fading::fader, Fading::loud);
+    desk.changeSceneThere();
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return desk.levelThere() < Fading::loud / 2; }, 20'000));
+    Hand hand(desk);
+    hand.turn(-10);
+    EXPECT_TRUE(eventually([&] { return desk.level() < Fading::loud / 2; }));
+    hand.turn(-10);
+    EXPECT_TRUE(desk.mixAgrees());
+    EXPECT_LT(desk.levelThere(), Fading::loud / 2);
+    EXPECT_GT(desk.levelThere(), Fading::soft) << "it was caught";
+    EXPECT_EQ(desk.api->agreement().notice(), "");
+}

@@ -360,9 +360,10 @@ void Agreement::awaitFaders(std::span<const std::byte> before) {
             if (!fade(kFadeLevelOn)) continue;
             const int to = valueHere(fader);
             const int shown = before.empty() ? to : scenes.GetRecordField(fader, before).value_or(to);
+            const auto from = before.empty() ? std::nullopt : std::optional(levelBehind(fader, shown));
             if (shown == to && ledger.isTravelling(fader)) continue; // it was left alone, and travels on
             ways.push_back({fader,
-                            {levelBehind(fader, shown), to, fade(kFadeStartOffset) * api.times.fadeUnit,
+                            {from, to, fade(kFadeStartOffset) * api.times.fadeUnit,
                              fade(kFadeTime) * api.times.fadeUnit}});
         }
     gather(); // from now on, those that the recall has changed count as stopped
@@ -373,6 +374,13 @@ void Agreement::awaitFaders(std::span<const std::byte> before) {
 int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
     if (!(api.MAPI_online() & Online::Wanted) || shown != goalOf(fader)) return shown;
     return ledger.levelOnItsWay(fader, Clock::now()).value_or(shown);
+}
+
+bool Agreement::seeks(const ParamAddress& fader) {
+    if (!isComparing() || !ledger.isLost(fader) || valueHere(fader) != goalOf(fader)) return false;
+    ledger.seek(fader, Clock::now());
+    asking.wake();
+    return true;
 }
 
 std::vector<ParamValue> Agreement::fadersOnTheirWay(const ParamAddress& caught) const {

@@ -86,13 +86,15 @@ public:
     std::optional<int> goalOf(const ParamAddress& fader) const { return ledger.goalOf(fader); }
     // Such a fader is shown where it goes, but a hand that turns it takes it from where it is: what it wants.
     int wantedOnItsWay(const ParamAddress& fader, int value) const;
+    // Whether only the console knows where it is by now. Then it is asked.
+    bool seeks(const ParamAddress& fader);
     // Where all are by now, if that one travels: others may be linked to it, and to there it is taken back.
     std::vector<ParamValue> fadersOnTheirWay(const ParamAddress& caught) const;
     // The console tells that it is there, by itself or by its user's hand.
     void arrived(const ParamAddress& fader) { ledger.arrived(fader); }
     // Whether what the console tells of its way is out of date.
     bool isPast(const ParamAddress& fader) const {
-        return asking.isLate() || ledger.isCaught(fader, Clock::now());
+        return (asking.isLate() && !ledger.isLost(fader)) || ledger.isCaught(fader, Clock::now());
     }
     // It has done something that this editor doesn't know.
     void notUnderstood();

@@ -366,11 +366,23 @@ std::vector<ParamAddress> Ledger::travelling() const {
 
 std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const {
     const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel || found->second.travel->caught) return {};
+    if (found == items.end() || !found->second.travel || !found->second.travel->way.from) return {};
     const auto& [way, since, recall, arrives, caught] = *found->second.travel;
     const Duration left = way.restsFor + way.takes - (now - since);
     const double share = way.takes > Duration(0) ? std::clamp(left / way.takes, 0., 1.) : 0;
-    return way.to + int(std::lround((way.from - way.to) * share));
+    return way.to + int(std::lround((*way.from - way.to) * share));
+}
+
+bool Ledger::isLost(const SharedItem& item) const {
+    const auto found = items.find(item);
+    if (found == items.end() || !found->second.travel) return false;
+    return !found->second.travel->caught && !found->second.travel->way.from;
+}
+
+void Ledger::seek(const ParamAddress& fader, Time now) {
+    Travel& travel = *items.at(fader).travel;
+    travel.recall = 0;
+    travel.arrives = now;
 }
 
 bool Ledger::isCaught(const SharedItem& item, Time now) const {
