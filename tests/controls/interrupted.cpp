@@ -13,6 +13,8 @@
 #include <QTest>
 #include <QWheelEvent>
 
+#include <set>
+
 namespace {
 
 // The console or the memory comes between a press and its release.
@@ -99,6 +101,20 @@ TYPED_TEST(Shared, GoesOnFromWhatHasYetToBeShown) {
     for (int i = 0; i < 2; ++i) QTest::keyClick(&this->control, Qt::Key_Up);
     EXPECT_FALSE(this->memory.writes.empty());
     for (const auto& write : this->memory.writes) EXPECT_NEAR(write.value, 600, 10);
+}
+
+// The memory may know that it stands elsewhere than is shown. Whoever closes it wants it closed.
+TYPED_TEST(Shared, GoesToItsEndsFromWhereverItStands) {
+    this->control.setValue(500);
+    this->memory.refusingSteps = true;
+    QTest::keyClick(&this->control, Qt::Key_Up);
+    EXPECT_EQ(this->control.value(), 500);
+    std::set<int> ends;
+    for (const auto key : {Qt::Key_Home, Qt::Key_End}) {
+        QTest::keyClick(&this->control, key);
+        ends.insert(this->control.value());
+    }
+    EXPECT_EQ(ends, (std::set{0, 1000}));
 }
 
 // Two reach for a microphone that howls, and it must not be open in the end.
