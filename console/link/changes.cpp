@@ -9,6 +9,8 @@
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/rules/mirrors.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr Result kNotInThisEffect = -108;
@@ -82,7 +84,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const ParamAddress cause =
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
-    if (undo.isInRun() && recalled->isAwaited(cause)) {
+    if (undo.isInRun() && (recalled->isAwaited(cause) || agreeing->seeks(cause))) {
         documentObject->tellLeftOut(
             QStringLiteral("%1 stays as it is: the console has yet to tell how it stands")
                 .arg(settingName(cause)));
@@ -90,7 +92,13 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     }
     const int asked = value;
     if (undo.isInRun()) value = agreeing->wantedOnItsWay(cause, value);
-    const auto overwritten = overwrittenBy(*memory, change);
+    const std::vector<ParamValue> passing = agreeing->fadersOnTheirWay(cause);
+    auto overwritten = overwrittenBy(*memory, change);
+    // Taken back, they go to where they were, and not to where they were going.
+    for (const auto& [fader, level] : passing) {
+        const auto old = std::ranges::find(overwritten, fader, &ParamValue::at);
+        if (old != overwritten.end()) old->value = level;
+    }
     if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before
         recalled->askForTypes(overwritten, *step);

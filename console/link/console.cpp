@@ -155,6 +155,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const std::optional<int> goal = agreeing->goalOf(address);
     const bool isOld = goal && agreeing->isPast(address);
     if (goal) client->suppressEditFlag = true;
+    if (goal == change->value(0)) agreeing->arrived(address);
     bool refused = false;
     const auto overwritten = overwrittenBy(*memory, [&] {
         for (int i = 0; i < count && !isPreview && !unwanted; ++i)

@@ -13,7 +13,7 @@ public:
 
     Result MAPI_setValue(short element, short parameter, short channel, int value, unsigned kinds,
                          int transmit) override {
-        if (element < 1 || refusing) return E_FAIL;
+        if (element < 1 || refusing || (refusingSteps && isStep)) return E_FAIL;
         writes.push_back({observerKey(element, parameter, channel), value});
         return FakeMemApi::MAPI_setValue(element, parameter, channel, value / keptStep * keptStep, kinds,
                                          transmit);
@@ -28,8 +28,10 @@ public:
     }
     int MAPI_valueFromDisplay(int, float shown, int) override { return int(shown * 10); }
     // Counts the acts that have written something, also those that belong to one run.
-    void beginAct(const TMemProxy*, bool) override {
-        if (!acts++) writesBefore = writes.size();
+    void beginAct(const TMemProxy* run, bool) override {
+        if (acts++) return;
+        writesBefore = writes.size();
+        isStep = run;
     }
     void endAct() override {
         if (!--acts && writes.size() > writesBefore) ++undoSteps;
@@ -57,5 +59,6 @@ public:
     std::optional<int> alternativeDefault;
     int undoSteps = 0, acts = 0;
     std::size_t writesBefore = 0;
+    bool refusingSteps = false, isStep = false;
     int keptStep = 1; // of the parameter's values only every so many-th is kept
 };

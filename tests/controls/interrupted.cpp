@@ -13,6 +13,8 @@
 #include <QTest>
 #include <QWheelEvent>
 
+#include <set>
+
 namespace {
 
 // The console or the memory comes between a press and its release.
@@ -75,6 +77,44 @@ TYPED_TEST(Shared, GoesOnFromWhereTheConsoleHasPutIt) {
         EXPECT_NE(this->control.value(), before) << "it is still held";
         this->move(hand + QPoint(0, beyond - 1));
     }
+}
+
+// The memory holds what the console has recalled, and the control has yet to show it.
+TYPED_TEST(Shared, GoesOnFromWhatHasYetToBeShown) {
+    const auto become = [this](int value) {
+        this->memory.FakeMemApi::MAPI_setValue(5, 3, 2, value, FakeMemApi::All, 0);
+        this->memory.writes.clear();
+    };
+    become(500);
+    this->control.process(nullptr, MemOperation::Refresh, 0);
+    QPoint hand(20, 50);
+    if constexpr (std::is_same_v<TypeParam, CFader>) hand = this->control.sliderRect().center();
+    QTest::mousePress(&this->control, Qt::LeftButton, {}, hand);
+    this->move(hand - QPoint(0, 4));
+    become(100);
+    for (const int way : {8, 12}) this->move(hand - QPoint(0, way));
+    EXPECT_FALSE(this->memory.writes.empty()) << "it is still held";
+    for (const auto& write : this->memory.writes) EXPECT_LT(write.value, 400);
+    QTest::mouseRelease(&this->control, Qt::LeftButton, {}, hand - QPoint(0, 12));
+
+    become(600);
+    for (int i = 0; i < 2; ++i) QTest::keyClick(&this->control, Qt::Key_Up);
+    EXPECT_FALSE(this->memory.writes.empty());
+    for (const auto& write : this->memory.writes) EXPECT_NEAR(write.value, 600, 10);
+}
+
+// The memory may know that it stands elsewhere than is shown. Whoever closes it wants it closed.
+TYPED_TEST(Shared, GoesToItsEndsFromWhereverItStands) {
+    this->control.setValue(500);
+    this->memory.refusingSteps = true;
+    QTest::keyClick(&this->control, Qt::Key_Up);
+    EXPECT_EQ(this->control.value(), 500);
+    std::set<int> ends;
+    for (const auto key : {Qt::Key_Home, Qt::Key_End}) {
+        QTest::keyClick(&this->control, key);
+        ends.insert(this->control.value());
+    }
+    EXPECT_EQ(ends, (std::set{0, 1000}));
 }
 
 // Two reach for a microphone that howls, and it must not be open in the end.

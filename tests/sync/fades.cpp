@@ -53,6 +53,27 @@ struct Fading : Desk {
     void recallThere(int scene) { console.command("LibRcl__", "SCENE___", {scene, mix}); }
 };
 
+// Turns its fader notch by notch.
+struct Hand : TMemProxy {
+    explicit Hand(Fading& desk)
+        : desk(desk) {
+        memAPI = desk.api;
+    }
+    void process(const Q_UINT8*, int, Q_UINT32) override {}
+    void connectMemAPI() override {}
+    void turn(int by) {
+        {
+            const UserAct run(*this, UserAct::PartOfRun);
+            desk.set(Fading::fader.element, Fading::fader.parameter, Fading::fader.channel,
+                     desk.level() + by);
+        }
+        desk.awaitOutbox();
+        desk.console.settle();
+    }
+
+    Fading& desk;
+};
+
 const QByteArray question = wire::Writer(wire::Request, 0).byte(0x01).address(Fading::fader).end();
 
 } // namespace
@@ -249,10 +270,6 @@ TEST(Fades, ThatAreCaughtStayWithTheHand) {
 
 // Silent ones, and those of which is told late, are shown where they go.
 TEST(Fades, ThatAreTurnedGoOnFromWhereTheyAre) {
-    struct : TMemProxy {
-        void process(const Q_UINT8*, int, Q_UINT32) override {}
-        void connectMemAPI() override {}
-    } hand;
     for (const auto fades : {SimConsole::Fades::Silent, SimConsole::Fades::Told}) {
         Fading desk(fades, 400ms); // a minute, however busy the machine is
         if (fades == SimConsole::Fades::Told) {
@@ -263,18 +280,65 @@ TEST(Fades, ThatAreTurnedGoOnFromWhereTheyAre) {
         desk.recallHere(1);
         desk.awaitStart();
         EXPECT_EQ(desk.level(), Fading::loud);
-        hand.memAPI = desk.api;
+        Hand hand(desk);
         for (int notches = 0; notches < 3; ++notches) {
-            {
-                const UserAct run(hand, UserAct::PartOfRun);
-                desk.set(Fading::fader.element, Fading::fader.parameter, Fading::fader.channel,
-                         desk.level() - 10);
-            }
-            desk.awaitOutbox();
-            desk.console.settle();
+            hand.turn(-10);
             EXPECT_NEAR(desk.levelThere(), Fading::low, 100);
         }
         EXPECT_TRUE(desk.mixAgrees());
         EXPECT_EQ(desk.api->agreement().notice(), "");
+        EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), S_OK);
+        desk.awaitOutbox();
+        desk.console.settle();
+        EXPECT_NEAR(desk.levelThere(), Fading::low, 100) << "taken back";
     }
+}
+
+// A scene that was the wrong one, or goes too slowly for the console's user.
+TEST(Fades, ThatTurnBackGoOnFromWhereTheyAre) {
+    const struct {
+        const char* name;
+        std::function<void(Fading&)> act;
+        int level;
+    } cases[] = {
+        {"another scene", [](Fading& d) { d.recallHere(2); }, Fading::low},
+        {"another scene there", [](Fading& d) { d.recallThere(2); }, Fading::low},
+        {"taken back",
+         [](Fading& d) {
+             const MemLocker lock(*d.api);
+             EXPECT_EQ(d.library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
+         },
+         Fading::low},
+        {"pushed there", [](Fading& d) { d.console.edit(Fading::fader, Fading::loud); }, Fading::loud},
+    };
+    for (const auto& [name, act, level] : cases) {
+        SCOPED_TRACE(name);
+        Fading desk(SimConsole::Fades::Silent, 400ms);
+        desk.recallHere(1);
+        desk.awaitStart();
+        desk.awaitOutbox();
+        act(desk);
+        desk.awaitOutbox();
+        desk.console.settle();
+        desk.quick();
+        Hand(desk).turn(10);
+        EXPECT_NEAR(desk.levelThere(), level, 100);
+    }
+}
+
+// After a scene that differs here, only the console knows where they are.
+TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
+    Fading desk(SimConsole::Fades::Silent, 40ms);
+    desk.console.edit(Fading::fader, Fading::loud);
+    desk.changeSceneThere();
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return desk.levelThere() < Fading::loud / 2; }, 20'000));
+    Hand hand(desk);
+    hand.turn(-10);
+    EXPECT_TRUE(eventually([&] { return desk.level() < Fading::loud / 2; }));
+    hand.turn(-10);
+    EXPECT_TRUE(desk.mixAgrees());
+    EXPECT_LT(desk.levelThere(), Fading::loud / 2);
+    EXPECT_GT(desk.levelThere(), Fading::soft) << "it was caught";
+    EXPECT_EQ(desk.api->agreement().notice(), "");
 }

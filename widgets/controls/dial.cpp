@@ -142,17 +142,17 @@ void CDial::handle_changeAltNamedValue(int) { emitValueChanges(false); }
 void CDial::acceptNum(double number) {
     if (!isBound()) return;
     const int value = valueFromNumber(m_tableId, number);
-    accept(m_tableId >= 0 && minValue() < 0 ? value + minValue() : value);
+    choose(m_tableId >= 0 && minValue() < 0 ? value + minValue() : value);
 }
 
 bool CDial::acceptWord(const QString& word) {
     const auto value = valueFromWord(word);
-    if (value) accept(*value);
+    if (value) choose(*value);
     return value.has_value();
 }
 
-void CDial::accept(int value) {
-    const QScopedValueRollback typed(writesAs, UserAct::Alone);
+void CDial::choose(int value) {
+    const QScopedValueRollback alone(writesAs, UserAct::Alone);
     setValue(value);
 }
 

@@ -98,6 +98,7 @@ protected:
     void showValue(int value, bool force) override;
     void letGo() override;
     void valueChange() override;
+    void choose(int value) override;
     void rangeChange() override { update(); }
 
     bool event(QEvent* event) override;
@@ -114,7 +115,6 @@ protected:
 private:
     enum class Mouse { Idle, Pressed, Dragging };
 
-    void accept(int value);
     void step(int by);
     void dragTo(const QMouseEvent& event);
     void showTip(const QString& text);

@@ -115,9 +115,11 @@ void CFader::emit_textualValueChange() {
 }
 
 void CFader::acceptNum(double number) {
-    if (!isBound()) return;
-    const int value = valueFromNumber(m_tableId, number);
-    const QScopedValueRollback typed(writesAs, UserAct::Alone);
+    if (isBound()) choose(valueFromNumber(m_tableId, number));
+}
+
+void CFader::choose(int value) {
+    const QScopedValueRollback alone(writesAs, UserAct::Alone);
     setValue(value);
 }
 

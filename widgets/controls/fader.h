@@ -63,6 +63,7 @@ protected:
     }
     void showChange() override;
     void valueChange() override;
+    void choose(int value) override;
 
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent*) override;

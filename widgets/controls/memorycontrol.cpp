@@ -196,9 +196,12 @@ bool MemoryControl::writeRange(RangeControl& self) {
     const int wanted = self.value();
     {
         const UserAct act(*this, writesAs);
-        m_hasSlipped = !storeValue(wanted);
+        // A step from where it was would take back what the console has just done.
+        const bool isShown = memoryValue() == m_known || writesAs == UserAct::Alone;
+        m_hasSlipped = !isShown || !storeValue(wanted);
+        m_known = memoryValue();
     }
-    const int kept = memoryValue();
+    const int kept = m_known;
     if (kept == wanted) return false;
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
     self.setValue(kept);

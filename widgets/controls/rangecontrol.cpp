@@ -42,10 +42,10 @@ bool RangeControl::takeKey(int key) {
         subtractPage();
         return true;
     case Qt::Key_Home:
-        setValue(m_minimum);
+        choose(m_minimum);
         return true;
     case Qt::Key_End:
-        setValue(m_maximum);
+        choose(m_maximum);
         return true;
     default:
         return false;

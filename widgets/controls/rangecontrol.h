@@ -30,6 +30,8 @@ public:
     virtual void subtractPage() { stepBy(-m_pageStep); }
 
 protected:
+    // A value that is typed, or one of the ends: it doesn't depend on the present one, as steps do.
+    virtual void choose(int value) { setValue(value); }
     // Steps for an arrow or page key, and goes to the ends for Home and End. False for other keys.
     bool takeKey(int key);
     virtual void valueChange() {}

@@ -192,7 +192,7 @@ void CSlider::keyPressEvent(QKeyEvent* event) {
     const bool upright = key == Qt::Key_Up || key == Qt::Key_Down;
     if ((sideways && isVertical() && !anyAxis) || (upright && !isVertical() && !anyAxis)) return;
     if (!m_horDir && (key == Qt::Key_Home || key == Qt::Key_End))
-        setValue(key == Qt::Key_Home ? maxValue() : minValue());
+        choose(key == Qt::Key_Home ? maxValue() : minValue());
     else if (!takeKey(key))
         event->ignore();
 }

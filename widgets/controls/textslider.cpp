@@ -52,7 +52,7 @@ CTextSlider::CTextSlider(QWidget* parent, const char* name, Qt::WindowFlags flag
         const auto value = valueFromWord(word);
         if (!value) return false;
         setFocus();
-        setValue(*value);
+        choose(*value);
         return true;
     });
 }
@@ -134,8 +134,12 @@ std::optional<double> CTextSlider::readText(const QString& typed) const {
 void CTextSlider::acceptNum(double number) {
     if (!memAPI) return;
     setFocus();
-    const QScopedValueRollback typed(writesAs, UserAct::Alone);
-    setValue(m_useTableId ? valueFromNumber(m_tableId, number) : truncated(number * divisor()));
+    choose(m_useTableId ? valueFromNumber(m_tableId, number) : truncated(number * divisor()));
+}
+
+void CTextSlider::choose(int value) {
+    const QScopedValueRollback alone(writesAs, UserAct::Alone);
+    setValue(value);
 }
 
 // Mouse

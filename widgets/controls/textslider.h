@@ -106,6 +106,7 @@ protected:
         m_entry.close();
     }
     void valueChange() override;
+    void choose(int value) override;
 
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent*) override;

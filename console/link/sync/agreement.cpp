@@ -336,42 +336,66 @@ void Agreement::renumbered(const Marks& before) {
 }
 
 void Agreement::recalled(const RecordNumber& live) {
+    if (live == kMix && api.MAPI_online() & Online::Wanted) {
+        const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+        std::vector<std::byte> before(std::size_t(scenes.GetRecordSize()));
+        if (scenes.GetUndoData(CLibraryBase::OfRecall, before) != Mem::Done) before.clear();
+        awaitFaders(before);
+    }
     gather();
     ledger.overtake(live);
     ledger.wantNothing();
-    if (live != kMix || !(api.MAPI_online() & Online::Wanted)) return;
-    const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-    std::vector<std::byte> before(std::size_t(scenes.GetRecordSize()));
-    if (scenes.GetUndoData(CLibraryBase::OfRecall, before) != Mem::Done) before.clear();
-    awaitFaders(before);
 }
 
 void Agreement::awaitFaders(std::span<const std::byte> before) {
-    gather();
     if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    std::vector<std::pair<ParamAddress, Ledger::Way>> ways;
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i) {
             const ParamAddress fader = paramAddress(modules::fader[kind], kFader, i);
             const auto fade = [&](int its) {
                 return valueHere(paramAddress(modules::fadeTime[kind], its, i));
             };
-            if (!fade(kFadeLevelOn) || !ledger.isOpen(fader)) continue;
+            if (!fade(kFadeLevelOn)) continue;
             const int to = valueHere(fader);
-            const int from = before.empty() ? to : scenes.GetRecordField(fader, before).value_or(to);
-            ledger.travels(
-                fader,
-                {from, to, fade(kFadeStartOffset) * api.times.fadeUnit, fade(kFadeTime) * api.times.fadeUnit},
-                Clock::now());
+            const int shown = before.empty() ? to : scenes.GetRecordField(fader, before).value_or(to);
+            const auto from = before.empty() ? std::nullopt : std::optional(levelBehind(fader, shown));
+            if (shown == to && ledger.isTravelling(fader)) continue; // it was left alone, and travels on
+            ways.push_back({fader,
+                            {from, to, fade(kFadeStartOffset) * api.times.fadeUnit,
+                             fade(kFadeTime) * api.times.fadeUnit}});
         }
+    gather(); // from now on, those that the recall has changed count as stopped
+    for (const auto& [fader, way] : ways)
+        if (ledger.isOpen(fader)) ledger.travels(fader, way, Clock::now());
+}
+
+int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
+    if (!(api.MAPI_online() & Online::Wanted) || shown != goalOf(fader)) return shown;
+    return ledger.levelOnItsWay(fader, Clock::now()).value_or(shown);
+}
+
+bool Agreement::seeks(const ParamAddress& fader) {
+    if (!isComparing() || !ledger.isLost(fader) || valueHere(fader) != goalOf(fader)) return false;
+    ledger.seek(fader, Clock::now());
+    asking.wake();
+    return true;
+}
+
+std::vector<ParamValue> Agreement::fadersOnTheirWay(const ParamAddress& caught) const {
+    std::vector<ParamValue> all;
+    if (!goalOf(caught)) return all;
+    for (const ParamAddress& fader : ledger.travelling())
+        all.push_back({fader, levelBehind(fader, valueHere(fader))});
+    return all;
 }
 
 int Agreement::wantedOnItsWay(const ParamAddress& fader, int value) const {
-    const auto level = ledger.levelOnItsWay(fader, Clock::now());
-    const int shown = valueHere(fader);
-    if (!level || shown != goalOf(fader)) return value;
+    const int shown = valueHere(fader), level = levelBehind(fader, shown);
+    if (level == shown) return value;
     const CElement& faders = api.image()[fader.module];
-    return std::clamp(*level + value - shown, faders.GetMinValue(fader.parameter, fader.instance),
+    return std::clamp(level + value - shown, faders.GetMinValue(fader.parameter, fader.instance),
                       faders.GetMaxValue(fader.parameter, fader.instance));
 }
 

@@ -86,9 +86,15 @@ public:
     std::optional<int> goalOf(const ParamAddress& fader) const { return ledger.goalOf(fader); }
     // Such a fader is shown where it goes, but a hand that turns it takes it from where it is: what it wants.
     int wantedOnItsWay(const ParamAddress& fader, int value) const;
+    // Whether only the console knows where it is by now. Then it is asked.
+    bool seeks(const ParamAddress& fader);
+    // Where all are by now, if that one travels: others may be linked to it, and to there it is taken back.
+    std::vector<ParamValue> fadersOnTheirWay(const ParamAddress& caught) const;
+    // The console tells that it is there, by itself or by its user's hand.
+    void arrived(const ParamAddress& fader) { ledger.arrived(fader); }
     // Whether what the console tells of its way is out of date.
     bool isPast(const ParamAddress& fader) const {
-        return asking.isLate() || ledger.isCaught(fader, Clock::now());
+        return (asking.isLate() && !ledger.isLost(fader)) || ledger.isCaught(fader, Clock::now());
     }
     // It has done something that this editor doesn't know.
     void notUnderstood();
@@ -177,6 +183,8 @@ private:
     void reconsider();
     void fetch(const RecordNumber& live);
     void askForFaders(Clock::time_point now);
+    // Where the console's fader is while it is shown here.
+    int levelBehind(const ParamAddress& fader, int shown) const;
     void touch(const SharedItem& item, Hand by);
     void touchCues();
     // That explains what the mix differs in. But once something was missed, it may be another console's.

@@ -336,18 +336,19 @@ bool Ledger::isTouched(const SharedItem& item) const {
 
 // ---- Faders that travel
 
-// One that the next recall leaves alone travels on.
-void Ledger::travels(const ParamAddress& fader, Way way, Time now) {
+void Ledger::travels(const ParamAddress& fader, const Way& way, Time now) {
     if (!isOpen(fader)) touch(fader, Hand::Nobody, now);
     State& state = items[fader];
-    const Travel before = state.travel.value_or(Travel());
-    way.from = levelOnItsWay(fader, now).value_or(way.from);
-    if (before.recall) way.takes = std::max(way.takes, before.way.takes);
     state.opened = ++newest;
-    state.travel = {way, now, newest, before.arrives};
+    state.travel = {way, now, newest};
     // Its level is the recall's now, and no change of anybody's that could get lost.
     state.by = Hand::Nobody;
     state.wanted.reset();
+}
+
+void Ledger::arrived(const ParamAddress& fader) {
+    if (const auto found = items.find(fader); found != items.end() && found->second.travel)
+        found->second.travel->way.from = found->second.travel->way.to;
 }
 
 std::optional<int> Ledger::goalOf(const SharedItem& item) const {
@@ -356,13 +357,32 @@ std::optional<int> Ledger::goalOf(const SharedItem& item) const {
     return found->second.travel->way.to;
 }
 
+std::vector<ParamAddress> Ledger::travelling() const {
+    std::vector<ParamAddress> faders;
+    for (const auto& [item, state] : items)
+        if (state.travel) faders.push_back(std::get<ParamAddress>(item));
+    return faders;
+}
+
 std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const {
     const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel || found->second.travel->caught) return {};
+    if (found == items.end() || !found->second.travel || !found->second.travel->way.from) return {};
     const auto& [way, since, recall, arrives, caught] = *found->second.travel;
     const Duration left = way.restsFor + way.takes - (now - since);
     const double share = way.takes > Duration(0) ? std::clamp(left / way.takes, 0., 1.) : 0;
-    return way.to + int(std::lround((way.from - way.to) * share));
+    return way.to + int(std::lround((*way.from - way.to) * share));
+}
+
+bool Ledger::isLost(const SharedItem& item) const {
+    const auto found = items.find(item);
+    if (found == items.end() || !found->second.travel) return false;
+    return !found->second.travel->caught && !found->second.travel->way.from;
+}
+
+void Ledger::seek(const ParamAddress& fader, Time now) {
+    Travel& travel = *items.at(fader).travel;
+    travel.recall = 0;
+    travel.arrives = now;
 }
 
 bool Ledger::isCaught(const SharedItem& item, Time now) const {

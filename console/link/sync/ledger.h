@@ -60,13 +60,19 @@ public:
     // The console's fader is on its way to a level, and rests before. It is asked for by itself when it has
     // arrived, counted from when the console has heard of the recall; until then its level says nothing.
     struct Way {
-        int from, to;
+        std::optional<int> from; // unless only the console knows
+        int to;
         Duration restsFor, takes;
     };
-    void travels(const ParamAddress& fader, Way way, Time now);
+    void travels(const ParamAddress& fader, const Way& way, Time now);
+    void arrived(const ParamAddress& fader); // sooner than that, perhaps
     std::optional<int> goalOf(const SharedItem& item) const;
+    std::vector<ParamAddress> travelling() const;
     // Where it must be by now, unless somebody here has caught it.
     std::optional<int> levelOnItsWay(const SharedItem& item, Time now) const;
+    // It is shown where it was when the console's mix came, and nobody here knows where it goes.
+    bool isLost(const SharedItem& item) const;
+    void seek(const ParamAddress& fader, Time now); // on its way
     // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
     bool isCaught(const SharedItem& item, Time now) const;
     bool isTravelling(const SharedItem& item) const { return goalOf(item).has_value(); }
