@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/mixsettings.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -172,7 +173,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
-    take(item, differences);
+    const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
+    api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
     if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) agreement.awaitFaders();
