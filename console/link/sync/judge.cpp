@@ -13,6 +13,7 @@
 #include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/storedvalue.h"
 #include "memapi/channelkinds.h"
+#include "memapi/livemark.h"
 
 #include <QHash>
 
@@ -186,6 +187,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         std::ranges::count(differences, kSounding, &ValueDifference::address)) {
         // A recall got lost on its way here or there.
         api.mixOvertaken();
+        api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
         api.libraryLink().forgetUndo();
         if (found.console != Console::Foreign) agreement.mayDiffer(kMix, Hand::There);
     }
