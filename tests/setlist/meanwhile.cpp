@@ -49,6 +49,10 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
         desk.api->agreement().messageLost();
         rest();
     };
+    const auto recallPreset = [&] {
+        desk.console.command("LibRcl__", "INEQ____", {1, 0});
+        rest();
+    };
     const auto storeInMaster = [&] { pressInMaster("scene_store_btn", 2); };
     press(kInputEQLibrary, preset, "onoffStore")();
     const struct {
@@ -63,6 +67,8 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
          recallUnheard, true},
         {"STORE in the master window, and a recall", storeInMaster, recall, true},
         {"STORE of a channel, and a recall", press(kInputEQLibrary, preset, "onoffStore"), recall, true},
+        {"STORE of a channel, and a preset recalled into it", press(kInputEQLibrary, preset, "onoffStore"),
+         recallPreset, true},
         {"STORE of a channel that moves", press(kInputEQLibrary, preset, "onoffStore"), move, true},
         {"RECALL into a channel that moves", press(kInputEQLibrary, preset, "onoffRecall"), move, true},
         {"STORE, and a fader", press(kSceneLibrary, 2, "onoffStore"), turn, false},
