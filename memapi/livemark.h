@@ -7,6 +7,6 @@
 // tell that it is over.
 inline constexpr int kLiveMark = 319;
 
-// Another after each recall and store of a scene, and once channels have come to other places: whoever means
-// the mix that sounds, or a channel in it, no longer means this one. 0 in a memory without marks.
+// Another after each recall and store, and once channels have come to other places: whoever means the mix
+// that sounds, or a channel in it, may no longer mean this one. 0 in a memory without marks.
 Marks::Mark markOfMix(const IMemAPI& memory);

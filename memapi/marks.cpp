@@ -133,8 +133,11 @@ void Marks::stayed(int space, int number, Mark mark) {
 Marks::Mark markOfMix(const IMemAPI& memory) {
     const MemLocker lock(memory);
     const Marks* const all = Marks::of(memory);
-    // A later mark is a higher one.
-    return all ? std::max(all->channelsAsAWhole(), all->at(Marks::ofEntries(kSceneLibrary), kLiveMark)) : 0;
+    if (!all) return 0;
+    Marks::Mark latest = all->channelsAsAWhole(); // a later mark is a higher one
+    for (int library = kSceneLibrary; library <= kHeadAmpLibrary; ++library)
+        latest = std::max(latest, all->at(Marks::ofEntries(library), kLiveMark));
+    return latest;
 }
 
 // ---- Held

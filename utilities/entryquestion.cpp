@@ -57,6 +57,6 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
         if (isSameMix && std::ranges::equal(seen, shown, asShown)) return true;
         news = isSameMix
                    ? QStringLiteral("That has changed meanwhile.")
-                   : QStringLiteral("A scene was recalled or stored meanwhile, or channels have moved.");
+                   : QStringLiteral("Something was recalled or stored meanwhile, or channels have moved.");
     }
 }

@@ -3,6 +3,7 @@
 #include "console/link/mixsettings.h"
 
 #include <algorithm>
+#include <set>
 
 // ---- Steps
 
@@ -162,13 +163,14 @@ void UndoHistory::joinRecalls() {
 }
 
 void UndoHistory::leaveToOthers(const CMixerMemory& memory, std::span<const ParamValue> overwritten) {
+    std::set<ParamAddress> others;
+    for (const auto& [at, old] : overwritten)
+        if (rawValue(memory, at) != old) others.insert(at);
+    if (others.empty()) return;
     follow(memory);
-    for (const auto& [at, old] : overwritten) {
-        if (rawValue(memory, at) == old) continue;
-        for (auto& list : lists)
-            for (UndoStep& step : list)
-                for (UndoStep::Change& each : step.changes) each.isOthers |= each.at == at;
-    }
+    for (auto& list : lists)
+        for (UndoStep& step : list)
+            for (UndoStep::Change& each : step.changes) each.isOthers |= others.contains(each.at);
 }
 
 std::vector<ParamAddress> UndoHistory::correct(UndoStep& step, std::span<const ParamValue> told) {

@@ -75,6 +75,15 @@ TEST_F(GridTest, ChangesNothingWhenAnotherCellIsLetGo) {
     EXPECT_TRUE(memory.writes.empty());
 }
 
+TEST_F(GridTest, LeavesACellThatTheConsoleHasSwitchedUnderTheFinger) {
+    for (const int wanted : {1, 0}) {
+        QTest::mousePress(&grid, Qt::LeftButton, {}, {5, 5});
+        store(0, wanted);
+        QTest::mouseRelease(&grid, Qt::LeftButton, {}, {5, 5});
+        EXPECT_EQ(value(0), wanted);
+    }
+}
+
 TEST_F(GridTest, HasItsUsualSize) {
     EXPECT_EQ(grid.size(), QSize(230, 238));
     grid.setHorCount(0);

@@ -299,6 +299,22 @@ TEST_F(UndoSteps, LeaveAKeyThatTheConsoleHasSwitchedToTheSame) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// The same where the message gets lost, and comparing finds it.
+TEST_F(UndoSteps, LeaveAKeyThatIsFoundSwitchedAtTheConsole) {
+    for (const int on : {0, 1}) change(kInputOn, kChannelOn, 20, on);
+    desk.quiet();
+    desk.console.setFault(SimConsole::Fault::Drop);
+    desk.console.edit({kInputOn, kChannelOn, 20}, 0);
+    desk.quick();
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    for (int i = 0; i < 2; ++i) {
+        undo();
+        EXPECT_EQ(desk.value(kInputOn, kChannelOn, 20), 0);
+    }
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // Back in its group, the channel would be open again and at the level of the others.
 TEST_F(UndoSteps, LeaveAChannelOutOfItsGroupThatHasBecomeAnother) {
     change(kGroupID_Input, kGroupID, 9, 0);

@@ -43,6 +43,16 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
             [&] { desk.store.memory().library(kSceneLibrary)->Store(0, 0, 9, Change::None); });
         consoleDoes("LibRcl__", 9);
     };
+    const auto recallUnheard = [&] {
+        desk.console.setFault(SimConsole::Fault::Drop);
+        consoleDoes("LibRcl__", 1);
+        desk.api->agreement().messageLost();
+        rest();
+    };
+    const auto recallPreset = [&] {
+        desk.console.command("LibRcl__", "INEQ____", {1, 0});
+        rest();
+    };
     const auto storeInMaster = [&] { pressInMaster("scene_store_btn", 2); };
     press(kInputEQLibrary, preset, "onoffStore")();
     const struct {
@@ -53,8 +63,12 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
         {"STORE, and a recall", press(kSceneLibrary, 2, "onoffStore"), recall, true},
         {"STORE, and a recall of a scene that only the console has", press(kSceneLibrary, 2, "onoffStore"),
          recallUnknown, true},
+        {"STORE, and a recall of which nothing was heard", press(kSceneLibrary, 2, "onoffStore"),
+         recallUnheard, true},
         {"STORE in the master window, and a recall", storeInMaster, recall, true},
         {"STORE of a channel, and a recall", press(kInputEQLibrary, preset, "onoffStore"), recall, true},
+        {"STORE of a channel, and a preset recalled into it", press(kInputEQLibrary, preset, "onoffStore"),
+         recallPreset, true},
         {"STORE of a channel that moves", press(kInputEQLibrary, preset, "onoffStore"), move, true},
         {"RECALL into a channel that moves", press(kInputEQLibrary, preset, "onoffRecall"), move, true},
         {"STORE, and a fader", press(kSceneLibrary, 2, "onoffStore"), turn, false},

@@ -342,3 +342,17 @@ TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
     EXPECT_GT(desk.levelThere(), Fading::soft) << "it was caught";
     EXPECT_EQ(desk.api->agreement().notice(), "");
 }
+
+// Each side stores them where they are there. Nobody knows yet whether the console has heard of the recall.
+TEST(Fades, ThatAreStoredAtOnceMakeNoOtherScene) {
+    for (const auto fades : {SimConsole::Fades::Silent, SimConsole::Fades::Told}) {
+        Fading desk(fades);
+        {
+            const MemLocker lock(*desk.api);
+            desk.recallHere(1);
+            EXPECT_EQ(desk.library(kSceneLibrary).Store(0, 0, 3, Change::All), Mem::Done);
+        }
+        EXPECT_TRUE(desk.isGreen());
+        EXPECT_EQ(desk.api->agreement().difference(), "");
+    }
+}

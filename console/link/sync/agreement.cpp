@@ -159,6 +159,7 @@ void Agreement::settle() {
     if (isComparing() && ledger.onlyFadersTravel()) {
         turn(Turn::MixProven);
         since = {};
+        api.libraryLink().mixIsProven();
     }
     if (allAgrees()) turn(Turn::AllProven);
     show();

@@ -216,7 +216,7 @@ void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
     const Outcome outcome = !record                    ? compareValue(std::get<ParamAddress>(next.item), stop)
                             : record->second == kUsage ? compareUsedEntries(record->first, stop)
                             : isEntry(*record)         ? compareEntry(*record, stop)
-                                                       : compareRecord(*record, stop);
+                                                       : compareRecord(*record, stop, before);
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
     // Without an answer the cable was free meanwhile.
@@ -272,7 +272,8 @@ Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, std::stop_to
     const unsigned before = touchesSoFar();
     const auto usage = RecordTransfer(api, 1, stop).usage(rowOf(entry), number);
     if (!usage) return Outcome::Unanswered;
-    if (usage->more && usage->firstUsed == number) return compareRecord(entry, stop);
+    // What has happened since the first question counts: by now it may be another console that answers.
+    if (usage->more && usage->firstUsed == number) return compareRecord(entry, stop, before);
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return Outcome::Unanswered;
     // That goes for all up to the next one that there is.
@@ -284,8 +285,7 @@ Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, std::stop_to
     return Outcome::Answered;
 }
 
-Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, std::stop_token stop) {
-    const unsigned before = touchesSoFar();
+Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, std::stop_token stop, unsigned asked) {
     const auto started = Clock::now();
     const auto arrived = [&](std::span<const std::byte> theirs) {
         constexpr std::size_t enoughToMeasure = 4000;
@@ -297,7 +297,7 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, std::stop_
             theirs.size() == MemoryRecords(api.image()).read(record.first, record.second).size();
         if (!fits || !hasValidChecksum(theirs)) return E_FAIL;
         touchesSoFar();
-        agreement.judge().judgeRecord(record, theirs, before);
+        agreement.judge().judgeRecord(record, theirs, asked);
         return S_OK;
     };
     const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);

@@ -83,7 +83,7 @@ private:
     Outcome compareValue(const ParamAddress& address, std::stop_token stop);
     Outcome compareUsedEntries(int kind, std::stop_token stop);
     Outcome compareEntry(const RecordNumber& entry, std::stop_token stop);
-    Outcome compareRecord(const RecordNumber& record, std::stop_token stop);
+    Outcome compareRecord(const RecordNumber& record, std::stop_token stop, unsigned asked);
     void failed(const SharedItem& item, Outcome outcome, unsigned asked); // under the API lock
     unsigned touchesSoFar();
 

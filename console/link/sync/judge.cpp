@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/mixsettings.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -12,6 +13,7 @@
 #include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/storedvalue.h"
 #include "memapi/channelkinds.h"
+#include "memapi/livemark.h"
 
 #include <QHash>
 
@@ -172,7 +174,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
-    take(item, differences);
+    const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
+    api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
     if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) agreement.awaitFaders();
@@ -184,6 +187,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         std::ranges::count(differences, kSounding, &ValueDifference::address)) {
         // A recall got lost on its way here or there.
         api.mixOvertaken();
+        api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
         api.libraryLink().forgetUndo();
         if (found.console != Console::Foreign) agreement.mayDiffer(kMix, Hand::There);
     }

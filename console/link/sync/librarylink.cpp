@@ -120,6 +120,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     if (ours && target) sendCommand(command::recall, library, {entry, *target});
     if (ours && library == kSceneLibrary) {
         recallSent = {entry, live, *api.image().library(library)->GetTitle(kNoEntry)};
+        lastOfAnotherMix = commandsSent;
         api.agreement().changeNotice().forget(); // that was about the mix before
     }
     api.agreement().recalled(recordOf(library, live));
@@ -230,6 +231,7 @@ bool LibraryLink::isUnsure(int kind, int entry) const {
 }
 
 void LibraryLink::forgetUndo() {
+    lastOfAnotherMix = commandsSent;
     api.recordsOvertaken(kSceneLibrary, kRecalled);
     api.image().library(kSceneLibrary)->DiscardRecallUndo();
     forgetStores();
@@ -329,10 +331,21 @@ bool LibraryLink::receiveAnswer(std::string_view name, const TBulkBlockInfo& blo
     const bool more = std::ranges::any_of(awaited, [&](const Awaited& each) {
         return each.block->kind == block.kind && each.entry == command.entry && each.order != Order::Protect;
     });
+    if (!expected || more || order == Order::Protect) return true;
     // If the recall got lost, the mix that was meant is only here.
-    if (expected && !more && order != Order::Protect && !command.ofRecall)
+    if (command.ofRecall)
+        storedOfRecall.push_back(command);
+    else
         api.agreement().mayDiffer({block.kind, command.entry}, EntryNews::Confirmed);
     return true;
+}
+
+void LibraryLink::mixIsProven() {
+    for (const auto& store : std::exchange(storedOfRecall, {})) {
+        const RecordNumber entry{store.block->kind, store.entry};
+        if (store.number > lastOfAnotherMix && !isOnItsWayTo(entry.first, entry.second))
+            api.agreement().mayDiffer(entry, EntryNews::Confirmed);
+    }
 }
 
 // The last copy of that one may be here.

@@ -14,6 +14,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <vector>
 
 class CorvanIMemAPI;
 struct TBulkBlockInfo;
@@ -80,6 +81,8 @@ public:
     void tellWithdrawn();
     // It is known what the scene is called that sounds at the console.
     void currentTitleCame();
+    // Both sides have the same mix, but for faders that travel.
+    void mixIsProven();
     // Those that the user has given another place are pending, too.
     MovedEntries& movedEntries() { return moved; }
 
@@ -191,4 +194,8 @@ private:
     std::optional<RecallSent> recallSent;
     std::deque<Awaited> awaited;
     int commandsSent = 0;
+    // Answered stores of what a recall had just made to sound. They are confirmed with the mix, but not up to
+    // the command after which that was found to be another one, or was recalled anew.
+    std::vector<Awaited> storedOfRecall;
+    int lastOfAnotherMix = 0;
 };

@@ -403,13 +403,16 @@ void CGrid::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void CGrid::mousePressEvent(QMouseEvent* event) {
-    if (event->button() == Qt::LeftButton) m_pressed = cellAt(event->position().toPoint());
+    if (event->button() != Qt::LeftButton) return;
+    m_pressed = cellAt(event->position().toPoint());
+    m_wasSet = hasCell(m_pressed) && isSet(m_pressed);
 }
 
 void CGrid::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
     const QPoint pixel = event->position().toPoint(), pressed = std::exchange(m_pressed, QPoint(-1, -1));
-    if (rect().contains(pixel) && cellAt(pixel) == pressed) toggle({pressed});
+    if (!rect().contains(pixel) || cellAt(pixel) != pressed || !hasCell(pressed)) return;
+    if (isSet(pressed) == m_wasSet) toggle({pressed}); // otherwise somebody else has just done what is wanted
 }
 
 void CGrid::keyPressEvent(QKeyEvent* event) {

@@ -236,6 +236,7 @@ private:
     int m_cursorThickness = 3;
     QPoint m_cursor;
     QPoint m_pressed{-1, -1};
+    bool m_wasSet = false; // when it was pressed
     bool m_cursorShown = false;
     bool m_autoUpdates = false;
     bool m_cancelled = false;
