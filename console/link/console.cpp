@@ -166,6 +166,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     if (!answer) undo.leaveToOthers(*memory, overwritten);
     // It doesn't go with the values here, but the console has done it, and all that follows from it.
     if (refused) agreeing->mayDiffer(address, Agreement::Hand::There);
+    if (!answer && isOfCues(address.module)) agreeing->cuesMayDiffer();
 
     if (unwanted && change->element == kSetupCueKeyIn)
         for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));

@@ -568,6 +568,28 @@ TEST(InAgreement, AsksOnlyForCuesThatMayBeOn) {
     }
 }
 
+// The answer which cues are heard has come, but then the console's user cues another group.
+TEST(InAgreement, AnOldAnswerProvesNoCue) {
+    Desk desk;
+    desk.goOnline();
+    desk.synchronise(false, IMemAPIxtnd::WithoutLibraries);
+    desk.quiet();
+    constexpr wire::Address heard{kSetupCue, kCueActive, 0};
+    const QByteArray question = wire::Writer(wire::Request, 0).byte(0x01).address(heard).end();
+    desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+        if (message != question || std::exchange(done, true)) return;
+        const MemLocker lock(*desk.api);
+        const QByteArray answer = wire::parameterChange(0, heard, kNoCue);
+        desk.port.read(int(answer.size()) - 1, answer.data() + 1, true, false);
+        desk.console.setValue({kSetupCueMix, kCueOn, 4}, 1);
+        desk.console.setValue(heard, kOutputCue);
+        desk.api->MAPI_coupleSelections();
+    });
+    desk.api->MAPI_coupleSelections();
+    desk.quiet();
+    EXPECT_EQ(desk.value(kSetupCueMix, kCueOn, 4), 1);
+}
+
 // Somebody plugs in another one for a moment.
 TEST(InAgreement, KeepsItsModelWhenItPartsFromAnotherConsole) {
     Agreeing desk;

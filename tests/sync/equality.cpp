@@ -90,6 +90,21 @@ TEST(Equality, OfCuesWithSelectionsOfTheirOwn) {
     EXPECT_EQ(desk.value(kSetupCueKeyIn, kCueOn, 7), 0);
 }
 
+// The editor follows the console's selections and sends none. So it may show a key-in cue before the console
+// has it.
+TEST(Equality, OfCuesThatMakeWayForAKeyInCue) {
+    Desk desk;
+    desk.preferences.values[preference::SendSelection] = false;
+    desk.goOnline();
+    desk.synchronise(false);
+    desk.set(kSetupCueMix, kCueOn, 3, 1);
+    desk.quiet();
+    desk.set(kSetupCueKeyIn, kCueOn, 5, 1);
+    desk.quiet();
+    desk.console.edit({kSetupCueKeyIn, kCueOn, 5}, 1);
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // The fader that would keep the cue off is open here only, until the news of it has arrived.
 TEST(Equality, AfterACueThatIsNotPossibleHereYet) {
     Desk desk;

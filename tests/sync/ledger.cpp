@@ -48,6 +48,7 @@ TEST_F(Proven, ComparesAllAgainForATenthOfTheTime) {
 }
 
 TEST_F(Proven, AsksFirstForWhatWasTouched) {
+    ledger.touch(kHeardCues, Hand::Nobody, now); // it may have followed
     ledger.touch(other, Hand::There, now);
     now += 1s;
     ledger.touch(fader, Hand::Here, now);
@@ -57,6 +58,7 @@ TEST_F(Proven, AsksFirstForWhatWasTouched) {
     EXPECT_NE(next.item, SharedItem(fader)) << "the hand hasn't rested yet";
     now += 1s;
     EXPECT_EQ(compareNext(), SharedItem(fader));
+    EXPECT_EQ(compareNext(), SharedItem(kHeardCues));
     EXPECT_TRUE(ledger.mixIsProven());
     EXPECT_TRUE(ledger.isOpen(entry));
 }
@@ -92,19 +94,23 @@ TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {
     EXPECT_TRUE(ledger.allIsProven());
 }
 
-// While it arrives by a slow cable, the console's faders stand still here. By a fast one nobody notices.
+// While it arrives by a slow cable, the console's faders stand still here. By a fast one nobody notices. What
+// only may have followed, as from each cue, moves no fader.
 TEST_F(Proven, LetsALongRecordWaitForHandsToRest) {
     const struct {
+        Hand by;
         Ledger::Duration perByte;
         std::chrono::seconds atLeast, atMost;
-    } cables[] = {{320us, times.longestRest, times.longestRest + 5s}, {1us, 0s, 5s}};
+    } cables[] = {{Hand::Nobody, 320us, 0s, 5s},
+                  {Hand::There, 320us, times.longestRest, times.longestRest + 5s},
+                  {Hand::There, 1us, 0s, 5s}};
     for (const auto& cable : cables) {
         ledger.measured(cable.perByte);
         ledger.openAll(now);
         std::set<SharedItem> before;
         const auto opened = now;
         do {
-            ledger.touch(fader, Hand::There, now);
+            ledger.touch(fader, cable.by, now);
             before.insert(compareNext());
             now += 100ms;
         } while (!before.contains(scene) && now < opened + 1h);

@@ -891,6 +891,27 @@ TEST(Unasked, TheSceneThatTellsWhoIsThereIsNotTaken) {
     EXPECT_EQ(desk.here(), (Scenes{{1, 200}}));
 }
 
+// While the cable was out, the console's user has stored the scene that sounds anew, and recalled another.
+TEST(Unasked, TheSceneThatSoundsDoesNotTellWhoIsThere) {
+    Evening desk;
+    desk.tuneAll(51);
+    desk.share({{1, 100}});
+    desk.tuneAll(20);
+    desk.share({{2, 200}, {3, 300}});
+    desk.act([&](CLibraryBase&) {
+        desk.api->switchOnline(0, Online::Answers);
+        desk.console.meanwhile([&] {
+            Evening::fill(desk.store.memory(), {{3, 999}});
+            desk.store.memory().library(0)->Recall(0, 0, 1, Change::None);
+        });
+    });
+    desk.api->document().consoleResponded();
+    desk.quiet();
+    EXPECT_FALSE(desk.is(Online::Apart));
+    EXPECT_EQ(desk.line(), "Scene 3");
+    EXPECT_EQ(desk.level(), 100);
+}
+
 // The session was still taking the first one's mix, but holds a scene of its own by now.
 TEST(Unasked, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
     Evening desk;

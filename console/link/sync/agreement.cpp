@@ -96,7 +96,7 @@ void Agreement::coupleSelections() {
         if (address->module == kBackupKeySelect)
             ledger.touch(*address, Hand::Taken, Clock::now());
         else
-            ledger.open(*address, Hand::Taken, Clock::now());
+            ledger.open(*address, Hand::Nobody, Clock::now());
     }
     reconsider();
 }
@@ -225,6 +225,8 @@ void Agreement::gather() {
 void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
     bool any = false, cues = false;
     for (const ParamAddress& address : changed) {
+        const bool isCue = std::ranges::count(kCueModules, address.module, &CueModule::cue);
+        cues |= isCue && acting > Hand::Taken;
         const auto part = partWith(address);
         if (!part || isOwnSelection(address)) continue;
         // What is no setting is no work of anybody here.
@@ -232,20 +234,18 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
         // What followed over there may depend on what crossed it, or on pairs that aren't known here yet.
         const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
         if (acting > Hand::Taken && (followsPairs || changesOthers(address))) touch(*part, Hand::Nobody);
-        const bool isCue = std::ranges::count(kCueModules, address.module, &CueModule::cue);
-        cues |= isCue && acting > Hand::Taken;
         // Which group is heard was asked before its cues.
         if (isCue && acting == Hand::Taken) touch(kHeardCues, Hand::Nobody);
         any = true;
     }
+    if (cues) cuesMayDiffer();
     if (!any) return;
-    if (cues) touchCues();
     settle();
     asking.wakeInTime();
 }
 
-// Each replaces others, or brings them back. What becomes of one there depends on all that came before it.
-void Agreement::touchCues() {
+// What becomes of one there depends on all that came before it.
+void Agreement::cuesMayDiffer() {
     if (standing == Standing::Apart) return;
     for (const SharedPart& part : sharedMix()) {
         const auto* const cue = std::get_if<ParamAddress>(&part.item);
@@ -253,7 +253,7 @@ void Agreement::touchCues() {
         ledger.overtake(*cue);
         ledger.touch(*cue, Hand::Nobody, Clock::now());
     }
-    asking.wake();
+    reconsider();
 }
 
 void Agreement::touch(const SharedItem& item, Hand by) {

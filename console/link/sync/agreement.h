@@ -71,6 +71,9 @@ public:
     void mayDiffer(std::span<const ParamAddress> changed);
     // - A value that the console may have set, and others with it, even if nothing has changed here:
     void mayDiffer(const ParamAddress& value, Hand by);
+    // - The cues: each that is switched replaces others or brings them back, even if it has its value here
+    // already:
+    void cuesMayDiffer();
     // - A record. Live values are fetched if they were changed There, as that can't be repeated here:
     void mayDiffer(const RecordNumber& record, Hand by);
     // - An entry, with what was done to it:
@@ -186,7 +189,6 @@ private:
     // Where the console's fader is while it is shown here.
     int levelBehind(const ParamAddress& fader, int shown) const;
     void touch(const SharedItem& item, Hand by);
-    void touchCues();
     // That explains what the mix differs in. But once something was missed, it may be another console's.
     void toldOfMuch() { since.explained |= !since.missed; }
 

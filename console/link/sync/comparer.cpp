@@ -56,7 +56,8 @@ Comparer::Task Comparer::next() {
         const Ledger::Next next =
             ledger.next(Clock::now(), !agreement.isApart(), api.libraryLink().hasPending());
         if (identified)
-            task = {std::max(notBefore, next.due), [this, next](auto stop) { compare(next, stop); },
+            task = {std::max(notBefore, next.due),
+                    [this, next, before = ledger.touches()](auto stop) { compare(next, before, stop); },
                     next.open};
         else
             task = {notBefore, [this](auto stop) { identify(stop); }, true};
@@ -125,10 +126,9 @@ Comparer::Pause::~Pause() {
 // ---- Questions
 
 // A change that is only marked counts as well, although its message isn't under way yet.
-unsigned Comparer::touchesSoFar() {
+void Comparer::countMarked() {
     const ApiLocker lock(api.mutex());
     api.distributeNow();
-    return ledger.touches();
 }
 
 std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milliseconds timeout,
@@ -209,14 +209,14 @@ void Comparer::identify(std::stop_token stop) {
     agreement.settle();
 }
 
-void Comparer::compare(const Ledger::Next& next, std::stop_token stop) {
+void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_token stop) {
     const auto started = Clock::now();
-    const unsigned before = touchesSoFar();
+    countMarked();
     const auto* const record = std::get_if<RecordNumber>(&next.item);
     const Outcome outcome = !record                    ? compareValue(std::get<ParamAddress>(next.item), stop)
-                            : record->second == kUsage ? compareUsedEntries(record->first, stop)
-                            : isEntry(*record)         ? compareEntry(*record, stop)
-                                                       : compareRecord(*record, stop, before);
+                            : record->second == kUsage ? compareUsedEntries(record->first, before, stop)
+                            : isEntry(*record)         ? compareEntry(*record, before, stop)
+                                                       : compareRecord(*record, before, stop);
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
     // Without an answer the cable was free meanwhile.
@@ -248,18 +248,16 @@ void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) 
 }
 
 Comparer::Outcome Comparer::compareValue(const ParamAddress& address, std::stop_token stop) {
-    touchesSoFar();
     const auto theirs = ask(address, api.times.question, stop);
     const ApiLocker lock(api.mutex());
     if (!theirs || stop.stop_requested()) return Outcome::Unanswered;
-    touchesSoFar();
+    countMarked();
     agreement.judge().judgeValue(address, *theirs, answer.touches);
     return Outcome::Answered;
 }
 
 // Finds at once which entries one side has and the other hasn't.
-Comparer::Outcome Comparer::compareUsedEntries(int kind, std::stop_token stop) {
-    const unsigned before = touchesSoFar();
+Comparer::Outcome Comparer::compareUsedEntries(int kind, unsigned before, std::stop_token stop) {
     const auto used = RecordTransfer(api, 1, stop).used(*findBulkBlockByKind(kind), userEntriesOf(kind).last);
     const ApiLocker lock(api.mutex());
     if (!used || stop.stop_requested()) return Outcome::Unanswered;
@@ -267,13 +265,11 @@ Comparer::Outcome Comparer::compareUsedEntries(int kind, std::stop_token stop) {
     return Outcome::Answered;
 }
 
-Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, std::stop_token stop) {
+Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, unsigned before, std::stop_token stop) {
     const auto [kind, number] = entry;
-    const unsigned before = touchesSoFar();
     const auto usage = RecordTransfer(api, 1, stop).usage(rowOf(entry), number);
     if (!usage) return Outcome::Unanswered;
-    // What has happened since the first question counts: by now it may be another console that answers.
-    if (usage->more && usage->firstUsed == number) return compareRecord(entry, stop, before);
+    if (usage->more && usage->firstUsed == number) return compareRecord(entry, before, stop);
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return Outcome::Unanswered;
     // That goes for all up to the next one that there is.
@@ -285,7 +281,7 @@ Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, std::stop_to
     return Outcome::Answered;
 }
 
-Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, std::stop_token stop, unsigned asked) {
+Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, unsigned before, std::stop_token stop) {
     const auto started = Clock::now();
     const auto arrived = [&](std::span<const std::byte> theirs) {
         constexpr std::size_t enoughToMeasure = 4000;
@@ -296,8 +292,8 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, std::stop_
             isEntry(record) ||
             theirs.size() == MemoryRecords(api.image()).read(record.first, record.second).size();
         if (!fits || !hasValidChecksum(theirs)) return E_FAIL;
-        touchesSoFar();
-        agreement.judge().judgeRecord(record, theirs, asked);
+        countMarked();
+        agreement.judge().judgeRecord(record, theirs, before);
         return S_OK;
     };
     const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);

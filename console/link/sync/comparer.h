@@ -79,13 +79,15 @@ private:
     Task next();
 
     void identify(std::stop_token stop);
-    void compare(const Ledger::Next& next, std::stop_token stop);
+    // Chosen after so many touches. What happens to a record from then on makes the answer out of date, be it
+    // only asked for later.
+    void compare(const Ledger::Next& next, unsigned before, std::stop_token stop);
     Outcome compareValue(const ParamAddress& address, std::stop_token stop);
-    Outcome compareUsedEntries(int kind, std::stop_token stop);
-    Outcome compareEntry(const RecordNumber& entry, std::stop_token stop);
-    Outcome compareRecord(const RecordNumber& record, std::stop_token stop, unsigned asked);
+    Outcome compareUsedEntries(int kind, unsigned before, std::stop_token stop);
+    Outcome compareEntry(const RecordNumber& entry, unsigned before, std::stop_token stop);
+    Outcome compareRecord(const RecordNumber& record, unsigned before, std::stop_token stop);
     void failed(const SharedItem& item, Outcome outcome, unsigned asked); // under the API lock
-    unsigned touchesSoFar();
+    void countMarked();
 
     CorvanIMemAPI& api;
     Agreement& agreement;

@@ -199,19 +199,25 @@ void Judge::meetStranger() {
     ledger.askOnlyFor(kMix, Clock::now());
 }
 
-// Rather one that nobody is known to have touched on either side. One that is still to come would differ, and
-// be taken from whichever console is there.
+// Rather one that nobody is known to have touched on either side, and not the one that sounds: that is stored
+// most often, perhaps unheard. One that is still to come would differ, and be taken from whichever console is
+// there.
 std::optional<RecordNumber> Judge::sceneOfBoth() const {
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     const EntryRange range = userEntriesOf(kSceneLibrary);
-    std::optional<RecordNumber> touched;
+    std::optional<RecordNumber> sounding, touched;
     for (int number = range.last; number >= range.first; --number) {
         const RecordNumber scene{kSceneLibrary, number};
         if (!scenes.IsEntryUsed(number) || ledger.isNamed(scene)) continue;
-        if (!ledger.isTouched(scene)) return scene;
-        if (!touched && agreement.isCommon(scene)) touched = scene;
+        if (ledger.isTouched(scene)) {
+            if (!touched && agreement.isCommon(scene)) touched = scene;
+        } else if (number == agreement.valueHere(kSounding)) {
+            sounding = scene;
+        } else {
+            return scene;
+        }
     }
-    return touched;
+    return sounding ? sounding : touched;
 }
 
 // As it is: the console has applied its rules already.

@@ -50,11 +50,12 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
         state.within = partWith(*address);
     state.touchedAt = now;
     if (by == Hand::Taken) return;
-    if (by != Hand::Nobody) state.by = by;
+    state.attempts = 0;
+    if (by == Hand::Nobody) return;
+    state.by = by;
     if (by == Hand::Here && state.travel)
         state.travel = {{.to = state.travel->way.to}, now, newest, {}, true}; // it stops
     state.changedHere |= by == Hand::Here;
-    state.attempts = 0;
     lastTouchAt = now;
 }
 
@@ -435,18 +436,21 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
     // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
-    // values that were touched, records, other values, what is open no more, entries. Of these what is asked
-    // for first, the oldest, and the longest, which tells most.
+    // values that somebody has touched or turns to, those that may have followed, records, other values, what
+    // is open no more, entries. Of these what is asked for first, the oldest, and the longest, which tells
+    // most.
     const auto rank = [](const SharedItem& item, const State& state) {
         const bool touched = state.touchedAt != Time();
+        const bool isInHand = state.urgent || state.by > Hand::Taken;
         const auto* const address = std::get_if<ParamAddress>(&item);
-        const int place = !state.open                                       ? 3
+        const int place = !state.open                                       ? 4
                           : item == SharedItem(kSounding)                   ? -1
                           : touched && address && tellsWhatSounds(*address) ? -1
-                          : isEntry(item)                                   ? 4
-                          : std::holds_alternative<RecordNumber>(item)      ? 1
-                          : touched                                         ? 0
-                                                                            : 2;
+                          : isEntry(item)                                   ? 5
+                          : std::holds_alternative<RecordNumber>(item)      ? 2
+                          : !touched                                        ? 3
+                          : isInHand                                        ? 0
+                                                                            : 1;
         return std::tuple(place, !state.urgent, state.waitsFrom, -state.bytes);
     };
     Next best;
