@@ -368,8 +368,10 @@ void Agreement::awaitFaders(std::span<const std::byte> before) {
                              fade(kFadeTime) * api.times.fadeUnit}});
         }
     gather(); // from now on, those that the recall has changed count as stopped
+    // Of another scene nobody here knows which it moves. One may still be resting where it was.
+    const bool mayMoveAny = before.empty() && ledger.isReplaced(kMix);
     for (const auto& [fader, way] : ways)
-        if (ledger.isOpen(fader)) ledger.travels(fader, way, Clock::now());
+        if (mayMoveAny || ledger.isOpen(fader)) ledger.travels(fader, way, Clock::now());
 }
 
 int Agreement::levelBehind(const ParamAddress& fader, int shown) const {

@@ -178,7 +178,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
-    if (item == SharedItem(kMix) && ledger.isReplaced(kMix)) agreement.awaitFaders();
+    if (item == SharedItem(kMix)) agreement.awaitFaders();
+    if (ledger.isTravelling(item)) ledger.travelsOn(std::get<ParamAddress>(item), Clock::now());
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)

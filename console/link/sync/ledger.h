@@ -66,6 +66,8 @@ public:
     };
     void travels(const ParamAddress& fader, const Way& way, Time now);
     void arrived(const ParamAddress& fader); // sooner than that, perhaps
+    // It should have been there, and isn't: it goes elsewhere than was known here, or takes longer.
+    void travelsOn(const ParamAddress& fader, Time now);
     std::optional<int> goalOf(const SharedItem& item) const;
     std::vector<ParamAddress> travelling() const;
     // Where it must be by now, unless somebody here has caught it.
