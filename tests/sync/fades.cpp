@@ -203,6 +203,23 @@ TEST(Fades, AreWaitedFor) {
         }
 }
 
+// One fades only in the console's version of the scene, and so slowly that two answers are the same.
+TEST(Fades, ThatNobodyHereKnowsOfAreWaitedFor) {
+    constexpr int channel = Fading::fader.channel + 1, level = 10;
+    Fading desk(SimConsole::Fades::Silent, 5ms);
+    desk.console.meanwhile([&] {
+        CLibraryBase& scenes = *desk.store.memory().library(kSceneLibrary);
+        EXPECT_EQ(scenes.SetEntryField(1, {kInputFadeTime, kFadeLevelOn, channel}, 1), Mem::Done);
+        EXPECT_EQ(scenes.SetEntryField(1, {kInputFader, kFader, channel}, level), Mem::Done);
+    });
+    desk.recallHere(1);
+    desk.awaitOutbox();
+    desk.console.settle();
+    EXPECT_TRUE(desk.mixAgrees());
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, channel}), level);
+    EXPECT_EQ(desk.value(kInputFader, kFader, channel), level);
+}
+
 // The levels of a scene that differs here are asked for on their way, and the mix comes when they are there.
 TEST(Fades, ReplaceNobodysChange) {
     Fading desk(SimConsole::Fades::Silent, 5ms);

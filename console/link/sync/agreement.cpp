@@ -348,7 +348,7 @@ void Agreement::recalled(const RecordNumber& live) {
     ledger.wantNothing();
 }
 
-void Agreement::awaitFaders(std::span<const std::byte> before) {
+void Agreement::awaitFaders(std::span<const std::byte> before, bool ofAnotherScene) {
     if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     std::vector<std::pair<ParamAddress, Ledger::Way>> ways;
@@ -368,10 +368,8 @@ void Agreement::awaitFaders(std::span<const std::byte> before) {
                              fade(kFadeTime) * api.times.fadeUnit}});
         }
     gather(); // from now on, those that the recall has changed count as stopped
-    // Of another scene nobody here knows which it moves. One may still be resting where it was.
-    const bool mayMoveAny = before.empty() && ledger.isReplaced(kMix);
     for (const auto& [fader, way] : ways)
-        if (mayMoveAny || ledger.isOpen(fader)) ledger.travels(fader, way, Clock::now());
+        if (ofAnotherScene || ledger.isOpen(fader)) ledger.travels(fader, way, Clock::now());
 }
 
 int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
@@ -489,7 +487,7 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
         return ledger.touch(record, Hand::Taken, Clock::now());
     }
     const auto ours = records.read(kind, number);
-    if (record == kMix && ledger.isReplaced(kMix)) awaitFaders();
+    if (record == kMix && ledger.isReplaced(kMix)) awaitFaders({}, true);
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
         ledger.proven(record, asked, Clock::now());
 }

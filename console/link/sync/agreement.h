@@ -104,8 +104,9 @@ public:
     // Entries from files no longer wait for the user's consent.
     void leaveUnsent();
     // The faders that a recall has changed are on their way, if their channels fade. Where they have set off
-    // is known only at the recall itself, from the record of the mix before.
-    void awaitFaders(std::span<const std::byte> before = {});
+    // is known only at the recall itself, from the record of the mix before. Of a scene that was another one
+    // at the console, nobody here knows which it moves: each may still be resting where it was.
+    void awaitFaders(std::span<const std::byte> before, bool ofAnotherScene = false);
     // What the memory has changed so far is the doing of whoever is acting.
     void gather();
 

@@ -39,6 +39,10 @@ bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored,
     return kind && isOn(kSceneFadeTimeEnable, 0) && isOn(modules::fadeTime[*kind], level.instance);
 }
 
+bool isOfFades(const ParamAddress& at) {
+    return at.module == kSceneFadeTimeEnable || modules::fadeTime.kindOf(at.module);
+}
+
 bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
     return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
            std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
@@ -178,7 +182,9 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
-    if (item == SharedItem(kMix)) agreement.awaitFaders();
+    if (item == SharedItem(kMix))
+        agreement.awaitFaders({}, ledger.isReplaced(kMix) ||
+                                      std::ranges::any_of(differences, isOfFades, &ValueDifference::address));
     if (ledger.isTravelling(item)) ledger.travelsOn(std::get<ParamAddress>(item), Clock::now());
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
