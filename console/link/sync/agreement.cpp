@@ -378,8 +378,10 @@ int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
 }
 
 bool Agreement::seeks(const ParamAddress& fader) {
-    if (!isComparing() || !ledger.isLost(fader) || valueHere(fader) != goalOf(fader)) return false;
-    ledger.seek(fader, Clock::now());
+    const auto now = Clock::now();
+    if (!isComparing() || asking.isUnheard() || !ledger.isLost(fader, now)) return false;
+    if (valueHere(fader) != goalOf(fader)) return false;
+    ledger.seek(fader, now);
     asking.wake();
     return true;
 }

@@ -97,7 +97,8 @@ public:
     void arrived(const ParamAddress& fader) { ledger.arrived(fader); }
     // Whether what the console tells of its way is out of date.
     bool isPast(const ParamAddress& fader) const {
-        return (asking.isLate() && !ledger.isLost(fader)) || ledger.isCaught(fader, Clock::now());
+        const auto now = Clock::now();
+        return (asking.isLate() && !ledger.isLost(fader, now)) || ledger.isCaught(fader, now);
     }
     // It has done something that this editor doesn't know.
     void notUnderstood();

@@ -185,7 +185,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     if (item == SharedItem(kMix))
         agreement.awaitFaders({}, ledger.isReplaced(kMix) ||
                                       std::ranges::any_of(differences, isOfFades, &ValueDifference::address));
-    if (ledger.isTravelling(item)) ledger.travelsOn(std::get<ParamAddress>(item), Clock::now());
+    if (ledger.isTravelling(item))
+        ledger.travelsOn(std::get<ParamAddress>(item), differences.front().theirs, Clock::now());
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)

@@ -72,10 +72,8 @@ void Ledger::overtake(const SharedItem& item, Hand by) {
 }
 
 void Ledger::replace(const RecordNumber& record, Time now) {
-    for (auto item = items.begin(); item != items.end();) {
-        const bool goes = item->second.within == SharedItem(record) && !isTravelling(item->first);
-        item = goes ? forget(item) : std::next(item);
-    }
+    for (auto item = items.begin(); item != items.end();)
+        item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
     touch(record, Hand::There, now);
     State& state = items[record];
     state.urgent = true;
@@ -354,8 +352,11 @@ void Ledger::arrived(const ParamAddress& fader) {
         found->second.travel->way.from = found->second.travel->way.to;
 }
 
-void Ledger::travelsOn(const ParamAddress& fader, Time now) {
+void Ledger::travelsOn(const ParamAddress& fader, int level, Time now) {
     Travel& travel = *items.at(fader).travel;
+    travel.way.from.reset();
+    travel.way.to = level;
+    travel.toldAt = now;
     travel.arrives = after(now, travel.way.takes + times.handsRest);
 }
 
@@ -375,16 +376,17 @@ std::vector<ParamAddress> Ledger::travelling() const {
 std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const {
     const auto found = items.find(item);
     if (found == items.end() || !found->second.travel || !found->second.travel->way.from) return {};
-    const auto& [way, since, recall, arrives, caught] = *found->second.travel;
-    const Duration left = way.restsFor + way.takes - (now - since);
+    const Way& way = found->second.travel->way;
+    const Duration left = way.restsFor + way.takes - (now - found->second.travel->since);
     const double share = way.takes > Duration(0) ? std::clamp(left / way.takes, 0., 1.) : 0;
     return way.to + int(std::lround((*way.from - way.to) * share));
 }
 
-bool Ledger::isLost(const SharedItem& item) const {
+bool Ledger::isLost(const SharedItem& item, Time now) const {
     const auto found = items.find(item);
     if (found == items.end() || !found->second.travel) return false;
-    return !found->second.travel->caught && !found->second.travel->way.from;
+    const Travel& travel = *found->second.travel;
+    return !travel.caught && !travel.way.from && now >= travel.toldAt + times.question;
 }
 
 void Ledger::seek(const ParamAddress& fader, Time now) {
@@ -469,7 +471,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
             if (!state.urgent && (!state.changedHere || joined.contains(*state.within))) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
-        const Time arrival = state.travel && !state.urgent ? state.travel->due() : Time();
+        const Time arrival = state.travel ? state.travel->due() : Time();
         const Time due = std::max({now, dueOf(item, state), arrival});
         const auto its = rank(item, state);
         if (due > best.due || (due == best.due && its >= bestRank)) continue;

@@ -67,13 +67,13 @@ public:
     void travels(const ParamAddress& fader, const Way& way, Time now);
     void arrived(const ParamAddress& fader); // sooner than that, perhaps
     // It should have been there, and isn't: it goes elsewhere than was known here, or takes longer.
-    void travelsOn(const ParamAddress& fader, Time now);
+    void travelsOn(const ParamAddress& fader, int level, Time now);
     std::optional<int> goalOf(const SharedItem& item) const;
     std::vector<ParamAddress> travelling() const;
     // Where it must be by now, unless somebody here has caught it.
     std::optional<int> levelOnItsWay(const SharedItem& item, Time now) const;
-    // It is shown where it was when the console's mix came, and nobody here knows where it goes.
-    bool isLost(const SharedItem& item) const;
+    // It is shown where it was when the console told that, some time ago. Nobody here knows where it goes.
+    bool isLost(const SharedItem& item, Time now) const;
     void seek(const ParamAddress& fader, Time now); // on its way
     // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
     bool isCaught(const SharedItem& item, Time now) const;
@@ -160,6 +160,7 @@ private:
         unsigned recall = 0; // its number, until the console has heard of it
         Time arrives{};
         bool caught = false;
+        Time toldAt{}; // where it was, when it should have been there
 
         Time due() const { return recall ? Time::max() : arrives; }
     };
