@@ -362,7 +362,10 @@ void Agreement::awaitFaders(std::span<const std::byte> before, bool ofAnotherSce
             const int to = valueHere(fader);
             const int shown = before.empty() ? to : scenes.GetRecordField(fader, before).value_or(to);
             const auto from = before.empty() ? std::nullopt : std::optional(levelBehind(fader, shown));
-            if (shown == to && ledger.isTravelling(fader)) continue; // it was left alone, and travels on
+            // A hand has caught it, or it travels on.
+            const bool isLeftAlone = ofAnotherScene ? ledger.handOn(fader) == Hand::Here
+                                                    : shown == to && ledger.isTravelling(fader);
+            if (isLeftAlone) continue;
             ways.push_back({fader,
                             {from, to, fade(kFadeStartOffset) * api.times.fadeUnit,
                              fade(kFadeTime) * api.times.fadeUnit}});

@@ -72,8 +72,10 @@ void Ledger::overtake(const SharedItem& item, Hand by) {
 }
 
 void Ledger::replace(const RecordNumber& record, Time now) {
-    for (auto item = items.begin(); item != items.end();)
-        item = item->second.within == SharedItem(record) ? forget(item) : std::next(item);
+    for (auto item = items.begin(); item != items.end();) {
+        const bool goes = item->second.within == SharedItem(record) && !isTravelling(item->first);
+        item = goes ? forget(item) : std::next(item);
+    }
     touch(record, Hand::There, now);
     State& state = items[record];
     state.urgent = true;
@@ -471,7 +473,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
             if (!state.urgent && (!state.changedHere || joined.contains(*state.within))) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
-        const Time arrival = state.travel ? state.travel->due() : Time();
+        const Time arrival = state.travel && !state.urgent ? state.travel->due() : Time();
         const Time due = std::max({now, dueOf(item, state), arrival});
         const auto its = rank(item, state);
         if (due > best.due || (due == best.due && its >= bestRank)) continue;
