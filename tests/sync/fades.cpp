@@ -360,6 +360,35 @@ TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
     EXPECT_EQ(desk.api->agreement().notice(), "");
 }
 
+// And again, when the hand comes back to such a one.
+TEST(Fades, ThatGoElsewhereThanHereAreNeverThrownBack) {
+    Fading desk(SimConsole::Fades::Silent, 60ms);
+    desk.console.edit(Fading::fader, Fading::loud);
+    desk.changeSceneThere();
+    desk.recallThere(1);
+    for (const int level : {700, 350}) {
+        EXPECT_TRUE(eventually([&] { return desk.levelThere() < level; }, 20'000));
+        Hand(desk).turn(1);
+        EXPECT_LT(desk.levelThere(), level);
+        EXPECT_TRUE(eventually([&] { return desk.level() < level; }));
+    }
+}
+
+// The console's user gives up a long fade for a short one.
+TEST(Fades, ThatAreReplacedTakeTheTimeOfTheNext) {
+    Fading desk(SimConsole::Fades::Silent, 60ms);
+    desk.console.edit(Fading::fader, Fading::loud);
+    desk.changeSceneThere();
+    desk.console.meanwhile([&] {
+        const ParamAddress time{kInputFadeTime, kFadeTime, Fading::fader.channel};
+        EXPECT_EQ(desk.store.memory().library(kSceneLibrary)->SetEntryField(1, time, 10), Mem::Done);
+    });
+    desk.recallHere(2);
+    EXPECT_TRUE(eventually([&] { return desk.levelThere() < Fading::loud; }));
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return desk.level() == Fading::soft; }, 6000));
+}
+
 // Each side stores them where they are there. Nobody knows yet whether the console has heard of the recall.
 TEST(Fades, ThatAreStoredAtOnceMakeNoOtherScene) {
     for (const auto fades : {SimConsole::Fades::Silent, SimConsole::Fades::Told}) {
