@@ -146,8 +146,11 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
 
 bool Comparer::isBehind() const {
     constexpr int longestQueue = 30; // times as long as an answer may take; then the line there is dead
+    const auto question = api.times.question;
     const auto now = Clock::now();
-    return now < toldAt + api.times.question && now < answeredAt + longestQueue * api.times.question;
+    // The next one is asked when the last one was given up.
+    const bool answersLate = lastTook > question && now < answeredAt + 2 * question;
+    return (answersLate || now < toldAt + question) && now < answeredAt + longestQueue * question;
 }
 
 bool Comparer::isLate() const {

@@ -37,7 +37,8 @@ public:
     bool knowsConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
-    // Whether the console is still telling what its faders did a while ago. Its answers come after that.
+    // Whether the console is still telling what its faders did a while ago, or answers as late. What else is
+    // awaited comes after that.
     bool isBehind() const;
     // Whether an answer is overdue, or the last one was, and so is whatever the console tells.
     bool isLate() const;
