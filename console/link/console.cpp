@@ -156,6 +156,11 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool isOld = goal && agreeing->isPast(address);
     if (goal) client->suppressEditFlag = true;
     if (goal == change->value(0)) agreeing->arrived(address);
+    // Nothing follows from a level that is known here already. There it was another one, and may have ended a
+    // cue.
+    const bool mayEndCue = !every && modules::fader.kindOf(address.module) &&
+                           agreeing->valueHere(address) == change->value(0) &&
+                           agreeing->valueHere(paramAddress(kSetupCue, kFaderCueRelease, 0));
     bool refused = false;
     const auto overwritten = overwrittenBy(*memory, [&] {
         for (int i = 0; i < count && !isPreview && !unwanted; ++i)
@@ -166,7 +171,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     if (!answer) undo.leaveToOthers(*memory, overwritten);
     // It doesn't go with the values here, but the console has done it, and all that follows from it.
     if (refused) agreeing->mayDiffer(address, Agreement::Hand::There);
-    if (!answer && isOfCues(address.module)) agreeing->cuesMayDiffer();
+    if (!answer && (isOfCues(address.module) || mayEndCue)) agreeing->cuesMayDiffer();
 
     if (unwanted && change->element == kSetupCueKeyIn)
         for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));

@@ -396,3 +396,26 @@ TEST(Equality, OfACueThatCrossesTheEndOfAllCues) {
         EXPECT_EQ(desk.value(kSetupCueInput, kCueOn, input), 1) << shared;
     }
 }
+
+// It is the level that the recall of a preset has given it here. The console had another one, and ends the
+// cue.
+TEST(Equality, OfACueThatAFaderEndsThereOnly) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    constexpr wire::Address fader{kStereoFader, kFader, 0}, cue{kSetupCueStereo, kCueOn, 0};
+    desk.set(kSetupCue, kFaderCueRelease, 0, 1);
+    desk.set(fader.element, fader.parameter, fader.channel, 0);
+    desk.set(cue.element, cue.parameter, cue.channel, 1);
+    desk.quiet();
+    ASSERT_EQ(desk.console.value(cue), 1);
+    {
+        const MemLocker lock(*desk.api);
+        desk.api->image()[kStereoFader].PutValue(0, kFader, 300, Change::None);
+        desk.console.setValue(fader, 500);
+        desk.console.edit(fader, 300);
+    }
+    desk.quiet();
+    EXPECT_EQ(desk.console.value(cue), 0);
+    EXPECT_EQ(desk.value(cue.element, cue.parameter, cue.channel), 0);
+}
