@@ -354,6 +354,11 @@ void Ledger::arrived(const ParamAddress& fader) {
         found->second.travel->way.from = found->second.travel->way.to;
 }
 
+const Ledger::Travel* Ledger::travelOf(const SharedItem& item) const {
+    const auto found = items.find(item);
+    return found != items.end() && found->second.travel ? &*found->second.travel : nullptr;
+}
+
 void Ledger::travelsOn(const ParamAddress& fader, int level, Time now) {
     Travel& travel = *items.at(fader).travel;
     travel.way.from.reset();
@@ -363,9 +368,8 @@ void Ledger::travelsOn(const ParamAddress& fader, int level, Time now) {
 }
 
 std::optional<int> Ledger::goalOf(const SharedItem& item) const {
-    const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel) return {};
-    return found->second.travel->way.to;
+    const Travel* const travel = travelOf(item);
+    return travel ? std::optional(travel->way.to) : std::nullopt;
 }
 
 std::vector<ParamAddress> Ledger::travelling() const {
@@ -376,19 +380,17 @@ std::vector<ParamAddress> Ledger::travelling() const {
 }
 
 std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const {
-    const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel || !found->second.travel->way.from) return {};
-    const Way& way = found->second.travel->way;
-    const Duration left = way.restsFor + way.takes - (now - found->second.travel->since);
+    const Travel* const travel = travelOf(item);
+    if (!travel || !travel->way.from) return {};
+    const Way& way = travel->way;
+    const Duration left = way.restsFor + way.takes - (now - travel->since);
     const double share = way.takes > Duration(0) ? std::clamp(left / way.takes, 0., 1.) : 0;
     return way.to + int(std::lround((*way.from - way.to) * share));
 }
 
 bool Ledger::isLost(const SharedItem& item, Time now) const {
-    const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel) return false;
-    const Travel& travel = *found->second.travel;
-    return !travel.caught && !travel.way.from && now >= travel.toldAt + times.question;
+    const Travel* const travel = travelOf(item);
+    return travel && !travel->caught && !travel->way.from && now >= travel->toldAt + times.question;
 }
 
 void Ledger::seek(const ParamAddress& fader, Time now) {
@@ -398,10 +400,8 @@ void Ledger::seek(const ParamAddress& fader, Time now) {
 }
 
 bool Ledger::isCaught(const SharedItem& item, Time now) const {
-    const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel) return false;
-    const Travel& travel = *found->second.travel;
-    return travel.caught && travel.recall && now < travel.since + times.question;
+    const Travel* const travel = travelOf(item);
+    return travel && travel->caught && travel->recall && now < travel->since + times.question;
 }
 
 bool Ledger::onlyFadersTravel() const {

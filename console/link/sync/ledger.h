@@ -189,6 +189,7 @@ private:
         return state.opened <= asked || state.by == Hand::Taken;
     }
 
+    const Travel* travelOf(const SharedItem& item) const; // unless it stands
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
     void lookAgainIfSuspicious(Time now);
