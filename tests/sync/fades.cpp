@@ -376,6 +376,20 @@ TEST(Fades, ThatGoElsewhereThanHereAreNeverThrownBack) {
     }
 }
 
+// Where they were when the recall was heard is soon out of date, and the mix takes a while.
+TEST(Fades, ThatGoElsewhereThanHereAreNotTakenFromWhereTheyHaveSetOff) {
+    Fading desk(SimConsole::Fades::Silent, 20ms);
+    desk.console.edit(Fading::fader, Fading::loud);
+    desk.changeSceneThere();
+    desk.fromConsole.become({.secondsPerByte = 100e-6});
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return desk.level() < Fading::loud; }, 20'000));
+    eventually([] { return false; }, 700);
+    const int level = desk.levelThere();
+    Hand(desk).turn(1);
+    EXPECT_LE(desk.levelThere(), level);
+}
+
 // The console's user has recalled the scene while a long record was on its way here.
 TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
     Fading desk(SimConsole::Fades::Silent, 12ms);

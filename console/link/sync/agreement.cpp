@@ -323,6 +323,7 @@ void Agreement::fetch(const RecordNumber& live) {
 // Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
 void Agreement::askForFaders(Clock::time_point now) {
     if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
+    awaitFaders({}, true);
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i)
             ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, now);

@@ -358,7 +358,7 @@ void Ledger::travelsOn(const ParamAddress& fader, int level, Time now) {
     Travel& travel = *items.at(fader).travel;
     travel.way.from.reset();
     travel.way.to = level;
-    travel.toldAt = now;
+    if (std::exchange(travel.sought, false)) travel.foundAt = now;
     travel.arrives = after(now, travel.way.takes + times.handsRest);
 }
 
@@ -388,11 +388,12 @@ bool Ledger::isLost(const SharedItem& item, Time now) const {
     const auto found = items.find(item);
     if (found == items.end() || !found->second.travel) return false;
     const Travel& travel = *found->second.travel;
-    return !travel.caught && !travel.way.from && now >= travel.toldAt + times.question;
+    return !travel.caught && !travel.way.from && now >= travel.foundAt + times.question;
 }
 
 void Ledger::seek(const ParamAddress& fader, Time now) {
     Travel& travel = *items.at(fader).travel;
+    travel.sought = true;
     travel.recall = 0;
     travel.arrives = now;
 }
