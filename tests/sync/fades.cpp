@@ -75,6 +75,9 @@ struct Hand : TMemProxy {
 };
 
 const QByteArray question = wire::Writer(wire::Request, 0).byte(0x01).address(Fading::fader).end();
+bool asksForMix(const QByteArray& message) {
+    return message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+}
 
 } // namespace
 
@@ -228,8 +231,7 @@ TEST(Fades, ReplaceNobodysChange) {
         const auto awaitLevel = [&](auto holds) {
             while (!holds(desk.levelThere())) std::this_thread::sleep_for(1ms);
         };
-        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
-        if (asked && asksForMix) awaitLevel([](int level) { return level == Fading::soft; });
+        if (asked && asksForMix(message)) awaitLevel([](int level) { return level == Fading::soft; });
         if (message != question) return;
         awaitLevel([](int level) { return level != Fading::low; });
         asked = true;
@@ -372,6 +374,35 @@ TEST(Fades, ThatGoElsewhereThanHereAreNeverThrownBack) {
         EXPECT_LT(desk.levelThere(), level);
         EXPECT_TRUE(eventually([&] { return desk.level() < level; }));
     }
+}
+
+// Where they were when the recall was heard is soon out of date, and the mix takes a while.
+TEST(Fades, ThatGoElsewhereThanHereAreNotTakenFromWhereTheyHaveSetOff) {
+    Fading desk(SimConsole::Fades::Silent, 20ms);
+    desk.console.edit(Fading::fader, Fading::loud);
+    desk.changeSceneThere();
+    desk.fromConsole.become({.secondsPerByte = 100e-6});
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return desk.level() < Fading::loud; }, 20'000));
+    eventually([] { return false; }, 700);
+    const int level = desk.levelThere();
+    Hand(desk).turn(1);
+    EXPECT_LE(desk.levelThere(), level);
+}
+
+// The console's user has recalled the scene while a long record was on its way here.
+TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
+    Fading desk(SimConsole::Fades::Silent, 12ms);
+    desk.fromConsole.become({.secondsPerByte = 40e-6});
+    std::atomic<bool> asked = false;
+    desk.port.overhear([&](const QByteArray& message) { asked = asked || asksForMix(message); });
+    EXPECT_TRUE(eventually([&] { return asked && !desk.console.hasSaidAll(); }, 20'000));
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return desk.level() == Fading::loud; }));
+    const int level = desk.levelThere();
+    EXPECT_GT(level, 2 * Fading::low);
+    Hand(desk).turn(1);
+    EXPECT_GE(desk.levelThere(), level);
 }
 
 // The console's user gives up a long fade for a short one.

@@ -323,6 +323,7 @@ void Agreement::fetch(const RecordNumber& live) {
 // Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
 void Agreement::askForFaders(Clock::time_point now) {
     if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
+    awaitFaders({}, true);
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i)
             ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, now);
@@ -351,6 +352,8 @@ void Agreement::recalled(const RecordNumber& live) {
 void Agreement::awaitFaders(std::span<const std::byte> before, bool ofAnotherScene) {
     if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    // They may have set off long before that was heard here.
+    const bool isFromNow = !before.empty() && !(acting == Hand::There && asking.isHeldUp());
     std::vector<std::pair<ParamAddress, Ledger::Way>> ways;
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i) {
@@ -361,7 +364,7 @@ void Agreement::awaitFaders(std::span<const std::byte> before, bool ofAnotherSce
             if (!fade(kFadeLevelOn)) continue;
             const int to = valueHere(fader);
             const int shown = before.empty() ? to : scenes.GetRecordField(fader, before).value_or(to);
-            const auto from = before.empty() ? std::nullopt : std::optional(levelBehind(fader, shown));
+            const auto from = isFromNow ? std::optional(levelBehind(fader, shown)) : std::nullopt;
             // A hand has caught it, or it travels on.
             const bool isLeftAlone = ofAnotherScene ? ledger.handOn(fader) == Hand::Here
                                                     : shown == to && ledger.isTravelling(fader);

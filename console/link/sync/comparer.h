@@ -42,6 +42,8 @@ public:
     bool isBehind() const;
     // Whether an answer is overdue, or the last one was, and so is whatever the console tells.
     bool isLate() const;
+    // Whether what it tells now may have waited, also behind a long record.
+    bool isHeldUp() const;
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, bool awaited);
@@ -107,8 +109,9 @@ private:
     // In their order, also those given up. The console answers in that order, too: an answer belongs to the
     // oldest question for its value, and those before it have got lost.
     std::deque<Question> questions;
-    bool waits = false;         // for the answer to the last one
-    Clock::duration lastTook{}; // of the answers
+    bool waits = false;           // for the answer to the last one
+    Clock::duration lastTook{};   // of the answers
+    Clock::duration recordTook{}; // that has come since
     Question answer{};
 
     std::mutex mutex; // a leaf below the API lock

@@ -363,7 +363,7 @@ void Ledger::travelsOn(const ParamAddress& fader, int level, Time now) {
     Travel& travel = *items.at(fader).travel;
     travel.way.from.reset();
     travel.way.to = level;
-    travel.toldAt = now;
+    if (std::exchange(travel.sought, false)) travel.foundAt = now;
     travel.arrives = after(now, travel.way.takes + times.handsRest);
 }
 
@@ -390,11 +390,12 @@ std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const
 
 bool Ledger::isLost(const SharedItem& item, Time now) const {
     const Travel* const travel = travelOf(item);
-    return travel && !travel->caught && !travel->way.from && now >= travel->toldAt + times.question;
+    return travel && !travel->caught && !travel->way.from && now >= travel->foundAt + times.question;
 }
 
 void Ledger::seek(const ParamAddress& fader, Time now) {
     Travel& travel = *items.at(fader).travel;
+    travel.sought = true;
     travel.recall = 0;
     travel.arrives = now;
 }

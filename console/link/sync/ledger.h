@@ -72,9 +72,10 @@ public:
     std::vector<ParamAddress> travelling() const;
     // Where it must be by now, unless somebody here has caught it.
     std::optional<int> levelOnItsWay(const SharedItem& item, Time now) const;
-    // It is shown where it was when the console told that, some time ago. Nobody here knows where it goes.
+    // It is shown where it was some time ago, and nobody here knows where it goes.
     bool isLost(const SharedItem& item, Time now) const;
-    void seek(const ParamAddress& fader, Time now); // on its way
+    // A hand here waits for where it is, and takes it from there.
+    void seek(const ParamAddress& fader, Time now);
     // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
     bool isCaught(const SharedItem& item, Time now) const;
     bool isTravelling(const SharedItem& item) const { return goalOf(item).has_value(); }
@@ -160,7 +161,8 @@ private:
         unsigned recall = 0; // its number, until the console has heard of it
         Time arrives{};
         bool caught = false;
-        Time toldAt{}; // where it was, when it should have been there
+        bool sought = false;
+        Time foundAt{}; // when it was
 
         Time due() const { return recall ? Time::max() : arrives; }
     };
