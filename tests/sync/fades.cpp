@@ -183,6 +183,14 @@ TEST(Fades, AreWaitedFor) {
              EXPECT_EQ(d.synchronise(false), S_OK);
          },
          Fading::loud},
+        {"before the two were brought together",
+         [](Fading& d) {
+             d.api->agreement().part("they differ");
+             d.recallThere(1);
+             d.awaitStart();
+             EXPECT_EQ(d.synchronise(false), S_OK);
+         },
+         Fading::loud},
         {"a new session",
          [](Fading& d) {
              d.recallThere(1);
@@ -431,5 +439,16 @@ TEST(Fades, ThatAreStoredAtOnceMakeNoOtherScene) {
         }
         EXPECT_TRUE(desk.isGreen());
         EXPECT_EQ(desk.api->agreement().difference(), "");
+    }
+}
+
+// The scene that sounds fades for half a minute whenever it is recalled, but nobody has recalled it.
+TEST(Fades, ThatNobodyHasBegunHoldUpNothing) {
+    Fading desk(SimConsole::Fades::Silent, 200ms);
+    for (const bool anew : {true, false}) {
+        desk.console.setValue(Fading::fader, Fading::soft + anew);
+        anew ? desk.api->rebuild() : desk.api->agreement().messageLost();
+        EXPECT_TRUE(eventually([&] { return desk.level() == Fading::soft + anew; }, 20'000));
+        EXPECT_TRUE(desk.isGreen()) << anew;
     }
 }

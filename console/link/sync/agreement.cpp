@@ -349,8 +349,10 @@ void Agreement::recalled(const RecordNumber& live) {
     ledger.wantNothing();
 }
 
+bool Agreement::fadesAreOn() const { return valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0)); }
+
 void Agreement::awaitFaders(std::span<const std::byte> before, bool ofAnotherScene) {
-    if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
+    if (!fadesAreOn()) return;
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     // They may have set off long before that was heard here.
     const bool isFromNow = !before.empty() && !(acting == Hand::There && asking.isHeldUp());
@@ -358,24 +360,35 @@ void Agreement::awaitFaders(std::span<const std::byte> before, bool ofAnotherSce
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i) {
             const ParamAddress fader = paramAddress(modules::fader[kind], kFader, i);
-            const auto fade = [&](int its) {
-                return valueHere(paramAddress(modules::fadeTime[kind], its, i));
-            };
-            if (!fade(kFadeLevelOn)) continue;
-            const int to = valueHere(fader);
-            const int shown = before.empty() ? to : scenes.GetRecordField(fader, before).value_or(to);
-            const auto from = isFromNow ? std::optional(levelBehind(fader, shown)) : std::nullopt;
+            auto way = wayTo(fader);
+            if (!way) continue;
+            const int shown =
+                before.empty() ? way->to : scenes.GetRecordField(fader, before).value_or(way->to);
+            if (isFromNow) way->from = levelBehind(fader, shown);
             // A hand has caught it, or it travels on.
             const bool isLeftAlone = ofAnotherScene ? ledger.handOn(fader) == Hand::Here
-                                                    : shown == to && ledger.isTravelling(fader);
-            if (isLeftAlone) continue;
-            ways.push_back({fader,
-                            {from, to, fade(kFadeStartOffset) * api.times.fadeUnit,
-                             fade(kFadeTime) * api.times.fadeUnit}});
+                                                    : shown == way->to && ledger.isTravelling(fader);
+            if (!isLeftAlone) ways.push_back({fader, *way});
         }
     gather(); // from now on, those that the recall has changed count as stopped
     for (const auto& [fader, way] : ways)
         if (ofAnotherScene || ledger.isOpen(fader)) ledger.travels(fader, way, Clock::now());
+}
+
+std::optional<Ledger::Way> Agreement::wayTo(const ParamAddress& fader) const {
+    const auto kind = modules::fader.kindOf(fader.module);
+    const auto fade = [&](int its) {
+        return valueHere(paramAddress(modules::fadeTime[*kind], its, fader.instance));
+    };
+    if (!kind || !fadesAreOn() || !fade(kFadeLevelOn)) return {};
+    return Ledger::Way{.to = valueHere(fader),
+                       .restsFor = fade(kFadeStartOffset) * api.times.fadeUnit,
+                       .takes = fade(kFadeTime) * api.times.fadeUnit};
+}
+
+void Agreement::moves(const ParamAddress& fader) {
+    const auto way = wayTo(fader);
+    if (way && !ledger.isTravelling(fader)) ledger.travels(fader, *way, Clock::now());
 }
 
 int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
@@ -496,6 +509,8 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
     }
     const auto ours = records.read(kind, number);
     if (record == kMix && ledger.isReplaced(kMix)) awaitFaders({}, true);
+    // Those that fade may be on their way, of which nobody here has heard. A second look tells.
+    if (record == kMix && fadesAreOn()) return ledger.touch(record, Hand::Taken, Clock::now());
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
         ledger.proven(record, asked, Clock::now());
 }

@@ -108,6 +108,8 @@ public:
     // is known only at the recall itself, from the record of the mix before. Of a scene that was another one
     // at the console, nobody here knows which it moves: each may still be resting where it was.
     void awaitFaders(std::span<const std::byte> before, bool ofAnotherScene = false);
+    // One that has another level again than was just taken from the console is on its way, if it fades.
+    void moves(const ParamAddress& fader);
     // What the memory has changed so far is the doing of whoever is acting.
     void gather();
 
@@ -188,6 +190,9 @@ private:
     void reconsider();
     void fetch(const RecordNumber& live);
     void askForFaders(Clock::time_point now);
+    bool fadesAreOn() const;
+    // To where it is shown, from anywhere. Nothing if its channel doesn't fade.
+    std::optional<Ledger::Way> wayTo(const ParamAddress& fader) const;
     // Where the console's fader is while it is shown here.
     int levelBehind(const ParamAddress& fader, int shown) const;
     void touch(const SharedItem& item, Hand by);
