@@ -343,7 +343,9 @@ void Ledger::travels(const ParamAddress& fader, const Way& way, Time now) {
     if (!isOpen(fader)) touch(fader, Hand::Nobody, now);
     State& state = items[fader];
     state.opened = ++newest;
+    const bool isSought = state.travel && state.travel->sought;
     state.travel = {way, now, newest};
+    if (isSought) seek(fader, now);
     // Its level is the recall's now, and no change of anybody's that could get lost.
     state.by = Hand::Nobody;
     state.wanted.reset();
@@ -427,6 +429,7 @@ std::set<SharedItem> Ledger::joinTouches(Time now) {
 }
 
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
+    if (state.travel && state.travel->sought) return {};
     if (std::holds_alternative<ParamAddress>(item)) {
         const Time rested = state.touchedAt == Time() ? Time() : state.touchedAt + times.handsRest;
         // A small question now and then also tells at once that the cable is out.
