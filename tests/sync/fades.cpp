@@ -231,6 +231,29 @@ TEST(Fades, ThatNobodyHereKnowsOfAreWaitedFor) {
     EXPECT_EQ(desk.value(kInputFader, kFader, channel), level);
 }
 
+// The mix before the recall was another one there, and what it brings back fades.
+TEST(Fades, ThatOnlyTheConsoleTakesBackAreWaitedFor) {
+    constexpr wire::Address fades{kSceneFadeTimeEnable, kFadeLevelOn, 0};
+    constexpr int before = Fading::loud - 10; // so slowly that two answers are the same
+    Fading desk(SimConsole::Fades::Silent, 5ms);
+    desk.console.edit(fades, 0);
+    desk.quiet();
+    {
+        const MemLocker lock(*desk.api); // so that nobody notices in between
+        desk.console.setValue(fades, 1);
+        desk.console.setValue(Fading::fader, before);
+        EXPECT_EQ(desk.library(kSceneLibrary).Recall(0, 0, 1, Change::All), Mem::Done);
+    }
+    EXPECT_TRUE(desk.mixAgrees());
+    {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
+    }
+    EXPECT_TRUE(desk.mixAgrees());
+    EXPECT_EQ(desk.levelThere(), before);
+    EXPECT_EQ(desk.level(), before);
+}
+
 // The levels of a scene that differs here are asked for on their way, and the mix comes when they are there.
 TEST(Fades, ReplaceNobodysChange) {
     Fading desk(SimConsole::Fades::Silent, 5ms);

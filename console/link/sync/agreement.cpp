@@ -114,7 +114,10 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
-    since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger, .fills = since.fills};
+    since = {.missed = !isApart(),
+             .takenFromStranger = since.takenFromStranger,
+             .fills = since.fills,
+             .recalled = since.recalled};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
 }
@@ -314,6 +317,7 @@ void Agreement::fetch(const RecordNumber& live) {
     if (!isShared(live) || standing == Standing::Apart) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
+    since.recalled |= live == kMix;
     toldOfMuch();
     if (live == kMix) askForFaders(now);
     mayDiffer(kEdited, Hand::There);
@@ -343,6 +347,7 @@ void Agreement::recalled(const RecordNumber& live) {
         std::vector<std::byte> before(std::size_t(scenes.GetRecordSize()));
         if (scenes.GetUndoData(CLibraryBase::OfRecall, before) != Mem::Done) before.clear();
         awaitFaders(before);
+        since.recalled = true;
     }
     gather();
     ledger.overtake(live);
@@ -366,7 +371,7 @@ void Agreement::awaitFaders(std::span<const std::byte> before, bool ofAnotherSce
                 before.empty() ? way->to : scenes.GetRecordField(fader, before).value_or(way->to);
             if (isFromNow) way->from = levelBehind(fader, shown);
             // A hand has caught it, or it travels on.
-            const bool isLeftAlone = ofAnotherScene ? ledger.handOn(fader) == Hand::Here
+            const bool isLeftAlone = ofAnotherScene ? ledger.wanted(fader).has_value()
                                                     : shown == way->to && ledger.isTravelling(fader);
             if (!isLeftAlone) ways.push_back({fader, *way});
         }

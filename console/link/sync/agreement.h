@@ -138,6 +138,7 @@ public:
     // Whether something from the console may have got lost since the mix was proven, who it is since then,
     // and whether it is known why the mix differs.
     bool hasMissed() const { return since.missed; }
+    bool hasRecalled() const { return since.recalled; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing) || isApart(); }
@@ -213,6 +214,7 @@ private:
         int takenFromStranger = 0;
         bool explained = false;       // whatever the mix differs in
         bool fills = false;           // a session that held no work before: the rest is still to come
+        bool recalled = false;        // a scene, here or there
         std::set<ParamAddress> found; // what was asked for since something was missed
     } since;
     bool recallWasKnown = true; // as the windows were told

@@ -186,10 +186,9 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
-    // Where the two have recalled something else, any fader may be on its way.
-    const bool fadesDiffer = !holdsNoWork(agreement.stands()) &&
-                             std::ranges::any_of(differences, isOfFades, &ValueDifference::address);
-    if (item == SharedItem(kMix) && (ledger.isReplaced(kMix) || fadesDiffer)) agreement.awaitFaders({}, true);
+    if (item == SharedItem(kMix) && agreement.hasRecalled())
+        agreement.awaitFaders({}, ledger.isReplaced(kMix) ||
+                                      std::ranges::any_of(differences, isOfFades, &ValueDifference::address));
     for (const ParamAddress& each : takenAgain) agreement.moves(each);
     if (ledger.isTravelling(item))
         ledger.travelsOn(std::get<ParamAddress>(item), differences.front().theirs, Clock::now());
