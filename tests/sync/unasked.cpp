@@ -564,6 +564,31 @@ TEST(Unasked, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
     }
 }
 
+// It brings back a scene of his own there, and another one here.
+TEST(Unasked, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
+    for (const bool here : {true, false}) {
+        SCOPED_TRACE(here ? "here" : "there");
+        Evening desk;
+        desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
+        const QByteArray his = desk.console.block('M', 4);
+        desk.act([](CLibraryBase& scenes) { EXPECT_EQ(scenes.Store(0, 0, 4, Change::All), Mem::Done); });
+        desk.quiet();
+        EXPECT_EQ(desk.line(), "");
+        if (!here) desk.console.command("LibStrUd", "SCENE___", {0, 0});
+        if (!here) desk.console.settle();
+        desk.act([here](CLibraryBase& scenes) {
+            if (here) {
+                EXPECT_EQ(scenes.StoreUndo(Change::All), Mem::Done);
+            }
+            EXPECT_EQ(scenes.SetEntryTitle(4, "Mine", Change::All), Mem::Done);
+        });
+        desk.quiet();
+        EXPECT_TRUE(desk.console.block('M', 4) == his);
+        EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {4, 444}}));
+        EXPECT_EQ(desk.line(), "Scene 4");
+    }
+}
+
 // So he does with a factory preset, which is his console's own. No change of a value here tells of it.
 TEST(Unasked, AStoreFromAPresetThatIsStillToComeIsFetched) {
     Evening desk;

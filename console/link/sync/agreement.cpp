@@ -26,7 +26,7 @@ constexpr char kBrokeOff[] = "the transfer didn't finish";
 Ledger::Hand handBehind(EntryNews news) {
     using enum EntryNews;
     if (news == Confirmed || news == Refused) return Ledger::Hand::Nobody;
-    if (news == Touched || news == Repeated || news == Replaced || news == Withstood)
+    if (news == Touched || news == Repeated || news == Undone || news == Replaced || news == Withstood)
         return Ledger::Hand::There;
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
@@ -429,7 +429,6 @@ int Agreement::wantedOnItsWay(const ParamAddress& fader, int value) const {
 void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     const ApiLocker lock(api.mutex());
     if (!isShared(entry)) return;
-    const Bond before = ledger.bondOf(entry);
     const Hand by = handBehind(news);
     if (by != Hand::Nobody) touch(entry, by);
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
@@ -437,7 +436,8 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     const bool mixIsFetched = transfer && !transfer->upload && ledger.isOpen(kMix);
     if (news == EntryNews::Repeated && (mixIsFetched || ledger.awaitsRecord())) news = EntryNews::Replaced;
     if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
-    ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
+    if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
+    ledger.bind(entry, api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown);
     reconsider();
 }
 

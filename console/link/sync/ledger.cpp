@@ -99,14 +99,16 @@ void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
 }
 
 void Ledger::interrupted() {
-    for (auto& [item, state] : items) state.bond = Bond::Unknown;
+    for (auto& [item, state] : items) state.bond = state.bondOfReplaced = Bond::Unknown;
     failing.clear();
 }
 
 void Ledger::doubtEntries(Time now) {
     openAll(now);
-    for (auto& [item, state] : items)
+    for (auto& [item, state] : items) {
         if (state.bond != Bond::Commanded && state.bond != Bond::Posted) state.bond = Bond::Unknown;
+        state.bondOfReplaced = Bond::Unknown;
+    }
 }
 
 void Ledger::openAll(Time now) {
@@ -235,6 +237,7 @@ void Ledger::postpone(const SharedItem& item, Time now) {
 void Ledger::stored(const RecordNumber& entry) {
     const auto found = items.find(entry);
     if (found == items.end()) return;
+    found->second.bondOfReplaced = found->second.bond;
     unsigned& before = found->second.provenBefore = newest;
     for (const auto& [item, state] : items)
         if (const auto change = lastChanges.find(item); isTouched(item) && change != lastChanges.end())
@@ -262,6 +265,11 @@ Bond Ledger::bondOf(const RecordNumber& entry) const {
 
 void Ledger::bind(const RecordNumber& entry, Bond bond) {
     if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
+}
+
+void Ledger::takeBack(const RecordNumber& entry) {
+    if (const auto found = items.find(entry); found != items.end())
+        std::swap(found->second.bond, found->second.bondOfReplaced);
 }
 
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {

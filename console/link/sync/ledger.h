@@ -123,6 +123,8 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
+    // The last store is taken back on both sides, or done again: so the two stand to what that has replaced.
+    void takeBack(const RecordNumber& entry);
 
     bool isOpen(const SharedItem& item) const;
     bool knows(const SharedItem& item) const { return items.contains(item); }
@@ -178,7 +180,8 @@ private:
         bool urgent = false;
         std::optional<Travel> travel;
         Bond bond = Bond::Unknown;
-        unsigned provenBefore = 0; // it was stored
+        Bond bondOfReplaced = Bond::Unknown; // by the last store
+        unsigned provenBefore = 0;           // it was stored
         int attempts = 0;
         std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};            // if it was touched since it was proven

@@ -173,7 +173,7 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
             doubtCurrentEntry(library);
         }
     } else if (ours) {
-        changing(library, entry, EntryNews::Edited);
+        changing(library, entry, isUndo ? EntryNews::TakenBack : EntryNews::Edited);
         if (isUndo) sendCommand(command::undoStore, library, {0, 0});
     }
     showChanged(library, entry);
