@@ -989,6 +989,24 @@ TEST(Unasked, AHeldSceneIsWhereItsRecordIs) {
     }
 }
 
+// It goes there at once, and no question gets through for a while. That is no outage.
+TEST(Unasked, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
+    Evening desk(
+        {.handsRest = 5ms, .question = 100ms, .pulse = 20ms, .nextPacket = 500ms, .selectiveReception = 1h});
+    desk.share({{1, 100}, {2, 200}});
+    desk.fromConsole.become({.secondsPerByte = 100e-6});
+    desk.api->agreement().messageLost(); // so the mix is compared, and it is known how slow the cable is
+    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }, 20'000));
+    desk.toConsole.become({.delay = 1500ms});
+    desk.act([&](CLibraryBase& scenes) {
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
+        EXPECT_EQ(scenes.Recall(0, 0, 1, Change::All), Mem::Done);
+    });
+    EXPECT_FALSE(eventually([&] { return desk.api->agreement().stands() == Standing::Interrupted; }, 1500));
+    desk.toConsole.become({});
+    desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
+}
+
 // By a slow cable it takes minutes to compare them. What isn't at its place there is known at once.
 TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
     constexpr Result stopped = 1223;

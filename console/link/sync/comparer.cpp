@@ -144,12 +144,18 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
     return result == S_OK ? std::optional(answer.value) : std::nullopt;
 }
 
+void Comparer::posted(int bytes) {
+    const auto takes = std::chrono::duration_cast<Clock::duration>(ledger.takesOnCable(bytes));
+    postedUntil = std::max(postedUntil, Clock::now()) + takes;
+}
+
 bool Comparer::isBehind() const {
     constexpr int longestQueue = 30; // times as long as an answer may take; then the line there is dead
     const auto question = api.times.question;
     const auto now = Clock::now();
-    // The next one is asked when the last one was given up.
-    const bool answersLate = lastTook > question && now < answeredAt + 2 * question;
+    if (now < postedUntil + question) return true;
+    // The next one is asked when the last one was given up, and its answer may lag even more.
+    const bool answersLate = lastTook > question && now < answeredAt + 3 * question;
     return (answersLate || now < toldAt + question) && now < answeredAt + longestQueue * question;
 }
 

@@ -37,8 +37,10 @@ public:
     bool knowsConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
-    // Whether the console is still telling what its faders did a while ago, or answers as late. What else is
-    // awaited comes after that.
+    // A record was handed to the port at once. The console hears no question before it has the whole.
+    void posted(int bytes);
+    // Whether the console still gets such a record, or tells what its faders did a while ago, or answers as
+    // late. What else is awaited comes after that.
     bool isBehind() const;
     // Whether an answer is overdue, or the last one was, and so is whatever the console tells.
     bool isLate() const;
@@ -99,7 +101,7 @@ private:
     Ledger& ledger;
     bool identified = false; // the console has told which one it is
     int unanswered = 0;      // questions in a row
-    Clock::time_point notBefore, planned, toldAt, answeredAt;
+    Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     struct Question {
         ParamAddress address;
         unsigned touches; // before it

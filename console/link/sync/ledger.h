@@ -155,6 +155,7 @@ public:
     // How long the comparison took, the console's answer included.
     void compared(const Next& which, Duration took, Time now);
     void measured(Duration secondsPerByte) { perByte = secondsPerByte; }
+    Duration takesOnCable(int bytes) const { return perByte * bytes; }
 
 private:
     struct Travel {
