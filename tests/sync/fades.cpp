@@ -75,6 +75,9 @@ struct Hand : TMemProxy {
 };
 
 const QByteArray question = wire::Writer(wire::Request, 0).byte(0x01).address(Fading::fader).end();
+bool asksForMix(const QByteArray& message) {
+    return message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+}
 
 } // namespace
 
@@ -180,6 +183,14 @@ TEST(Fades, AreWaitedFor) {
              EXPECT_EQ(d.synchronise(false), S_OK);
          },
          Fading::loud},
+        {"before the two were brought together",
+         [](Fading& d) {
+             d.api->agreement().part("they differ");
+             d.recallThere(1);
+             d.awaitStart();
+             EXPECT_EQ(d.synchronise(false), S_OK);
+         },
+         Fading::loud},
         {"a new session",
          [](Fading& d) {
              d.recallThere(1);
@@ -220,6 +231,29 @@ TEST(Fades, ThatNobodyHereKnowsOfAreWaitedFor) {
     EXPECT_EQ(desk.value(kInputFader, kFader, channel), level);
 }
 
+// The mix before the recall was another one there, and what it brings back fades.
+TEST(Fades, ThatOnlyTheConsoleTakesBackAreWaitedFor) {
+    constexpr wire::Address fades{kSceneFadeTimeEnable, kFadeLevelOn, 0};
+    constexpr int before = Fading::loud - 10; // so slowly that two answers are the same
+    Fading desk(SimConsole::Fades::Silent, 5ms);
+    desk.console.edit(fades, 0);
+    desk.quiet();
+    {
+        const MemLocker lock(*desk.api); // so that nobody notices in between
+        desk.console.setValue(fades, 1);
+        desk.console.setValue(Fading::fader, before);
+        EXPECT_EQ(desk.library(kSceneLibrary).Recall(0, 0, 1, Change::All), Mem::Done);
+    }
+    EXPECT_TRUE(desk.mixAgrees());
+    {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
+    }
+    EXPECT_TRUE(desk.mixAgrees());
+    EXPECT_EQ(desk.levelThere(), before);
+    EXPECT_EQ(desk.level(), before);
+}
+
 // The levels of a scene that differs here are asked for on their way, and the mix comes when they are there.
 TEST(Fades, ReplaceNobodysChange) {
     Fading desk(SimConsole::Fades::Silent, 5ms);
@@ -228,8 +262,7 @@ TEST(Fades, ReplaceNobodysChange) {
         const auto awaitLevel = [&](auto holds) {
             while (!holds(desk.levelThere())) std::this_thread::sleep_for(1ms);
         };
-        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
-        if (asked && asksForMix) awaitLevel([](int level) { return level == Fading::soft; });
+        if (asked && asksForMix(message)) awaitLevel([](int level) { return level == Fading::soft; });
         if (message != question) return;
         awaitLevel([](int level) { return level != Fading::low; });
         asked = true;
@@ -374,6 +407,56 @@ TEST(Fades, ThatGoElsewhereThanHereAreNeverThrownBack) {
     }
 }
 
+// Where they were when the recall was heard is soon out of date, and the mix takes a while.
+TEST(Fades, ThatGoElsewhereThanHereAreNotTakenFromWhereTheyHaveSetOff) {
+    Fading desk(SimConsole::Fades::Silent, 20ms);
+    desk.console.edit(Fading::fader, Fading::loud);
+    desk.changeSceneThere();
+    desk.fromConsole.become({.secondsPerByte = 100e-6});
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return desk.level() < Fading::loud; }, 20'000));
+    eventually([] { return false; }, 700);
+    const int level = desk.levelThere();
+    Hand(desk).turn(1);
+    EXPECT_LE(desk.levelThere(), level);
+}
+
+// The mix is on its way here, will bring a difference, and so comes twice.
+TEST(Fades, ThatAHandWaitsForComeBeforeTheMixComesAgain) {
+    Fading desk(SimConsole::Fades::Silent, 60ms);
+    desk.changeSceneThere();
+    desk.fromConsole.become({.secondsPerByte = 50e-6});
+    std::atomic<int> mixes = 0;
+    desk.port.overhear([&](const QByteArray& message) { mixes += asksForMix(message); });
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return mixes == 1; }, 20'000));
+    Hand hand(desk);
+    hand.turn(1);
+    EXPECT_TRUE(eventually(
+        [&] {
+            hand.turn(1);
+            return desk.api->agreement().handOn(ParamAddress{kInputFader, kFader, 4}) ==
+                   Agreement::Hand::Here;
+        },
+        20'000));
+    EXPECT_EQ(mixes, 1);
+}
+
+// The console's user has recalled the scene while a long record was on its way here.
+TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
+    Fading desk(SimConsole::Fades::Silent, 12ms);
+    desk.fromConsole.become({.secondsPerByte = 40e-6});
+    std::atomic<bool> asked = false;
+    desk.port.overhear([&](const QByteArray& message) { asked = asked || asksForMix(message); });
+    EXPECT_TRUE(eventually([&] { return asked && !desk.console.hasSaidAll(); }, 20'000));
+    desk.recallThere(1);
+    EXPECT_TRUE(eventually([&] { return desk.level() == Fading::loud; }));
+    const int level = desk.levelThere();
+    EXPECT_GT(level, 2 * Fading::low);
+    Hand(desk).turn(1);
+    EXPECT_GE(desk.levelThere(), level);
+}
+
 // The console's user gives up a long fade for a short one.
 TEST(Fades, ThatAreReplacedTakeTheTimeOfTheNext) {
     Fading desk(SimConsole::Fades::Silent, 60ms);
@@ -400,5 +483,16 @@ TEST(Fades, ThatAreStoredAtOnceMakeNoOtherScene) {
         }
         EXPECT_TRUE(desk.isGreen());
         EXPECT_EQ(desk.api->agreement().difference(), "");
+    }
+}
+
+// The scene that sounds fades for half a minute whenever it is recalled, but nobody has recalled it.
+TEST(Fades, ThatNobodyHasBegunHoldUpNothing) {
+    Fading desk(SimConsole::Fades::Silent, 200ms);
+    for (const bool anew : {true, false}) {
+        desk.console.setValue(Fading::fader, Fading::soft + anew);
+        anew ? desk.api->rebuild() : desk.api->agreement().messageLost();
+        EXPECT_TRUE(eventually([&] { return desk.level() == Fading::soft + anew; }, 20'000));
+        EXPECT_TRUE(desk.isGreen()) << anew;
     }
 }

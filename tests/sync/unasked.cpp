@@ -564,6 +564,31 @@ TEST(Unasked, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
     }
 }
 
+// It brings back a scene of his own there, and another one here.
+TEST(Unasked, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
+    for (const bool here : {true, false}) {
+        SCOPED_TRACE(here ? "here" : "there");
+        Evening desk;
+        desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
+        const QByteArray his = desk.console.block('M', 4);
+        desk.act([](CLibraryBase& scenes) { EXPECT_EQ(scenes.Store(0, 0, 4, Change::All), Mem::Done); });
+        desk.quiet();
+        EXPECT_EQ(desk.line(), "");
+        if (!here) desk.console.command("LibStrUd", "SCENE___", {0, 0});
+        if (!here) desk.console.settle();
+        desk.act([here](CLibraryBase& scenes) {
+            if (here) {
+                EXPECT_EQ(scenes.StoreUndo(Change::All), Mem::Done);
+            }
+            EXPECT_EQ(scenes.SetEntryTitle(4, "Mine", Change::All), Mem::Done);
+        });
+        desk.quiet();
+        EXPECT_TRUE(desk.console.block('M', 4) == his);
+        EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {4, 444}}));
+        EXPECT_EQ(desk.line(), "Scene 4");
+    }
+}
+
 // So he does with a factory preset, which is his console's own. No change of a value here tells of it.
 TEST(Unasked, AStoreFromAPresetThatIsStillToComeIsFetched) {
     Evening desk;
@@ -962,6 +987,24 @@ TEST(Unasked, AHeldSceneIsWhereItsRecordIs) {
         EXPECT_EQ(found[3], 300);
         EXPECT_GE(found.size(), 3u);
     }
+}
+
+// It goes there at once, and no question gets through for a while. That is no outage.
+TEST(Unasked, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
+    Evening desk(
+        {.handsRest = 5ms, .question = 100ms, .pulse = 20ms, .nextPacket = 500ms, .selectiveReception = 1h});
+    desk.share({{1, 100}, {2, 200}});
+    desk.fromConsole.become({.secondsPerByte = 100e-6});
+    desk.api->agreement().messageLost(); // so the mix is compared, and it is known how slow the cable is
+    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }, 20'000));
+    desk.toConsole.become({.delay = 1500ms});
+    desk.act([&](CLibraryBase& scenes) {
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
+        EXPECT_EQ(scenes.Recall(0, 0, 1, Change::All), Mem::Done);
+    });
+    EXPECT_FALSE(eventually([&] { return desk.api->agreement().stands() == Standing::Interrupted; }, 1500));
+    desk.toConsole.become({});
+    desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
 }
 
 // By a slow cable it takes minutes to compare them. What isn't at its place there is known at once.

@@ -26,7 +26,7 @@ constexpr char kBrokeOff[] = "the transfer didn't finish";
 Ledger::Hand handBehind(EntryNews news) {
     using enum EntryNews;
     if (news == Confirmed || news == Refused) return Ledger::Hand::Nobody;
-    if (news == Touched || news == Repeated || news == Replaced || news == Withstood)
+    if (news == Touched || news == Repeated || news == Undone || news == Replaced || news == Withstood)
         return Ledger::Hand::There;
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
@@ -114,7 +114,10 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) ledger.openAll(Clock::now());
-    since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger, .fills = since.fills};
+    since = {.missed = !isApart(),
+             .takenFromStranger = since.takenFromStranger,
+             .fills = since.fills,
+             .recalled = since.recalled};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     reconsider();
 }
@@ -314,6 +317,7 @@ void Agreement::fetch(const RecordNumber& live) {
     if (!isShared(live) || standing == Standing::Apart) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
+    since.recalled |= live == kMix;
     toldOfMuch();
     if (live == kMix) askForFaders(now);
     mayDiffer(kEdited, Hand::There);
@@ -323,6 +327,7 @@ void Agreement::fetch(const RecordNumber& live) {
 // Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
 void Agreement::askForFaders(Clock::time_point now) {
     if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
+    awaitFaders({}, true);
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i)
             ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, now);
@@ -342,37 +347,53 @@ void Agreement::recalled(const RecordNumber& live) {
         std::vector<std::byte> before(std::size_t(scenes.GetRecordSize()));
         if (scenes.GetUndoData(CLibraryBase::OfRecall, before) != Mem::Done) before.clear();
         awaitFaders(before);
+        since.recalled = true;
     }
     gather();
     ledger.overtake(live);
     ledger.wantNothing();
 }
 
+bool Agreement::fadesAreOn() const { return valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0)); }
+
 void Agreement::awaitFaders(std::span<const std::byte> before, bool ofAnotherScene) {
-    if (!valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0))) return;
+    if (!fadesAreOn()) return;
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    // They may have set off long before that was heard here.
+    const bool isFromNow = !before.empty() && !(acting == Hand::There && asking.isHeldUp());
     std::vector<std::pair<ParamAddress, Ledger::Way>> ways;
     for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
         for (int i = 0; i < channelsOf(kind).count; ++i) {
             const ParamAddress fader = paramAddress(modules::fader[kind], kFader, i);
-            const auto fade = [&](int its) {
-                return valueHere(paramAddress(modules::fadeTime[kind], its, i));
-            };
-            if (!fade(kFadeLevelOn)) continue;
-            const int to = valueHere(fader);
-            const int shown = before.empty() ? to : scenes.GetRecordField(fader, before).value_or(to);
-            const auto from = before.empty() ? std::nullopt : std::optional(levelBehind(fader, shown));
+            auto way = wayTo(fader);
+            if (!way) continue;
+            const int shown =
+                before.empty() ? way->to : scenes.GetRecordField(fader, before).value_or(way->to);
+            if (isFromNow) way->from = levelBehind(fader, shown);
             // A hand has caught it, or it travels on.
-            const bool isLeftAlone = ofAnotherScene ? ledger.handOn(fader) == Hand::Here
-                                                    : shown == to && ledger.isTravelling(fader);
-            if (isLeftAlone) continue;
-            ways.push_back({fader,
-                            {from, to, fade(kFadeStartOffset) * api.times.fadeUnit,
-                             fade(kFadeTime) * api.times.fadeUnit}});
+            const bool isLeftAlone = ofAnotherScene ? ledger.wanted(fader).has_value()
+                                                    : shown == way->to && ledger.isTravelling(fader);
+            if (!isLeftAlone) ways.push_back({fader, *way});
         }
     gather(); // from now on, those that the recall has changed count as stopped
     for (const auto& [fader, way] : ways)
         if (ofAnotherScene || ledger.isOpen(fader)) ledger.travels(fader, way, Clock::now());
+}
+
+std::optional<Ledger::Way> Agreement::wayTo(const ParamAddress& fader) const {
+    const auto kind = modules::fader.kindOf(fader.module);
+    const auto fade = [&](int its) {
+        return valueHere(paramAddress(modules::fadeTime[*kind], its, fader.instance));
+    };
+    if (!kind || !fadesAreOn() || !fade(kFadeLevelOn)) return {};
+    return Ledger::Way{.to = valueHere(fader),
+                       .restsFor = fade(kFadeStartOffset) * api.times.fadeUnit,
+                       .takes = fade(kFadeTime) * api.times.fadeUnit};
+}
+
+void Agreement::moves(const ParamAddress& fader) {
+    const auto way = wayTo(fader);
+    if (way && !ledger.isTravelling(fader)) ledger.travels(fader, *way, Clock::now());
 }
 
 int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
@@ -408,7 +429,6 @@ int Agreement::wantedOnItsWay(const ParamAddress& fader, int value) const {
 void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     const ApiLocker lock(api.mutex());
     if (!isShared(entry)) return;
-    const Bond before = ledger.bondOf(entry);
     const Hand by = handBehind(news);
     if (by != Hand::Nobody) touch(entry, by);
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
@@ -416,7 +436,8 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     const bool mixIsFetched = transfer && !transfer->upload && ledger.isOpen(kMix);
     if (news == EntryNews::Repeated && (mixIsFetched || ledger.awaitsRecord())) news = EntryNews::Replaced;
     if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
-    ledger.bind(entry, api.fullyOnline() ? after(before, news, standing) : Bond::Unknown);
+    if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
+    ledger.bind(entry, api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown);
     reconsider();
 }
 
@@ -493,6 +514,8 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
     }
     const auto ours = records.read(kind, number);
     if (record == kMix && ledger.isReplaced(kMix)) awaitFaders({}, true);
+    // Those that fade may be on their way, of which nobody here has heard. A second look tells.
+    if (record == kMix && fadesAreOn()) return ledger.touch(record, Hand::Taken, Clock::now());
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
         ledger.proven(record, asked, Clock::now());
 }

@@ -108,6 +108,8 @@ public:
     // is known only at the recall itself, from the record of the mix before. Of a scene that was another one
     // at the console, nobody here knows which it moves: each may still be resting where it was.
     void awaitFaders(std::span<const std::byte> before, bool ofAnotherScene = false);
+    // One that has another level again than was just taken from the console is on its way, if it fades.
+    void moves(const ParamAddress& fader);
     // What the memory has changed so far is the doing of whoever is acting.
     void gather();
 
@@ -136,6 +138,7 @@ public:
     // Whether something from the console may have got lost since the mix was proven, who it is since then,
     // and whether it is known why the mix differs.
     bool hasMissed() const { return since.missed; }
+    bool hasRecalled() const { return since.recalled; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing) || isApart(); }
@@ -188,6 +191,9 @@ private:
     void reconsider();
     void fetch(const RecordNumber& live);
     void askForFaders(Clock::time_point now);
+    bool fadesAreOn() const;
+    // To where it is shown, from anywhere. Nothing if its channel doesn't fade.
+    std::optional<Ledger::Way> wayTo(const ParamAddress& fader) const;
     // Where the console's fader is while it is shown here.
     int levelBehind(const ParamAddress& fader, int shown) const;
     void touch(const SharedItem& item, Hand by);
@@ -208,6 +214,7 @@ private:
         int takenFromStranger = 0;
         bool explained = false;       // whatever the mix differs in
         bool fills = false;           // a session that held no work before: the rest is still to come
+        bool recalled = false;        // a scene, here or there
         std::set<ParamAddress> found; // what was asked for since something was missed
     } since;
     bool recallWasKnown = true; // as the windows were told

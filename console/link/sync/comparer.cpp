@@ -144,12 +144,18 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
     return result == S_OK ? std::optional(answer.value) : std::nullopt;
 }
 
+void Comparer::posted(int bytes) {
+    const auto takes = std::chrono::duration_cast<Clock::duration>(ledger.takesOnCable(bytes));
+    postedUntil = std::max(postedUntil, Clock::now()) + takes;
+}
+
 bool Comparer::isBehind() const {
     constexpr int longestQueue = 30; // times as long as an answer may take; then the line there is dead
     const auto question = api.times.question;
     const auto now = Clock::now();
-    // The next one is asked when the last one was given up.
-    const bool answersLate = lastTook > question && now < answeredAt + 2 * question;
+    if (now < postedUntil + question) return true;
+    // The next one is asked when the last one was given up, and its answer may lag even more.
+    const bool answersLate = lastTook > question && now < answeredAt + 3 * question;
     return (answersLate || now < toldAt + question) && now < answeredAt + longestQueue * question;
 }
 
@@ -158,17 +164,21 @@ bool Comparer::isLate() const {
     return std::max(lastTook, waiting) > api.times.handsRest;
 }
 
+bool Comparer::isHeldUp() const { return isLate() || recordTook > api.times.handsRest; }
+
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
 bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
     const auto question = std::ranges::find(questions, address, &Question::address);
     const bool wasAsked = question != questions.end();
     (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), {}, value};
-    if (wasAsked) lastTook = Clock::now() - question->asked;
-    if (wasAsked)
+    if (wasAsked) {
+        lastTook = Clock::now() - question->asked;
+        recordTook = {};
         questions.erase(questions.begin(), question + 1); // those before it get no answer any more
-    else if (awaited)
-        questions.clear();      // somebody else has asked, after all of these
+    } else if (awaited) {
+        questions.clear(); // somebody else has asked, after all of these
+    }
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
         const Agreement::Acting taken(agreement, Ledger::Hand::Taken);
         agreement.mayDiffer({&address, 1});
@@ -288,8 +298,9 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, unsigned b
     const auto started = Clock::now();
     const auto arrived = [&](std::span<const std::byte> theirs) {
         constexpr std::size_t enoughToMeasure = 4000;
+        recordTook = Clock::now() - started;
         if (theirs.size() > enoughToMeasure)
-            ledger.measured(Ledger::Duration(Clock::now() - started) / double(theirs.size()));
+            ledger.measured(Ledger::Duration(recordTook) / double(theirs.size()));
         if (stop.stop_requested()) return E_ABORT;
         const bool fits =
             isEntry(record) ||

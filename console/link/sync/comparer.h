@@ -37,11 +37,15 @@ public:
     bool knowsConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
-    // Whether the console is still telling what its faders did a while ago, or answers as late. What else is
-    // awaited comes after that.
+    // A record was handed to the port at once. The console hears no question before it has the whole.
+    void posted(int bytes);
+    // Whether the console still gets such a record, or tells what its faders did a while ago, or answers as
+    // late. What else is awaited comes after that.
     bool isBehind() const;
     // Whether an answer is overdue, or the last one was, and so is whatever the console tells.
     bool isLate() const;
+    // Whether what it tells now may have waited, also behind a long record.
+    bool isHeldUp() const;
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, bool awaited);
@@ -97,7 +101,7 @@ private:
     Ledger& ledger;
     bool identified = false; // the console has told which one it is
     int unanswered = 0;      // questions in a row
-    Clock::time_point notBefore, planned, toldAt, answeredAt;
+    Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     struct Question {
         ParamAddress address;
         unsigned touches; // before it
@@ -107,8 +111,9 @@ private:
     // In their order, also those given up. The console answers in that order, too: an answer belongs to the
     // oldest question for its value, and those before it have got lost.
     std::deque<Question> questions;
-    bool waits = false;         // for the answer to the last one
-    Clock::duration lastTook{}; // of the answers
+    bool waits = false;           // for the answer to the last one
+    Clock::duration lastTook{};   // of the answers
+    Clock::duration recordTook{}; // that has come since
     Question answer{};
 
     std::mutex mutex; // a leaf below the API lock

@@ -185,7 +185,11 @@ void LibraryLink::followValue(const Heard& h) {
 }
 
 void LibraryLink::followStoreUndo(const Heard& h) {
-    followUndo(lastStore, kLibStoreUndoNum, [&] { return h.library->StoreUndo(kinds); });
+    // What has crossed a store from here may have been about another one.
+    const bool crosses = lastStore && isOnItsWayTo(kSceneLibrary, lastStore->first);
+    followUndo(
+        lastStore, kLibStoreUndoNum, [&] { return h.library->StoreUndo(kinds); },
+        crosses ? EntryNews::Repeated : EntryNews::Undone);
 }
 
 void LibraryLink::followRecallUndo(const Heard& h) {
@@ -255,7 +259,8 @@ void LibraryLink::followEdit(EntryRange scenes, const std::function<int()>& act)
     lastEdit = scenes;
 }
 
-void LibraryLink::followEntries(int kind, EntryRange entries, const std::function<int()>& act) {
+void LibraryLink::followEntries(int kind, EntryRange entries, const std::function<int()>& act,
+                                EntryNews repeated) {
     Agreement& agreement = api.agreement();
     const MemoryRecords records(api.image());
     std::set<int> staying;
@@ -276,7 +281,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
 
     const bool isRepeated = isDone(act());
     if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
-    const EntryNews news = isRepeated && known ? EntryNews::Repeated : EntryNews::Replaced;
+    const EntryNews news = isRepeated && known ? repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
     for (const int entry : staying) marks.stayed(space, entry, marksBefore.at(space, entry));
     for (int entry = entries.first; entry <= entries.last; ++entry) {
@@ -298,10 +303,13 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
 }
 
 // Should it have been about other scenes than expected, or are none expected, these are found to differ.
-void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act) {
+void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act,
+                             EntryNews repeated) {
     const bool sameHere =
         taken && api.image()[kBackupLibrary].GetRawValue(kSceneLibrary, noted) == taken->first;
-    if (taken) followEntries(kSceneLibrary, *taken, [&] { return sameHere ? act() : cannotRepeat(); });
+    if (taken)
+        followEntries(
+            kSceneLibrary, *taken, [&] { return sameHere ? act() : cannotRepeat(); }, repeated);
     const EntryRange all = userEntriesOf(kSceneLibrary);
     for (int entry = all.first; entry <= all.last; ++entry)
         if (!taken || !taken->contains(entry))

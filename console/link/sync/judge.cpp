@@ -177,14 +177,19 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     // What was missed may have been a recall of the scene that sounds.
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
+    std::vector<ParamAddress> takenAgain;
+    for (const ValueDifference& each : differences)
+        if (ledger.isOpen(each.address) && ledger.handOn(each.address) == Hand::Taken)
+            takenAgain.push_back(each.address);
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
-    if (item == SharedItem(kMix))
+    if (item == SharedItem(kMix) && agreement.hasRecalled())
         agreement.awaitFaders({}, ledger.isReplaced(kMix) ||
                                       std::ranges::any_of(differences, isOfFades, &ValueDifference::address));
+    for (const ParamAddress& each : takenAgain) agreement.moves(each);
     if (ledger.isTravelling(item))
         ledger.travelsOn(std::get<ParamAddress>(item), differences.front().theirs, Clock::now());
     // Whatever else is taken raises the flags of edits anew.

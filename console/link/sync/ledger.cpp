@@ -99,14 +99,16 @@ void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
 }
 
 void Ledger::interrupted() {
-    for (auto& [item, state] : items) state.bond = Bond::Unknown;
+    for (auto& [item, state] : items) state.bond = state.bondOfReplaced = Bond::Unknown;
     failing.clear();
 }
 
 void Ledger::doubtEntries(Time now) {
     openAll(now);
-    for (auto& [item, state] : items)
+    for (auto& [item, state] : items) {
         if (state.bond != Bond::Commanded && state.bond != Bond::Posted) state.bond = Bond::Unknown;
+        state.bondOfReplaced = Bond::Unknown;
+    }
 }
 
 void Ledger::openAll(Time now) {
@@ -235,6 +237,7 @@ void Ledger::postpone(const SharedItem& item, Time now) {
 void Ledger::stored(const RecordNumber& entry) {
     const auto found = items.find(entry);
     if (found == items.end()) return;
+    found->second.bondOfReplaced = found->second.bond;
     unsigned& before = found->second.provenBefore = newest;
     for (const auto& [item, state] : items)
         if (const auto change = lastChanges.find(item); isTouched(item) && change != lastChanges.end())
@@ -262,6 +265,11 @@ Bond Ledger::bondOf(const RecordNumber& entry) const {
 
 void Ledger::bind(const RecordNumber& entry, Bond bond) {
     if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
+}
+
+void Ledger::takeBack(const RecordNumber& entry) {
+    if (const auto found = items.find(entry); found != items.end())
+        std::swap(found->second.bond, found->second.bondOfReplaced);
 }
 
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
@@ -343,7 +351,9 @@ void Ledger::travels(const ParamAddress& fader, const Way& way, Time now) {
     if (!isOpen(fader)) touch(fader, Hand::Nobody, now);
     State& state = items[fader];
     state.opened = ++newest;
+    const bool isSought = state.travel && state.travel->sought;
     state.travel = {way, now, newest};
+    if (isSought) seek(fader, now);
     // Its level is the recall's now, and no change of anybody's that could get lost.
     state.by = Hand::Nobody;
     state.wanted.reset();
@@ -354,18 +364,22 @@ void Ledger::arrived(const ParamAddress& fader) {
         found->second.travel->way.from = found->second.travel->way.to;
 }
 
+const Ledger::Travel* Ledger::travelOf(const SharedItem& item) const {
+    const auto found = items.find(item);
+    return found != items.end() && found->second.travel ? &*found->second.travel : nullptr;
+}
+
 void Ledger::travelsOn(const ParamAddress& fader, int level, Time now) {
     Travel& travel = *items.at(fader).travel;
     travel.way.from.reset();
     travel.way.to = level;
-    travel.toldAt = now;
+    if (std::exchange(travel.sought, false)) travel.foundAt = now;
     travel.arrives = after(now, travel.way.takes + times.handsRest);
 }
 
 std::optional<int> Ledger::goalOf(const SharedItem& item) const {
-    const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel) return {};
-    return found->second.travel->way.to;
+    const Travel* const travel = travelOf(item);
+    return travel ? std::optional(travel->way.to) : std::nullopt;
 }
 
 std::vector<ParamAddress> Ledger::travelling() const {
@@ -376,32 +390,29 @@ std::vector<ParamAddress> Ledger::travelling() const {
 }
 
 std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const {
-    const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel || !found->second.travel->way.from) return {};
-    const Way& way = found->second.travel->way;
-    const Duration left = way.restsFor + way.takes - (now - found->second.travel->since);
+    const Travel* const travel = travelOf(item);
+    if (!travel || !travel->way.from) return {};
+    const Way& way = travel->way;
+    const Duration left = way.restsFor + way.takes - (now - travel->since);
     const double share = way.takes > Duration(0) ? std::clamp(left / way.takes, 0., 1.) : 0;
     return way.to + int(std::lround((*way.from - way.to) * share));
 }
 
 bool Ledger::isLost(const SharedItem& item, Time now) const {
-    const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel) return false;
-    const Travel& travel = *found->second.travel;
-    return !travel.caught && !travel.way.from && now >= travel.toldAt + times.question;
+    const Travel* const travel = travelOf(item);
+    return travel && !travel->caught && !travel->way.from && now >= travel->foundAt + times.question;
 }
 
 void Ledger::seek(const ParamAddress& fader, Time now) {
     Travel& travel = *items.at(fader).travel;
+    travel.sought = true;
     travel.recall = 0;
     travel.arrives = now;
 }
 
 bool Ledger::isCaught(const SharedItem& item, Time now) const {
-    const auto found = items.find(item);
-    if (found == items.end() || !found->second.travel) return false;
-    const Travel& travel = *found->second.travel;
-    return travel.caught && travel.recall && now < travel.since + times.question;
+    const Travel* const travel = travelOf(item);
+    return travel && travel->caught && travel->recall && now < travel->since + times.question;
 }
 
 bool Ledger::onlyFadersTravel() const {
@@ -426,6 +437,7 @@ std::set<SharedItem> Ledger::joinTouches(Time now) {
 }
 
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
+    if (state.travel && state.travel->sought) return {};
     if (std::holds_alternative<ParamAddress>(item)) {
         const Time rested = state.touchedAt == Time() ? Time() : state.touchedAt + times.handsRest;
         // A small question now and then also tells at once that the cable is out.

@@ -72,9 +72,10 @@ public:
     std::vector<ParamAddress> travelling() const;
     // Where it must be by now, unless somebody here has caught it.
     std::optional<int> levelOnItsWay(const SharedItem& item, Time now) const;
-    // It is shown where it was when the console told that, some time ago. Nobody here knows where it goes.
+    // It is shown where it was some time ago, and nobody here knows where it goes.
     bool isLost(const SharedItem& item, Time now) const;
-    void seek(const ParamAddress& fader, Time now); // on its way
+    // A hand here waits for where it is, and takes it from there.
+    void seek(const ParamAddress& fader, Time now);
     // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
     bool isCaught(const SharedItem& item, Time now) const;
     bool isTravelling(const SharedItem& item) const { return goalOf(item).has_value(); }
@@ -122,6 +123,8 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
+    // The last store is taken back on both sides, or done again: so the two stand to what that has replaced.
+    void takeBack(const RecordNumber& entry);
 
     bool isOpen(const SharedItem& item) const;
     bool knows(const SharedItem& item) const { return items.contains(item); }
@@ -152,6 +155,7 @@ public:
     // How long the comparison took, the console's answer included.
     void compared(const Next& which, Duration took, Time now);
     void measured(Duration secondsPerByte) { perByte = secondsPerByte; }
+    Duration takesOnCable(int bytes) const { return perByte * bytes; }
 
 private:
     struct Travel {
@@ -160,7 +164,8 @@ private:
         unsigned recall = 0; // its number, until the console has heard of it
         Time arrives{};
         bool caught = false;
-        Time toldAt{}; // where it was, when it should have been there
+        bool sought = false;
+        Time foundAt{}; // when it was
 
         Time due() const { return recall ? Time::max() : arrives; }
     };
@@ -176,7 +181,8 @@ private:
         bool urgent = false;
         std::optional<Travel> travel;
         Bond bond = Bond::Unknown;
-        unsigned provenBefore = 0; // it was stored
+        Bond bondOfReplaced = Bond::Unknown; // by the last store
+        unsigned provenBefore = 0;           // it was stored
         int attempts = 0;
         std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};            // if it was touched since it was proven
@@ -189,6 +195,7 @@ private:
         return state.opened <= asked || state.by == Hand::Taken;
     }
 
+    const Travel* travelOf(const SharedItem& item) const; // unless it stands
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
     void lookAgainIfSuspicious(Time now);

@@ -173,7 +173,7 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
             doubtCurrentEntry(library);
         }
     } else if (ours) {
-        changing(library, entry, EntryNews::Edited);
+        changing(library, entry, isUndo ? EntryNews::TakenBack : EntryNews::Edited);
         if (isUndo) sendCommand(command::undoStore, library, {0, 0});
     }
     showChanged(library, entry);
@@ -433,6 +433,7 @@ bool LibraryLink::sendPending(int kind, int entry) {
     if (record.empty()) return false;
     for (int packet = 0; packet < packetsOf(record); ++packet)
         api.send(bulkPacket(api.midiCommunicationChannel(), block.dataType, entry, record, packet));
+    api.agreement().comparer().posted(bytesOnCable(record.size()));
     api.agreement().mayDiffer({kind, entry}, EntryNews::Posted);
     arrived(kind, entry);
     return true;

@@ -5,6 +5,7 @@
 #include "console/link/records.h"
 #include "console/link/sync/movedentries.h"
 #include "console/link/sync/sharedmix.h"
+#include "console/link/sync/standing.h"
 #include "console/SourceFiles/mem_events.h"
 #include "memapi/syncselection.h"
 #include "platform/result.h"
@@ -18,7 +19,6 @@
 
 class CorvanIMemAPI;
 struct TBulkBlockInfo;
-enum class EntryNews;
 
 // Keeps the libraries of editor and console alike while both run: what the user does with an entry here is
 // told to the console, which does the same. What the console's user does is done here to the entries that
@@ -131,10 +131,12 @@ private:
     void doubtCurrentEntry(int library);
     // Repeats what the console's user has done to these entries. The act is the same here, and answers a code
     // of the memory.
-    void followEntries(int kind, EntryRange entries, const std::function<int()>& act);
+    void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
+                       EntryNews repeated = EntryNews::Repeated);
     void followEdit(EntryRange scenes, const std::function<int()>& act);
     // The console doesn't say what an undo has taken back.
-    void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act);
+    void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act,
+                    EntryNews repeated = EntryNews::Repeated);
 
     // The live values that an entry is stored from or recalled to.
     static RecordNumber recordOf(int library, LiveRecord live);

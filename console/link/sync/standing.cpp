@@ -58,6 +58,8 @@ Bond after(Bond now, EntryNews news, Standing standing) {
     case EntryNews::Edited:
         return now == Awaited ? Unknown : now; // nobody here has seen the entry that is still to come
     case EntryNews::Touched:
+    case EntryNews::TakenBack: // it is again what it was
+    case EntryNews::Undone:
         return now;
     case EntryNews::Commanded:
         return Commanded;

@@ -52,6 +52,7 @@ enum class EntryNews {
     // The user here
     Edited,    // its title, its protection or an item
     Commanded, // a store or a clear
+    TakenBack, // its last store
     Loaded,    // from a file, or from another number
     Posted,
     // The console's answer
@@ -60,6 +61,7 @@ enum class EntryNews {
     // The console's user
     Touched,  // a detail, which was changed here as well: no reason to take the whole entry
     Repeated, // the same was done here
+    Undone,   // so was this, of its last store
     Replaced, // that couldn't be done here
     Withstood // the entry here has stayed as it was
 };
