@@ -403,7 +403,10 @@ int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
 
 bool Agreement::seeks(const ParamAddress& fader) {
     const auto now = Clock::now();
-    if (!isComparing() || asking.isUnheard() || !ledger.isLost(fader, now)) return false;
+    if (!isComparing() || asking.isUnheard()) return false;
+    // It came with the mix, and the second look, which tells whether it moves, may take seconds.
+    if (ledger.isOpen(fader) && ledger.handOn(fader) == Hand::Taken) moves(fader);
+    if (!ledger.isLost(fader, now)) return false;
     if (valueHere(fader) != goalOf(fader)) return false;
     ledger.seek(fader, now);
     asking.wake();
