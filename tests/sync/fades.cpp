@@ -457,6 +457,25 @@ TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
     EXPECT_GE(desk.levelThere(), level);
 }
 
+// The session has begun amid the fade, and the mix has come once.
+TEST(Fades, ThatNobodyHereHasHeardOfAreNeverThrownBack) {
+    Fading desk(SimConsole::Fades::Silent, 60ms);
+    desk.fromConsole.become({.secondsPerByte = 40e-6});
+    desk.console.setSilent(true);
+    desk.recallThere(1);
+    desk.awaitStart();
+    desk.console.setSilent(false);
+    desk.api->rebuild();
+    EXPECT_TRUE(eventually([&] { return desk.level() > Fading::low; }, 20'000));
+    eventually([] { return false; }, 600);
+    const int level = desk.levelThere();
+    EXPECT_LT(desk.level(), level);
+    Hand hand(desk);
+    hand.turn(1);
+    EXPECT_GE(desk.levelThere(), level);
+    EXPECT_TRUE(eventually([&] { return desk.level() >= level; }));
+}
+
 // The console's user gives up a long fade for a short one.
 TEST(Fades, ThatAreReplacedTakeTheTimeOfTheNext) {
     Fading desk(SimConsole::Fades::Silent, 60ms);

@@ -511,22 +511,28 @@ TEST(Unasked, APairThatCrossesAStoreLetsNoOlderVersionIn) {
     }
 }
 
-// The console's user recalls a scene that only he has, and stores it under another number.
+// The console's user recalls a scene that only he has, and stores it under another number. He may take that
+// back and do it again.
 TEST(Unasked, AStoreFromAMixThatIsStillToComeIsFetched) {
-    Evening desk;
-    desk.differ({{1, 100}}, {{3, 333}}, {{3, 300}});
-    desk.console.meanwhile([&] {
-        for (int channel = 0; channel < 56; ++channel)
-            desk.store.memory().library(0)->SetEntryField(3, paramAddress(kInputEQ, kEQ1G, channel), 50);
-    });
-    {
-        const MemLocker lock(*desk.api);
-        desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
-        desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+    for (const bool again : {false, true}) {
+        SCOPED_TRACE(again);
+        Evening desk;
+        desk.differ({{1, 100}}, {{3, 333}}, {{3, 300}});
+        desk.console.meanwhile([&] {
+            for (int channel = 0; channel < 56; ++channel)
+                desk.store.memory().library(0)->SetEntryField(3, paramAddress(kInputEQ, kEQ1G, channel), 50);
+        });
+        {
+            const MemLocker lock(*desk.api);
+            desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
+            desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+            if (again) desk.console.command("LibStrUd", "SCENE___", {0, 0});
+            if (again) desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+        }
+        desk.quiet();
+        EXPECT_EQ(desk.here(), (Scenes{{1, 300}, {3, 333}}));
+        EXPECT_EQ(desk.line(), "Scene 3");
     }
-    desk.quiet();
-    EXPECT_EQ(desk.here(), (Scenes{{1, 300}, {3, 333}}));
-    EXPECT_EQ(desk.line(), "Scene 3");
 }
 
 // The same with the settings of a channel, which are stored as those of any.
@@ -601,7 +607,7 @@ TEST(Unasked, AStoreFromAPresetThatIsStillToComeIsFetched) {
     }
     desk.quiet();
     EXPECT_NE(desk.there().at(1), 0);
-    EXPECT_EQ(desk.here(), desk.there());
+    EXPECT_TRUE(desk.here() == desk.there()) << desk.here()[4] << ' ' << desk.there()[4];
     EXPECT_EQ(desk.line(), "");
 }
 

@@ -403,7 +403,10 @@ int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
 
 bool Agreement::seeks(const ParamAddress& fader) {
     const auto now = Clock::now();
-    if (!isComparing() || asking.isUnheard() || !ledger.isLost(fader, now)) return false;
+    if (!isComparing() || asking.isUnheard()) return false;
+    // It came with the mix, and the second look, which tells whether it moves, may take seconds.
+    if (ledger.isOpen(fader) && ledger.handOn(fader) == Hand::Taken) moves(fader);
+    if (!ledger.isLost(fader, now)) return false;
     if (valueHere(fader) != goalOf(fader)) return false;
     ledger.seek(fader, now);
     asking.wake();
@@ -432,10 +435,10 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     const Hand by = handBehind(news);
     if (by != Hand::Nobody) touch(entry, by);
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
+    if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
     // It was stored from live values that nobody here has seen.
     const bool mixIsFetched = transfer && !transfer->upload && ledger.isOpen(kMix);
     if (news == EntryNews::Repeated && (mixIsFetched || ledger.awaitsRecord())) news = EntryNews::Replaced;
-    if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
     ledger.bind(entry, api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown);
     reconsider();
