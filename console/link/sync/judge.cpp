@@ -186,9 +186,9 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
-    if (item == SharedItem(kMix) && agreement.hasRecalled())
-        agreement.awaitFaders({}, ledger.isReplaced(kMix) ||
-                                      std::ranges::any_of(differences, isOfFades, &ValueDifference::address));
+    const bool fadesDiffer = std::ranges::any_of(differences, isOfFades, &ValueDifference::address);
+    if (agreement.hasRecalled() && (item == SharedItem(kMix) || fadesDiffer))
+        agreement.awaitFaders({}, ledger.isReplaced(kMix) || fadesDiffer);
     for (const ParamAddress& each : takenAgain) agreement.moves(each);
     if (ledger.isTravelling(item))
         ledger.travelsOn(std::get<ParamAddress>(item), differences.front().theirs, Clock::now());
