@@ -595,6 +595,19 @@ TEST(Unasked, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     }
 }
 
+TEST(Unasked, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
+    Evening desk;
+    desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
+    desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+        if (message[2] != '\x20' || std::exchange(done, true)) return; // it isn't about a record
+        desk.console.command("LibStr__", "SCENE___", {4, 512});
+        desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    });
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }));
+    EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {4, 400}}));
+}
+
 // So he does with a factory preset, which is his console's own. No change of a value here tells of it.
 TEST(Unasked, AStoreFromAPresetThatIsStillToComeIsFetched) {
     Evening desk;

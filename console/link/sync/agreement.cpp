@@ -439,6 +439,8 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     // It was stored from live values that nobody here has seen.
     const bool mixIsFetched = transfer && !transfer->upload && ledger.isOpen(kMix);
     if (news == EntryNews::Repeated && (mixIsFetched || ledger.awaitsRecord())) news = EntryNews::Replaced;
+    if (news == EntryNews::Undone && takesAll())
+        news = EntryNews::Replaced; // what stood here before is no more
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
     ledger.bind(entry, api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown);
     reconsider();
@@ -462,9 +464,13 @@ bool Agreement::isEditedThere(const RecordNumber& entry) const {
 }
 
 bool Agreement::follows(const RecordNumber& entry) const {
-    const bool allIsFetched = transfer && !transfer->partial && transfer->withLibraries && !transfer->upload;
-    return !isShared(entry) || ::follows(ledger.bondOf(entry)) || holdsNoWork(standing) || allIsFetched ||
+    return !isShared(entry) || ::follows(ledger.bondOf(entry)) || takesAll() ||
            !api.image().library(entry.first)->IsEntryUsed(entry.second);
+}
+
+bool Agreement::takesAll() const {
+    const bool allIsFetched = transfer && !transfer->partial && transfer->withLibraries && !transfer->upload;
+    return holdsNoWork(standing) || allIsFetched;
 }
 
 // ---- The console's answers

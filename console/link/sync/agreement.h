@@ -186,6 +186,7 @@ private:
     void stand(Standing now, const QString& why = {});
     bool isComparing() const;
     bool mixIsProven() const;
+    bool takesAll() const; // that the console has, entries included
     bool allAgrees() const;
     void show();
     void reconsider();
