@@ -421,27 +421,6 @@ TEST(Fades, ThatGoElsewhereThanHereAreNotTakenFromWhereTheyHaveSetOff) {
     EXPECT_LE(desk.levelThere(), level);
 }
 
-// The mix is on its way here, will bring a difference, and so comes twice.
-TEST(Fades, ThatAHandWaitsForComeBeforeTheMixComesAgain) {
-    Fading desk(SimConsole::Fades::Silent, 60ms);
-    desk.changeSceneThere();
-    desk.fromConsole.become({.secondsPerByte = 50e-6});
-    std::atomic<int> mixes = 0;
-    desk.port.overhear([&](const QByteArray& message) { mixes += asksForMix(message); });
-    desk.recallThere(1);
-    EXPECT_TRUE(eventually([&] { return mixes == 1; }, 20'000));
-    Hand hand(desk);
-    hand.turn(1);
-    EXPECT_TRUE(eventually(
-        [&] {
-            hand.turn(1);
-            return desk.api->agreement().handOn(ParamAddress{kInputFader, kFader, 4}) ==
-                   Agreement::Hand::Here;
-        },
-        20'000));
-    EXPECT_EQ(mixes, 1);
-}
-
 // The console's user has recalled the scene while a long record was on its way here.
 TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
     Fading desk(SimConsole::Fades::Silent, 12ms);

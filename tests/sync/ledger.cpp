@@ -199,3 +199,16 @@ TEST_F(Proven, AsksAtOnceForATravellingFaderThatIsTouched) {
     while (!ledger.mixIsProven()) compareNext();
     EXPECT_LT(now, start + 2s);
 }
+
+// The mix has come, differs and has to come again, and nobody knows where that fader goes.
+TEST_F(Proven, AsksForAFaderThatAHandWaitsForBeforeTheMix) {
+    const Ledger::Way way{.to = 500, .restsFor = 0s, .takes = 60s};
+    ledger.replace(scene, now);
+    ledger.travels(fader, way, now);
+    ledger.seek(fader, now);
+    now += 7s;
+    for (const SharedItem& taken : {SharedItem(scene), SharedItem(fader)})
+        ledger.touch(taken, Hand::Taken, now);
+    ledger.travels(fader, way, now);
+    EXPECT_EQ(compareNext(), SharedItem(fader));
+}
