@@ -424,9 +424,11 @@ TEST(Fades, ThatGoElsewhereThanHereAreNotTakenFromWhereTheyHaveSetOff) {
 // The console's user has recalled the scene while a long record was on its way here.
 TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
     Fading desk(SimConsole::Fades::Silent, 12ms);
-    desk.fromConsole.become({.secondsPerByte = 40e-6});
     std::atomic<bool> asked = false;
-    desk.port.overhear([&](const QByteArray& message) { asked = asked || asksForMix(message); });
+    desk.port.overhear([&](const QByteArray& message) {
+        if (asksForMix(message) && !asked.exchange(true))
+            desk.fromConsole.become({.secondsPerByte = 150e-6}); // nearly three seconds for the mix
+    });
     EXPECT_TRUE(eventually([&] { return asked && !desk.console.hasSaidAll(); }, 20'000));
     desk.recallThere(1);
     EXPECT_TRUE(eventually([&] { return desk.level() == Fading::loud; }));
