@@ -432,8 +432,9 @@ TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
     EXPECT_TRUE(eventually([&] { return asked && !desk.console.hasSaidAll(); }, 20'000));
     desk.recallThere(1);
     EXPECT_TRUE(eventually([&] { return desk.level() == Fading::loud; }));
+    // This console moves no fader while it sends.
+    EXPECT_TRUE(eventually([&] { return desk.levelThere() > 2 * Fading::low; }));
     const int level = desk.levelThere();
-    EXPECT_GT(level, 2 * Fading::low);
     Hand(desk).turn(1);
     EXPECT_GE(desk.levelThere(), level);
 }

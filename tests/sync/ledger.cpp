@@ -83,6 +83,10 @@ TEST_F(Proven, DoesNotTakeAnEarlierAnswerForProof) {
     ledger.touch(fader, Hand::Taken, now); // from the answer itself
     ledger.proven(fader, asked, now);
     EXPECT_TRUE(ledger.allIsProven());
+    ledger.touch(fader, Hand::Nobody, now);
+    ledger.touch(fader, Hand::Taken, now);
+    ledger.proven(fader, asked, now);
+    EXPECT_TRUE(ledger.isOpen(fader)) << "something else has happened before that was taken";
 }
 
 TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {

@@ -1244,6 +1244,30 @@ TEST(Unasked, CuesThatGoOffAmidADownloadAreOff) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// The console was asked before the user here has changed it, and answers after that.
+TEST(Unasked, WhatIsCuedAndSelectedAmidADownloadIsTheSameInTheEnd) {
+    constexpr wire::Address cue{kSetupCueMatrix, kCueOn, 1}, heard{kSetupCue, kCueActive, 0};
+    constexpr wire::Address selected{kBackupKeySelect, kKeySelectSelCh, 0};
+    const struct {
+        wire::Address asked, changed;
+        int value;
+    } cases[] = {{heard, cue, 0}, {cue, cue, 0}, {selected, selected, 7}};
+    for (const auto& [asked, changed, value] : cases) {
+        SCOPED_TRACE(asked.element);
+        Evening desk;
+        desk.console.edit(cue, 1);
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.port.overhear([&, question = wire::Writer(wire::Request, 0).byte(0x01).address(asked).end(),
+                            done = false](const QByteArray& message) mutable {
+            if (message == question && !std::exchange(done, true))
+                desk.set(changed.element, changed.parameter, changed.channel, value);
+        });
+        EXPECT_EQ(desk.synchronise(false), S_OK);
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_EQ(desk.value(changed.element, changed.parameter, changed.channel), value);
+    }
+}
+
 // A fader that the console has closed or opened may have ended a cue there.
 TEST(Unasked, CuesThatEndWithAFadersMoveEndHere) {
     Desk desk;

@@ -232,8 +232,8 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
         cues |= isCue && acting > Hand::Taken;
         const auto part = partWith(address);
         if (!part || isOwnSelection(address)) continue;
-        // What is no setting is no work of anybody here.
-        touch(address, ownerOf(address) == Owner::Both ? acting : Hand::Taken);
+        const bool isWork = ownerOf(address) == Owner::Both;
+        touch(address, isWork || acting == Hand::Taken ? acting : Hand::Nobody);
         // What followed over there may depend on what crossed it, or on pairs that aren't known here yet.
         const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
         if (acting > Hand::Taken && (followsPairs || changesOthers(address))) touch(*part, Hand::Nobody);

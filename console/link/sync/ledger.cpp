@@ -36,7 +36,7 @@ void Ledger::setOpen(const SharedItem& item, State& state, bool open, Time now) 
 void Ledger::open(const SharedItem& item, Hand by, Time now) {
     State& state = items[item];
     setOpen(item, state, true, now);
-    state.opened = ++newest;
+    if (by != Hand::Taken) state.opened = ++newest; // what was taken is what the console has answered
     // An entry is as long as the live values that it holds, and only scenes are long.
     if (isEntry(item) && !state.bytes && std::get<RecordNumber>(item).first == kMix.first)
         state.bytes = items.at(kMix).bytes;
@@ -156,7 +156,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     const auto found = items.find(item);
     if (found == items.end()) return false;
     State& state = found->second;
-    if (!isProvenBy(state, asked)) return false;
+    if (state.opened > asked) return false;
     if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
@@ -275,7 +275,7 @@ void Ledger::takeBack(const RecordNumber& entry) {
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
     for (auto item = items.begin(); item != items.end();) {
         const State& state = item->second;
-        const bool goes = state.within == part && isProvenBy(state, asked) && !isTravelling(item->first);
+        const bool goes = state.within == part && state.opened <= asked && !isTravelling(item->first);
         item = goes ? forget(item) : std::next(item);
     }
 }

@@ -177,7 +177,7 @@ private:
         Hand by = Hand::Nobody;
         bool changedHere = false; // since it was proven, whoever touched it after that
         std::optional<Wish> wanted;
-        unsigned opened = 0; // its number
+        unsigned opened = 0; // number of the last time that it wasn't just taken from the console
         bool urgent = false;
         std::optional<Travel> travel;
         Bond bond = Bond::Unknown;
@@ -189,11 +189,6 @@ private:
         Time waitsFrom{};            // when it was opened or proven, or no answer came
     };
     using Items = std::map<SharedItem, State>;
-
-    // What was taken from the console is what it has answered.
-    static bool isProvenBy(const State& state, unsigned asked) {
-        return state.opened <= asked || state.by == Hand::Taken;
-    }
 
     const Travel* travelOf(const SharedItem& item) const; // unless it stands
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
