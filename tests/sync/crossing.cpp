@@ -429,10 +429,12 @@ void Crossing::reorder() {
     int stored = 0;
     const auto cross = [&, what = below(5)] {
         if (what == 0)
-            users.take({true, QStringLiteral("console clears scene %1").arg(number), [=](Desk& d) {
+            users.take({true, QStringLiteral("console clears scene %1").arg(number),
+                        [=](Desk& d) {
                             d.console.command("LibClr__", "SCENE___", {number, 0, 0});
                             return 0;
-                        }});
+                        },
+                        Step::Replaces, kSceneLibrary, number});
         else if (what == 1)
             users.take({true, QStringLiteral("console renames scene %1").arg(number), [=](Desk& d) {
                             d.console.command("LibAtrbt", "SCENE___",
