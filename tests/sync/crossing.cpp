@@ -547,9 +547,11 @@ QStringList Crossing::leftAfterAWhile(const std::function<void()>& meanwhile) {
 
 void Crossing::rest() {
     letAllArrive();
-    pause(1000); // some quiet seconds
-    eventually([this] { return inStep() || leftToUser(); }, 5000);
-    faults += nothingIsLost() ? differences() : QStringList();
+    for (const int quiet : {0, 1000}) {
+        pause(quiet);
+        eventually([this] { return inStep() || leftToUser(); }, 5000);
+        faults += nothingIsLost() ? differences() : QStringList();
+    }
     faults += leftAfterAWhile([] {});
     note("at rest: " + desk.api->agreement().difference());
     handsMove();
