@@ -595,6 +595,22 @@ TEST(Unasked, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     }
 }
 
+// It is only about to be replaced there.
+TEST(Unasked, AStoreCanBeTakenBackThereUntilTheSceneFromHereHasCome) {
+    Evening desk;
+    desk.share({{1, 100}, {4, 400}});
+    desk.storeThere(4, 50);
+    desk.quiet();
+    desk.act([&](CLibraryBase& scenes) {
+        const auto opener = MemoryRecords(desk.api->image()).read(0, 1);
+        EXPECT_EQ(scenes.LoadEntry(4, opener, Change::All, false), Mem::Done);
+    });
+    desk.quiet();
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {4, 400}}));
+}
+
 TEST(Unasked, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
     Evening desk;
     desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
