@@ -542,6 +542,24 @@ TEST(InAgreement, TakesWhatTheConsolesUserHasSelectedAndCued) {
             }
 }
 
+// At the console, a cue selects its channel, and so may other keys. Here, a hand may be on another one.
+TEST(InAgreement, KeepsItsOwnSelectionWhateverTheConsolesUserPresses) {
+    Desk desk;
+    desk.preferences.values[preference::TakeSelection] = false;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+    desk.set(kBackupKeySelect, kKeySelectSelCh, 0, 7);
+    for (const wire::Address& key : {wire::Address{kSetupCueInput, kCueOn, 3},
+                                     {kSetupCueMix, kCueOn, 4},
+                                     {kBackupKeySelect, kKeySelectFaderFlip, 0}}) {
+        desk.console.edit(key, 1);
+        desk.quiet();
+        EXPECT_EQ(desk.value(key.element, key.parameter, key.channel), 1);
+        EXPECT_EQ(desk.value(kBackupKeySelect, kKeySelectSelCh, 0), 7);
+        EXPECT_EQ(desk.value(kBackupKeySelect, kKeySelectIn, 0), 7);
+    }
+}
+
 // On a MIDI cable, hundreds of questions would take longer than the mix.
 TEST(InAgreement, AsksOnlyForCuesThatMayBeOn) {
     const struct {
