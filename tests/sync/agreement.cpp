@@ -686,8 +686,13 @@ TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
         desk.quiet();
         EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
         EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
-        const MemLocker lock(*desk.api);
-        EXPECT_TRUE(desk.library(0).CanUndo() & CLibraryBase::OfStore);
+        {
+            const MemLocker lock(*desk.api);
+            EXPECT_TRUE(desk.library(0).CanUndo() & CLibraryBase::OfStore);
+        }
+        desk.api->agreement().part("for a test"); // and that is still why they are apart
+        EXPECT_NE(desk.synchronise(true), S_OK);
+        EXPECT_EQ(desk.api->agreement().difference(), "for a test");
     }
 }
 
