@@ -348,6 +348,28 @@ TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
     for (int i = 0; i < faders; ++i) EXPECT_EQ(desk.value(kInputFader, kFader, i), 600) << i;
 }
 
+// It is dropped while the whole mix is on its way, which then shows the same difference.
+TEST(InAgreement, TakesNoLateAnswerForProofEither) {
+    constexpr wire::Address fader{kInputFader, kFader, 3};
+    Desk desk({.handsRest = 5ms, .question = 100ms, .pulse = 300ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.port.overhear([&, lost = false, late = false](const QByteArray& message) mutable {
+        const bool asksForFader =
+            message[2] == '\x30' && message.mid(6, 6) == wire::parameterChange(0, fader, 0).mid(6, 6);
+        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+        if (asksForFader && !std::exchange(lost, true)) desk.console.setHearingFault(SimConsole::Fault::Drop);
+        if (asksForMix && !std::exchange(late, true))
+            desk.fromConsole.carry(wire::parameterChange(0, fader, 700));
+    });
+    desk.console.edit(fader, 500);
+    desk.console.setValue(fader, 700); // without a message
+    EXPECT_TRUE(eventually([&] { return !(desk.api->MAPI_online() & Online::InStep); }));
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
+}
+
 // The console's user moves the same fader while the editor asks for it: that isn't the answer.
 TEST(InAgreement, TakesNoMoveOfTheConsoleForItsAnswer) {
     Desk desk({.handsRest = 150ms, .pulse = 10s});
@@ -542,6 +564,24 @@ TEST(InAgreement, TakesWhatTheConsolesUserHasSelectedAndCued) {
             }
 }
 
+// At the console, a cue selects its channel, and so may other keys. Here, a hand may be on another one.
+TEST(InAgreement, KeepsItsOwnSelectionWhateverTheConsolesUserPresses) {
+    Desk desk;
+    desk.preferences.values[preference::TakeSelection] = false;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+    desk.set(kBackupKeySelect, kKeySelectSelCh, 0, 7);
+    for (const wire::Address& key : {wire::Address{kSetupCueInput, kCueOn, 3},
+                                     {kSetupCueMix, kCueOn, 4},
+                                     {kBackupKeySelect, kKeySelectFaderFlip, 0}}) {
+        desk.console.edit(key, 1);
+        desk.quiet();
+        EXPECT_EQ(desk.value(key.element, key.parameter, key.channel), 1);
+        EXPECT_EQ(desk.value(kBackupKeySelect, kKeySelectSelCh, 0), 7);
+        EXPECT_EQ(desk.value(kBackupKeySelect, kKeySelectIn, 0), 7);
+    }
+}
+
 // On a MIDI cable, hundreds of questions would take longer than the mix.
 TEST(InAgreement, AsksOnlyForCuesThatMayBeOn) {
     const struct {
@@ -668,8 +708,13 @@ TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
         desk.quiet();
         EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
         EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
-        const MemLocker lock(*desk.api);
-        EXPECT_TRUE(desk.library(0).CanUndo() & CLibraryBase::OfStore);
+        {
+            const MemLocker lock(*desk.api);
+            EXPECT_TRUE(desk.library(0).CanUndo() & CLibraryBase::OfStore);
+        }
+        desk.api->agreement().part("for a test"); // and that is still why they are apart
+        EXPECT_NE(desk.synchronise(true), S_OK);
+        EXPECT_EQ(desk.api->agreement().difference(), "for a test");
     }
 }
 

@@ -595,6 +595,22 @@ TEST(Unasked, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     }
 }
 
+// It is only about to be replaced there.
+TEST(Unasked, AStoreCanBeTakenBackThereUntilTheSceneFromHereHasCome) {
+    Evening desk;
+    desk.share({{1, 100}, {4, 400}});
+    desk.storeThere(4, 50);
+    desk.quiet();
+    desk.act([&](CLibraryBase& scenes) {
+        const auto opener = MemoryRecords(desk.api->image()).read(0, 1);
+        EXPECT_EQ(scenes.LoadEntry(4, opener, Change::All, false), Mem::Done);
+    });
+    desk.quiet();
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {4, 400}}));
+}
+
 TEST(Unasked, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
     Evening desk;
     desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
@@ -1245,13 +1261,14 @@ TEST(Unasked, CuesThatGoOffAmidADownloadAreOff) {
 }
 
 // The console was asked before the user here has changed it, and answers after that.
-TEST(Unasked, WhatIsCuedAndSelectedAmidADownloadIsTheSameInTheEnd) {
+TEST(Unasked, WhatIsChangedAmidADownloadIsTheSameInTheEnd) {
     constexpr wire::Address cue{kSetupCueMatrix, kCueOn, 1}, heard{kSetupCue, kCueActive, 0};
     constexpr wire::Address selected{kBackupKeySelect, kKeySelectSelCh, 0};
+    constexpr wire::Address setting{kSetupBrightness, kLCDBrightness, 0};
     const struct {
         wire::Address asked, changed;
         int value;
-    } cases[] = {{heard, cue, 0}, {cue, cue, 0}, {selected, selected, 7}};
+    } cases[] = {{heard, cue, 0}, {cue, cue, 0}, {selected, selected, 7}, {setting, setting, 2}};
     for (const auto& [asked, changed, value] : cases) {
         SCOPED_TRACE(asked.element);
         Evening desk;
@@ -1265,6 +1282,7 @@ TEST(Unasked, WhatIsCuedAndSelectedAmidADownloadIsTheSameInTheEnd) {
         EXPECT_EQ(desk.synchronise(false), S_OK);
         EXPECT_EQ(desk.difference(), "");
         EXPECT_EQ(desk.value(changed.element, changed.parameter, changed.channel), value);
+        EXPECT_EQ(desk.line("notice"), "");
     }
 }
 

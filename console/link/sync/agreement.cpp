@@ -565,7 +565,7 @@ Agreement::Transfer::~Transfer() {
         if (wasRefused && sharesMix(before))
             agreement.stand(before); // nothing was moved, so this still holds
         else if (!success)
-            agreement.part(kBrokeOff);
+            agreement.part(wasRefused && ::isApart(before) ? agreement.reason : kBrokeOff);
         agreement.since.explained |= success; // it is the console that the user has chosen
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
