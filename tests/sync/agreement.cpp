@@ -193,6 +193,20 @@ TEST(InAgreement, GoesOnWithoutAValueThatTheConsoleDoesNotTell) {
     }
 }
 
+// It is asked for ahead of all others when the user here has changed it.
+TEST(InAgreement, GoesOnWithAllOthersWhenAValueIsNotAnswered) {
+    Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    ASSERT_EQ(desk.difference(), "");
+    constexpr wire::Address unknown{kInputEQ, kEQ1G, 7};
+    desk.console.setUnknown(unknown);
+    desk.set(unknown.element, unknown.parameter, unknown.channel, 20);
+    desk.console.setValue({kInputFader, kFader, 3}, 700); // without a message
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
+    EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }));
+}
+
 // Somebody moves a fader as soon as he sees the mix. What still comes of it is no other console's, not even
 // after a message got lost.
 TEST(InAgreement, WorkMayBeginBeforeAllOfTheMixHasCome) {

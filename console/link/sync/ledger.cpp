@@ -227,6 +227,7 @@ void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
 
 void Ledger::failed(const SharedItem& item, Time now) {
     failing.insert(item);
+    unheard = item;
     postpone(item, now);
 }
 
@@ -461,8 +462,9 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
     // values that somebody has touched or turns to, those that may have followed, records, other values, what
     // is open no more, entries. Of these what is asked for first, the oldest, and the longest, which tells
-    // most.
-    const auto rank = [](const SharedItem& item, const State& state) {
+    // most. But after a question without an answer, the shortest other one tells whether it was the cable.
+    const auto rank = [this](const SharedItem& item, const State& state) {
+        if (unheard) return std::tuple(int(item == *unheard), !state.open, Time(), state.bytes);
         const bool touched = state.touchedAt != Time();
         const bool isInHand = state.urgent || state.by > Hand::Taken;
         const auto* const address = std::get_if<ParamAddress>(&item);
@@ -497,6 +499,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
 
 void Ledger::compared(const Next& which, Duration took, Time now) {
     lastCompared = now;
+    unheard.reset();
     if (which.alone && alone && which.item == SharedItem(*alone)) alone.reset();
     if (which.open) return;
     owed += std::max<Duration>(kPause * took, times.pulse / kAtATime);
