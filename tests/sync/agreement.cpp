@@ -34,12 +34,13 @@ struct Agreeing : Desk {
     }
 };
 
-bool isToldNotToHaveStored(int entry) {
+bool isToldOfNoAnswer(int entry) {
     const auto windows = QApplication::topLevelWidgets();
     return std::ranges::any_of(windows, [entry](QWidget* w) {
         const auto* const box = qobject_cast<QMessageBox*>(w);
         return box && box->isVisible() &&
-               box->text().contains(QStringLiteral("did not store entry %1 ").arg(entry));
+               box->text().contains(
+                   QStringLiteral("was to store entry %1 (Scene), but didn't answer").arg(entry));
     });
 }
 
@@ -784,7 +785,7 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
 // Only its answer tells that the console has stored a scene.
 TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     Desk desk({.libraryCommand = 500ms});
-    const auto told = [] { return isToldNotToHaveStored(5); };
+    const auto told = [] { return isToldOfNoAnswer(5); };
     const auto store = [&] {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
@@ -821,5 +822,5 @@ TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
     desk.fromConsole.become({});
     EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
     EXPECT_EQ(desk.difference(), "");
-    EXPECT_FALSE(isToldNotToHaveStored(6));
+    EXPECT_FALSE(isToldOfNoAnswer(6));
 }

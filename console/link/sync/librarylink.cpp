@@ -362,11 +362,12 @@ void LibraryLink::tellFailure(const Awaited& command, Result why) {
     api.agreement().mayDiffer({block.kind, command.entry}, EntryNews::Refused);
     if (command.order == Order::Store && block.kind == kSceneLibrary) forgetUndo();
     const char* const text = std::ranges::find(answerKinds, command.order, &AnswerKind::order)->text;
-    api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
-                                   .arg(QLatin1String(text))
-                                   .arg(command.entry)
-                                   .arg(QLatin1String(block.title)),
-                               why);
+    // Perhaps it has done it, and only the answer got lost.
+    const QString what = why == kTimedOut
+                             ? QStringLiteral("The console was to %1 entry %2 (%3), but didn't answer.")
+                             : QStringLiteral("The console did not %1 entry %2 (%3).");
+    api.document().tellFailure(
+        what.arg(QLatin1String(text)).arg(command.entry).arg(QLatin1String(block.title)), why);
 }
 
 bool LibraryLink::isOnItsWayTo(int kind, int entry) const {
