@@ -164,21 +164,27 @@ TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
     }
 }
 
+// Its fade time stays with the number.
 TEST(Unasked, AChangeThatHasMovedWithItsChannelIsNotCalledReplaced) {
-    Evening desk;
-    desk.share({{1, 200}});
-    desk.console.setSilent(true); // the answer comes from here
-    desk.set(kInputFader, kFader, 3, 500);
-    const QByteArray move =
-        wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(3).word(5).word(0).end();
-    desk.port.read(int(move.size()), move.data(), false, false);
-    const MemLocker lock(*desk.api);
-    Agreement& agreement = desk.api->agreement();
-    for (const int channel : {3, 5})
-        agreement.judge().judgeValue(paramAddress(kInputFader, kFader, channel),
-                                     desk.value(kInputFader, kFader, channel), agreement.touches());
-    EXPECT_EQ(desk.value(kInputFader, kFader, 5), 500);
-    EXPECT_EQ(desk.line("notice"), "");
+    for (const auto& [changed, place] : {std::pair(paramAddress(kInputFader, kFader, 3), 5),
+                                         std::pair(paramAddress(kInputFadeTime, kFadeTime, 3), 3)}) {
+        SCOPED_TRACE(changed.module);
+        Evening desk;
+        desk.share({{1, 200}});
+        desk.console.setSilent(true); // the answer comes from here
+        desk.set(changed.module, changed.parameter, 3, 500);
+        const QByteArray move =
+            wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(3).word(5).word(0).end();
+        desk.port.read(int(move.size()), move.data(), false, false);
+        const MemLocker lock(*desk.api);
+        Agreement& agreement = desk.api->agreement();
+        for (const int channel : {3, 5})
+            agreement.judge().judgeValue(paramAddress(changed.module, changed.parameter, channel),
+                                         desk.value(changed.module, changed.parameter, channel),
+                                         agreement.touches());
+        EXPECT_EQ(desk.value(changed.module, changed.parameter, place), 500);
+        EXPECT_EQ(desk.line("notice"), "");
+    }
 }
 
 // The command got lost, or the console has no such scene. Its next STORE has to hit the one that sounds.

@@ -7,6 +7,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "memapi/channelkinds.h"
 
@@ -336,8 +337,10 @@ void Agreement::askForFaders(Clock::time_point now) {
 void Agreement::renumbered(const Marks& before) {
     if (isApart()) return;
     gather();
-    ledger.renumber([&](const ParamAddress& at) { return api.image().marks.find(at, before.ownersOf(at)); },
-                    Clock::now());
+    const auto placeOf = [&](const ParamAddress& at) {
+        return CChannelCopyPaste::isMoved(at) ? api.image().marks.find(at, before.ownersOf(at)) : at;
+    };
+    ledger.renumber(placeOf, Clock::now());
     asking.wake();
 }
 

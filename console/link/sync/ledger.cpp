@@ -462,13 +462,13 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
     // values that somebody has touched or turns to, those that may have followed, records, other values, what
     // is open no more, entries. Of these what is asked for first, the oldest, and the longest, which tells
-    // most. But after a question without an answer, the shortest other one tells whether it was the cable.
+    // most. What wasn't answered just now comes last: any other one tells whether that was the cable.
     const auto rank = [this](const SharedItem& item, const State& state) {
-        if (unheard) return std::tuple(int(item == *unheard), !state.open, Time(), state.bytes);
         const bool touched = state.touchedAt != Time();
         const bool isInHand = state.urgent || state.by > Hand::Taken;
         const auto* const address = std::get_if<ParamAddress>(&item);
-        const int place = !state.open                                       ? 4
+        const int place = item == unheard                                   ? 6
+                          : !state.open                                     ? 4
                           : item == SharedItem(kSounding)                   ? -1
                           : touched && address && tellsWhatSounds(*address) ? -1
                           : isEntry(item)                                   ? 5
