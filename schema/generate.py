@@ -300,7 +300,7 @@ def names(modules):
 def channel_kinds(modules):
     """modulechannels.h: whose values a module holds."""
     def owner(module):
-        beyond = module.instances - CHANNELS.get(module.channels, module.instances + 1)
+        beyond = module.instances - CHANNELS[module.channels] if module.channels else -1
         return module.channels if beyond in (0, CUES_BEYOND) else -1
     return ['// Generated from memory.schema.', '#pragma once', '', '#include "memapi/channelkinds.h"', '',
             '// The ChannelKind that each module belongs to, or -1.', 'inline constexpr signed char kChannelsOfModule[] = {',
