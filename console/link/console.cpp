@@ -137,8 +137,8 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     if (first + count > element->instances() || change->valueCount() != count) return;
 
     const bool isPreview = change->element == kBackupKeySelect && change->parameter == kKeySelectPreview;
-    const bool unwanted =
-        isSelection(change->element, change->parameter) && !prefers(preference::TakeSelection);
+    const bool follows = prefers(preference::TakeSelection);
+    const bool unwanted = isSelection(change->element, change->parameter) && !follows;
     const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
     // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
     const bool answer =
@@ -162,11 +162,18 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
                            agreeing->valueHere(address) == change->value(0) &&
                            agreeing->valueHere(paramAddress(kSetupCue, kFaderCueRelease, 0));
     bool refused = false;
+    // A cue, as other keys, selects a channel at the console, but here only for whoever follows that.
+    const Values here(*memory, Change::FromConsole);
+    constexpr At selected{kBackupKeySelect, 0, kKeySelectSelCh}, input{kBackupKeySelect, 0, kKeySelectIn};
+    const int ownSelected = here.get(selected), ownInput = here.get(input);
     const auto overwritten = overwrittenBy(*memory, [&] {
         for (int i = 0; i < count && !isPreview && !unwanted; ++i)
             refused |= MAPI_setValueAndNotify(short(change->element), short(change->parameter),
                                               fromConsole(first + i), isOld ? *goal : change->value(i),
                                               Change::FromConsole) != S_OK;
+        if (follows) return;
+        here.set(selected, ownSelected);
+        here.set(input, ownInput);
     });
     if (!answer) undo.leaveToOthers(*memory, overwritten);
     // It doesn't go with the values here, but the console has done it, and all that follows from it.

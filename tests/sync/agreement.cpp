@@ -34,12 +34,13 @@ struct Agreeing : Desk {
     }
 };
 
-bool isToldNotToHaveStored(int entry) {
+bool isToldOfNoAnswer(int entry) {
     const auto windows = QApplication::topLevelWidgets();
     return std::ranges::any_of(windows, [entry](QWidget* w) {
         const auto* const box = qobject_cast<QMessageBox*>(w);
         return box && box->isVisible() &&
-               box->text().contains(QStringLiteral("did not store entry %1 ").arg(entry));
+               box->text().contains(
+                   QStringLiteral("was to store entry %1 (Scene), but didn't answer").arg(entry));
     });
 }
 
@@ -191,6 +192,20 @@ TEST(InAgreement, GoesOnWithoutAValueThatTheConsoleDoesNotTell) {
         desk.console.setValue({kInputFader, kFader, 3}, 700); // without a message
         EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
     }
+}
+
+// It is asked for ahead of all others when the user here has changed it.
+TEST(InAgreement, GoesOnWithAllOthersWhenAValueIsNotAnswered) {
+    Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    ASSERT_EQ(desk.difference(), "");
+    constexpr wire::Address unknown{kInputEQ, kEQ1G, 7};
+    desk.console.setUnknown(unknown);
+    desk.set(unknown.element, unknown.parameter, unknown.channel, 20);
+    desk.console.setValue({kInputFader, kFader, 3}, 700); // without a message
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
+    EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }));
 }
 
 // Somebody moves a fader as soon as he sees the mix. What still comes of it is no other console's, not even
@@ -346,6 +361,28 @@ TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
     desk.fromConsole.carry(wire::parameterChange(0, address(faders), 700)); // its user moves another one
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, faders) == 700; }));
     for (int i = 0; i < faders; ++i) EXPECT_EQ(desk.value(kInputFader, kFader, i), 600) << i;
+}
+
+// It is dropped while the whole mix is on its way, which then shows the same difference.
+TEST(InAgreement, TakesNoLateAnswerForProofEither) {
+    constexpr wire::Address fader{kInputFader, kFader, 3};
+    Desk desk({.handsRest = 5ms, .question = 100ms, .pulse = 300ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.port.overhear([&, lost = false, late = false](const QByteArray& message) mutable {
+        const bool asksForFader =
+            message[2] == '\x30' && message.mid(6, 6) == wire::parameterChange(0, fader, 0).mid(6, 6);
+        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
+        if (asksForFader && !std::exchange(lost, true)) desk.console.setHearingFault(SimConsole::Fault::Drop);
+        if (asksForMix && !std::exchange(late, true))
+            desk.fromConsole.carry(wire::parameterChange(0, fader, 700));
+    });
+    desk.console.edit(fader, 500);
+    desk.console.setValue(fader, 700); // without a message
+    EXPECT_TRUE(eventually([&] { return !(desk.api->MAPI_online() & Online::InStep); }));
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
 }
 
 // The console's user moves the same fader while the editor asks for it: that isn't the answer.
@@ -542,6 +579,24 @@ TEST(InAgreement, TakesWhatTheConsolesUserHasSelectedAndCued) {
             }
 }
 
+// At the console, a cue selects its channel, and so may other keys. Here, a hand may be on another one.
+TEST(InAgreement, KeepsItsOwnSelectionWhateverTheConsolesUserPresses) {
+    Desk desk;
+    desk.preferences.values[preference::TakeSelection] = false;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+    desk.set(kBackupKeySelect, kKeySelectSelCh, 0, 7);
+    for (const wire::Address& key : {wire::Address{kSetupCueInput, kCueOn, 3},
+                                     {kSetupCueMix, kCueOn, 4},
+                                     {kBackupKeySelect, kKeySelectFaderFlip, 0}}) {
+        desk.console.edit(key, 1);
+        desk.quiet();
+        EXPECT_EQ(desk.value(key.element, key.parameter, key.channel), 1);
+        EXPECT_EQ(desk.value(kBackupKeySelect, kKeySelectSelCh, 0), 7);
+        EXPECT_EQ(desk.value(kBackupKeySelect, kKeySelectIn, 0), 7);
+    }
+}
+
 // On a MIDI cable, hundreds of questions would take longer than the mix.
 TEST(InAgreement, AsksOnlyForCuesThatMayBeOn) {
     const struct {
@@ -668,8 +723,13 @@ TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
         desk.quiet();
         EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
         EXPECT_TRUE(desk.api->MAPI_online() & Online::InStep);
-        const MemLocker lock(*desk.api);
-        EXPECT_TRUE(desk.library(0).CanUndo() & CLibraryBase::OfStore);
+        {
+            const MemLocker lock(*desk.api);
+            EXPECT_TRUE(desk.library(0).CanUndo() & CLibraryBase::OfStore);
+        }
+        desk.api->agreement().part("for a test"); // and that is still why they are apart
+        EXPECT_NE(desk.synchronise(true), S_OK);
+        EXPECT_EQ(desk.api->agreement().difference(), "for a test");
     }
 }
 
@@ -725,7 +785,7 @@ TEST(InAgreement, ComesAfterAnUploadToAConsoleWhoseUserHasAName) {
 // Only its answer tells that the console has stored a scene.
 TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     Desk desk({.libraryCommand = 500ms});
-    const auto told = [] { return isToldNotToHaveStored(5); };
+    const auto told = [] { return isToldOfNoAnswer(5); };
     const auto store = [&] {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).Store(0, 0, 5, Change::All), Mem::Done);
@@ -762,5 +822,5 @@ TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
     desk.fromConsole.become({});
     EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & Online::InStep; }));
     EXPECT_EQ(desk.difference(), "");
-    EXPECT_FALSE(isToldNotToHaveStored(6));
+    EXPECT_FALSE(isToldOfNoAnswer(6));
 }

@@ -429,10 +429,12 @@ void Crossing::reorder() {
     int stored = 0;
     const auto cross = [&, what = below(5)] {
         if (what == 0)
-            users.take({true, QStringLiteral("console clears scene %1").arg(number), [=](Desk& d) {
+            users.take({true, QStringLiteral("console clears scene %1").arg(number),
+                        [=](Desk& d) {
                             d.console.command("LibClr__", "SCENE___", {number, 0, 0});
                             return 0;
-                        }});
+                        },
+                        Step::Replaces, kSceneLibrary, number});
         else if (what == 1)
             users.take({true, QStringLiteral("console renames scene %1").arg(number), [=](Desk& d) {
                             d.console.command("LibAtrbt", "SCENE___",
@@ -545,9 +547,11 @@ QStringList Crossing::leftAfterAWhile(const std::function<void()>& meanwhile) {
 
 void Crossing::rest() {
     letAllArrive();
-    pause(1000); // some quiet seconds
-    eventually([this] { return inStep() || leftToUser(); }, 5000);
-    faults += nothingIsLost() ? differences() : QStringList();
+    for (const int quiet : {0, 1000}) {
+        pause(quiet);
+        eventually([this] { return inStep() || leftToUser(); }, 5000);
+        faults += nothingIsLost() ? differences() : QStringList();
+    }
     faults += leftAfterAWhile([] {});
     note("at rest: " + desk.api->agreement().difference());
     handsMove();

@@ -130,6 +130,7 @@ void SceneWatch::actThere(int aim, bool shifts, const Act& act) {
         behind |= hit && shifts;
         if (hidden && (hit || behind)) sides[Here].released.insert(here[at]); // taken for the same one
         if (!hit) continue;
+        if (!aim) undoneThere.insert(number);
         sides[Here].released.insert(before[at]); // also one that has only moved
         if (std::ranges::count(after, before[at]) < std::ranges::count(before, before[at]))
             sides[There].released.insert(before[at]);
@@ -182,10 +183,10 @@ void SceneWatch::giveUp(int mark) {
 void SceneWatch::allIsHeard() {
     look();
     hidden = undoUnderWay = false;
-    for (auto& each : sides) {
-        each.unheard.clear();
-        each.claimed.clear();
-    }
+    if (desk.api->agreement().isResting()) undoneThere.clear();
+    for (auto& each : sides) each.claimed.clear();
+    sides[Here].unheard.clear();
+    std::erase_if(sides[There].unheard, [&](const auto& act) { return !undoneThere.contains(act.first); });
 }
 
 QStringList SceneWatch::verdict() {

@@ -33,7 +33,7 @@ public:
     // He gives scenes other numbers. Until both hold the same, one of the memories is enough for a scene.
     void reorderHere(std::span<const int> numbers, std::span<const int> warnedOf, const Act& act);
     // Whatever the console's user does, and the console tells. It may be aimed at a number, and shift all
-    // behind it.
+    // behind it. An undo names none.
     void actThere(int number, bool shifts, const Act& act);
     // All scenes of one side make room for others: a confirmed transfer, another session, another show.
     void replaceAll(Side side, const Act& act);
@@ -72,5 +72,6 @@ private:
         std::set<int> claimed;      // numbers whose scenes may go
         bool replaced = false;      // just now, as a whole
     } sides[2];
+    std::set<int> undoneThere; // numbers, of which the editor knows only when it has compared all scenes
     bool hidden = false, undoUnderWay = false, eitherWillDo = false;
 };

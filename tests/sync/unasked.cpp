@@ -164,21 +164,27 @@ TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
     }
 }
 
+// Its fade time stays with the number.
 TEST(Unasked, AChangeThatHasMovedWithItsChannelIsNotCalledReplaced) {
-    Evening desk;
-    desk.share({{1, 200}});
-    desk.console.setSilent(true); // the answer comes from here
-    desk.set(kInputFader, kFader, 3, 500);
-    const QByteArray move =
-        wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(3).word(5).word(0).end();
-    desk.port.read(int(move.size()), move.data(), false, false);
-    const MemLocker lock(*desk.api);
-    Agreement& agreement = desk.api->agreement();
-    for (const int channel : {3, 5})
-        agreement.judge().judgeValue(paramAddress(kInputFader, kFader, channel),
-                                     desk.value(kInputFader, kFader, channel), agreement.touches());
-    EXPECT_EQ(desk.value(kInputFader, kFader, 5), 500);
-    EXPECT_EQ(desk.line("notice"), "");
+    for (const auto& [changed, place] : {std::pair(paramAddress(kInputFader, kFader, 3), 5),
+                                         std::pair(paramAddress(kInputFadeTime, kFadeTime, 3), 3)}) {
+        SCOPED_TRACE(changed.module);
+        Evening desk;
+        desk.share({{1, 200}});
+        desk.console.setSilent(true); // the answer comes from here
+        desk.set(changed.module, changed.parameter, 3, 500);
+        const QByteArray move =
+            wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(3).word(5).word(0).end();
+        desk.port.read(int(move.size()), move.data(), false, false);
+        const MemLocker lock(*desk.api);
+        Agreement& agreement = desk.api->agreement();
+        for (const int channel : {3, 5})
+            agreement.judge().judgeValue(paramAddress(changed.module, changed.parameter, channel),
+                                         desk.value(changed.module, changed.parameter, channel),
+                                         agreement.touches());
+        EXPECT_EQ(desk.value(changed.module, changed.parameter, place), 500);
+        EXPECT_EQ(desk.line("notice"), "");
+    }
 }
 
 // The command got lost, or the console has no such scene. Its next STORE has to hit the one that sounds.
@@ -593,6 +599,22 @@ TEST(Unasked, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
         EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {4, 444}}));
         EXPECT_EQ(desk.line(), "Scene 4");
     }
+}
+
+// It is only about to be replaced there.
+TEST(Unasked, AStoreCanBeTakenBackThereUntilTheSceneFromHereHasCome) {
+    Evening desk;
+    desk.share({{1, 100}, {4, 400}});
+    desk.storeThere(4, 50);
+    desk.quiet();
+    desk.act([&](CLibraryBase& scenes) {
+        const auto opener = MemoryRecords(desk.api->image()).read(0, 1);
+        EXPECT_EQ(scenes.LoadEntry(4, opener, Change::All, false), Mem::Done);
+    });
+    desk.quiet();
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {4, 400}}));
 }
 
 TEST(Unasked, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
@@ -1245,13 +1267,14 @@ TEST(Unasked, CuesThatGoOffAmidADownloadAreOff) {
 }
 
 // The console was asked before the user here has changed it, and answers after that.
-TEST(Unasked, WhatIsCuedAndSelectedAmidADownloadIsTheSameInTheEnd) {
+TEST(Unasked, WhatIsChangedAmidADownloadIsTheSameInTheEnd) {
     constexpr wire::Address cue{kSetupCueMatrix, kCueOn, 1}, heard{kSetupCue, kCueActive, 0};
     constexpr wire::Address selected{kBackupKeySelect, kKeySelectSelCh, 0};
+    constexpr wire::Address setting{kSetupBrightness, kLCDBrightness, 0};
     const struct {
         wire::Address asked, changed;
         int value;
-    } cases[] = {{heard, cue, 0}, {cue, cue, 0}, {selected, selected, 7}};
+    } cases[] = {{heard, cue, 0}, {cue, cue, 0}, {selected, selected, 7}, {setting, setting, 2}};
     for (const auto& [asked, changed, value] : cases) {
         SCOPED_TRACE(asked.element);
         Evening desk;
@@ -1265,6 +1288,7 @@ TEST(Unasked, WhatIsCuedAndSelectedAmidADownloadIsTheSameInTheEnd) {
         EXPECT_EQ(desk.synchronise(false), S_OK);
         EXPECT_EQ(desk.difference(), "");
         EXPECT_EQ(desk.value(changed.element, changed.parameter, changed.channel), value);
+        EXPECT_EQ(desk.line("notice"), "");
     }
 }
 

@@ -7,6 +7,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "memapi/channelkinds.h"
 
@@ -336,8 +337,10 @@ void Agreement::askForFaders(Clock::time_point now) {
 void Agreement::renumbered(const Marks& before) {
     if (isApart()) return;
     gather();
-    ledger.renumber([&](const ParamAddress& at) { return api.image().marks.find(at, before.ownersOf(at)); },
-                    Clock::now());
+    const auto placeOf = [&](const ParamAddress& at) {
+        return CChannelCopyPaste::isMoved(at) ? api.image().marks.find(at, before.ownersOf(at)) : at;
+    };
+    ledger.renumber(placeOf, Clock::now());
     asking.wake();
 }
 
@@ -565,7 +568,7 @@ Agreement::Transfer::~Transfer() {
         if (wasRefused && sharesMix(before))
             agreement.stand(before); // nothing was moved, so this still holds
         else if (!success)
-            agreement.part(kBrokeOff);
+            agreement.part(wasRefused && ::isApart(before) ? agreement.reason : kBrokeOff);
         agreement.since.explained |= success; // it is the console that the user has chosen
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);

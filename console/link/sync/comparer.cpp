@@ -180,7 +180,7 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited)
         questions.clear(); // somebody else has asked, after all of these
     }
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
-        const Agreement::Acting taken(agreement, Ledger::Hand::Taken);
+        const Agreement::Acting nobody(agreement, Ledger::Hand::Nobody); // as it isn't taken
         agreement.mayDiffer({&address, 1});
     }
     return wasAsked && (waits || !awaited);

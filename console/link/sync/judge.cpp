@@ -109,9 +109,11 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
     ledger.proven(usage, asked, Clock::now());
 }
 
-bool Judge::wasChangedHere(const SharedItem& item, const ParamAddress& address) const {
-    const Hand by = ledger.handOn(ledger.knows(address) ? address : item);
-    return by == Hand::Here && ownerOf(address) == Owner::Both;
+// What stands there as it was wanted here did get there, even if an older answer has replaced it here since.
+bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
+    const Hand by = ledger.handOn(ledger.knows(each.address) ? each.address : item);
+    const auto wish = ledger.wanted(each.address);
+    return by == Hand::Here && ownerOf(each.address) == Owner::Both && !(wish && wish->value == each.theirs);
 }
 
 void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
@@ -137,7 +139,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         return ledger.proven(item, asked, Clock::now());
     }
 
-    const auto isOurs = [&](const ValueDifference& each) { return wasChangedHere(item, each.address); };
+    const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
     const LiveDifference found{agreement.takenFromStranger() + int(differences.size()),
                                std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),

@@ -38,7 +38,7 @@ private:
     void proveSilentCues(int activeThere, unsigned asked);
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
-    bool wasChangedHere(const SharedItem& item, const ParamAddress& address) const;
+    bool isLostThere(const SharedItem& item, const ValueDifference& each) const;
     std::optional<RecordNumber> sceneOfBoth() const;
     void meetStranger();
     void take(const SharedItem& item, std::span<const ValueDifference> differences);

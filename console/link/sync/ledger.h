@@ -108,7 +108,7 @@ public:
     void judgeLater(const SharedItem& item, Time now);
     // It was made equal: if it differs again, that is for another reason.
     void forgive(const SharedItem& item) { items.at(item).attempts = 0; }
-    // No usable answer came. It goes behind the others that are open.
+    // No usable answer came. Another one is asked for before it.
     void failed(const SharedItem& item, Time now);
     void postpone(const SharedItem& item, Time now); // only that
     void answered(const SharedItem& item, unsigned asked, Time now);
@@ -208,7 +208,8 @@ private:
     std::set<SharedItem> namedInMix, namedEntries, failing;
     bool suspicious = false;
     std::optional<RecordNumber> alone;
-    unsigned newest = 0; // number
+    std::optional<SharedItem> unheard; // just now
+    unsigned newest = 0;               // number
     struct Change {
         unsigned number = 0;
         unsigned notTaken = 0; // of the last one that wasn't just taken from the console

@@ -91,7 +91,9 @@ std::vector<MemEvent> LibraryLink::events() {
 
 void LibraryLink::handle(const MemEventRecord& event) {
     const auto act = std::ranges::find(acts, event.event, &Act::event);
-    if (act != std::end(acts)) (this->*act->tell)(event);
+    if (act == std::end(acts)) return;
+    (this->*act->tell)(event);
+    if (isOurs(event)) keepNotesHere(event.payload[0]);
 }
 
 void LibraryLink::stored(const MemEventRecord& event) {
@@ -99,7 +101,6 @@ void LibraryLink::stored(const MemEventRecord& event) {
     if (isOurs(event)) {
         changing(library, entry, EntryNews::Commanded);
         sendStore(library, entry, {part, channel});
-        keepNumbersHere(library);
     }
     api.image()[kBackupLibrary].MarkChanged(0, kLibLast, Change::FromConsole);
     api.distributeSoon();
@@ -124,7 +125,6 @@ void LibraryLink::recalled(const MemEventRecord& event) {
         api.agreement().changeNotice().forget(); // that was about the mix before
     }
     api.agreement().recalled(recordOf(library, live));
-    if (ours) keepNumbersHere(library);
     if (ours) hearOfRecall(library, entry, live);
     api.document().emitLibRecalled(library, entry, channel);
     api.document().markChanged();
@@ -167,7 +167,6 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
     if (which == CLibraryBase::OfRecall) {
         api.agreement().recalled(kMix);
         if (ours) sendCommand(command::undoRecall, library, {0, 0});
-        if (ours) keepNumbersHere(library);
         if (ours && api.fullyOnline()) { // it may have had another mix before the recall
             api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
             doubtCurrentEntry(library);
@@ -202,11 +201,12 @@ void LibraryLink::liveValuesWritten(const MemEventRecord&) {
     api.distributeSoon();
 }
 
-// The console numbers its current entry by itself. Told the number, it would name an entry that it doesn't
-// have, or has never recalled.
-void LibraryLink::keepNumbersHere(int library) {
-    for (const int number : {kLibNow, kLibLast})
-        api.image()[kBackupLibrary].ClearChanged(library, number, Change::Console);
+// The console has notes of its own. Told the number of the current entry, it would name one that it doesn't
+// have, or has never recalled; told what can be taken back here, it would refuse to take back what it can.
+void LibraryLink::keepNotesHere(int library) {
+    CElement& notes = api.image()[kBackupLibrary];
+    for (int parameter = 0; parameter < notes.parameters(); ++parameter)
+        notes.ClearChanged(library, parameter, Change::Console);
 }
 
 void LibraryLink::showChanged(int library, int entry) {
@@ -241,10 +241,7 @@ void LibraryLink::forgetStores() {
     api.image().library(kSceneLibrary)->DiscardStoreUndo();
     lastStore = lastEdit = {};
     copyIsKnown = false;
-    // The console knows best what it can take back itself.
-    CElement& notes = api.image()[kBackupLibrary];
-    for (int parameter = kLibUndoStatus; parameter < notes.parameters(); ++parameter)
-        notes.ClearChanged(kSceneLibrary, parameter, Change::Console);
+    keepNotesHere(kSceneLibrary);
     api.distributeSoon();
 }
 
@@ -365,11 +362,12 @@ void LibraryLink::tellFailure(const Awaited& command, Result why) {
     api.agreement().mayDiffer({block.kind, command.entry}, EntryNews::Refused);
     if (command.order == Order::Store && block.kind == kSceneLibrary) forgetUndo();
     const char* const text = std::ranges::find(answerKinds, command.order, &AnswerKind::order)->text;
-    api.document().tellFailure(QStringLiteral("The console did not %1 entry %2 (%3).")
-                                   .arg(QLatin1String(text))
-                                   .arg(command.entry)
-                                   .arg(QLatin1String(block.title)),
-                               why);
+    // Perhaps it has done it, and only the answer got lost.
+    const QString what = why == kTimedOut
+                             ? QStringLiteral("The console was to %1 entry %2 (%3), but didn't answer.")
+                             : QStringLiteral("The console did not %1 entry %2 (%3).");
+    api.document().tellFailure(
+        what.arg(QLatin1String(text)).arg(command.entry).arg(QLatin1String(block.title)), why);
 }
 
 bool LibraryLink::isOnItsWayTo(int kind, int entry) const {

@@ -140,7 +140,7 @@ private:
 
     // The live values that an entry is stored from or recalled to.
     static RecordNumber recordOf(int library, LiveRecord live);
-    void keepNumbersHere(int library);
+    void keepNotesHere(int library);
     void showChanged(int library, int entry);
     // The user here changes an entry, and the console is about to be told.
     void changing(int library, int entry, EntryNews news);
