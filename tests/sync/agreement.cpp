@@ -208,6 +208,21 @@ TEST(InAgreement, GoesOnWithAllOthersWhenAValueIsNotAnswered) {
     EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }));
 }
 
+// Each lost answer says that something may have been missed. But it takes more questions than that to tell.
+TEST(InAgreement, ComesToAnEndOnABadCable) {
+    Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.port.overhear([&, questions = 0](const QByteArray& message) mutable {
+        constexpr int apart = 40;
+        const bool isQuestion = message[2] == '\x30';
+        if (isQuestion && ++questions % apart == 0) desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+    });
+    desk.api->agreement().messageLost();
+    EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }, 10'000));
+}
+
 // Somebody moves a fader as soon as he sees the mix. What still comes of it is no other console's, not even
 // after a message got lost.
 TEST(InAgreement, WorkMayBeginBeforeAllOfTheMixHasCome) {

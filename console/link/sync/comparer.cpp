@@ -256,7 +256,11 @@ void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) 
     }
     unanswered += outcome == Outcome::Unanswered;
     notBefore = Clock::now() + api.times.pulse;
-    isUnheard() ? agreement.interrupted() : agreement.messageLost();
+    // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew.
+    if (isUnheard())
+        agreement.interrupted();
+    else if (!agreement.hasMissed())
+        agreement.messageLost();
     ledger.failed(item, Clock::now());
 }
 
