@@ -436,10 +436,10 @@ TEST(InAgreement, ComparesWhatFollowedFromAPairThatHadNotCome) {
     Agreeing desk;
     const auto partnersFollow = [&](int value) { desk.console.edit({kMuteSafeMix, kMuteSafeOn, 7}, value); };
     for (const int channel : {6, 7}) desk.console.setValue({kMixPair, kPair, channel}, 1);
-    bool moved = false;
+    std::atomic<bool> moved = false;
     desk.port.overhear([&](const QByteArray& message) {
         const bool asksForTheMix = message[2] == '\x20' && message[5] == 'M';
-        if (asksForTheMix && !std::exchange(moved, true)) partnersFollow(1);
+        if (asksForTheMix && !moved.exchange(true)) partnersFollow(1);
     });
     ASSERT_EQ(desk.synchronise(false), S_OK);
     EXPECT_EQ(desk.difference(), "");

@@ -358,9 +358,9 @@ TEST(Equality, KeepsTheTitleOfASceneThatIsJustBeingFetched) {
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
     desk.console.forget();
-    bool isAsked = false;
+    std::atomic<bool> isAsked = false;
     desk.port.overhear([&](const QByteArray& message) {
-        if (message[2] != '\x20' || std::exchange(isAsked, true)) return;
+        if (message[2] != '\x20' || isAsked.exchange(true)) return;
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).SetEntryTitle(entry, "Encore", Change::All), Mem::Done);
     });

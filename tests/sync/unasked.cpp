@@ -750,14 +750,14 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
     enum { never, first, last };
     for (const int packet : {never, first, last}) {
         SCOPED_TRACE(packet);
-        bool stored = false;
+        std::atomic<bool> stored = false;
         Evening desk;
         desk.share({{1, 100}, {2, 200}});
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
         const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
         desk.port.overhear([&](const QByteArray& message) {
             const bool isPacket = message[2] == 0 && message[11] == (packet == last ? message[10] : 0);
-            if (packet != never && isPacket && !std::exchange(stored, true)) desk.storeThere(1, 111);
+            if (packet != never && isPacket && !stored.exchange(true)) desk.storeThere(1, 111);
         });
         if (packet == never) desk.storeThere(1, 111), desk.quiet(); // and it is compared
         EXPECT_EQ(desk.synchronise(true, 0, both.get()), S_OK);
@@ -1122,7 +1122,7 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(c.order));
         const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
-        int sounding = 0;
+        std::atomic<int> sounding = 0;
         desk.port.overhear([&](const QByteArray& message) {
             const bool isItsPacket = message[2] == 0 && message[7] == 'M' && message[9] == c.whileSent;
             if (!isItsPacket || sounding) return;
@@ -1172,11 +1172,11 @@ TEST(Unasked, EntriesGoToNoOtherConsoleThanTheyWereDroppedOn) {
 
 // The scene hasn't come yet, or this session has another one under its number.
 TEST(Unasked, ARecallDuringADownloadIsNotMissed) {
-    bool recalled = false;
+    std::atomic<bool> recalled = false;
     Evening desk;
     Evening::fill(desk.store.memory(), {{1, 100}, {2, 200}});
     desk.port.overhear([&](const QByteArray& message) {
-        if (message.contains("LibExistSCENE") && !std::exchange(recalled, true))
+        if (message.contains("LibExistSCENE") && !recalled.exchange(true))
             desk.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
     });
     ASSERT_EQ(desk.synchronise(false), S_OK);
@@ -1212,7 +1212,7 @@ TEST(Unasked, AFaultyAnswerStopsNoComparison) {
 
 // Each step of the console's user crosses the question about the one before.
 TEST(Unasked, AFaderThatGoesOnMovingIsNoDifference) {
-    int steps = 0;
+    std::atomic<int> steps = 0;
     Evening desk({.handsRest = 30ms, .pulse = 10s});
     desk.share({});
     desk.fromConsole.become({320e-6, 0ms, 0});
