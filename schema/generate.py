@@ -30,6 +30,7 @@ CHANNEL_KINDS = {'Input|In$': 'kInputs', 'Mix': 'kMixes', 'Matrix': 'kMatrices',
                  'DCA': 'kDCAs'}
 CHANNELS = {'kInputs': 56, 'kMixes': 16, 'kMatrices': 8, 'kStereoOuts': 3, 'kDCAs': 8}
 CUES_BEYOND = 4  # that belong to no channel
+HEAD_AMPS = 'kInputHA'  # one for each socket, whichever channel is patched to it
 # how C++ makes a table's entry of a name
 HOOKS = {'filter': 'run<%s>', 'range': '%s', 'defaults': '%s', 'redirect': '%s', 'procedure': 'run<rules::%s>',
          'predicate': '%s', 'store': '%s', 'store2': '%s', 'before': '%s', 'after': '%s'}
@@ -301,7 +302,7 @@ def channel_kinds(modules):
     """modulechannels.h: whose values a module holds."""
     def owner(module):
         beyond = module.instances - CHANNELS[module.channels] if module.channels else -1
-        return module.channels if beyond in (0, CUES_BEYOND) else -1
+        return module.channels if beyond in (0, CUES_BEYOND) and module.name != HEAD_AMPS else -1
     return ['// Generated from memory.schema.', '#pragma once', '', '#include "memapi/channelkinds.h"', '',
             '// The ChannelKind that each module belongs to, or -1.', 'inline constexpr signed char kChannelsOfModule[] = {',
             *('    %s,' % owner(module) for module in modules), '};']

@@ -368,6 +368,21 @@ TEST_F(UndoSteps, FollowTheirChannelsAndBuses) {
     EXPECT_EQ(desk.value(kInputToMix, sixth, 25), 700);
 }
 
+// Which stays where its socket is, whoever is patched to it by then.
+TEST_F(UndoSteps, BringBackAHeadAmpWhoseChannelHasMoved) {
+    const int before = desk.value(kInputHA, kHAPhantom, 20);
+    change(kInputFader, kFader, 30, 700);
+    change(kBackupInputHA, kHAPhantom, 20, !before);
+    desk.quiet();
+    desk.console.command("ChCPMvCl", "CHMOVE__", {kInputs, 20, 25, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.value(kBackupInputHA, kHAPhantom, 25), !before);
+    undo();
+    EXPECT_EQ(desk.value(kBackupInputHA, kHAPhantom, 25), before);
+    EXPECT_EQ(desk.value(kInputFader, kFader, 30), 700);
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // An output names the channel whose direct out or insert out it carries by a number as well.
 TEST_F(UndoSteps, PatchTheChannelThatWasMeant) {
     constexpr int moved = 8, to = 20, none = 0;

@@ -15,6 +15,8 @@ TEST(Marks, FindWhatHasMovedWithItsChannel) {
     } cases[] = {{kInputFader, 3},
                  {kSetupCueInput, 3},
                  {kSetupRecallSafeIn, 3},
+                 {kBackupInputHA, 3},
+                 {kInputHA, 0},
                  {kSceneFocusRecallInputPatch, 0},
                  {kSetupPasteFilterIn, 0},
                  {kSetupGPIInput, 0},

@@ -93,7 +93,8 @@ protected:
     // Racks, groups and the rest of the console have kept their places.
     static bool isChannels(const ParamAddress& at) {
         const int kind = kChannelsOfModule[at.module];
-        const bool isPort = at.module >= kPatchOutOmniOutSrc && at.module <= kPatchOutD2trSrc;
+        const bool isPort =
+            at.module == kInputHA || (at.module >= kPatchOutOmniOutSrc && at.module <= kPatchOutD2trSrc);
         return isPort || at == selectedChannel || (kind >= kInputs && kind <= kStereoOuts);
     }
 
