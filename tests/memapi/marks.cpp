@@ -12,15 +12,9 @@ TEST(Marks, FindWhatHasMovedWithItsChannel) {
     const struct {
         Module module;
         int place;
-    } cases[] = {{kInputFader, 3},
-                 {kSetupCueInput, 3},
-                 {kSetupRecallSafeIn, 3},
-                 {kBackupInputHA, 3},
-                 {kInputHA, 0},
-                 {kSceneFocusRecallInputPatch, 0},
-                 {kSetupPasteFilterIn, 0},
-                 {kSetupGPIInput, 0},
-                 {kMixFader, 0}};
+    } cases[] = {{kInputFader, 3},         {kSetupCueInput, 3}, {kSetupRecallSafeIn, 3},
+                 {kBackupInputHA, 3},      {kInputHA, 0},       {kSceneFocusRecallInputPatch, 0},
+                 {kSetupPasteFilterIn, 0}, {kSetupGPIInput, 0}, {kMixFader, 0}};
     for (const auto& [module, place] : cases) {
         const ParamAddress at = paramAddress(module, 0, 0);
         EXPECT_EQ(marks.find(at, before.ownersOf(at)), paramAddress(module, 0, place)) << module;
