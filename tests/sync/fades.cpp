@@ -11,8 +11,9 @@ struct Fading : Desk {
     static constexpr int mix = 512, loud = 800, low = 100, soft = 5;
     static constexpr wire::Address fader{kInputFader, kFader, 4};
 
-    explicit Fading(SimConsole::Fades fades, std::chrono::milliseconds unit = 1ms)
-        : Desk({.handsRest = 5ms, .pulse = 20ms, .fadeUnit = unit}) {
+    explicit Fading(SimConsole::Fades fades, std::chrono::milliseconds unit = 1ms,
+                    std::chrono::milliseconds pulse = 20ms)
+        : Desk({.handsRest = 5ms, .pulse = pulse, .fadeUnit = unit}) {
         goOnline();
         console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
         console.edit({kSceneFadeTimeEnable, kFadeTimeMaster, 0}, 150);
@@ -456,6 +457,22 @@ TEST(Fades, ThatNobodyHereHasHeardOfAreNeverThrownBack) {
     hand.turn(1);
     EXPECT_GE(desk.levelThere(), level);
     EXPECT_TRUE(eventually([&] { return desk.level() >= level; }));
+}
+
+// It rests before it sets off, and so it looks as if it stood. Nothing else is compared again so soon.
+TEST(Fades, ThatNobodyHereHasHeardOfAreFoundWhenTheyMustBeOver) {
+    Fading desk(SimConsole::Fades::Silent, 20ms, 60s);
+    desk.console.meanwhile([&] {
+        const ParamAddress rest{kInputFadeTime, kFadeStartOffset, Fading::fader.channel};
+        EXPECT_EQ(desk.store.memory().library(kSceneLibrary)->SetEntryField(1, rest, 100), Mem::Done);
+    });
+    desk.console.setSilent(true);
+    desk.recallThere(1);
+    desk.console.settle();
+    desk.console.setSilent(false);
+    desk.api->rebuild();
+    EXPECT_TRUE(desk.isGreen());
+    EXPECT_TRUE(eventually([&] { return desk.level() == Fading::loud; }, 20'000));
 }
 
 // The console's user gives up a long fade for a short one.

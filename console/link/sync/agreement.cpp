@@ -399,6 +399,17 @@ void Agreement::moves(const ParamAddress& fader) {
     if (way && !ledger.isTravelling(fader)) ledger.travels(fader, *way, Clock::now());
 }
 
+// Nobody here has heard of their recall, and they rest, or move by less than two looks can tell.
+void Agreement::lookAfterFades(bool mayHaveBegun) {
+    Ledger::Duration longest{0};
+    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
+        for (int i = 0; i < channelsOf(kind).count && mayHaveBegun; ++i)
+            if (const auto way = wayTo(paramAddress(modules::fader[kind], kFader, i)))
+                longest = std::max(longest, way->restsFor + way->takes);
+    const auto rest = std::chrono::duration_cast<Clock::duration>(longest + api.times.handsRest);
+    ledger.lookAgain(kMix, longest.count() > 0 ? Clock::now() + rest : Clock::time_point());
+}
+
 int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
     if (!(api.MAPI_online() & Online::Wanted) || shown != goalOf(fader)) return shown;
     return ledger.levelOnItsWay(fader, Clock::now()).value_or(shown);

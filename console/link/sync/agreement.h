@@ -110,6 +110,10 @@ public:
     void awaitFaders(std::span<const std::byte> before, bool ofAnotherScene = false);
     // One that has another level again than was just taken from the console is on its way, if it fades.
     void moves(const ParamAddress& fader);
+    bool mayTravel(const ParamAddress& fader) const { return wayTo(fader).has_value(); }
+    // The mix is the same now. When the longest fade that may have begun there must be over, it is compared
+    // once more.
+    void lookAfterFades(bool mayHaveBegun);
     // What the memory has changed so far is the doing of whoever is acting.
     void gather();
 

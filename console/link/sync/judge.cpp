@@ -136,7 +136,10 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     if (differences.empty()) {
         if (const auto wanted = ledger.wanted(item))
             tellReplaced(std::get<ParamAddress>(item), wanted->value);
-        return ledger.proven(item, asked, Clock::now());
+        const bool wasOpen = ledger.isOpen(item);
+        ledger.proven(item, asked, Clock::now());
+        if (item == SharedItem(kMix)) agreement.lookAfterFades(wasOpen);
+        return;
     }
 
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
@@ -168,7 +171,9 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     case Ruling::Take:
         break;
     }
-    const auto isExplained = [&](const auto& each) { return ledger.isTouched(each.address); };
+    const auto isExplained = [&](const auto& each) {
+        return ledger.isTouched(each.address) || agreement.mayTravel(each.address);
+    };
     const bool expected = holdsNoWork(agreement.stands()) || agreement.isApart() || ledger.isTouched(item) ||
                           ledger.isNamed(item);
     if (!expected && !std::ranges::all_of(differences, isExplained)) ledger.suspect();

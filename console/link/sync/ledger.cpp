@@ -452,6 +452,7 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
     const Time due =
         std::min(rested, after(state.waitsFrom, std::min<Duration>(times.longestRest, kLongestRest * takes)));
     if (state.open) return due;
+    if (state.lookAt != Time()) return std::max(rested, state.lookAt);
     return std::max(due, isEntry(item) ? std::max(mixFrom, entriesFrom) : mixFrom);
 }
 
@@ -468,7 +469,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
         const bool isInHand = state.urgent || state.by > Hand::Taken;
         const auto* const address = std::get_if<ParamAddress>(&item);
         const int place = item == unheard                                   ? 6
-                          : !state.open                                     ? 4
+                          : !state.open && state.lookAt == Time()           ? 4
                           : item == SharedItem(kSounding)                   ? -1
                           : touched && address && tellsWhatSounds(*address) ? -1
                           : isEntry(item)                                   ? 5

@@ -76,6 +76,9 @@ public:
     bool isLost(const SharedItem& item, Time now) const;
     // A hand here waits for where it is, and takes it from there.
     void seek(const ParamAddress& fader, Time now);
+    // It is proven, but may still change there without a word: at this time it is compared once more, which
+    // holds up nothing.
+    void lookAgain(const SharedItem& item, Time at) { items.at(item).lookAt = at; }
     // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
     bool isCaught(const SharedItem& item, Time now) const;
     bool isTravelling(const SharedItem& item) const { return goalOf(item).has_value(); }
@@ -187,6 +190,7 @@ private:
         std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};            // if it was touched since it was proven
         Time waitsFrom{};            // when it was opened or proven, or no answer came
+        Time lookAt{};               // again, whatever else has its turn
     };
     using Items = std::map<SharedItem, State>;
 
