@@ -368,6 +368,18 @@ TEST_F(UndoSteps, FollowTheirChannelsAndBuses) {
     EXPECT_EQ(desk.value(kInputToMix, sixth, 25), 700);
 }
 
+TEST_F(UndoSteps, FollowAStereoInput) {
+    constexpr int from = 48, to = 54;
+    change(kInputOn, kChannelOn, from, 0);
+    desk.quiet();
+    desk.console.command("ChCPMvCl", "CHMOVE__", {kInputs, from, to, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.value(kInputOn, kChannelOn, to), 0);
+    undo();
+    EXPECT_EQ(desk.value(kInputOn, kChannelOn, to), 1);
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // Which stays where its socket is, whoever is patched to it by then.
 TEST_F(UndoSteps, BringBackAHeadAmpWhoseChannelHasMoved) {
     const int before = desk.value(kInputHA, kHAPhantom, 20);

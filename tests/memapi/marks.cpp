@@ -20,3 +20,22 @@ TEST(Marks, FindWhatHasMovedWithItsChannel) {
         EXPECT_EQ(marks.find(at, before.ownersOf(at)), paramAddress(module, 0, place)) << module;
     }
 }
+
+// A stereo input moves with both of its sides.
+TEST(Marks, FollowPairsThatMove) {
+    Marks marks;
+    const Marks before = marks;
+    marks.shifted(kInputs, 48, 54, 2);
+    for (const auto& [from, to] : {std::pair(48, 54), {49, 55}, {50, 48}, {54, 52}, {55, 53}})
+        EXPECT_EQ(marks.placeOf(kInputs, before.at(kInputs, from)), to) << from;
+}
+
+// Who has looked at a channel since it moved loses nothing when others move.
+TEST(Marks, AMoveConcernsOnlyThoseThatMove) {
+    Marks marks;
+    marks.shifted(kInputs, 0, 3, 1);
+    const Marks::Mark seen = marks.channelsAsAWhole();
+    marks.shifted(kInputs, 10, 12, 1);
+    EXPECT_FALSE(marks.isOthersSince(paramAddress(kInputFader, kFader, 2), seen));
+    EXPECT_TRUE(marks.isOthersSince(paramAddress(kInputFader, kFader, 11), seen));
+}

@@ -177,6 +177,20 @@ TEST(OneLostMessage, OneLostCommandOfTheConsolePartsNobody) {
     }
 }
 
+TEST(OneLostMessage, ASceneThatWasStoredInAnOutagePartsNobody) {
+    for (const int stored : {1, 2}) {
+        Night desk;
+        desk.console.meanwhile([&] {
+            CLibraryBase& scenes = *desk.store.memory().library(0);
+            scenes.Store(0, 0, stored, Change::None);
+            scenes.Recall(0, 0, stored == 2 ? 1 : 2, Change::None);
+        });
+        desk.api->agreement().interrupted();
+        desk.quiet();
+        EXPECT_FALSE(desk.isApart()) << stored << ": " << desk.line();
+    }
+}
+
 // However bad the cable is.
 TEST(OneLostMessage, AMixThatNeverComesIsNotAskedForAgainAndAgain) {
     std::atomic<int> asked = 0;

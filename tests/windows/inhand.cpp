@@ -5,11 +5,14 @@
 #include "tests/preferences.h"
 #include "tests/undo/hands.h"
 #include "tests/undo/plainhistory.h"
+#include "tests/utilities/scripteddialogs.h"
 #include "tests/windows/desk.h"
 
 #include "console/link/corvanimemapi.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "memapi/memproxy.h"
+#include "widgets/controls/fader.h"
+#include "widgets/controls/popup.h"
 
 #include <QRegularExpression>
 #include <QTemporaryDir>
@@ -157,6 +160,61 @@ TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
     }
     QTest::mouseClick(&key, Qt::LeftButton);
     EXPECT_EQ(selected(), 9);
+}
+
+// Nobody has seen yet that another channel has come.
+TEST_F(InHand, TheFirstNotchAfterAMoveIsMeantForWhatWasThere) {
+    QWidget* const window = desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_editor_mainLayer_addon.so"), 1).release();
+    workspace.addSubWindow(window)->show();
+    settle();
+    auto& fader = *partOf(*window, "ChannelStrip10").findChild<CFader*>();
+    const auto turns = [&](quint64 time) {
+        const Settings before = settings();
+        QWheelEvent notch({5, 5}, fader.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        notch.setTimestamp(time);
+        QCoreApplication::sendEvent(&fader, &notch);
+        return settings() != before;
+    };
+    const QByteArray move = wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(9).word(20).word(0).end();
+    api.switchOnline(Online::Wanted, 0);
+    api.MAPI_processMIDI(move.data(), int(move.size()), false, false);
+    settle();
+    EXPECT_FALSE(turns(100000));
+    eventually([] { return false; }, 600);
+    EXPECT_TRUE(turns(101000));
+}
+
+// Both channels have no patch, so the question reads the same for either.
+TEST_F(InHand, APatchThatWasAgreedToReachesNoOtherChannel) {
+    struct : ScriptedDialogs {
+        Answer ask(QWidget*, const QString&, const QString& text) override {
+            said << text;
+            if (auto now = std::exchange(meanwhile, {})) now();
+            return Yes;
+        }
+        std::function<void()> meanwhile;
+    } user;
+    for (int input = 0; input < 8; ++input) desk.set("kPatchInInput/kPatchIn", input, 0);
+    desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 0);
+    QWidget* const window = desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_selectedChannel_addon.so"), 1).release();
+    workspace.addSubWindow(window)->show();
+    settle();
+    const auto patches = [&] {
+        std::vector<int> all;
+        for (int input = 0; input < 8; ++input) all.push_back(desk.get("kPatchInInput/kPatchIn", input));
+        return all;
+    };
+    const auto before = patches();
+    user.meanwhile = [&] {
+        const QByteArray move = wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(0).word(5).word(0).end();
+        api.switchOnline(Online::Wanted, 0);
+        api.MAPI_processMIDI(move.data(), int(move.size()), false, false);
+        settle();
+    };
+    partOf<CPopup>(*window, "csInPatchPopup").setSelectionConfirm(12);
+    settle();
+    EXPECT_FALSE(user.said.isEmpty());
+    EXPECT_EQ(patches(), before);
 }
 
 TEST_F(InHand, WhatWasMeantForOneChannelReachesNoOther) {
