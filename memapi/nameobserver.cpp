@@ -77,10 +77,7 @@ QString TNameObserver::getName() {
 }
 
 void TNameObserver::setNameFromParent(bool shortName) {
-    if (auto* edit = qobject_cast<QLineEdit*>(parent())) {
-        setName(shortName, edit->text());
-        edit->clearFocus();
-    }
+    if (const auto* edit = qobject_cast<QLineEdit*>(parent())) setName(shortName, edit->text());
 }
 
 void TNameObserver::setName(bool shortName, const QString& text) {

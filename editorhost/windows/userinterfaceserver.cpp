@@ -1,6 +1,7 @@
 #include "editorhost/windows/userinterfaceserver.h"
 
 #include "editorhost/editor.h"
+#include "editorhost/windows/blindtyping.h"
 #include "editorhost/windows/heldkeys.h"
 #include "editorhost/windows/windowsmenu.h"
 #include "platform/appserver.h"
@@ -21,6 +22,7 @@ CUserInterfaceServer::~CUserInterfaceServer() = default;
 void CUserInterfaceServer::showIn(QMainWindow& main) {
     main.setCentralWidget(&windows.makeWorkspace());
     new HeldKeys(&main);
+    new BlindTyping(&main);
     menus = std::make_unique<EditorMenus>(*main.menuBar());
     if (IMemAPI* memory = editor.memory())
         menus->build(editor.plugins(), *memory, [this](TAddOnDescriptor& addOn, int entry, bool alternative) {

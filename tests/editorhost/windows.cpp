@@ -1,3 +1,4 @@
+#include "editorhost/windows/blindtyping.h"
 #include "editorhost/windows/heldkeys.h"
 #include "platform/appserver.h"
 #include "platform/persistentstream.h"
@@ -183,6 +184,22 @@ TEST(HeldKeys, ActOnce) {
     tell(QEvent::KeyPress, 1760);
     tell(QEvent::KeyRelease, 1800);
     EXPECT_TRUE(eventually([&] { return turns == 2; }));
+}
+
+// Somebody types names where no field has the keys.
+TEST(BlindTyping, PressesNothing) {
+    const BlindTyping filter(nullptr);
+    QWidget window;
+    QCheckBox onKey(&window), muteKey(&window);
+    window.show();
+    QApplication::setActiveWindow(&window);
+    onKey.setFocus();
+    const auto type = [](const char* text) { QTest::keyClicks(QApplication::focusWidget(), text); };
+    type("Tom 1");
+    EXPECT_FALSE(onKey.isChecked());
+    QTest::keyClick(&onKey, Qt::Key_Tab);
+    type(" ");
+    EXPECT_TRUE(muteKey.isChecked()) << "Tab and the space bar press a key";
 }
 
 TEST_F(Windows, AKeptWindowReturnsToItsPlace) {

@@ -1,5 +1,7 @@
 #include "widgets/forms/formbuilder.h"
 
+#include "memapi/nameobserver.h"
+#include "utilities/input.h"
 #include "widgets/artwork/recipes.h"
 #include "widgets/controls/dial.h"
 #include "widgets/forms/panel.h"
@@ -9,6 +11,8 @@
 #include <QApplication>
 #include <QLineEdit>
 #include <QTest>
+
+#include <functional>
 
 using namespace forms;
 using testing::ElementsAre;
@@ -80,13 +84,28 @@ TEST(Panel, TabGoesFromNameToName) {
     window.show();
     window.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-    ui.get("1")->setFocus();
-    for (const char* typed : {"Kick", "Snare", "Hat"}) {
-        QTest::keyClicks(QApplication::focusWidget(), typed);
-        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    for (const char* strip : {"1", "2", "3"})
+        TNameObserver::CreateAndConnect(ui.get(strip), {}, true, 0, false);
+    const auto press = [](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
+    const auto lookElsewhere = [&] {
+        QWidget other;
+        other.show();
+        QApplication::setActiveWindow(&other);
+        QApplication::setActiveWindow(&window);
+    };
+    const std::function<void()> between[] = {[] {}, [&] { press(Qt::Key_Return); },
+                                             NS_Utilities::finishTyping, lookElsewhere};
+    for (const auto& act : between) {
+        ui.get("1")->setFocus();
+        for (const char* typed : {"Kick", "Snare", "Hat"}) {
+            QTest::keyClicks(QApplication::focusWidget(), typed);
+            act();
+            press(Qt::Key_Tab);
+        }
+        EXPECT_EQ(ui.get<QLineEdit>("2")->text(), "Snare") << &act - between;
+        EXPECT_EQ(ui.get<QLineEdit>("3")->text(), "Hat") << &act - between;
+        for (const char* strip : {"2", "3"}) ui.get<QLineEdit>(strip)->clear();
     }
-    EXPECT_EQ(ui.get<QLineEdit>("2")->text(), "Snare");
-    EXPECT_EQ(ui.get<QLineEdit>("3")->text(), "Hat");
 }
 
 // As in a list: the columns stand further apart than the names in them.
@@ -106,8 +125,10 @@ TEST(Panel, TabGoesDownAColumnOfNamesAndNotBackToTheFirst) {
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
     }
     EXPECT_EQ(QApplication::focusWidget(), &window) << "or more names would press keys";
-    QTest::keyClick(&window, Qt::Key_Tab, Qt::ShiftModifier);
-    EXPECT_EQ(QApplication::focusWidget(), ui.get("5"));
+    for (const char* name : {"5", "4"}) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab, Qt::ShiftModifier);
+        EXPECT_EQ(QApplication::focusWidget(), ui.get(name));
+    }
     for (int i = 0; i < 6; ++i) EXPECT_EQ(ui.get<QLineEdit>(QString::number(i))->text(), QString::number(i));
 }
 

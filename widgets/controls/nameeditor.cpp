@@ -105,9 +105,11 @@ void CNameEditor::focusInEvent(QFocusEvent* event) {
 }
 
 void CNameEditor::focusOutEvent(QFocusEvent* event) {
+    lastLeft = this;
     QLineEdit::focusOutEvent(event);
     if (m_keepsOnMenu && event->reason() == Qt::PopupFocusReason) return;
     if (m_editing) finishEditing();
+    if (event->reason() == Qt::ActiveWindowFocusReason) leave(); // or it would have the keys again later
     if (!m_hides) return;
     hide();
     Q_EMIT hideEdit();

@@ -1,5 +1,6 @@
 #include "widgets/forms/panel.h"
 
+#include "widgets/controls/nameeditor.h"
 #include "widgets/forms/readingorder.h"
 #include "widgets/forms/registry.h"
 
@@ -45,20 +46,17 @@ bool Panel::focusNextPrevChild(bool next) {
         outer = outer->parentWidget();
         if (qobject_cast<const Panel*>(outer)) return QFrame::focusNextPrevChild(next);
     }
-    // Whoever types more names than there are would press keys with them: from here only the way back is
-    // open.
-    const bool behindNames = from == this && m_lastName;
-    if (behindNames && next) return true;
-    QWidget* const to = behindNames ? m_lastName.data() : nextInReadingOrder(*this, next);
-    if (!to || to == from) return false;
+    // Return, Escape, saving and the last Tab leave a name to what is around it. From there Tab goes on with
+    // the names, or more of them would press keys.
+    QWidget* const name = CNameEditor::lastLeft;
+    if (from && from != name && from->isAncestorOf(name) && name->isVisible()) {
+        name->setFocus(Qt::BacktabFocusReason);
+        if (!next) return true;
+    }
+    QWidget* const to = nextInReadingOrder(*this, next);
+    if (!to || to == QApplication::focusWidget()) return false;
     to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-    if (to == this) m_lastName = from;
     return true;
-}
-
-void Panel::focusOutEvent(QFocusEvent* event) {
-    m_lastName.clear();
-    QFrame::focusOutEvent(event);
 }
 
 static const bool panelJoined = join("QFrame", makerOf<Panel>());

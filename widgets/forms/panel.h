@@ -4,7 +4,6 @@
 
 #include <QFrame>
 #include <QPixmap>
-#include <QPointer>
 
 namespace forms {
 
@@ -24,10 +23,8 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     // Tab walks through the controls as one reads, and not as they were made.
     bool focusNextPrevChild(bool next) override;
-    void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    QPointer<QWidget> m_lastName; // that Tab has led out of
     QPixmap m_background;
 };
 

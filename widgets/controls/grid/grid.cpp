@@ -421,7 +421,7 @@ void CGrid::keyPressEvent(QKeyEvent* event) {
         return toggle({m_cursor}); // or a key held down would switch to and fro
     const QPoint step((key == Qt::Key_Right) - (key == Qt::Key_Left),
                       (key == Qt::Key_Down) - (key == Qt::Key_Up));
-    if (step.isNull()) return;
+    if (step.isNull()) return event->ignore();
     const QPoint wanted = m_cursor + step;
     const QPoint cursor(std::clamp(wanted.x(), 0, std::max(verCount() - 1, 0)),
                         std::clamp(wanted.y(), 0, std::max(horCount() - 1, 0)));
