@@ -130,6 +130,21 @@ void Marks::stayed(int space, int number, Mark mark) {
     things.at(std::size_t(space))[std::size_t(number)].mark = mark;
 }
 
+bool Marks::isKept(int library, int called) const {
+    const Live& its = live.at(std::size_t(library));
+    return its.called == called && its.values == at(ofEntries(library), kLiveMark);
+}
+
+void Marks::keepLive(int library, int called) {
+    const int space = ofEntries(library);
+    if (!isKept(library, called))
+        live.at(std::size_t(library)) = {at(space, kLiveMark), at(space, called), called};
+}
+
+int Marks::placeOfLive(int library, int called) const {
+    return isKept(library, called) ? placeOf(ofEntries(library), live[std::size_t(library)].entry) : called;
+}
+
 Marks::Mark markOfMix(const IMemAPI& memory) {
     const MemLocker lock(memory);
     const Marks* const all = Marks::of(memory);

@@ -45,6 +45,10 @@ public:
     // and so belongs to them all.
     bool isOthersSince(const ParamAddress& at, Mark then) const;
 
+    // Where the entry stands whose values are live, by the number that the console calls it; -1 when it is
+    // gone.
+    int placeOfLive(int library, int called) const;
+
     static const Marks* of(const IMemAPI& memory); // null in a memory without
 
     // -- whoever changes the numbers --
@@ -56,6 +60,9 @@ public:
     void settingsReplaced(ChannelKind kind, int first, int last); // the same channels, made anew
     // It has stayed where it was, whatever was said before.
     void stayed(int space, int number, Mark mark);
+    // Entries are about to move. Until the next recall or store, the console goes on calling the one whose
+    // values are live as it does now.
+    void keepLive(int library, int called);
 
 private:
     static constexpr int Spaces = 16, Numbers = 320;
@@ -68,7 +75,14 @@ private:
     // Of a value: the channel, and the one or two buses that a send goes to.
     std::array<Thing, 3> thingsBehind(const ParamAddress& at) const;
 
+    struct Live {
+        Mark values = 0, entry = 0;
+        int called = 0;
+    };
+    bool isKept(int library, int called) const;
+
     std::array<std::array<Thing, Numbers>, Spaces> things;
+    std::array<Live, Spaces - kDCAs - 1> live; // by library
     Mark channels;
 };
 

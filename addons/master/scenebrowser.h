@@ -21,15 +21,16 @@ public:
 
     int shown() const { return browsing() ? meant.place().value_or(current()) : current(); }
     // The shown scene isn't the one that sounds.
-    bool browsing() const { return away && meant.place() && stillSounds(); }
+    bool browsing() const { return away && mix.place() && meant.place(); }
     const Held& chosen() const { return meant; }
     // What is shown isn't the chosen one, but has come there by itself. The user may not have noticed.
-    bool isAnother() const { return meant.place() != shown(); }
+    bool isAnother() const { return movedTo() || meant.place() != shown(); }
     // Somebody has removed the scene that the user has chosen.
     bool isGone() const { return away && mix.place() && !meant.place(); }
-    // Where the scene that sounds stands, when the console goes on calling it by its old number.
+    // Where the scene that sounds stands, while its number names another: -1 when it is gone.
     std::optional<int> movedTo() const {
-        return !away && mix.place() && isAnother() ? meant.place() : std::nullopt;
+        const int place = sounding();
+        return browsing() || place == current() ? std::nullopt : std::optional(place);
     }
 
     void step(int by) {
@@ -40,13 +41,15 @@ public:
 
 private:
     int current() const { return memory ? valueAt(*memory, "kBackupLibrary/kLibLast") : 0; }
-    // When scenes are moved, the console may go on calling it by its old number.
-    bool stillSounds() const { return mix.place() && (number == current() || sounding.place() == current()); }
+    int sounding() const {
+        if (!memory) return current();
+        const MemLocker lock(*memory);
+        const Marks* const marks = Marks::of(*memory);
+        return marks ? marks->placeOfLive(kSceneLibrary, current()) : current();
+    }
     void mean(int scene) {
-        number = current();
-        away = scene != number;
+        away = scene != current();
         meant = held(scene);
-        sounding = held(number);
         mix = held(kLiveMark);
     }
     Held held(int scene) const {
@@ -55,8 +58,5 @@ private:
 
     IMemAPI* memory;
     bool away = false;
-    Held meant;
-    // What sounded then
-    int number = 0;
-    Held sounding, mix;
+    Held meant, mix; // and what sounded then
 };

@@ -196,7 +196,8 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
     }
     const int number = scenes.shown();
     QString text = question.arg(QString::asprintf("Scene Memory #%03d", number));
-    if (movedTo) text += QString::asprintf("\n\nThe scene that sounds is #%03d now.", *movedTo);
+    if (movedTo.value_or(-1) >= 0)
+        text += QString::asprintf("\n\nThe scene that sounds is #%03d now.", *movedTo);
     const Held chosen = scenes.chosen();
     const auto place = [&]() -> std::vector<LibraryPlace> {
         const MemLocker lock(*memory());

@@ -128,6 +128,7 @@ void CorvanIMemAPI::recordsOvertaken(int kind, EntryRange records) {
 
 void CorvanIMemAPI::mixOvertaken(const QString& why) {
     undo.clear(why);
+    documentObject->tellLeftOut({}); // that was about the mix before
     for (int kind = 0; kind < kLibraryCount; ++kind)
         if (kind != kSceneLibrary) recordsOvertaken(kind, kRecalled);
 }

@@ -27,7 +27,7 @@ public:
             desk.preferences.PQ_set(question, 0);
         desk.api->MAPI_associate(&desk.port, &desk.preferences, 0, this);
         desk.api->MAPI_setOnline(0);
-        master = open(*masterAddOn.get(), 1);
+        openMaster();
         openList(kSceneLibrary);
     }
     ~SetList() { desk.api->MAPI_closingDown(true); }
@@ -139,6 +139,7 @@ public:
 
     // ---- The master window
 
+    void openMaster() { master = open(*masterAddOn.get(), 1); }
     QWidget& masterWindow() { return *master; }
     int shownInMaster() { return partOf<QLabel>(*master, "scene_label").text().toInt(); }
     void pressInMaster(const char* key, int scene) {

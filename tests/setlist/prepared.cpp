@@ -86,9 +86,23 @@ TEST_F(PreparedScene, IsTheOneThatSoundsOnlyUnderItsNewNumber) {
     consoleDoes("LibRcl__", 3);
     consoleDoes("LibCut__", 1);
     user.answer = User::No;
-    clickInMaster("scene_store_btn");
-    ASSERT_EQ(user.asked.size(), 1);
-    EXPECT_THAT(user.asked.front().toStdString(), testing::HasSubstr("The scene that sounds is #002 now."));
+    const std::function<void()> meanwhile[] = {[] {}, [] {}, [&] { lookAt(4), lookAt(3); },
+                                               [&] { openMaster(); },
+                                               [&] { drag(3, 1, Below, 4), sendWaitingEntries(); }};
+    for (const char* key : {"scene_store_btn", "scene_recall_btn"})
+        for (const auto& act : meanwhile) {
+            act();
+            user.asked.clear();
+            clickInMaster(key);
+            ASSERT_EQ(user.asked.size(), 1);
+            EXPECT_THAT(user.asked.front().toStdString(),
+                        testing::HasSubstr("The scene that sounds is #002 now."));
+        }
+    user.answer = User::Yes;
+    clickInMaster("scene_recall_btn");
+    user.asked.clear();
+    clickInMaster("scene_recall_btn");
+    EXPECT_EQ(user.asked, QStringList()) << "it sounds under its own number";
 }
 
 // Whatever news of the recall is still under way then.

@@ -145,6 +145,22 @@ TEST(LibraryUndo, OfASceneRecallEndsTheHistoryOfTheMix) {
     }
 }
 
+// Pressed once more, that UNDO would recall the scene again.
+TEST(LibraryUndo, OfASceneRecallIsNamedUntilItIsDone) {
+    SetList s;
+    s.meetConsole();
+    s.consoleDoes("LibStr__", 1);
+    s.pressInMaster("scene_recall_btn", 1);
+    const auto afterCtrlZ = [&] {
+        s.desk.api->MAPI_performUndoRedo(true);
+        return s.desk.api->document().notice();
+    };
+    EXPECT_EQ(afterCtrlZ(), "The UNDO of the scene list takes that back");
+    s.press("onoffUndo");
+    EXPECT_EQ(s.desk.api->document().notice(), "");
+    EXPECT_EQ(afterCtrlZ(), "There was nothing to undo");
+}
+
 // No entry takes the new number to the console, and under the old one stands another scene now.
 TEST(Reorder, AndItsUndoMoveTheNumberOfACurrentSceneThatWasCleared) {
     SetList s;
@@ -291,6 +307,22 @@ TEST(LibraryUndo, OfARowGivesTheLiveValuesBack) {
         }
         scene.setProperty("lib_clear_undo", 1);
     }
+}
+
+TEST(LibraryUndo, OfARowLeavesWhatTheConsoleHasSetSince) {
+    SetList s;
+    s.meetConsole();
+    s.consoleDoes("LibStr__", 1);
+    QObject& scene = s.entry(kSceneLibrary, 1);
+    s.desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, 1);
+    scene.setProperty("lib_fadetime_level_on", true);
+    s.rest();
+    s.desk.console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 0);
+    s.rest();
+    scene.setProperty("lib_undo", 1);
+    s.rest();
+    EXPECT_EQ(scene.property("lib_fadetime_level_on"), false);
+    EXPECT_EQ(s.desk.value(kSceneFadeTimeEnable, kFadeLevelOn, 0), 0);
 }
 
 // Showing how they are sent would take the keyboard.

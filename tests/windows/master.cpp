@@ -19,6 +19,11 @@ namespace {
 TEST(SceneBrowser, KnowsWhichSceneIsMeant) {
     Desk desk;
     const auto setCurrent = [&](int scene) { desk.set("kBackupLibrary/kLibLast", kSceneLibrary, scene); };
+    const auto store = [&](int scene) {
+        QObject* entry = nullptr;
+        desk.memory().MAPI_libraryInfo(kSceneLibrary, scene, &entry, nullptr, false, 0);
+        entry->setProperty("lib_store", 1);
+    };
     setCurrent(299);
     SceneBrowser scenes(&desk.memory());
     scenes.step(1);
@@ -29,7 +34,7 @@ TEST(SceneBrowser, KnowsWhichSceneIsMeant) {
     scenes.step(-1);
     EXPECT_FALSE(scenes.browsing()) << "back where it began";
     scenes.step(5);
-    setCurrent(7); // the console recalls meanwhile
+    store(7); // somebody does meanwhile
     EXPECT_EQ(scenes.shown(), 7);
     EXPECT_FALSE(scenes.browsing());
     const auto moveToTheTop = [&](int scene) {

@@ -287,7 +287,7 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
 bool CLibAccessMapi::RecallUndo() {
     if (kind == kSceneLibrary) {
         if (!shown(library().RecallUndo(Change::All, true, kRequested))) return false;
-        api.mixOvertaken(CorvanIMemAPI::kUndoneInTheList);
+        api.mixOvertaken();
         return true;
     }
     if (!CanUndoRecall()) return answer(Mem::NotAvailable);
@@ -312,6 +312,7 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
         const int source = from[place - first];
         records.push_back(library().IsEntryUsed(source) ? ExportData(source) : QByteArray());
     }
+    const int current = memory().marks.placeOfLive(kind, currentEntry());
     memory().marks.moved(Marks::ofEntries(kind), first, {from.data(), std::size_t(from.size())});
     for (int place = first; const QByteArray& record : records) {
         const Marks::Mark moved = memory().marks.at(Marks::ofEntries(kind), place);
@@ -323,16 +324,17 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
         ++place;
     }
 
-    const auto follow = [&](short module, short parameter, int instance) {
-        const auto moved = from.indexOf(memory()[module].GetRawValue(instance, parameter));
+    const auto follow = [&](short module, short parameter, int instance, int entry) {
+        const auto moved = from.indexOf(entry);
         if (moved >= 0)
             api.MAPI_setValue(module, parameter, short(instance), first + int(moved), Change::All,
                               module != kBackupLibrary);
     };
     // The console is told these along with the entry.
-    for (const short number : {kLibNow, kLibLast}) follow(kBackupLibrary, number, kind);
+    for (const short number : {kLibNow, kLibLast}) follow(kBackupLibrary, number, kind, current);
     for (int rack = 0; kind == kEffectLibrary && rack < memory()[kBackupEffectLibrary].instances(); ++rack)
-        follow(kBackupEffectLibrary, kEffectLibLast, rack);
+        follow(kBackupEffectLibrary, kEffectLibLast, rack,
+               memory()[kBackupEffectLibrary].GetRawValue(rack, kEffectLibLast));
     api.libraryLink().movedEntries().reordered(kind, first, {from.begin(), from.end()});
     return answer(Mem::Done);
 }

@@ -273,6 +273,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         known &= !moves || precedes || agreement.isCommon({kind, entry});
     }
     Marks& marks = api.image().marks;
+    if (moves) marks.keepLive(kind, api.image()[kBackupLibrary].GetRawValue(kind, kLibLast));
     const Marks marksBefore = marks;
     const int space = Marks::ofEntries(kind);
     std::map<int, std::vector<std::byte>> before;
