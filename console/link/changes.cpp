@@ -2,6 +2,7 @@
 
 #include "console/link/document.h"
 #include "console/link/mixsettings.h"
+#include "console/link/movingfaders.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/selections.h"
 #include "console/link/settingname.h"
@@ -84,27 +85,25 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const ParamAddress cause =
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
-    if (undo.isInRun() && (recalled->isAwaited(cause) || agreeing->seeks(cause))) {
+    const int by = value - MAPI_getValue(element, parameter, channel, 0, nullptr);
+    const bool isAwaited = undo.isInRun() && recalled->isAwaited(cause);
+    const bool isHeld = !isAwaited && undo.isInRun() && moving->holds(cause, by, undo.run());
+    if (isHeld && !moving->isLate()) return E_FAIL; // the hand goes on from what is shown by then
+    if (isHeld || isAwaited) {
         documentObject->tellLeftOut(
             QStringLiteral("%1 stays as it is: the console has yet to tell how it stands")
                 .arg(settingName(cause)));
         return E_FAIL;
     }
-    const int asked = value;
-    if (undo.isInRun()) value = agreeing->wantedOnItsWay(cause, value);
-    const std::vector<ParamValue> passing = agreeing->fadersOnTheirWay(cause);
-    auto overwritten = overwrittenBy(*memory, change);
-    // Taken back, they go to where they were, and not to where they were going.
-    for (const auto& [fader, level] : passing) {
-        const auto old = std::ranges::find(overwritten, fader, &ParamValue::at);
-        if (old != overwritten.end()) old->value = level;
-    }
+    const bool isAsked = moving->asksBefore(cause);
+    const auto overwritten = overwrittenBy(*memory, change);
     if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before
+        if (isAsked) moving->belongsTo(*step, cause);
         recalled->askForTypes(overwritten, *step);
     }
     showNewestStep();
-    return value == asked ? result : E_FAIL; // the hand goes on from what is shown by now
+    return result;
 }
 
 Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, int value,
@@ -146,6 +145,8 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
         distributeSoon();
     else
         distribute(element, parameter, channel);
+    if (transmit == 1)
+        moving->wasSet(paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel));
     return result;
 }
 

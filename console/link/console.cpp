@@ -3,6 +3,7 @@
 #include "console/link/document.h"
 #include "console/link/meters/meterrelay.h"
 #include "console/link/mixsettings.h"
+#include "console/link/movingfaders.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/recalledvalues.h"
@@ -143,19 +144,15 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
     const bool answer =
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
-    if (agreeing->comparer().takesAnswer(address, change->value(0), answer)) return;
+    const bool isForHand = moving->take(address, change->value(0));
+    if (agreeing->comparer().takesAnswer(address, change->value(0), answer) || isForHand) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && (changesOthers(address) || isOneForAll(address.module)))
         agreeing->mayDiffer(address, Agreement::Hand::There);
     if (!answer) agreeing->editFlagsMayDiffer(address);
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
-    // Of a fader that travels, the console tells whether that was edited. Where it was some time ago is no
-    // level to start from for anybody here.
-    const std::optional<int> goal = agreeing->goalOf(address);
-    const bool isOld = goal && agreeing->isPast(address);
-    if (goal) client->suppressEditFlag = true;
-    if (goal == change->value(0)) agreeing->arrived(address);
+    client->suppressEditFlag |= moving->isMoving(address); // the console tells whether that was edited
     // Nothing follows from a level that is known here already. There it was another one, and may have ended a
     // cue.
     const bool mayEndCue = !every && modules::fader.kindOf(address.module) &&
@@ -168,9 +165,9 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const int ownSelected = here.get(selected), ownInput = here.get(input);
     const auto overwritten = overwrittenBy(*memory, [&] {
         for (int i = 0; i < count && !isPreview && !unwanted; ++i)
-            refused |= MAPI_setValueAndNotify(short(change->element), short(change->parameter),
-                                              fromConsole(first + i), isOld ? *goal : change->value(i),
-                                              Change::FromConsole) != S_OK;
+            refused |=
+                MAPI_setValueAndNotify(short(change->element), short(change->parameter),
+                                       fromConsole(first + i), change->value(i), Change::FromConsole) != S_OK;
         if (follows) return;
         here.set(selected, ownSelected);
         here.set(input, ownInput);

@@ -4,6 +4,7 @@
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryinfo.h"
 #include "console/link/meters/meterrelay.h"
+#include "console/link/movingfaders.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
@@ -42,6 +43,7 @@ CorvanIMemAPI::CorvanIMemAPI(const LinkTimes& times)
     libraries = std::make_unique<LibraryLink>(*this);
     arriving = std::make_unique<BlockReception>();
     recalled = std::make_unique<RecalledValues>(*this);
+    moving = std::make_unique<MovingFaders>(*this);
     agreeing = std::make_unique<Agreement>(*this);
     rebuild();
 }

@@ -21,6 +21,7 @@ class CorvanIMemAPIQObject;
 class LibraryLink;
 class QInputEvent;
 class RecalledValues;
+class MovingFaders;
 class Synchronizer;
 struct IncomingMessage;
 struct LiveRecord;
@@ -69,7 +70,6 @@ public:
     void recordsOvertaken(int kind, EntryRange records);
     // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
     void mixOvertaken(const QString& why = {}); // as Ctrl+Z says then
-    static constexpr char kUndoneInTheList[] = "The UNDO of the scene list takes that back";
     // The title that the live values have from the row of the library's current entry. Under the lock.
     std::string& titleFromRow(int kind) { return titlesFromRows[kind]; }
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
@@ -85,6 +85,7 @@ public:
     void suspendMeters(bool on);
     Agreement& agreement() const { return *agreeing; }
     RecalledValues& recalledValues() const { return *recalled; } // under the lock
+    MovingFaders& movingFaders() const { return *moving; }       // under the lock
     // InStep, Comparing, MixAgrees or Apart of Online, or none.
     void showAgreement(unsigned bit);
     void distributeNow(); // under the lock
@@ -315,6 +316,7 @@ private:
     std::unique_ptr<LibraryLink> libraries;
     std::unique_ptr<BlockReception> arriving;
     std::unique_ptr<RecalledValues> recalled;
+    std::unique_ptr<MovingFaders> moving;
     std::unique_ptr<Agreement> agreeing;
 
     // Under the lock

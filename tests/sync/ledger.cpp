@@ -25,7 +25,7 @@ struct Proven : testing::Test {
         const Ledger::Next next = ledger.next(now);
         now = std::max(now, next.due) + duration_cast<Ledger::Time::duration>(took);
         ledger.proven(next.item, ledger.touches(), now);
-        ledger.answered(next.item, ledger.touches(), now);
+        ledger.answered(next.item);
         ledger.compared(next, took, now);
         return next.item;
     }
@@ -169,50 +169,4 @@ TEST_F(Proven, LeavesTheProcessorAloneOnTheFastestCable) {
     const auto start = now;
     for (int i = 0; i < 1000; ++i) compareNext(100us);
     EXPECT_GT(now, start + 40s);
-}
-
-// All else is compared meanwhile. What proves the mix says nothing about the fader.
-TEST_F(Proven, AsksForAFaderWhenItHasArrived) {
-    ledger.touch(fader, Hand::Here, now);
-    ledger.travels(fader, {100, 500, 1s, 4s}, now);
-    ledger.touch(kMix, Hand::There, now);
-    now += 10s; // in which the recall waits for the cable
-    auto arrival = Ledger::Time::max();
-    std::set<SharedItem> before;
-    while (!ledger.mixIsProven()) {
-        before.insert(compareNext());
-        if (before.size() == 1) arrival = now + 5s;
-        EXPECT_TRUE(now >= arrival || !before.contains(fader));
-    }
-    EXPECT_TRUE(before.contains(kMix));
-    EXPECT_LT(now, arrival + 2s);
-}
-
-// Whether or not the console has answered anything since.
-TEST_F(Proven, KnowsWhereATravellingFaderIsByNow) {
-    ledger.travels(fader, {100, 500, 1s, 4s}, now);
-    const std::pair<std::chrono::milliseconds, int> way[] = {{500ms, 100}, {3s, 300}, {6s, 500}};
-    for (const auto& [later, level] : way) EXPECT_EQ(ledger.levelOnItsWay(fader, now + later), level);
-}
-
-// A hand stops it.
-TEST_F(Proven, AsksAtOnceForATravellingFaderThatIsTouched) {
-    const auto start = now;
-    ledger.travels(fader, {100, 500, 0s, 1h}, start);
-    ledger.touch(fader, Hand::Here, start);
-    while (!ledger.mixIsProven()) compareNext();
-    EXPECT_LT(now, start + 2s);
-}
-
-// The mix has come, differs and has to come again, and nobody knows where that fader goes.
-TEST_F(Proven, AsksForAFaderThatAHandWaitsForBeforeTheMix) {
-    const Ledger::Way way{.to = 500, .restsFor = 0s, .takes = 60s};
-    ledger.replace(scene, now);
-    ledger.travels(fader, way, now);
-    ledger.seek(fader, now);
-    now += 7s;
-    for (const SharedItem& taken : {SharedItem(scene), SharedItem(fader)})
-        ledger.touch(taken, Hand::Taken, now);
-    ledger.travels(fader, way, now);
-    EXPECT_EQ(compareNext(), SharedItem(fader));
 }

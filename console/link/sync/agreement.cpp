@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/movingfaders.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/librarylink.h"
@@ -136,7 +137,9 @@ bool Agreement::isComparing() const {
     return !isApart() && api.fullyOnline() && !transfer && asking.knowsConsole();
 }
 
-bool Agreement::mixIsProven() const { return isComparing() && ledger.mixIsProven(); }
+bool Agreement::mixIsProven() const {
+    return isComparing() && ledger.mixIsProven() && !api.movingFaders().areMoving();
+}
 
 bool Agreement::knowsLastRecall() const { return !since.missed || !(api.MAPI_online() & Online::Wanted); }
 
@@ -160,7 +163,7 @@ void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
 bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven() && ledger.allAgrees(); }
 
 void Agreement::settle() {
-    if (isComparing() && ledger.onlyFadersTravel()) {
+    if (isComparing() && ledger.mixIsProven()) {
         turn(Turn::MixProven);
         since = {};
         api.libraryLink().mixIsProven();
@@ -274,7 +277,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     const auto* const address = std::get_if<ParamAddress>(&item);
     const auto isFetched = [&] {
         if (address && isByProduct(*address) && by == Hand::Taken) return true;
-        return ledger.isTravelling(item) || ledger.isOpen(address ? partWith(*address).value_or(item) : item);
+        return ledger.isOpen(address ? partWith(*address).value_or(item) : item);
     };
     if (standing == Standing::Apart) return;
     if (address) ledger.overtake(*address, by);
@@ -327,11 +330,9 @@ void Agreement::fetch(const RecordNumber& live) {
 
 // Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
 void Agreement::askForFaders(Clock::time_point now) {
+    api.movingFaders().loseAll();
     if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
-    awaitFaders({}, true);
-    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
-        for (int i = 0; i < channelsOf(kind).count; ++i)
-            ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, now);
+    for (const ParamAddress& fader : MovingFaders::all()) ledger.askFirst(fader, Hand::There, now);
 }
 
 void Agreement::renumbered(const Marks& before) {
@@ -346,10 +347,7 @@ void Agreement::renumbered(const Marks& before) {
 
 void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix && api.MAPI_online() & Online::Wanted) {
-        const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-        std::vector<std::byte> before(std::size_t(scenes.GetRecordSize()));
-        if (scenes.GetUndoData(CLibraryBase::OfRecall, before) != Mem::Done) before.clear();
-        awaitFaders(before);
+        api.movingFaders().setOff();
         since.recalled = true;
     }
     gather();
@@ -357,90 +355,20 @@ void Agreement::recalled(const RecordNumber& live) {
     ledger.wantNothing();
 }
 
-bool Agreement::fadesAreOn() const { return valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0)); }
-
-void Agreement::awaitFaders(std::span<const std::byte> before, bool ofAnotherScene) {
-    if (!fadesAreOn()) return;
-    const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-    // They may have set off long before that was heard here.
-    const bool isFromNow = !before.empty() && !(acting == Hand::There && asking.isHeldUp());
-    std::vector<std::pair<ParamAddress, Ledger::Way>> ways;
-    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
-        for (int i = 0; i < channelsOf(kind).count; ++i) {
-            const ParamAddress fader = paramAddress(modules::fader[kind], kFader, i);
-            auto way = wayTo(fader);
-            if (!way) continue;
-            const int shown =
-                before.empty() ? way->to : scenes.GetRecordField(fader, before).value_or(way->to);
-            if (isFromNow) way->from = levelBehind(fader, shown);
-            // A hand has caught it, or it travels on.
-            const bool isLeftAlone = ofAnotherScene ? ledger.wanted(fader).has_value()
-                                                    : shown == way->to && ledger.isTravelling(fader);
-            if (!isLeftAlone) ways.push_back({fader, *way});
-        }
-    gather(); // from now on, those that the recall has changed count as stopped
-    for (const auto& [fader, way] : ways)
-        if (ofAnotherScene || ledger.isOpen(fader)) ledger.travels(fader, way, Clock::now());
-}
-
-std::optional<Ledger::Way> Agreement::wayTo(const ParamAddress& fader) const {
-    const auto kind = modules::fader.kindOf(fader.module);
-    const auto fade = [&](int its) {
-        return valueHere(paramAddress(modules::fadeTime[*kind], its, fader.instance));
-    };
-    if (!kind || !fadesAreOn() || !fade(kFadeLevelOn)) return {};
-    return Ledger::Way{.to = valueHere(fader),
-                       .restsFor = fade(kFadeStartOffset) * api.times.fadeUnit,
-                       .takes = fade(kFadeTime) * api.times.fadeUnit};
-}
-
-void Agreement::moves(const ParamAddress& fader) {
-    const auto way = wayTo(fader);
-    if (way && !ledger.isTravelling(fader)) ledger.travels(fader, *way, Clock::now());
+void Agreement::fadersArrived() {
+    MovingFaders& moving = api.movingFaders();
+    if (!moving.haveArrived()) return;
+    for (const ParamAddress& fader : MovingFaders::all())
+        if (moving.fadeOf(fader)) ledger.touch(fader, Hand::Taken, Clock::now());
 }
 
 // Nobody here has heard of their recall, and they rest, or move by less than two looks can tell.
 void Agreement::lookAfterFades(bool mayHaveBegun) {
-    Ledger::Duration longest{0};
-    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
-        for (int i = 0; i < channelsOf(kind).count && mayHaveBegun; ++i)
-            if (const auto way = wayTo(paramAddress(modules::fader[kind], kFader, i)))
-                longest = std::max(longest, way->restsFor + way->takes);
+    MovingFaders& moving = api.movingFaders();
+    const Ledger::Duration longest = mayHaveBegun ? moving.longestFade() : Ledger::Duration(0);
+    moving.mayMove(longest);
     const auto rest = std::chrono::duration_cast<Clock::duration>(longest + api.times.handsRest);
     ledger.lookAgain(kMix, longest.count() > 0 ? Clock::now() + rest : Clock::time_point());
-}
-
-int Agreement::levelBehind(const ParamAddress& fader, int shown) const {
-    if (!(api.MAPI_online() & Online::Wanted) || shown != goalOf(fader)) return shown;
-    return ledger.levelOnItsWay(fader, Clock::now()).value_or(shown);
-}
-
-bool Agreement::seeks(const ParamAddress& fader) {
-    const auto now = Clock::now();
-    if (!isComparing() || asking.isUnheard()) return false;
-    // It came with the mix, and the second look, which tells whether it moves, may take seconds.
-    if (ledger.isOpen(fader) && ledger.handOn(fader) == Hand::Taken) moves(fader);
-    if (!ledger.isLost(fader, now)) return false;
-    if (valueHere(fader) != goalOf(fader)) return false;
-    ledger.seek(fader, now);
-    asking.wake();
-    return true;
-}
-
-std::vector<ParamValue> Agreement::fadersOnTheirWay(const ParamAddress& caught) const {
-    std::vector<ParamValue> all;
-    if (!goalOf(caught)) return all;
-    for (const ParamAddress& fader : ledger.travelling())
-        all.push_back({fader, levelBehind(fader, valueHere(fader))});
-    return all;
-}
-
-int Agreement::wantedOnItsWay(const ParamAddress& fader, int value) const {
-    const int shown = valueHere(fader), level = levelBehind(fader, shown);
-    if (level == shown) return value;
-    const CElement& faders = api.image()[fader.module];
-    return std::clamp(level + value - shown, faders.GetMinValue(fader.parameter, fader.instance),
-                      faders.GetMaxValue(fader.parameter, fader.instance));
 }
 
 void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
@@ -536,9 +464,11 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
         return ledger.touch(record, Hand::Taken, Clock::now());
     }
     const auto ours = records.read(kind, number);
-    if (record == kMix && ledger.isReplaced(kMix)) awaitFaders({}, true);
+    if (record == kMix && ledger.isReplaced(kMix) && !api.movingFaders().areExpected())
+        api.movingFaders().setOff();
     // Those that fade may be on their way, of which nobody here has heard. A second look tells.
-    if (record == kMix && fadesAreOn()) return ledger.touch(record, Hand::Taken, Clock::now());
+    if (record == kMix && valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0)))
+        return ledger.touch(record, Hand::Taken, Clock::now());
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
         ledger.proven(record, asked, Clock::now());
 }
@@ -558,6 +488,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     agreement.gather();
     agreement.transfer = this;
     before = agreement.standing;
+    if (upload) agreement.api.movingFaders().stopAll();
     if (!partial) {
         agreement.ledger.startAnew(Clock::now(), withLibraries);
         if (withLibraries) agreement.api.libraryLink().movedEntries().forgetAll();

@@ -85,32 +85,12 @@ public:
     void renumbered(const Marks& before);
     // These live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
-    // The level to which a fader is only on its way, as the recalled scene says. Nobody has edited that.
-    std::optional<int> goalOf(const ParamAddress& fader) const { return ledger.goalOf(fader); }
-    // Such a fader is shown where it goes, but a hand that turns it takes it from where it is: what it wants.
-    int wantedOnItsWay(const ParamAddress& fader, int value) const;
-    // Whether only the console knows where it is by now. Then it is asked.
-    bool seeks(const ParamAddress& fader);
-    // Where all are by now, if that one travels: others may be linked to it, and to there it is taken back.
-    std::vector<ParamValue> fadersOnTheirWay(const ParamAddress& caught) const;
-    // The console tells that it is there, by itself or by its user's hand.
-    void arrived(const ParamAddress& fader) { ledger.arrived(fader); }
-    // Whether what the console tells of its way is out of date.
-    bool isPast(const ParamAddress& fader) const {
-        const auto now = Clock::now();
-        return (asking.isLate() && !ledger.isLost(fader, now)) || ledger.isCaught(fader, now);
-    }
     // It has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
     void leaveUnsent();
-    // The faders that a recall has changed are on their way, if their channels fade. Where they have set off
-    // is known only at the recall itself, from the record of the mix before. Of a scene that was another one
-    // at the console, nobody here knows which it moves: each may still be resting where it was.
-    void awaitFaders(std::span<const std::byte> before, bool ofAnotherScene = false);
-    // One that has another level again than was just taken from the console is on its way, if it fades.
-    void moves(const ParamAddress& fader);
-    bool mayTravel(const ParamAddress& fader) const { return wayTo(fader).has_value(); }
+    // Faders that must be there by now are compared.
+    void fadersArrived();
     // The mix is the same now. When the longest fade that may have begun there must be over, it is compared
     // once more.
     void lookAfterFades(bool mayHaveBegun);
@@ -196,11 +176,6 @@ private:
     void reconsider();
     void fetch(const RecordNumber& live);
     void askForFaders(Clock::time_point now);
-    bool fadesAreOn() const;
-    // To where it is shown, from anywhere. Nothing if its channel doesn't fade.
-    std::optional<Ledger::Way> wayTo(const ParamAddress& fader) const;
-    // Where the console's fader is while it is shown here.
-    int levelBehind(const ParamAddress& fader, int shown) const;
     void touch(const SharedItem& item, Hand by);
     // That explains what the mix differs in. But once something was missed, it may be another console's.
     void toldOfMuch() { since.explained |= !since.missed; }

@@ -1,6 +1,7 @@
 #include "console/link/sync/comparer.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/movingfaders.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
@@ -53,6 +54,7 @@ Comparer::Task Comparer::next() {
     const ApiLocker lock(api.mutex());
     Task task;
     if (api.fullyOnline() && !agreement.isTransferring()) {
+        agreement.fadersArrived();
         const Ledger::Next next =
             ledger.next(Clock::now(), !agreement.isApart(), api.libraryLink().hasPending());
         if (identified)
@@ -61,6 +63,8 @@ Comparer::Task Comparer::next() {
                     next.open};
         else
             task = {notBefore, [this](auto stop) { identify(stop); }, true};
+        task.due = std::min(task.due, api.movingFaders().arrival());
+        task.open |= api.movingFaders().areMoving();
     }
     planned = task.due;
     return task;
@@ -159,13 +163,6 @@ bool Comparer::isBehind() const {
     return (answersLate || now < toldAt + question) && now < answeredAt + longestQueue * question;
 }
 
-bool Comparer::isLate() const {
-    const auto waiting = questions.empty() ? Clock::duration() : Clock::now() - questions.front().asked;
-    return std::max(lastTook, waiting) > api.times.handsRest;
-}
-
-bool Comparer::isHeldUp() const { return isLate() || recordTook > api.times.handsRest; }
-
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
 bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
     const auto question = std::ranges::find(questions, address, &Question::address);
@@ -174,7 +171,6 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited)
     if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), {}, value};
     if (wasAsked) {
         lastTook = Clock::now() - question->asked;
-        recordTook = {};
         questions.erase(questions.begin(), question + 1); // those before it get no answer any more
     } else if (awaited) {
         questions.clear(); // somebody else has asked, after all of these
@@ -238,7 +234,7 @@ void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_toke
     if (outcome == Outcome::Answered) {
         unanswered = 0;
         api.recalledValues().answered(before);
-        ledger.answered(next.item, before, Clock::now());
+        ledger.answered(next.item);
     } else {
         failed(next.item, outcome, before);
     }
@@ -302,9 +298,8 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, unsigned b
     const auto started = Clock::now();
     const auto arrived = [&](std::span<const std::byte> theirs) {
         constexpr std::size_t enoughToMeasure = 4000;
-        recordTook = Clock::now() - started;
         if (theirs.size() > enoughToMeasure)
-            ledger.measured(Ledger::Duration(recordTook) / double(theirs.size()));
+            ledger.measured(Ledger::Duration(Clock::now() - started) / double(theirs.size()));
         if (stop.stop_requested()) return E_ABORT;
         const bool fits =
             isEntry(record) ||

@@ -42,10 +42,6 @@ public:
     // Whether the console still gets such a record, or tells what its faders did a while ago, or answers as
     // late. What else is awaited comes after that.
     bool isBehind() const;
-    // Whether an answer is overdue, or the last one was, and so is whatever the console tells.
-    bool isLate() const;
-    // Whether what it tells now may have waited, also behind a long record.
-    bool isHeldUp() const;
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, bool awaited);
@@ -111,9 +107,8 @@ private:
     // In their order, also those given up. The console answers in that order, too: an answer belongs to the
     // oldest question for its value, and those before it have got lost.
     std::deque<Question> questions;
-    bool waits = false;           // for the answer to the last one
-    Clock::duration lastTook{};   // of the answers
-    Clock::duration recordTook{}; // that has come since
+    bool waits = false;         // for the answer to the last one
+    Clock::duration lastTook{}; // of the answers
     Question answer{};
 
     std::mutex mutex; // a leaf below the API lock

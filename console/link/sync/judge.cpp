@@ -3,6 +3,7 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
 #include "console/link/mixsettings.h"
+#include "console/link/movingfaders.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -122,8 +123,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     std::erase_if(differences, [&](const auto& each) {
         const bool overtaken = ledger.isOvertaken(each.address, asked);
         again |= overtaken && !ledger.isOpen(each.address); // it isn't asked for by itself
-        const bool isOnItsWay = item != SharedItem(each.address) && ledger.isTravelling(each.address);
-        return overtaken || isOnItsWay || api.libraryLink().movedEntries().meansTheSame(each);
+        return overtaken || api.movingFaders().isMoving(each.address) ||
+               api.libraryLink().movedEntries().meansTheSame(each);
     });
     if (again) return ledger.touch(item, Hand::Taken, Clock::now());
     // Who it is must not be taken along with the rest of a record.
@@ -172,7 +173,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         break;
     }
     const auto isExplained = [&](const auto& each) {
-        return ledger.isTouched(each.address) || agreement.mayTravel(each.address);
+        return ledger.isTouched(each.address) || api.movingFaders().fadeOf(each.address).has_value();
     };
     const bool expected = holdsNoWork(agreement.stands()) || agreement.isApart() || ledger.isTouched(item) ||
                           ledger.isNamed(item);
@@ -184,21 +185,14 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     // What was missed may have been a recall of the scene that sounds.
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
-    std::vector<ParamAddress> takenAgain;
-    for (const ValueDifference& each : differences)
-        if (ledger.isOpen(each.address) && ledger.handOn(each.address) == Hand::Taken)
-            takenAgain.push_back(each.address);
     ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
     const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
     const bool fadesDiffer = std::ranges::any_of(differences, isOfFades, &ValueDifference::address);
-    if (agreement.hasRecalled() && (item == SharedItem(kMix) || fadesDiffer))
-        agreement.awaitFaders({}, ledger.isReplaced(kMix) || fadesDiffer);
-    for (const ParamAddress& each : takenAgain) agreement.moves(each);
-    if (ledger.isTravelling(item))
-        ledger.travelsOn(std::get<ParamAddress>(item), differences.front().theirs, Clock::now());
+    const bool isNews = item == SharedItem(kMix) && !api.movingFaders().areExpected();
+    if (agreement.hasRecalled() && (isNews || fadesDiffer)) api.movingFaders().setOff();
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
@@ -248,6 +242,8 @@ void Judge::take(const SharedItem& item, std::span<const ValueDifference> differ
         if (ownerOf(each.address) == Owner::Both) api.document().markChanged();
     }
     write(item, differences);
+    // A recall that nobody here has heard of may be moving them.
+    for (const ValueDifference& each : differences) api.movingFaders().mayMove(each.address);
 }
 
 void Judge::write(const SharedItem& item, std::span<const ValueDifference> differences) {

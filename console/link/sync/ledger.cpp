@@ -53,8 +53,6 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     state.attempts = 0;
     if (by == Hand::Nobody) return;
     state.by = by;
-    if (by == Hand::Here && state.travel)
-        state.travel = {{.to = state.travel->way.to}, now, newest, {}, true}; // it stops
     state.changedHere |= by == Hand::Here;
     lastTouchAt = now;
 }
@@ -62,7 +60,6 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
 void Ledger::want(const ParamAddress& address, int value) {
     State& state = items.at(address);
     state.wanted = {value, address};
-    if (state.travel) state.travel->way.to = value;
 }
 
 void Ledger::overtake(const SharedItem& item, Hand by) {
@@ -73,7 +70,7 @@ void Ledger::overtake(const SharedItem& item, Hand by) {
 
 void Ledger::replace(const RecordNumber& record, Time now) {
     for (auto item = items.begin(); item != items.end();) {
-        const bool goes = item->second.within == SharedItem(record) && !isTravelling(item->first);
+        const bool goes = item->second.within == SharedItem(record);
         item = goes ? forget(item) : std::next(item);
     }
     touch(record, Hand::There, now);
@@ -125,8 +122,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
         item->second.by = Hand::Nobody;
         item->second.attempts = 0;
         if (withLibraries) item->second.bond = Bond::Unknown;
-        const bool stays = item->second.lasts || isTravelling(item->first);
-        const bool goes = isEntry(item->first) ? withLibraries : !stays;
+        const bool goes = isEntry(item->first) ? withLibraries : !item->second.lasts;
         item = goes ? forget(item) : std::next(item);
     }
     namedInMix.clear();
@@ -136,7 +132,6 @@ void Ledger::startAnew(Time now, bool withLibraries) {
 }
 
 void Ledger::closeAll() {
-    for (auto& [item, state] : items) state.travel.reset();
     startAnew({}, true);
     interrupted();
     for (auto& [item, state] : items) setOpen(item, state, false, {});
@@ -211,18 +206,11 @@ void Ledger::judgeLater(const SharedItem& item, Time now) {
     touch(item, Hand::Taken, now);
 }
 
-void Ledger::answered(const SharedItem& item, unsigned asked, Time now) {
+void Ledger::answered(const SharedItem& item) {
     failing.erase(item);
     // That was ahead of its record. Should it be open still, it comes with that.
     if (const auto found = items.find(item); found != items.end() && found->second.within)
         found->second.urgent = false;
-    for (auto& [fader, state] : items) {
-        if (!state.travel || !state.travel->recall || state.travel->recall > asked) continue;
-        const Way& way = state.travel->way;
-        const Time arrival = after(now, way.restsFor + way.takes + times.handsRest);
-        state.travel->arrives = std::max(state.travel->arrives, arrival);
-        state.travel->recall = 0;
-    }
 }
 
 void Ledger::failed(const SharedItem& item, Time now) {
@@ -276,7 +264,7 @@ void Ledger::takeBack(const RecordNumber& entry) {
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
     for (auto item = items.begin(); item != items.end();) {
         const State& state = item->second;
-        const bool goes = state.within == part && state.opened <= asked && !isTravelling(item->first);
+        const bool goes = state.within == part && state.opened <= asked;
         item = goes ? forget(item) : std::next(item);
     }
 }
@@ -346,81 +334,6 @@ bool Ledger::isTouched(const SharedItem& item) const {
     return found != items.end() && found->second.touchedAt != Time();
 }
 
-// ---- Faders that travel
-
-void Ledger::travels(const ParamAddress& fader, const Way& way, Time now) {
-    if (!isOpen(fader)) touch(fader, Hand::Nobody, now);
-    State& state = items[fader];
-    state.opened = ++newest;
-    const bool isSought = state.travel && state.travel->sought;
-    state.travel = {way, now, newest};
-    if (isSought) seek(fader, now);
-    // Its level is the recall's now, and no change of anybody's that could get lost.
-    state.by = Hand::Nobody;
-    state.wanted.reset();
-}
-
-void Ledger::arrived(const ParamAddress& fader) {
-    if (const auto found = items.find(fader); found != items.end() && found->second.travel)
-        found->second.travel->way.from = found->second.travel->way.to;
-}
-
-const Ledger::Travel* Ledger::travelOf(const SharedItem& item) const {
-    const auto found = items.find(item);
-    return found != items.end() && found->second.travel ? &*found->second.travel : nullptr;
-}
-
-void Ledger::travelsOn(const ParamAddress& fader, int level, Time now) {
-    Travel& travel = *items.at(fader).travel;
-    travel.way.from.reset();
-    travel.way.to = level;
-    if (std::exchange(travel.sought, false)) travel.foundAt = now;
-    travel.arrives = after(now, travel.way.takes + times.handsRest);
-}
-
-std::optional<int> Ledger::goalOf(const SharedItem& item) const {
-    const Travel* const travel = travelOf(item);
-    return travel ? std::optional(travel->way.to) : std::nullopt;
-}
-
-std::vector<ParamAddress> Ledger::travelling() const {
-    std::vector<ParamAddress> faders;
-    for (const auto& [item, state] : items)
-        if (state.travel) faders.push_back(std::get<ParamAddress>(item));
-    return faders;
-}
-
-std::optional<int> Ledger::levelOnItsWay(const SharedItem& item, Time now) const {
-    const Travel* const travel = travelOf(item);
-    if (!travel || !travel->way.from) return {};
-    const Way& way = travel->way;
-    const Duration left = way.restsFor + way.takes - (now - travel->since);
-    const double share = way.takes > Duration(0) ? std::clamp(left / way.takes, 0., 1.) : 0;
-    return way.to + int(std::lround((*way.from - way.to) * share));
-}
-
-bool Ledger::isLost(const SharedItem& item, Time now) const {
-    const Travel* const travel = travelOf(item);
-    return travel && !travel->caught && !travel->way.from && now >= travel->foundAt + times.question;
-}
-
-void Ledger::seek(const ParamAddress& fader, Time now) {
-    Travel& travel = *items.at(fader).travel;
-    travel.sought = true;
-    travel.recall = 0;
-    travel.arrives = now;
-}
-
-bool Ledger::isCaught(const SharedItem& item, Time now) const {
-    const Travel* const travel = travelOf(item);
-    return travel && travel->caught && travel->recall && now < travel->since + times.question;
-}
-
-bool Ledger::onlyFadersTravel() const {
-    const auto travels = [](const auto& each) { return each.second.open && each.second.travel; };
-    return openInMix == std::ranges::count_if(items, travels);
-}
-
 // ---- What comes next
 
 // Opens and answers the records of which so many values were touched that it takes less to ask for the whole.
@@ -438,7 +351,6 @@ std::set<SharedItem> Ledger::joinTouches(Time now) {
 }
 
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
-    if (state.travel && state.travel->sought) return {};
     if (std::holds_alternative<ParamAddress>(item)) {
         const Time rested = state.touchedAt == Time() ? Time() : state.touchedAt + times.handsRest;
         // A small question now and then also tells at once that the cable is out.
@@ -484,12 +396,11 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     for (const auto& [item, state] : items) {
         // A value comes with its record. But that may take minutes, too long for one that got lost on its
         // way, or has crossed another that the console's user has set.
-        if (state.within && state.within != item && isOpen(*state.within) && !isTravelling(item))
+        if (state.within && state.within != item && isOpen(*state.within))
             if (!state.urgent && (!state.changedHere || joined.contains(*state.within))) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
-        const Time arrival = state.travel && !state.urgent ? state.travel->due() : Time();
-        const Time due = std::max({now, dueOf(item, state), arrival});
+        const Time due = std::max(now, dueOf(item, state));
         const auto its = rank(item, state);
         if (due > best.due || (due == best.due && its >= bestRank)) continue;
         best = {item, due, state.open};

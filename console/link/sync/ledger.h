@@ -57,31 +57,9 @@ public:
     bool isAskedAlone(const RecordNumber& record) const { return alone == record; }
     // Somebody may turn to this value of it at once: it comes ahead of the whole.
     void askFirst(const ParamAddress& address, Hand by, Time now);
-    // The console's fader is on its way to a level, and rests before. It is asked for by itself when it has
-    // arrived, counted from when the console has heard of the recall; until then its level says nothing.
-    struct Way {
-        std::optional<int> from; // unless only the console knows
-        int to;
-        Duration restsFor, takes;
-    };
-    void travels(const ParamAddress& fader, const Way& way, Time now);
-    void arrived(const ParamAddress& fader); // sooner than that, perhaps
-    // It should have been there, and isn't: it goes elsewhere than was known here, or takes longer.
-    void travelsOn(const ParamAddress& fader, int level, Time now);
-    std::optional<int> goalOf(const SharedItem& item) const;
-    std::vector<ParamAddress> travelling() const;
-    // Where it must be by now, unless somebody here has caught it.
-    std::optional<int> levelOnItsWay(const SharedItem& item, Time now) const;
-    // It is shown where it was some time ago, and nobody here knows where it goes.
-    bool isLost(const SharedItem& item, Time now) const;
-    // A hand here waits for where it is, and takes it from there.
-    void seek(const ParamAddress& fader, Time now);
     // It is proven, but may still change there without a word: at this time it is compared once more, which
     // holds up nothing.
     void lookAgain(const SharedItem& item, Time at) { items.at(item).lookAt = at; }
-    // Somebody here has caught it, and the console hasn't heard of that yet. It still tells of the way.
-    bool isCaught(const SharedItem& item, Time now) const;
-    bool isTravelling(const SharedItem& item) const { return goalOf(item).has_value(); }
     // Anything may have been missed.
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.
@@ -114,7 +92,7 @@ public:
     // No usable answer came. Another one is asked for before it.
     void failed(const SharedItem& item, Time now);
     void postpone(const SharedItem& item, Time now); // only that
-    void answered(const SharedItem& item, unsigned asked, Time now);
+    void answered(const SharedItem& item);
     bool hasFailed(const SharedItem& item) const { return failing.contains(item); }
 
     // It was stored on both sides, each time from the mix there.
@@ -137,7 +115,6 @@ public:
     // Whether anything is known to have happened to it since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
-    bool onlyFadersTravel() const; // all else of it is proven
     bool allIsProven() const { return openInMix == 0 && openEntries == 0; }
     bool isNamed(const SharedItem& item) const {
         return namedInMix.contains(item) || namedEntries.contains(item);
@@ -161,17 +138,6 @@ public:
     Duration takesOnCable(int bytes) const { return perByte * bytes; }
 
 private:
-    struct Travel {
-        Way way{};
-        Time since{};        // the recall here, or the hand
-        unsigned recall = 0; // its number, until the console has heard of it
-        Time arrives{};
-        bool caught = false;
-        bool sought = false;
-        Time foundAt{}; // when it was
-
-        Time due() const { return recall ? Time::max() : arrives; }
-    };
     struct State {
         int bytes = 0;
         bool lasts = false; // and is compared again later
@@ -182,7 +148,6 @@ private:
         std::optional<Wish> wanted;
         unsigned opened = 0; // number of the last time that it wasn't just taken from the console
         bool urgent = false;
-        std::optional<Travel> travel;
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
         unsigned provenBefore = 0;           // it was stored
@@ -194,7 +159,6 @@ private:
     };
     using Items = std::map<SharedItem, State>;
 
-    const Travel* travelOf(const SharedItem& item) const; // unless it stands
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
     void lookAgainIfSuspicious(Time now);
