@@ -458,5 +458,6 @@ void CLibraryBase::finishWriting(int kind, int channel, ChangeKinds kinds) {
     updateAllActiveOnMirrors(values);
     values.set({kBackupIndicator, 0}, values.anyOn(kInputLCR));
     values.set({kBackupIndicator, 1}, values.anyOn(kMixLCR));
+    updateEffectUnitAvailability(memory, kinds); // at the present sampling rate
     memory.post(kLibraryChanged, kinds, {number(), kNoEntry, kind, channel});
 }
