@@ -133,6 +133,23 @@ TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
     }
 }
 
+// Neither side keeps one.
+TEST(Unasked, ACommandIsNotCalledReplaced) {
+    Evening desk;
+    desk.share({{1, 200}});
+    desk.set(kRackMount, kRackMountType, 0, kGEQ31);
+    desk.quiet();
+    for (const auto& [module, parameter, gain] : {std::tuple(kGEQ, kGEQFlatL, kGEQGainL4),
+                                                  {kGEQ, kGEQFlatR, kGEQGainR4},
+                                                  {kInputEQ, kEQFlat, kEQ2G}}) {
+        desk.set(module, gain, 0, 50);
+        desk.quiet();
+        desk.set(module, parameter, 0, 1);
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_EQ(desk.line("notice"), "") << module;
+    }
+}
+
 // He moves the channel before or after the change gets to the console, which knows channels by their numbers.
 // Another is linked to it.
 TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {

@@ -283,7 +283,9 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (address) ledger.overtake(*address, by);
     if (standing == Standing::Consented && !isEntry(item) && !isFetched()) return;
     ledger.touch(item, by, Clock::now());
-    if (address && by == Hand::Here) ledger.want(*address, valueHere(*address));
+    // A command isn't kept by either side.
+    const bool isKept = address && !isTrigger(address->module, address->parameter);
+    if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));
     if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
