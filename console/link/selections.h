@@ -34,13 +34,14 @@ constexpr bool isOfCues(int element) { return element >= kSetupCue && element <=
 enum class Owner {
     Both,    // it is to be the same on both sides
     Console, // only the console knows: taken from there, never sent
-    Moment,  // selected or cued: the same on both sides while they are coupled, but no setting
+    Moment,  // selected, cued or held: the same on both sides while they are coupled, but no setting
     Each     // every side has its own, or it changes by itself
 };
 
 constexpr Owner ownerOf(int element, int parameter) {
     const auto within = [element](int first, int last) { return element >= first && element <= last; };
-    const bool moment = isOfCues(element) || element == kBackupKeySelect;
+    const bool moment =
+        isOfCues(element) || element == kBackupKeySelect || within(kBackupSelPressIn, kBackupSelPressDCA);
     const bool each = within(kBackupKeySelectGEQ, kBackupKeySelectOvalbar) ||
                       element == kBackupNavigationSel || element == kSetupDateTime ||
                       element == kSceneDateTime || element == kCodec || element == kConsoleInfo ||

@@ -121,7 +121,17 @@ void Agreement::messageLost() {
              .fills = since.fills,
              .recalled = since.recalled};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
+    releaseSelectKeys();
     reconsider();
+}
+
+// That its user has let go of one is told only once, and a recall spares the channels whose keys are held.
+void Agreement::releaseSelectKeys() {
+    const Acting taken(*this, Hand::Taken);
+    for (short module = kBackupSelPressIn; module <= kBackupSelPressDCA; ++module)
+        for (short i = 0; i < api.image()[module].instances(); ++i)
+            if (valueHere(paramAddress(module, kSelPress, i)))
+                api.MAPI_setValueAndNotify(module, kSelPress, fromConsole(i), 0, Change::FromConsole);
 }
 
 void Agreement::recognise(Console now) {
