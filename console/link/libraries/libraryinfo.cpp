@@ -54,7 +54,7 @@ void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {
 void CCorvanLibInfoBase::set_lib_order(const QList<int>& from) {
     const ApiLocker lock(api.mutex());
     if (Order order{from}; restore(order)) {
-        api.MAPI_flushUndoBuffers();
+        api.leaveToUndoOf(accessor->kind);
         steps.emplace_back(std::move(order));
     }
 }
