@@ -24,13 +24,13 @@ inline void switchOnline(IMemAPI& memory, bool on) {
     memory.MAPI_setOnline(on ? bits | Online::Wanted : bits & ~Online::Wanted);
 }
 
-// Two that are apart get at each other only if the user insists. A fader that moves without a sound is
-// noticed too late, so he is told where he looks.
+// Two that are apart get at each other only if the user insists. He hears beside the pointer that he has gone
+// offline: nobody looks at the status line then, and all faders still move.
 inline void switchOnlineByHand(IMemAPI& memory, bool on, QWidget* parent) {
     const QString question =
-        "%1.\n\nOnline as they are, what is heard stays until you move something here, which then "
-        "jumps to where it stands here. Re-Synchronize brings the two together first.\n\n"
-        "Go online as they are?";
+        "%1.\n\nRe-Synchronize brings the console and the editor together. Without it, what is "
+        "heard stays for now, but whatever you move here then jumps to where it stands "
+        "here.\n\nGo online without it?";
     const bool asks = on && memory.MAPI_online() & Online::Apart;
     QString why = asks ? memory.MAPI_qself()->property("difference").toString() : QString();
     if (!why.isEmpty()) why[0] = why[0].toUpper();

@@ -72,7 +72,7 @@ public:
     // Ctrl+Z then names the UNDO of a library's window, if that takes it back.
     void mixOvertaken(std::optional<int> undoneInLibrary = {});
     // An act on an entry ends the history, too.
-    void leaveToUndoOf(int library);
+    void endHistory(std::optional<int> undoneInLibrary = {});
     // The title that the live values have from the row of the library's current entry. Under the lock.
     std::string& titleFromRow(int kind) { return titlesFromRows[kind]; }
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.

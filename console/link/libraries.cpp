@@ -127,14 +127,14 @@ void CorvanIMemAPI::recordsOvertaken(int kind, EntryRange records) {
 }
 
 void CorvanIMemAPI::mixOvertaken(std::optional<int> undoneInLibrary) {
-    undo.clear(undoneInLibrary);
-    documentObject->tellLeftOut({}); // that was about the mix before
+    endHistory(undoneInLibrary);
     for (int kind = 0; kind < kLibraryCount; ++kind)
         if (kind != kSceneLibrary) recordsOvertaken(kind, kRecalled);
 }
 
-void CorvanIMemAPI::leaveToUndoOf(int library) {
-    undo.clear(library);
+void CorvanIMemAPI::endHistory(std::optional<int> undoneInLibrary) {
+    undo.clear(undoneInLibrary);
+    documentObject->tellLeftOut({}); // that was about the act before
     showNewestStep();
 }
 

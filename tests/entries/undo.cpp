@@ -673,6 +673,7 @@ TEST_F(UndoSteps, SayWhyTheyCannotBeTakenBack) {
     preset.setProperty("lib_store", 0);
     EXPECT_EQ(answer(), "The UNDO of the library window takes that back");
     preset.setProperty("lib_undo", true);
+    EXPECT_EQ(desk.api->document().notice(), "");
     EXPECT_EQ(answer(), "There was nothing to undo");
     desk.api->MAPI_refreshLibraryInfo(kSceneLibrary);
     scene.setProperty("lib_store", 0);
