@@ -18,8 +18,9 @@ struct LibraryPlace {
 
 enum class EntryAct {
     Recall,
-    Store,  // the question says what stands there now
-    Change, // any other that replaces or removes entries
+    Store,    // the question says what that replaces,
+    StoreMix, // and here also by what
+    Change,   // any other that replaces or removes entries
 };
 
 inline constexpr char kEntryIsGone[] = "That has been removed meanwhile.";

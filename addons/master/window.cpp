@@ -209,7 +209,7 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||
                         (isAnother && std::ranges::any_of(place(), holdsData));
-    const auto mix = [&] { return act == EntryAct::Store ? markOfMix(*memory()) : 0; };
+    const auto mix = [&] { return act == EntryAct::StoreMix ? markOfMix(*memory()) : 0; };
     if (!confirmEntryAct(this, act, text, wanted, place, mix)) return {};
     return chosen;
 }
@@ -220,7 +220,7 @@ void MasterEditor::doRecallScene() {
 }
 
 void MasterEditor::doStoreScene() {
-    const auto chosen = chosenScene(EntryAct::Store, preference::ConfirmStore, "Store to %1?");
+    const auto chosen = chosenScene(EntryAct::StoreMix, preference::ConfirmStore, "Store to %1?");
     if (!chosen || !act(*chosen, "lib_store", 1)) return;
     titledScene = *chosen;
     const QObject* const stored = scene(titledScene.place());

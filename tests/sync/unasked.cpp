@@ -758,7 +758,7 @@ TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
         EXPECT_EQ(sentBack(desk), QStringList());
         EXPECT_EQ(desk.here(), before);
         // The question before a synchronisation tells what it would replace.
-        EXPECT_EQ(desk.api->MAPI_countConsoleEntries(0, {}), 1);
+        EXPECT_EQ(desk.api->MAPI_consoleEntries(0, {}), std::vector{1});
     }
 }
 

@@ -54,7 +54,7 @@ void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {
 void CCorvanLibInfoBase::set_lib_order(const QList<int>& from) {
     const ApiLocker lock(api.mutex());
     if (Order order{from}; restore(order)) {
-        api.MAPI_flushUndoBuffers();
+        api.endHistory(accessor->kind);
         steps.emplace_back(std::move(order));
     }
 }
@@ -107,7 +107,7 @@ void CCorvanLibInfoBase::set_lib_undo(const bool) {
     if (newestFirst) std::ranges::reverse(steps);
     newestFirst = !newestFirst || steps.empty();
     const auto isRecall = [](const Step& step) { return std::holds_alternative<RecalledValues>(step); };
-    if (!std::ranges::all_of(steps, isRecall)) api.MAPI_flushUndoBuffers();
+    if (!std::ranges::all_of(steps, isRecall)) api.endHistory();
 }
 
 CCorvanLibInfoBase::Content CCorvanLibInfoBase::content() const {

@@ -108,11 +108,14 @@ public:
 
     // The counterpart in the window: its undo steps come and go with this list's.
     void setOtherList(CListWidge* list) { m_other = list; }
-    // What the rows store from and recall into, and how questions call it.
-    void setSubId(int id, const QString& name = {}) {
+    // What the rows store from and recall into, and how questions call it. If it was something else when they
+    // were chosen, they ask first, and forget it once the user agrees.
+    void setSubId(int id, const QString& name = {}, const QString& meant = {}) {
         m_subId = id;
         m_target = name;
+        m_meant = meant;
     }
+    bool meansAnother() const { return !m_meant.isEmpty(); }
     int subId() const { return m_subId; }
     int contentType() const { return m_contentType; }
     bool isActiveList() const;
@@ -314,7 +317,7 @@ private:
     bool m_recallAllowed = true;
     QPointer<CListWidge> m_other;
     int m_subId = -1;
-    QString m_target;
+    QString m_target, m_meant;
     int m_contentType = -1;
 
     QPointer<CNameEditor> m_editor;
