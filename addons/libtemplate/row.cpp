@@ -115,8 +115,8 @@ bool CLibTemplateListItem::clicked(CListWidge& list, int column, const QPoint& p
         const Cell* const cell = cellOf(m_side.kind, part.real);
         const QPoint corner = list.viewport()->mapTo(&list, at.topLeft());
         const QPointer<CListWidge> alive(&list);
-        const bool changed =
-            cell && cell->clicked && cell->clicked(*this, {list, part.real, QRect(corner, at.size()), twice});
+        const bool acts = cell && cell->clicked && (cell->textProperty || !list.onlySelects());
+        const bool changed = acts && cell->clicked(*this, {list, part.real, QRect(corner, at.size()), twice});
         if (changed && alive) markChanged();
         return changed;
     }
