@@ -10,3 +10,7 @@ inline constexpr int kLiveMark = 319;
 // Another after each recall and store, and once channels have come to other places: whoever means the mix
 // that sounds, or a channel in it, may no longer mean this one. 0 in a memory without marks.
 Marks::Mark markOfMix(const IMemAPI& memory);
+
+// Where the scene stands that sounds, by the number that the console calls it; -1 when it is gone. After its
+// user has moved scenes, that number may be another one's.
+int placeOfSoundingScene(const IMemAPI& memory, int called);

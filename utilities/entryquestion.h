@@ -24,6 +24,7 @@ enum class EntryAct {
 };
 
 inline constexpr char kEntryIsGone[] = "That has been removed meanwhile.";
+inline constexpr char kEntryIsAnother[] = "Something else has been stored there meanwhile.";
 
 // The question before an act on entries, with No as its default. It is put when it is `wanted`, and whenever
 // the console may hold something else than is seen here. If a place changes while it stands, it is put again;

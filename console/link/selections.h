@@ -30,6 +30,13 @@ constexpr bool isTrigger(int element, int parameter) {
 // The cues, and what they have interrupted.
 constexpr bool isOfCues(int element) { return element >= kSetupCue && element <= kSetupCueStackDCA; }
 
+// The switches of the console's test tones. No window shows them, and whoever sends a session doesn't mean
+// them: they would sound through the PA.
+constexpr bool isTestTone(int element, int parameter) {
+    return (element == kSetupOscSetting && parameter == kOscSettingOn) ||
+           (element == kSetupSurrMonitor && parameter == kSpeakerOscOn);
+}
+
 // Whose a value is.
 enum class Owner {
     Both,    // it is to be the same on both sides
@@ -54,7 +61,7 @@ constexpr Owner ownerOf(int element, int parameter) {
                          element == kUK_Comment_Current || element == kUK_Password_Current ||
                          element == kUK_Password_Admin || element == kNumModules ||
                          element == kBackupModelName || element == kBackupCurrentFs ||
-                         element == kBackupDIOSlot;
+                         element == kBackupDIOSlot || isTestTone(element, parameter);
     return moment ? Owner::Moment : each ? Owner::Each : console ? Owner::Console : Owner::Both;
 }
 constexpr Owner ownerOf(const ParamAddress& at) { return ownerOf(at.module, at.parameter); }

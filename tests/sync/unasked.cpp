@@ -1162,6 +1162,33 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
     }
 }
 
+// The console is told the new number of the first one, and hears it after its user has gone on.
+TEST(Unasked, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
+    for (const char* const last : {"LibRcl__", "LibStr__"}) {
+        SCOPED_TRACE(last);
+        Evening desk;
+        desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
+        const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+        bool recalled = false, wentOn = false;
+        const auto does = [&](const char* command, int scene) {
+            desk.console.command(command, "SCENE___", {scene, kLiveRecords});
+        };
+        desk.port.overhear([&](const QByteArray& message) {
+            const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
+            if (isPacketOfTheSecond && !std::exchange(recalled, true)) does("LibRcl__", 3);
+            const wire::Address current{kBackupLibrary, kLibLast, kSceneLibrary};
+            const QByteArray told = wire::parameterChange(0, current, 1);
+            if (recalled && message == told && !std::exchange(wentOn, true)) does(last, 4);
+        });
+        EXPECT_EQ(desk.synchronise(true, 0, moved.get()), S_OK);
+        desk.quiet();
+        EXPECT_TRUE(wentOn);
+        EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), 4);
+        EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, kSceneLibrary}), 4);
+    }
+}
+
 // The current scene has been moved here, and the console has gone on to another one without a word.
 TEST(Unasked, ARecallThatWasMissedCountsAlsoAmidAReorder) {
     Evening desk;

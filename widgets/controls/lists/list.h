@@ -328,6 +328,8 @@ private:
     RowRef m_edited;
     int m_editedColumn = 0;
     QString m_textBefore; // of the edited cell
+    Held m_contentsBefore;
+    bool m_titlesStore = false; // the edit belongs to the store that has opened it
     int m_extra = 0;
     int m_valueBefore = 0;
     bool m_editing = false;

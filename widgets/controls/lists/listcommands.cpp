@@ -110,8 +110,9 @@ void CListWidge::Store() {
     });
     const auto only = rows.size() == 1 && stored && alive ? rows.front().lock() : nullptr;
     // Without a title it looks like an empty one.
-    if (only && only->columnText(only->TitleColumn, false).trimmed().isEmpty())
-        editTitle(position(only.get()));
+    if (!only || !only->columnText(only->TitleColumn, false).trimmed().isEmpty()) return;
+    editTitle(position(only.get()));
+    m_titlesStore = true;
 }
 
 void CListWidge::Recall() {
