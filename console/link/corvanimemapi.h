@@ -230,8 +230,8 @@ public:
                             int reserved) override;
     int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
                                   float shown) override;
-    std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
-                                              const QString& word) override;
+    std::optional<QString> MAPI_effectValueText(short element, short parameter, short channel,
+                                                int value) override;
     int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) override;
     Result MAPI_effectTypeName(QString* out, int type) override;
     Result MAPI_rackEffectName(int rack, QString* out) override;

@@ -112,12 +112,7 @@ void CDial::emitValueChanges(bool write) {
     Q_EMIT memoryAPIValueChange(value);
     const bool atMinimum = this->value() == minValue();
     QPixmap picture;
-    QString text = atMinimum ? "OFF" : "ON";
-    if (!m_onOffText) {
-        const int index = m_tableId >= 0 && minValue() < 0 ? value - minValue() : value;
-        const int variant = m_tableId == valuetable::HeadAmpGain && maxValue() == 5 ? 1 : 0;
-        text = valueText(m_tableId, index, variant, &picture);
-    }
+    const QString text = textAndPicture(value, &picture);
     if (picture.isNull()) {
         showTip(text);
         Q_EMIT textualValueChange(text);
@@ -125,6 +120,19 @@ void CDial::emitValueChanges(bool write) {
         Q_EMIT pixmapValueChange(picture);
     }
     Q_EMIT altAddressMode(atMinimum);
+}
+
+QString CDial::textAndPicture(int value, QPixmap* picture) const {
+    if (m_onOffText) return value == minValue() ? "OFF" : "ON";
+    const int index = m_tableId >= 0 && minValue() < 0 ? value - minValue() : value;
+    const int variant = m_tableId == valuetable::HeadAmpGain && maxValue() == 5 ? 1 : 0;
+    return valueText(m_tableId, index, variant, picture);
+}
+
+QString CDial::textOf(int value) const {
+    if (!isBound()) return {};
+    const auto text = effectText(value);
+    return text ? *text : textAndPicture(value, nullptr);
 }
 
 void CDial::triggerEmitValueChanged(bool write) {
@@ -143,12 +151,6 @@ void CDial::acceptNum(double number) {
     if (!isBound()) return;
     const int value = valueFromNumber(m_tableId, number);
     choose(m_tableId >= 0 && minValue() < 0 ? value + minValue() : value);
-}
-
-bool CDial::acceptWord(const QString& word) {
-    const auto value = valueFromWord(word);
-    if (value) choose(*value);
-    return value.has_value();
 }
 
 void CDial::choose(int value) {

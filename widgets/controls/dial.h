@@ -53,6 +53,7 @@ public:
     void emitValueChanges(bool write);
     void triggerEmitValueChanged(bool write);
 
+    QString textOf(int value) const override;
     QSize sizeHint() const override;
 
 public Q_SLOTS:
@@ -62,8 +63,6 @@ public Q_SLOTS:
     void addPage() override { step(pageStep()); }
     void subtractPage() override { step(-pageStep()); }
     void acceptNum(double number);
-    // False for a word that no value is shown as.
-    bool acceptWord(const QString& word);
 
     void setCombinedImage(const QPixmap& picture) { paintWith(*this, m_strip, m_strip.withPicture(picture)); }
     void setnSubImages(int rows) { paintWith(*this, m_strip, m_strip.withRows(rows)); }
@@ -117,6 +116,7 @@ protected:
 private:
     enum class Mouse { Idle, Pressed, Dragging };
 
+    QString textAndPicture(int value, QPixmap* picture) const;
     void step(int by);
     void showTip(const QString& text);
     double degrees() const;

@@ -114,6 +114,11 @@ void CFader::emit_textualValueChange() {
     Q_EMIT textualValueChange(isBound() ? valueText(m_tableId, value()) : QString::number(value()));
 }
 
+QString CFader::textOf(int value) const {
+    const auto text = effectText(value);
+    return text ? *text : isBound() ? valueText(m_tableId, value) : QString::number(value);
+}
+
 void CFader::acceptNum(double number) {
     if (isBound()) choose(valueFromNumber(m_tableId, number));
 }

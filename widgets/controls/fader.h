@@ -36,6 +36,8 @@ public:
     int valueFromPosition(int position) const override;
     QSize sizeHint() const override;
 
+    QString textOf(int value) const override;
+
 public Q_SLOTS:
     void setThumbImage(const QPixmap& picture);
     void setnSubImages(int rows);

@@ -256,9 +256,9 @@ int MemoryControl::valueFromNumber(int table, double number) const {
                    : memAPI->MAPI_valueFromDisplay(table, float(number), 0);
 }
 
-std::optional<int> MemoryControl::valueFromWord(const QString& word) const {
+std::optional<QString> MemoryControl::effectText(int value) const {
     IMemAPIxtnd* const console = isBound() ? memAPI->MAPI_xtnd(nullptr) : nullptr;
-    return console ? console->MAPI_parameterFromWord(element, parameter, channel, word) : std::nullopt;
+    return console ? console->MAPI_effectValueText(element, parameter, channel, value) : std::nullopt;
 }
 
 QString MemoryControl::valueText(int table, int value, int variant, QPixmap* picture) const {

@@ -92,10 +92,10 @@ protected:
     int memoryMaximum() const;
     // The value that reads as a typed number.
     int valueFromNumber(int table, double number) const;
-    // The value of a typed text that means something of its own to this parameter.
-    std::optional<int> valueFromWord(const QString& word) const;
-    // The text of a value of this control's parameter.
+    // The text of a value of this control's parameter. Of an effect, that of the present one.
     QString valueText(int table, int value, int variant = 0, QPixmap* picture = nullptr) const;
+    // How an effect's parameter would show another value; nothing for others.
+    std::optional<QString> effectText(int value) const;
 
 private:
     void interrupt();

@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <utility>
 
 namespace {
 
@@ -48,13 +49,6 @@ CTextSlider::CTextSlider(QWidget* parent, const char* name, Qt::WindowFlags flag
     , MemoryControl(this) {
     setObjectName(name);
     setFocusPolicy(Qt::StrongFocus); // the wheel leaves the keys to the window
-    m_entry.setWordTaker([this](const QString& word) {
-        const auto value = valueFromWord(word);
-        if (!value) return false;
-        setFocus();
-        choose(*value);
-        return true;
-    });
 }
 
 CTextSlider::CTextSlider(int minValue, int maxValue, int pageStep, int value, QWidget* parent,
@@ -76,19 +70,29 @@ double CTextSlider::divisor() const {
 }
 
 void CTextSlider::updateText() {
+    if (!m_lookup && !memAPI) return;
+    const QString before = std::exchange(m_text, textOf(value()));
+    if (m_text != before) m_entry.giveWay();
+}
+
+QString CTextSlider::textOf(int value) const {
     if (m_lookup) {
         QString text;
-        m_lookup(text, value());
-        m_text = text;
-    } else if (!memAPI) {
-        return;
-    } else if (!m_matchLabel.isEmpty() && value() == m_matchValue) {
-        m_text = m_matchLabel;
-    } else if (m_useTableId) {
-        m_text = MemoryControl::valueText(m_tableId, value());
-    } else {
-        m_text = NS_Utilities::formatNumber(m_formatLabel + m_valueLabel, value() / divisor());
+        m_lookup(text, value);
+        return text;
     }
+    if (!m_matchLabel.isEmpty() && value == m_matchValue) return m_matchLabel;
+    if (!memAPI) return {};
+    if (!m_useTableId) return NS_Utilities::formatNumber(m_formatLabel + m_valueLabel, value / divisor());
+    const auto effect = effectText(value);
+    return effect ? *effect : MemoryControl::valueText(m_tableId, value);
+}
+
+NS_Utilities::NumberField CTextSlider::numberField(const QString& shown) const {
+    using NS_Utilities::NumberField;
+    NumberField field = RangeControl::numberField(shown);
+    field.countsIn = m_useTableId ? NumberField::BaseUnit : NumberField::ShownUnit;
+    return field;
 }
 
 void CTextSlider::forceUpdate() {
@@ -119,16 +123,6 @@ void CTextSlider::stepPage(int by) {
     constexpr double kilo = 1000;
     setValue(memAPI ? stepTenthsOfSecond(value(), by, memAPI->MAPI_samplingRate(nullptr) / kilo)
                     : value() + by);
-}
-
-std::optional<double> CTextSlider::readText(const QString& typed) const {
-    using NS_Utilities::NumberIn;
-    const bool named = !m_matchLabel.isEmpty() && !typed.compare(m_matchLabel, Qt::CaseInsensitive);
-    if (named && !m_useTableId) return m_matchValue / divisor();
-    if (m_useTableId)
-        return NS_Utilities::readNumber(named ? MemoryControl::valueText(m_tableId, m_matchValue) : typed);
-    const QString shown = NS_Utilities::formatNumber(m_formatLabel + m_valueLabel, 1);
-    return NS_Utilities::readNumber(typed, shown, NumberIn::ShownUnit);
 }
 
 void CTextSlider::acceptNum(double number) {
