@@ -209,7 +209,7 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||
                         (isAnother && std::ranges::any_of(place(), holdsData));
-    const auto mix = [&] { return act == EntryAct::Store ? markOfMix(*memory()) : 0; };
+    const auto mix = [&] { return act == EntryAct::Store ? mixThere(*memory()) : MixThere(); };
     if (!confirmEntryAct(this, act, text, wanted, place, mix)) return {};
     return chosen;
 }
