@@ -3,6 +3,7 @@
 #include "memapi/livemark.h"
 #include "memapi/stdimemapi.h"
 #include "memapi/vocabulary.h"
+#include "platform/online.h"
 #include "schema/modulechannels.h"
 
 #include <algorithm>
@@ -161,6 +162,11 @@ Marks::Mark markOfMix(const IMemAPI& memory) {
     for (int library = kSceneLibrary; library <= kHeadAmpLibrary; ++library)
         latest = std::max(latest, all->at(Marks::ofEntries(library), kLiveMark));
     return latest;
+}
+
+MixThere mixThere(const IMemAPI& memory) {
+    const MemLocker lock(memory);
+    return {markOfMix(memory), (memory.MAPI_online() & Online::Unsure) != 0};
 }
 
 int placeOfSoundingScene(const IMemAPI& memory, int called) {

@@ -207,7 +207,7 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||
                         (isAnother && std::ranges::any_of(place(), holdsData));
-    const auto mix = [&] { return act == EntryAct::StoreMix ? markOfMix(*memory()) : 0; };
+    const auto mix = [&] { return act == EntryAct::StoreMix ? mixThere(*memory()) : MixThere(); };
     if (!confirmEntryAct(this, act, text, wanted, place, mix)) return {};
     return chosen;
 }

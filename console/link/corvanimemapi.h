@@ -89,8 +89,8 @@ public:
     Agreement& agreement() const { return *agreeing; }
     RecalledValues& recalledValues() const { return *recalled; } // under the lock
     MovingFaders& movingFaders() const { return *moving; }       // under the lock
-    // InStep, Comparing, MixAgrees or Apart of Online, or none.
-    void showAgreement(unsigned bit);
+    // InStep, Comparing, MixAgrees or Apart of Online, or none; and Unsure.
+    void showAgreement(unsigned bits);
     void distributeNow(); // under the lock
     // Waits until the console has told a value, which is in the memory then. Not under the lock.
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,

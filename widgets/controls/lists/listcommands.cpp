@@ -45,7 +45,8 @@ bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, con
             }
         return places;
     };
-    return confirmEntryAct(this, act, question, wanted, places, [mix] { return mix ? markOfMix(*mix) : 0; });
+    return confirmEntryAct(this, act, question, wanted, places,
+                           [mix] { return mix ? mixThere(*mix) : MixThere(); });
 }
 
 bool CListWidge::confirmStore(const CListWidgeItem& row, bool ofMix) {
