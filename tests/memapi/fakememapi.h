@@ -128,7 +128,7 @@ public:
                             QProgressDialog*) override {
         return E_NOTIMPL;
     }
-    std::optional<int> MAPI_countConsoleEntries(int, std::stop_token) override { return {}; }
+    std::optional<std::vector<int>> MAPI_consoleEntries(int, std::stop_token) override { return {}; }
     int MAPI_parameterFromDisplay(short, short, short, int, float) override { return 0; }
     std::optional<QString> MAPI_effectValueText(short, short, short, int) override { return {}; }
     int MAPI_effectTypeIndex(const char*, unsigned*, Result*) override { return -1; }

@@ -193,10 +193,15 @@ void CDial::mousePressEvent(QMouseEvent* event) {
     const bool plainPress = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
     if (event->button() != Qt::LeftButton || !plainPress) return;
     m_mouse = Mouse::Pressed;
-    m_lastPoint = event->position().toPoint();
-    m_wanted = value();
-    m_drag.begin(QPointF(width() / 2, height() / 2), event->position(), degrees());
+    grip(event->position());
+    takeHold(event->position());
     Q_EMIT dialPressed();
+}
+
+void CDial::grip(QPointF hand) {
+    m_lastPoint = hand;
+    m_wanted = value();
+    m_drag.begin(QPointF(width() / 2, height() / 2), hand, degrees());
 }
 
 void CDial::mouseMoveEvent(QMouseEvent* event) {
@@ -205,18 +210,17 @@ void CDial::mouseMoveEvent(QMouseEvent* event) {
         m_mouse = Mouse::Dragging;
         Q_EMIT dialPressed();
     }
-    dragTo(*event);
-    Q_EMIT dialMoved(value());
+    drag(event->position());
+    if (m_mouse == Mouse::Dragging) Q_EMIT dialMoved(value());
 }
 
-void CDial::dragTo(const QMouseEvent& event) {
+void CDial::pull(QPointF hand) {
     const double range = double(maxValue()) - minValue();
     if (!s_VerticalMode) {
-        const double turned = (m_drag.move(event.position()) + kEnd) / (2 * kEnd);
+        const double turned = (m_drag.move(hand) + kEnd) / (2 * kEnd);
         return setValue(int(minValue() + std::int64_t(range * turned + 0.5)));
     }
-    const QPoint point = event.position().toPoint();
-    const QPoint way = point - std::exchange(m_lastPoint, point);
+    const QPointF way = hand - std::exchange(m_lastPoint, hand);
     constexpr double fullWay = 128; // pixels for the whole of a wide range
     const double turn = (way.x() - way.y()) * std::max(range / fullWay, 1.0);
     m_wanted = std::clamp<double>(m_wanted + turn, minValue(), maxValue());

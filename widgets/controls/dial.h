@@ -96,6 +96,8 @@ protected:
     bool takes(int) const override { return true; }
     void showValue(int value, bool force) override;
     void letGo() override;
+    void grip(QPointF hand) override;
+    void pull(QPointF hand) override;
     void valueChange() override;
     void choose(int value) override;
     void rangeChange() override { update(); }
@@ -116,7 +118,6 @@ private:
 
     QString textAndPicture(int value, QPixmap* picture) const;
     void step(int by);
-    void dragTo(const QMouseEvent& event);
     void showTip(const QString& text);
     double degrees() const;
 
@@ -135,7 +136,7 @@ private:
     bool m_emissionPosted = false;
     Mouse m_mouse = Mouse::Idle;
     KnobDrag m_drag;
-    QPoint m_lastPoint; // of a straight drag, like the next
+    QPointF m_lastPoint; // of a straight drag, like the next
     double m_wanted = 0;
     WheelSteps m_wheel;
     QPointer<QLabel> m_tip;

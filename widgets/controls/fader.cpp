@@ -149,6 +149,11 @@ void CFader::paintEvent(QPaintEvent*) {
     if (hasFocus()) plain::focusFrame(painter, sliderRect());
 }
 
+void CFader::mousePressEvent(QMouseEvent* event) {
+    CSlider::mousePressEvent(event);
+    takeHold(event->position());
+}
+
 void CFader::mouseDoubleClickEvent(QMouseEvent* event) { event->accept(); }
 
 FORM_CLASS(CFader)

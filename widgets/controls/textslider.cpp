@@ -139,10 +139,10 @@ void CTextSlider::choose(int value) {
 // Mouse
 
 int CTextSlider::valueFromPoint(QPoint point) const {
-    std::int64_t steps = (m_pressPoint.y() - point.y()) / kPixelsPerStep;
+    std::int64_t steps = (m_gripPoint.y() - point.y()) / kPixelsPerStep;
     const std::int64_t range = std::int64_t(maxValue()) - minValue();
     if (!m_fineSteps && range >= 127) steps *= range >= 1000 ? 100 : 10;
-    return int(std::clamp<std::int64_t>(m_pressValue + steps, minValue(), maxValue()));
+    return int(std::clamp<std::int64_t>(m_gripValue + steps, minValue(), maxValue()));
 }
 
 void CTextSlider::mousePressEvent(QMouseEvent* event) {
@@ -150,9 +150,15 @@ void CTextSlider::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
     m_pressed = true;
     m_fineSteps = event->modifiers() & Qt::ShiftModifier;
-    m_pressValue = value();
     m_pressPoint = event->position().toPoint();
+    grip(event->position());
+    takeHold(event->position());
     Q_EMIT dialPressed();
+}
+
+void CTextSlider::grip(QPointF hand) {
+    m_gripPoint = hand.toPoint();
+    m_gripValue = value();
 }
 
 void CTextSlider::mouseMoveEvent(QMouseEvent* event) {
@@ -164,8 +170,8 @@ void CTextSlider::mouseMoveEvent(QMouseEvent* event) {
         m_lastHeight = point.y();
     }
     if (!m_pressed || !m_tracking || !(event->buttons() & Qt::LeftButton)) return;
-    setValue(valueFromPoint(point));
-    Q_EMIT dialMoved(value());
+    drag(point);
+    if (m_pressed) Q_EMIT dialMoved(value());
 }
 
 void CTextSlider::mouseReleaseEvent(QMouseEvent* event) {
@@ -173,7 +179,7 @@ void CTextSlider::mouseReleaseEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
     m_pressed = false;
     if (point.y() != m_pressPoint.y()) {
-        setValue(valueFromPoint(point));
+        drag(point);
     } else if (m_clickStepping) {
         point.y() <= height() / 2 ? addLine() : subtractLine();
     }

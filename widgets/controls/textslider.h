@@ -107,6 +107,8 @@ protected:
         m_pressed = false;
         m_entry.close();
     }
+    void grip(QPointF hand) override;
+    void pull(QPointF hand) override { setValue(valueFromPoint(hand.toPoint())); }
     void valueChange() override;
     void choose(int value) override;
 
@@ -146,7 +148,8 @@ private:
     bool m_pressed = false;
     bool m_fineSteps = false;
     QPoint m_pressPoint;
-    int m_pressValue = 0;
+    QPoint m_gripPoint; // where the hand had the next
+    int m_gripValue = 0;
     int m_lastHeight = 0;
     WheelSteps m_wheel;
     NumberEntry m_entry{*this, [this](double number) { acceptNum(number); }, this};
