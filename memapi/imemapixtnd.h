@@ -43,10 +43,9 @@ public:
     // depends on their type. For others as MAPI_valueFromDisplay.
     virtual int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
                                           float shown) = 0;
-    // The value that is shown as this word, such as "OFF", or that a time without a unit means where all are
-    // in seconds. Only effects have either.
-    virtual std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
-                                                      const QString& word) = 0;
+    // How an effect's parameter would show another value. Nothing for other parameters.
+    virtual std::optional<QString> MAPI_effectValueText(short element, short parameter, short channel,
+                                                        int value) = 0;
 
     // Effects
     virtual int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) = 0;

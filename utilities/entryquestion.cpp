@@ -36,17 +36,21 @@ QString warningOf(const Places& places) {
 } // namespace
 
 bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, bool wanted,
-                     const std::function<Places()>& places, const std::function<unsigned()>& mix) {
+                     const std::function<Places()>& places, const std::function<MixThere()>& mix) {
     const QPointer<QWidget> alive(parent);
     Places shown = places();
-    unsigned sounding = mix();
-    if (!wanted && warningOf(shown).isEmpty()) return true;
+    MixThere sounding = mix();
     const bool isStore = act == EntryAct::Store || act == EntryAct::StoreMix;
+    const auto isMixUnsure = [&] { return isStore && sounding.unsure; };
+    if (!wanted && warningOf(shown).isEmpty() && !isMixUnsure()) return true;
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
         return (act == EntryAct::Recall || then.record == now.record) && (then.unsure || !now.unsure);
     };
     for (QString news;;) {
-        QStringList text{question, news, isStore ? lossOf(shown, act) : "", warningOf(shown)};
+        QStringList text{question, news, isStore ? lossOf(shown, act) : "", warningOf(shown),
+                         isMixUnsure()
+                             ? "The console may have another mix since the break, and would store that one."
+                             : ""};
         text.removeAll(QString());
         if (!UserDialogs::current().confirm(parent, "Confirmation", text.join("\n\n")) || !alive)
             return false;
@@ -55,11 +59,11 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
             UserDialogs::current().fail(parent, "TALVO V2", kEntryIsGone);
             return false;
         }
-        const unsigned before = std::exchange(sounding, mix());
-        const bool isSameMix = sounding == before;
-        if (isSameMix && std::ranges::equal(seen, shown, asShown)) return true;
-        news = isSameMix
-                   ? QStringLiteral("That has changed meanwhile.")
-                   : QStringLiteral("Something was recalled or stored meanwhile, or channels have moved.");
+        const MixThere before = std::exchange(sounding, mix());
+        const bool isSameMix = sounding.mark == before.mark, isDoubted = !before.unsure && isMixUnsure();
+        if (isSameMix && !isDoubted && std::ranges::equal(seen, shown, asShown)) return true;
+        news = !isSameMix  ? "Something was recalled or stored meanwhile, or channels have moved."
+               : isDoubted ? ""
+                           : "That has changed meanwhile.";
     }
 }

@@ -6,6 +6,7 @@
 #include "addons/libtemplate/file.h"
 #include "addons/libtemplate/pictures.h"
 #include "memapi/imemapixtnd.h"
+#include "memapi/livemark.h"
 #include "platform/appserver.h"
 #include "utilities/userdialogs.h"
 #include "widgets/artwork/art.h"
@@ -323,8 +324,8 @@ forms::View CLibTemplate::look(FollowedValues& values) {
     for (int rack = 0; rack < int(destination.racks.size()); ++rack)
         destination.racks[rack] = values.value("kRackMount/kRackMountType", rack);
     if (isScenes()) {
-        console.side->current.entry = values.value("kBackupLibrary/kLibLast", 0);
-        console.side->current.edited = values.isSceneEdited();
+        const int called = values.value("kBackupLibrary/kLibLast", 0);
+        console.side->current = {placeOfSoundingScene(*memory(), called), values.isSceneEdited()};
     }
     if (acting) return {}; // on what was selected when it began
     destination.channel = values.value("kBackupKeySelect/kKeySelectSelCh", 0);

@@ -89,8 +89,8 @@ public:
     Agreement& agreement() const { return *agreeing; }
     RecalledValues& recalledValues() const { return *recalled; } // under the lock
     MovingFaders& movingFaders() const { return *moving; }       // under the lock
-    // InStep, Comparing, MixAgrees or Apart of Online, or none.
-    void showAgreement(unsigned bit);
+    // InStep, Comparing, MixAgrees or Apart of Online, or none; and Unsure.
+    void showAgreement(unsigned bits);
     void distributeNow(); // under the lock
     // Waits until the console has told a value, which is in the memory then. Not under the lock.
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
@@ -230,8 +230,8 @@ public:
                             int reserved) override;
     int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
                                   float shown) override;
-    std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
-                                              const QString& word) override;
+    std::optional<QString> MAPI_effectValueText(short element, short parameter, short channel,
+                                                int value) override;
     int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) override;
     Result MAPI_effectTypeName(QString* out, int type) override;
     Result MAPI_rackEffectName(int rack, QString* out) override;

@@ -384,15 +384,22 @@ TEST_F(ListTest, KeepsTheSelectionWhileAButtonHasTheFocus) {
     EXPECT_TRUE(store.isEnabled());
 }
 
-TEST_F(ListTest, SelectsNoRowsOnTheWayOfADragThatDoesNotBegin) {
-    row(3).setDragEnabled(false);
+// From a row that is selected the mouse drags, here without success; from any other one it selects.
+TEST_F(ListTest, SelectsRowsOnTheWayOfTheMouseUnlessItDrags) {
     const auto at = [&](int row) { return list->visualRect(list->model()->index(row, 1)).center(); };
-    QTest::mousePress(list->viewport(), Qt::LeftButton, {}, at(3));
-    for (const int passed : {4, 5, 6, 7}) {
-        QTest::mouseMove(list->viewport(), at(passed));
-        QCoreApplication::processEvents();
-    }
-    QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, at(7));
+    const auto pull = [&](int from, int to) {
+        QTest::mousePress(list->viewport(), Qt::LeftButton, {}, at(from));
+        for (int passed = from + 1; passed <= to; ++passed) {
+            QTest::mouseMove(list->viewport(), at(passed));
+            QCoreApplication::processEvents();
+        }
+        QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, at(to));
+    };
+    pull(3, 5);
+    EXPECT_EQ(list->selectedItems(), (CListWidge::Rows{&row(3), &row(4), &row(5)}));
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, at(3));
+    row(3).setDragEnabled(false);
+    pull(3, 7);
     EXPECT_EQ(list->selectedItems(), CListWidge::Rows{&row(3)});
 }
 

@@ -28,7 +28,9 @@ void CCorvanLibInfoBase::set_lib_title(const QString& title) {
 }
 
 void CCorvanLibInfoBase::set_lib_buffer(const QByteArray& record) {
-    record.isEmpty() ? change(&ILibAccessor::ClearEntry) : change(&ILibAccessor::ImportData, record);
+    if (record.isEmpty()) return set_lib_clear(true);
+    const ApiLocker lock(api.mutex());
+    if (change(&ILibAccessor::ImportData, record)) accessor->ContentsReplaced(entry);
 }
 
 void CCorvanLibInfoBase::set_lib_recallsafeonoff(const bool) {
@@ -121,6 +123,7 @@ bool CCorvanLibInfoBase::restore(Content& kept) {
     const bool restored =
         record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, record);
     if (kept.isEdit) kept.live = accessor->EntryChanged(entry, shown, &kept.live);
+    accessor->ContentsReplaced(entry);
     return restored;
 }
 

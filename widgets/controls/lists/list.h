@@ -39,8 +39,8 @@ struct ListLook {
 // The list of a library's entries.
 //
 // It keeps the window's Store, Recall, Clear, Undo and Protect buttons enabled as its selection allows, and
-// carries the commands out on the selected rows. Rows are dragged within a list and between lists of the same
-// content type; with the keys they are copied and pasted, and moved by Alt with an arrow.
+// carries the commands out on the selected rows. Selected rows are dragged within a list and between lists of
+// the same content type; with the keys they are copied and pasted, and moved by Alt with an arrow.
 //
 // One list at a time holds the selection: the one that last had the focus (isActiveList()). It keeps the
 // selection while the focus is on a button, so that the buttons can be reached by keyboard.
@@ -120,6 +120,9 @@ public:
     int contentType() const { return m_contentType; }
     bool isActiveList() const;
     bool isEditing() const { return m_lead->m_editing; }
+    // The mouse was pressed on a row that wasn't selected yet. It does nothing else there, and selects more
+    // rows on its way.
+    bool onlySelects() const { return m_onlySelects; }
     bool isUndoAvailable(bool withOther) const;
     void goClearAllUndo(bool withOther);
     bool isDropEnabled(const Rows& dragged) const { return !m_mayDrop || m_mayDrop(dragged); }
@@ -325,12 +328,15 @@ private:
     RowRef m_edited;
     int m_editedColumn = 0;
     QString m_textBefore; // of the edited cell
+    Held m_contentsBefore;
+    bool m_titlesStore = false; // the edit belongs to the store that has opened it
     int m_extra = 0;
     int m_valueBefore = 0;
     bool m_editing = false;
     QPoint m_pressedAt;
     bool m_dragged = false; // since then
     bool m_clickedTwice = false;
+    bool m_onlySelects = false;
 
     bool m_centres = false;
     bool m_centring = false;

@@ -45,7 +45,8 @@ bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, con
             }
         return places;
     };
-    return confirmEntryAct(this, act, question, wanted, places, [mix] { return mix ? markOfMix(*mix) : 0; });
+    return confirmEntryAct(this, act, question, wanted, places,
+                           [mix] { return mix ? mixThere(*mix) : MixThere(); });
 }
 
 bool CListWidge::confirmStore(const CListWidgeItem& row, bool ofMix) {
@@ -110,8 +111,9 @@ void CListWidge::Store() {
     });
     const auto only = rows.size() == 1 && stored && alive ? rows.front().lock() : nullptr;
     // Without a title it looks like an empty one.
-    if (only && only->columnText(only->TitleColumn, false).trimmed().isEmpty())
-        editTitle(position(only.get()));
+    if (!only || !only->columnText(only->TitleColumn, false).trimmed().isEmpty()) return;
+    editTitle(position(only.get()));
+    m_titlesStore = true;
 }
 
 void CListWidge::Recall() {
