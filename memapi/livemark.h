@@ -13,3 +13,7 @@ inline constexpr int kLiveMark = 319;
 Marks::Mark markOfMix(const IMemAPI& memory);
 // The same for the question before an act that is about that mix.
 MixThere mixThere(const IMemAPI& memory);
+
+// Where the scene stands that sounds, by the number that the console calls it; -1 when it is gone. After its
+// user has moved scenes, that number may be another one's.
+int placeOfSoundingScene(const IMemAPI& memory, int called);

@@ -24,11 +24,13 @@ struct MixThere {
 
 enum class EntryAct {
     Recall,
-    Store,  // the question says what stands there now
-    Change, // any other that replaces or removes entries
+    Store,    // the question says what that replaces,
+    StoreMix, // and here also by what
+    Change,   // any other that replaces or removes entries
 };
 
 inline constexpr char kEntryIsGone[] = "That has been removed meanwhile.";
+inline constexpr char kEntryIsAnother[] = "Something else has been stored there meanwhile.";
 
 // The question before an act on entries, with No as its default. It is put when it is `wanted`, and whenever
 // the console may hold, or store, something else than is seen here. If a place changes while it stands, it is

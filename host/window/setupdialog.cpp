@@ -39,7 +39,7 @@ constexpr struct {
     {Meters, "Show level meters"},
     {ConfirmStore, "Storing a library entry"},
     {ConfirmRecall, "Recalling a library entry"},
-    {ConfirmPatchLoss, "A patch change that replaces another patch"},
+    {ConfirmPatchLoss, "A patch change that replaces or removes one"},
     {ConfirmEveryPatch, "Every patch change"},
     {DialsTurn, "Dials turn around their centre instead of following straight movements"},
 };

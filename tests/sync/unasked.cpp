@@ -137,6 +137,23 @@ TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
     }
 }
 
+// Neither side keeps one.
+TEST(Unasked, ACommandIsNotCalledReplaced) {
+    Evening desk;
+    desk.share({{1, 200}});
+    desk.set(kRackMount, kRackMountType, 0, kGEQ31);
+    desk.quiet();
+    for (const auto& [module, parameter, gain] : {std::tuple(kGEQ, kGEQFlatL, kGEQGainL4),
+                                                  {kGEQ, kGEQFlatR, kGEQGainR4},
+                                                  {kInputEQ, kEQFlat, kEQ2G}}) {
+        desk.set(module, gain, 0, 50);
+        desk.quiet();
+        desk.set(module, parameter, 0, 1);
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_EQ(desk.line("notice"), "") << module;
+    }
+}
+
 // He moves the channel before or after the change gets to the console, which knows channels by their numbers.
 // Another is linked to it.
 TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
@@ -745,7 +762,7 @@ TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
         EXPECT_EQ(sentBack(desk), QStringList());
         EXPECT_EQ(desk.here(), before);
         // The question before a synchronisation tells what it would replace.
-        EXPECT_EQ(desk.api->MAPI_countConsoleEntries(0, {}), 1);
+        EXPECT_EQ(desk.api->MAPI_consoleEntries(0, {}), std::vector{1});
     }
 }
 
@@ -1208,6 +1225,33 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
         }
         EXPECT_EQ(desk.there(), wanted);
         EXPECT_EQ(desk.here(), wanted);
+    }
+}
+
+// The console is told the new number of the first one, and hears it after its user has gone on.
+TEST(Unasked, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
+    for (const char* const last : {"LibRcl__", "LibStr__"}) {
+        SCOPED_TRACE(last);
+        Evening desk;
+        desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
+        const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+        bool recalled = false, wentOn = false;
+        const auto does = [&](const char* command, int scene) {
+            desk.console.command(command, "SCENE___", {scene, kLiveRecords});
+        };
+        desk.port.overhear([&](const QByteArray& message) {
+            const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
+            if (isPacketOfTheSecond && !std::exchange(recalled, true)) does("LibRcl__", 3);
+            const wire::Address current{kBackupLibrary, kLibLast, kSceneLibrary};
+            const QByteArray told = wire::parameterChange(0, current, 1);
+            if (recalled && message == told && !std::exchange(wentOn, true)) does(last, 4);
+        });
+        EXPECT_EQ(desk.synchronise(true, 0, moved.get()), S_OK);
+        desk.quiet();
+        EXPECT_TRUE(wentOn);
+        EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), 4);
+        EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, kSceneLibrary}), 4);
     }
 }
 

@@ -123,7 +123,17 @@ void Agreement::messageLost() {
              .fills = since.fills,
              .recalled = since.recalled};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
+    releaseSelectKeys();
     reconsider();
+}
+
+// That its user has let go of one is told only once, and a recall spares the channels whose keys are held.
+void Agreement::releaseSelectKeys() {
+    const Acting taken(*this, Hand::Taken);
+    for (short module = kBackupSelPressIn; module <= kBackupSelPressDCA; ++module)
+        for (short i = 0; i < api.image()[module].instances(); ++i)
+            if (valueHere(paramAddress(module, kSelPress, i)))
+                api.MAPI_setValueAndNotify(module, kSelPress, fromConsole(i), 0, Change::FromConsole);
 }
 
 void Agreement::recognise(Console now) {
@@ -287,7 +297,9 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (address) ledger.overtake(*address, by);
     if (standing == Standing::Consented && !isEntry(item) && !isFetched()) return;
     ledger.touch(item, by, Clock::now());
-    if (address && by == Hand::Here) ledger.want(*address, valueHere(*address));
+    // A command isn't kept by either side.
+    const bool isKept = address && !isTrigger(address->module, address->parameter);
+    if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));
     if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 

@@ -179,6 +179,7 @@ private:
     void reconsider();
     void fetch(const RecordNumber& live);
     void askForFaders(Clock::time_point now);
+    void releaseSelectKeys();
     void touch(const SharedItem& item, Hand by);
     // That explains what the mix differs in. But once something was missed, it may be another console's.
     void toldOfMuch() { since.explained |= !since.missed; }
