@@ -89,6 +89,8 @@ std::vector<double> meanings(const Parts& typed, const Unit& shown) {
     const double number = typed.number;
     if (std::isinf(number) && !typed.isSigned) return {number, -number};
     if (!typed.unit.name.isEmpty()) return {number * typed.unit.factor};
+    // Fields offer frequencies in hertz, and times as they are shown.
+    if (shown.quantity == Quantity::Frequency) return {number, number * shown.factor};
     return {number * shown.factor, number};
 }
 
