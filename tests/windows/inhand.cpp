@@ -10,6 +10,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/SourceFiles/rules/cue.h"
+#include "editorhost/windows/strayinput.h"
 #include "memapi/memproxy.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/popup.h"
@@ -139,6 +140,7 @@ protected:
     CorvanIMemAPI& api = static_cast<CorvanIMemAPI&>(desk.memory());
     QWorkspace workspace;
     Hands hands{random};
+    const StrayInput filter{nullptr};
     int acts = 0;
 };
 
@@ -164,18 +166,21 @@ TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
 
 // Nobody has seen yet that another channel has come.
 TEST_F(InHand, TheFirstNotchAfterAMoveIsMeantForWhatWasThere) {
-    QWidget* const window = desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_editor_mainLayer_addon.so"), 1).release();
+    QWidget* const window =
+        desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_editor_mainLayer_addon.so"), 1).release();
     workspace.addSubWindow(window)->show();
     settle();
     auto& fader = *partOf(*window, "ChannelStrip10").findChild<CFader*>();
     const auto turns = [&](quint64 time) {
         const Settings before = settings();
-        QWheelEvent notch({5, 5}, fader.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        QWheelEvent notch({5, 5}, fader.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                          false);
         notch.setTimestamp(time);
         QCoreApplication::sendEvent(&fader, &notch);
         return settings() != before;
     };
-    const QByteArray move = wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(9).word(20).word(0).end();
+    const QByteArray move =
+        wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(9).word(20).word(0).end();
     api.switchOnline(Online::Wanted, 0);
     api.MAPI_processMIDI(move.data(), int(move.size()), false, false);
     settle();
@@ -196,7 +201,8 @@ TEST_F(InHand, APatchThatWasAgreedToReachesNoOtherChannel) {
     } user;
     for (int input = 0; input < 8; ++input) desk.set("kPatchInInput/kPatchIn", input, 0);
     desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 0);
-    QWidget* const window = desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_selectedChannel_addon.so"), 1).release();
+    QWidget* const window =
+        desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_selectedChannel_addon.so"), 1).release();
     workspace.addSubWindow(window)->show();
     settle();
     const auto patches = [&] {
@@ -206,7 +212,8 @@ TEST_F(InHand, APatchThatWasAgreedToReachesNoOtherChannel) {
     };
     const auto before = patches();
     user.meanwhile = [&] {
-        const QByteArray move = wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(0).word(5).word(0).end();
+        const QByteArray move =
+            wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(0).word(5).word(0).end();
         api.switchOnline(Online::Wanted, 0);
         api.MAPI_processMIDI(move.data(), int(move.size()), false, false);
         settle();
