@@ -5,12 +5,14 @@
 #include "widgets/controls/nameeditor.h"
 #include "widgets/controls/rangecontrol.h"
 
+#include <QAbstractScrollArea>
 #include <QApplication>
 #include <QFocusEvent>
 #include <QKeyEvent>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QMouseEvent>
+#include <QScrollBar>
 #include <QWheelEvent>
 #include <QWindow>
 
@@ -36,6 +38,16 @@ bool isUnnoticed(const QWidget& widget) {
     return isNew(&widget) || std::ranges::any_of(widget.children(), [&](const QObject* part) {
                return !part->isWidgetType() && isNew(part);
            });
+}
+
+// Whoever turns the wheel there moves what lies beneath the mouse.
+bool scrolls(const QWidget* ground) {
+    if (hasValue(ground)) return false;
+    for (; ground; ground = ground->parentWidget())
+        if (const auto* const area = qobject_cast<const QAbstractScrollArea*>(ground))
+            if (const QScrollBar& bar = *area->verticalScrollBar(); bar.minimum() < bar.maximum())
+                return true;
+    return false;
 }
 
 // As Qt will find it.
@@ -71,6 +83,9 @@ bool StrayInput::eventFilter(QObject* watched, QEvent* event) {
         return widget && strays(*widget, *static_cast<QKeyEvent*>(event));
     case QEvent::Shortcut:
         typing = {}; // it has led the keys where the user wants them
+        return false;
+    case QEvent::WindowActivate:
+        if (widget && widget->isWindow()) cameForward.start();
         return false;
     case QEvent::FocusIn:
         if (const auto reason = static_cast<QFocusEvent*>(event)->reason();
@@ -126,13 +141,17 @@ bool StrayInput::strays(QWindow& window, const QMouseEvent& mouse) {
     return isClickStray = true;
 }
 
-// A send jumps to where it is pressed, which nobody wants who only looks for a window.
+// A send jumps to where it is pressed, which nobody wants who only looks for a window. That of another
+// program has given way just before the press is told.
 bool StrayInput::onlyBringsForward(QWidget& pressed) {
+    constexpr int withThePress = 100; // ms
     if (!qobject_cast<CCompositeAux*>(&pressed)) return false;
     QWidget* outer = &pressed;
     while (outer && !qobject_cast<QMdiSubWindow*>(outer)) outer = outer->parentWidget();
     auto* const frame = static_cast<QMdiSubWindow*>(outer);
-    if (!frame || !frame->mdiArea() || frame->mdiArea()->activeSubWindow() == frame) return false;
+    if (!frame || !frame->mdiArea()) return false;
+    const bool wasBehind = cameForward.isValid() && !cameForward.hasExpired(withThePress);
+    if (!wasBehind && frame->mdiArea()->activeSubWindow() == frame) return false;
     frame->mdiArea()->setActiveSubWindow(frame);
     return true;
 }
@@ -140,14 +159,14 @@ bool StrayInput::onlyBringsForward(QWidget& pressed) {
 // ---- The wheel
 
 bool StrayInput::strays(const QWidget& here, QWheelEvent& wheel) {
-    // Whoever scrolls doesn't look at what comes beneath the mouse.
-    const bool scrolls = turn.began.widget && !hasValue(turn.began.widget);
-    const bool goesOn =
-        turn.isWithin(rest, wheel.timestamp()) || (scrolls && isNear(wheel.globalPosition(), turn.mouse));
+    // Whoever scrolls doesn't look at what comes beneath the mouse, however long he takes.
+    const bool goesOnScrolling = scrolls(turn.began.widget);
+    const bool goesOn = turn.isWithin(rest, wheel.timestamp()) ||
+                        (goesOnScrolling && isNear(wheel.globalPosition(), turn.mouse));
     const bool isStray = turn.strays(goesOn, here, wheel.timestamp());
     turn.mouse = wheel.globalPosition();
     if (!isStray || !hasValue(&here)) return false;
-    wheel.setAccepted(!scrolls);
+    wheel.setAccepted(!goesOnScrolling);
     return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 #include <QPointF>
@@ -49,6 +50,7 @@ private:
     Input click, turn, typing;
     bool isClickStray = false;          // until the release
     std::unique_ptr<QMouseEvent> press; // that only brings a window forward, unless the mouse drags
+    QElapsedTimer cameForward;          // the program's window
     QPointer<QWidget> name;             // that was typed last
     QPointer<const QWidget> ledTo;      // by Tab
 };
