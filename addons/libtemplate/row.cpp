@@ -28,6 +28,10 @@ void CLibTemplateListItem::setLibIndex(int number) {
     if (!m_side.file) m_entry = Held(m_side.memory, Marks::ofEntries(m_side.kind.number), number);
 }
 
+Held CLibTemplateListItem::contents() const {
+    return m_side.file ? Held() : Held(m_side.memory, Marks::ofEntries(m_side.kind.number), getLibIndex());
+}
+
 // The memory may have been built anew since the last time.
 QObject* CLibTemplateListItem::object() const {
     QObject* found = nullptr;

@@ -169,9 +169,11 @@ TEST_F(ListTest, KeepsTheUndoStepsOfWhoeverSaysNo) {
     user.answers = {UserDialogs::No, UserDialogs::No, UserDialogs::No};
     list->Store();
     list->Recall();
-    EXPECT_EQ(user.said, (QStringList{"Confirmation|Store to Scene #001?\n\nIt holds \"Title\" now.",
-                                      "Confirmation|Store to Scene #002?\n\nIt is empty now.",
-                                      "Confirmation|Recall from Scene #001?"}));
+    EXPECT_EQ(user.said,
+              (QStringList{
+                  "Confirmation|Store to Scene #001?\n\n\"Title\" there is replaced by the mix as it is now.",
+                  "Confirmation|Store to Scene #002?\n\nIt is empty now.",
+                  "Confirmation|Recall from Scene #001?"}));
     EXPECT_TRUE(row(7).undoable);
     user.answers = {UserDialogs::No, UserDialogs::Yes};
     list->Store();
@@ -309,9 +311,11 @@ TEST_F(ListTest, ReplacesRows) {
     drag(9, 0.5);
     drag(9, 0.5);
     EXPECT_EQ(order(), "01-341-780");
-    EXPECT_EQ(user.said, (QStringList{"Confirmation|Store to multiple locations\n\n2 of 2 hold entries now.",
-                                      "Confirmation|Too many rows are selected. \nStore anyway?",
-                                      "Confirmation|Too many rows are selected. \nStore anyway?"}));
+    EXPECT_EQ(user.said,
+              (QStringList{
+                  "Confirmation|Store to multiple locations\n\n2 of 2 hold entries now, which are replaced.",
+                  "Confirmation|Too many rows are selected. \nStore anyway?",
+                  "Confirmation|Too many rows are selected. \nStore anyway?"}));
 }
 
 // It goes to the current scene when the console recalls one.

@@ -108,11 +108,14 @@ public:
 
     // The counterpart in the window: its undo steps come and go with this list's.
     void setOtherList(CListWidge* list) { m_other = list; }
-    // What the rows store from and recall into, and how questions call it.
-    void setSubId(int id, const QString& name = {}) {
+    // What the rows store from and recall into, and how questions call it. If it was something else when they
+    // were chosen, they ask first, and forget it once the user agrees.
+    void setSubId(int id, const QString& name = {}, const QString& meant = {}) {
         m_subId = id;
         m_target = name;
+        m_meant = meant;
     }
+    bool meansAnother() const { return !m_meant.isEmpty(); }
     int subId() const { return m_subId; }
     int contentType() const { return m_contentType; }
     bool isActiveList() const;
@@ -317,7 +320,7 @@ private:
     bool m_recallAllowed = true;
     QPointer<CListWidge> m_other;
     int m_subId = -1;
-    QString m_target;
+    QString m_target, m_meant;
     int m_contentType = -1;
 
     QPointer<CNameEditor> m_editor;
@@ -325,6 +328,8 @@ private:
     RowRef m_edited;
     int m_editedColumn = 0;
     QString m_textBefore; // of the edited cell
+    Held m_contentsBefore;
+    bool m_titlesStore = false; // the edit belongs to the store that has opened it
     int m_extra = 0;
     int m_valueBefore = 0;
     bool m_editing = false;
