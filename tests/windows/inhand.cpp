@@ -151,12 +151,12 @@ TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
     settle();
     auto& key = partOf(partOf(*window, "ChannelStrip10"), "onoffSelect");
     const auto selected = [this] { return api.image()[kBackupKeySelect].GetValue(0, kKeySelectSelCh); };
-    const int before = selected();
-    ASSERT_NE(before, 9);
+    ASSERT_NE(selected(), 9);
     for (const bool wasTold : {false, true}) {
         QTest::mousePress(&key, Qt::LeftButton);
         replaceChannels();
         if (wasTold) settle();
+        const int before = selected(); // which has followed its channel
         QTest::mouseRelease(&key, Qt::LeftButton);
         EXPECT_EQ(selected(), before) << wasTold;
     }
