@@ -190,6 +190,8 @@ bool StrayInput::strays(const QWidget& receiver, const QKeyEvent& key) {
         !takesText && typing.isWithin(typing.began.widget ? rest : betweenWords, key.timestamp());
     const bool isStray = typing.strays(goesOn, *here, key.timestamp());
     if (isUnused) typing.began = {};
+    const bool ends = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (ends && !isStray) typing = {}; // what opens then may be answered at once
     // These two lead far away, and a value that isn't under the mouse isn't in view either.
     const bool jumps = (key.key() == Qt::Key_Home || key.key() == Qt::Key_End) && hasValue(here);
     return isStray || (jumps && !here->underMouse() && here != ledTo);
