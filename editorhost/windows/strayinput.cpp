@@ -174,7 +174,11 @@ bool StrayInput::strays(const QWidget& here, QWheelEvent& wheel) {
 
 bool StrayInput::strays(const QWidget& receiver, const QKeyEvent& key) {
     const QWidget* const here = QApplication::focusWidget();
-    if (!here || QApplication::activePopupWidget()) return false;
+    if (!here) return false;
+    if (QApplication::activePopupWidget()) {
+        typing = {}; // it has the keys, and may end with them
+        return false;
+    }
     const bool tabs = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
     if (tabs || key.key() == Qt::Key_Escape) {
         typing = {};
