@@ -167,7 +167,6 @@ TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
     for (const bool wasTold : {false, true}) {
         QTest::mousePress(&key, Qt::LeftButton);
         replaceChannels();
-        const int before = selected(); // the same channel as ever, which may have moved
         if (wasTold) settle();
         const int before = selected(); // which has followed its channel
         QTest::mouseRelease(&key, Qt::LeftButton);
