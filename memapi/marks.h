@@ -4,6 +4,7 @@
 #include "memapi/channelkinds.h"
 
 #include <array>
+#include <bitset>
 #include <optional>
 #include <span>
 
@@ -50,6 +51,8 @@ public:
     int placeOfLive(int library, int called) const;
     // Another whenever an entry was stored or loaded there as a whole.
     Mark contentsAt(int space, int number) const;
+    // Whether the channel or rack in this parameter of the selection was last chosen by somebody else.
+    bool isOthersSelection(int parameter) const { return othersSelections.test(std::size_t(parameter)); }
 
     static const Marks* of(const IMemAPI& memory); // null in a memory without
 
@@ -66,6 +69,7 @@ public:
     // Entries are about to change at the console. Until the next recall or store, it goes on calling the one
     // whose values are live as it does now.
     void keepLive(int library, int called);
+    void selected(int parameter, bool byOthers) { othersSelections.set(std::size_t(parameter), byOthers); }
     // It has been told another number for it.
     void callLive(int library, int called) { live.at(std::size_t(library)).called = called; }
 
@@ -89,6 +93,7 @@ private:
     std::array<std::array<Thing, Numbers>, Spaces> things;
     std::array<Live, Spaces - kDCAs - 1> live; // by library
     Mark channels;
+    std::bitset<64> othersSelections; // by parameter
 };
 
 // A thing that somebody remembers, whatever number it gets. In a memory without marks it keeps its number.

@@ -396,7 +396,6 @@ void CLibTemplate::chooseTarget(int target) {
     if (kind.number == kGEQLibrary && destination.target != target)
         setValueAt(*api, "kBackupKeySelect/kKeySelectGEQ", 0, 2 * target + 1);
     refresh();
-    if (kind.number != kDynamicsLibrary) meant = aim(); // the channel isn't chosen here
 }
 
 // Edits of one entry show at once where they matter most. The rest waits until all has changed.
@@ -465,15 +464,29 @@ CLibTemplate::Aim CLibTemplate::aim() const {
     return {destination.place(kind.number, *memory()), marks ? marks->channelsAsAWhole() : 0};
 }
 
+// What a row was chosen for, if it isn't this user who has chosen something else since.
+QString CLibTemplate::meantBefore(const Aim& now) const {
+    if (now == meant) return {};
+    if (now.place == meant.place) return tr("another channel");
+    constexpr ParameterNamed channel = "kBackupKeySelect/kKeySelectSelCh",
+                             geq = "kBackupKeySelect/kKeySelectGEQ",
+                             effect = "kBackupKeySelect/kKeySelectEff";
+    const auto& selection = kind.number == kGEQLibrary      ? geq
+                            : kind.number == kEffectLibrary ? effect
+                                                            : channel;
+    const MemLocker lock(*memory());
+    const Marks* const marks = Marks::of(*memory());
+    const bool isOwn = marks && !marks->isOthersSelection(selection.parameter);
+    return isOwn && now.channels == meant.channels ? QString() : meant.place;
+}
+
 void CLibTemplate::command(void (CListWidge::*command)()) {
     const QPointer alive(this);
     CPairedListWidge* const list = activeList();
     if (!list || !memory()) return;
     const Aim now = aim();
-    const QString another = now == meant               ? QString()
-                            : now.place == meant.place ? tr("another channel")
-                                                       : meant.place;
-    list->setSubId(destination.number(kind.number), destination.name(kind.number, *memory()), another);
+    list->setSubId(destination.number(kind.number), destination.name(kind.number, *memory()),
+                   meantBefore(now));
     acting = true;
     (list->*command)();
     if (!alive) return;

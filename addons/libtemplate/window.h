@@ -81,6 +81,7 @@ private:
 
     CPairedListWidge* activeList() const;
     Aim aim() const;
+    QString meantBefore(const Aim& now) const;
     void command(void (CListWidge::*command)());
     void fileCommand(void (CLibTemplateFile::*command)());
     void updateButtons();

@@ -1,4 +1,5 @@
 #include "tests/baddisk.h"
+#include "tests/console/wire.h"
 #include "tests/controls/listrow.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "tests/windows/desk.h"
@@ -366,12 +367,21 @@ TEST_F(LibraryWindows, AskWhenTheConsolesUserHasSelectedAnother) {
          "Confirmation|Recall from Effect Library #003 to RACK 7?\n\nWhen you chose the entry, RACK 5 was "
          "selected."},
     };
+    FakePreferences preferences(false, {{preference::TakeSelection, true}});
+    desk.memory().MAPI_associate(nullptr, &preferences, 0, &desk);
     for (const int rack : {4, 6}) set("kRackMount/kRackMountType", rack, 3);
     for (const auto& [library, entry, selection, first, second, question] : cases) {
         SCOPED_TRACE(second);
         const bool isRack = library == Effects;
-        const auto select = [&, selection = selection](bool other) {
-            set(selection, 0, other ? (isRack ? 2 : 11) : 0);
+        const auto valueFor = [isRack](bool other) { return other ? (isRack ? 2 : 11) : 0; };
+        const auto select = [&, selection = selection](bool other) { set(selection, 0, valueFor(other)); };
+        const auto selectThere = [&, selection = selection](bool other) {
+            const QByteArray message =
+                wire::parameterChange(0, {selection.element, selection.parameter, 0}, valueFor(other));
+            desk.memory().MAPI_setOnline(Online::Wanted);
+            desk.memory().MAPI_processMIDI(message.data(), int(message.size()), false, false);
+            desk.memory().MAPI_setOnline(0);
+            settle();
         };
         const auto recallAsks = [&] {
             user.said.clear();
@@ -382,14 +392,18 @@ TEST_F(LibraryWindows, AskWhenTheConsolesUserHasSelectedAnother) {
         select(false);
         EXPECT_TRUE(says("chosenEntry", first));
         choose(console(), entry);
-        EXPECT_EQ(recallAsks(), QStringList());
-        select(true);
+        for (const bool other : {false, true, false}) {
+            select(other);
+            EXPECT_TRUE(says("chosenEntry", other ? second : first));
+            EXPECT_EQ(recallAsks(), QStringList()) << "selected by himself";
+        }
+        selectThere(true);
         EXPECT_TRUE(says("chosenEntry", second));
         user.answers = {UserDialogs::No, UserDialogs::Yes};
         EXPECT_EQ(recallAsks(), QStringList(question));
         EXPECT_EQ(recallAsks(), QStringList(question));
         EXPECT_EQ(recallAsks(), QStringList()) << "the user has agreed";
-        select(false);
+        selectThere(false);
         const QRect clicked = console().visualRect(console().currentIndex());
         QTest::mouseClick(console().viewport(), Qt::LeftButton, {}, clicked.center());
         settle();

@@ -249,6 +249,8 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
     for (const ParamAddress& address : changed) {
         const bool isCue = std::ranges::count(kCueModules, address.module, &CueModule::cue);
         cues |= isCue && acting > Hand::Taken;
+        if (address.module == kBackupKeySelect && acting != Hand::Nobody)
+            api.image().marks.selected(address.parameter, acting != Hand::Here);
         const auto part = partWith(address);
         if (!part || isOwnSelection(address)) continue;
         const bool isWork = ownerOf(address) == Owner::Both;
