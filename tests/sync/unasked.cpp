@@ -1245,7 +1245,7 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
 
 // The console is told the new number of the first one, and hears it after its user has gone on.
 TEST(Unasked, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
-    for (const char* const last : {"LibRcl__", "LibStr__"}) {
+    for (const char* const last : {"LibRcl__", "LibStr__", "LibRclUd"}) {
         SCOPED_TRACE(last);
         Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});

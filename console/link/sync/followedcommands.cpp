@@ -198,6 +198,7 @@ void LibraryLink::followStoreUndo(const Heard& h) {
 
 void LibraryLink::followRecallUndo(const Heard& h) {
     const bool isRepeated = isDone(h.library->RecallUndo(kinds));
+    if (isRepeated) moved.recallUndoneThere(h.kind);
     api.agreement().mayDiffer(kMix, isRepeated ? Hand::Nobody : Hand::There);
     doubtCurrentEntry(h.kind);
 }

@@ -6,6 +6,8 @@
 #include "console/SourceFiles/libraries/library.h"
 #include "memapi/vocabulary.h"
 
+#include <algorithm>
+
 Marks::Mark MovedEntries::here(int kind, int number) const {
     return api.image().marks.at(Marks::ofEntries(kind), number);
 }
@@ -58,6 +60,10 @@ void MovedEntries::becameCurrentThere(int kind, int number) {
     for (const short which : {kLibNow, kLibLast}) tell(kind, which, number);
 }
 
+void MovedEntries::recallUndoneThere(int kind) {
+    becameCurrentThere(kind, numberThere(kind, current(kind, kLibLast)));
+}
+
 // And asks, so that it is known when this has arrived.
 void MovedEntries::tell(int kind, short which, int number) {
     api.MAPI_transmitValue(kBackupLibrary, which, short(kind), unsigned(number));
@@ -75,6 +81,15 @@ int MovedEntries::placeOf(int kind, int number) const {
     const int place =
         known == there.end() ? -1 : api.image().marks.placeOf(Marks::ofEntries(kind), known->second);
     return place < 0 ? number : place;
+}
+
+int MovedEntries::numberThere(int kind, int place) const {
+    if (api.agreement().isCommon({kind, place})) return place;
+    const auto isIt = [&](const auto& known) {
+        return known.first.first == kind && known.second == here(kind, place);
+    };
+    const auto known = std::ranges::find_if(there, isIt);
+    return known == there.end() ? place : known->first.second;
 }
 
 bool MovedEntries::meansTheSame(const ValueDifference& found) const {

@@ -38,6 +38,8 @@ public:
     // He has recalled or stored this one. If the console was told another just before, that has crossed his
     // command, and is put right.
     void becameCurrentThere(int kind, int number);
+    // He has taken a recall back, and so have we: the entry before it is current again.
+    void recallUndoneThere(int kind);
     // It has answered which ones are current since it was told.
     void currentIsKnown() { isTelling = false; }
     // Whether the numbers of the current entry differ only because it hasn't arrived.
@@ -46,7 +48,8 @@ public:
 
 private:
     Marks::Mark here(int kind, int number) const;
-    int current(int kind, short which) const; // kLibNow or kLibLast
+    int current(int kind, short which) const;   // kLibNow or kLibLast
+    int numberThere(int kind, int place) const; // by which the console calls the entry
     void tell(int kind, short which, int number);
     bool isSent(int kind, int number) const;
 
