@@ -1245,10 +1245,17 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
 
 // The console is told the new number of the first one, and hears it after its user has gone on.
 TEST(Unasked, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
-    for (const char* const last : {"LibRcl__", "LibStr__", "LibRclUd"}) {
-        SCOPED_TRACE(last);
+    const struct {
+        int first; // recalled before all that
+        const char* last;
+        int current;
+    } cases[] = {{1, "LibRcl__", 4}, {1, "LibStr__", 4}, {4, "LibRclUd", 4}, {2, "LibRclUd", 3}};
+    for (const auto& [first, last, current] : cases) {
+        SCOPED_TRACE(testing::Message() << last << " after " << first);
         Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
+        desk.console.command("LibRcl__", "SCENE___", {first, kLiveRecords});
+        desk.quiet();
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
         const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
         bool recalled = false, wentOn = false;
@@ -1258,15 +1265,14 @@ TEST(Unasked, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
         desk.port.overhear([&](const QByteArray& message) {
             const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
             if (isPacketOfTheSecond && !std::exchange(recalled, true)) does("LibRcl__", 3);
-            const wire::Address current{kBackupLibrary, kLibLast, kSceneLibrary};
-            const QByteArray told = wire::parameterChange(0, current, 1);
+            const QByteArray told = wire::parameterChange(0, {kBackupLibrary, kLibLast, kSceneLibrary}, 1);
             if (recalled && message == told && !std::exchange(wentOn, true)) does(last, 4);
         });
         EXPECT_EQ(desk.synchronise(true, 0, moved.get()), S_OK);
         desk.quiet();
         EXPECT_TRUE(wentOn);
-        EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), 4);
-        EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, kSceneLibrary}), 4);
+        EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), current);
+        EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, kSceneLibrary}), current);
     }
 }
 
