@@ -251,6 +251,11 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
     asking.wakeInTime();
 }
 
+// Where it has crossed a change made here, others have followed from it there.
+bool Agreement::isNews(const ParamAddress& address, int theirs) const {
+    return valueHere(address) != theirs || isOneForAll(address.module) || ledger.handOn(address) == Hand::Here;
+}
+
 // What becomes of one there depends on all that came before it.
 void Agreement::cuesMayDiffer() {
     if (standing == Standing::Apart) return;
@@ -297,7 +302,7 @@ void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
 }
 
 void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
-    if (isApart()) return;
+    if (isApart() || !partWith(value)) return;
     ledger.touch(kEdited, Hand::Nobody, Clock::now());
     const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, value.instance);
     if (value.module == kBackupLibraryTitle && partWith(ofTitle))

@@ -167,6 +167,8 @@ bool Comparer::isBehind() const {
 bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
     const auto question = std::ranges::find(questions, address, &Question::address);
     const bool wasAsked = question != questions.end();
+    // What is told once more may have been changed here since.
+    const bool isRepeated = !wasAsked && !awaited && wasAnswered(address, value);
     (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), {}, value};
     if (wasAsked) {
@@ -175,11 +177,13 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited)
     } else if (awaited) {
         questions.clear(); // somebody else has asked, after all of these
     }
-    if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
+    if (isRepeated && agreement.valueHere(address) == value) return true;
+    if ((wasAsked && !awaited) || isRepeated) {
+        // Should that one have got lost, this is a move after all, and is asked for.
         const Agreement::Acting nobody(agreement, Ledger::Hand::Nobody); // as it isn't taken
         agreement.mayDiffer({&address, 1});
     }
-    return wasAsked && (waits || !awaited);
+    return isRepeated || (wasAsked && (waits || !awaited));
 }
 
 // Who is there is asked twice if need be: an answer may have got lost, but an old console doesn't know every
