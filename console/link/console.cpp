@@ -146,7 +146,6 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
     const bool isForHand = moving->take(address, change->value(0));
     if (agreeing->comparer().takesAnswer(address, change->value(0), answer) || isForHand) return;
-    if (!answer && !every && !agreeing->isNews(address, change->value(0))) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && (changesOthers(address) || isOneForAll(address.module)))
         agreeing->mayDiffer(address, Agreement::Hand::There);

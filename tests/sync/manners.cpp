@@ -60,5 +60,6 @@ TEST(Manners, NoneKeepsTheLampFromGettingGreenAndStayingIt) {
         EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 7) == 555; }));
         EXPECT_TRUE(desk.getsGreen()) << desk.line();
         EXPECT_EQ(desk.console.changesHeard(), heard);
+        EXPECT_EQ(desk.synchronise(false), S_OK);
     }
 }

@@ -251,11 +251,6 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
     asking.wakeInTime();
 }
 
-// Where it has crossed a change made here, others have followed from it there.
-bool Agreement::isNews(const ParamAddress& address, int theirs) const {
-    return valueHere(address) != theirs || isOneForAll(address.module) || ledger.handOn(address) == Hand::Here;
-}
-
 // What becomes of one there depends on all that came before it.
 void Agreement::cuesMayDiffer() {
     if (standing == Standing::Apart) return;

@@ -66,10 +66,6 @@ public:
         const bool noEdit;
     };
 
-    // Whether this value, for which nobody has asked, says anything about the console's user. Consoles may
-    // answer twice, or tell more than they are asked for.
-    bool isNews(const ParamAddress& address, int theirs) const;
-
     // This may differ now, and whose doing that is. It will be compared.
     // - What the memory has changed, by whoever is acting:
     void mayDiffer(std::span<const ParamAddress> changed);

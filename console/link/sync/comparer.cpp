@@ -57,12 +57,14 @@ Comparer::Task Comparer::next() {
         agreement.fadersArrived();
         const Ledger::Next next =
             ledger.next(Clock::now(), !agreement.isApart(), api.libraryLink().hasPending());
-        if (identified)
+        if (!identified)
+            task = {notBefore, [this](auto stop) { identify(stop); }, true};
+        else if (unanswered)
+            task = {notBefore, [this](auto stop) { listen(stop); }, true};
+        else
             task = {std::max(notBefore, next.due),
                     [this, next, before = ledger.touches()](auto stop) { compare(next, before, stop); },
                     next.open};
-        else
-            task = {notBefore, [this](auto stop) { identify(stop); }, true};
         task.due = std::min(task.due, api.movingFaders().arrival());
         task.open |= api.movingFaders().areMoving();
     }
@@ -167,8 +169,11 @@ bool Comparer::isBehind() const {
 bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
     const auto question = std::ranges::find(questions, address, &Question::address);
     const bool wasAsked = question != questions.end();
-    // What is told once more may have been changed here since.
-    const bool isRepeated = !wasAsked && !awaited && wasAnswered(address, value);
+    // Some consoles answer twice, or tell a neighbour as well. That is no news.
+    const bool comesAlong = !wasAsked && !awaited && isAnswering && address.module == answer.address.module &&
+                            (wasAnswered(address, value) || agreement.valueHere(address) == value);
+    isAnswering = wasAsked || awaited || comesAlong;
+    if (comesAlong) return true;
     (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), {}, value};
     if (wasAsked) {
@@ -177,13 +182,15 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited)
     } else if (awaited) {
         questions.clear(); // somebody else has asked, after all of these
     }
-    if (isRepeated && agreement.valueHere(address) == value) return true;
-    if ((wasAsked && !awaited) || isRepeated) {
-        // Should that one have got lost, this is a move after all, and is asked for.
+    if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
         const Agreement::Acting nobody(agreement, Ledger::Hand::Nobody); // as it isn't taken
         agreement.mayDiffer({&address, 1});
     }
-    return isRepeated || (wasAsked && (waits || !awaited));
+    return wasAsked && (waits || !awaited);
+}
+
+bool Comparer::isThere(std::chrono::milliseconds timeout, std::stop_token stop) {
+    return ask(SyncLists::identity[1], timeout, std::move(stop)).has_value();
 }
 
 // Who is there is asked twice if need be: an answer may have got lost, but an old console doesn't know every
@@ -222,6 +229,17 @@ void Comparer::identify(std::stop_token stop) {
     agreement.settle();
 }
 
+// Something wasn't answered. Was that the cable?
+void Comparer::listen(std::stop_token stop) {
+    const bool there = isThere(2 * api.times.question, stop); // it may have much to tell
+    const ApiLocker lock(api.mutex());
+    if (stop.stop_requested()) return;
+    notBefore = there ? Clock::time_point() : Clock::now() + api.times.pulse;
+    unanswered = there ? 0 : isBehind() ? unanswered : unanswered + 1;
+    if (isUnheard()) agreement.interrupted();
+    agreement.settle();
+}
+
 void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_token stop) {
     const auto started = Clock::now();
     countMarked();
@@ -236,7 +254,6 @@ void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_toke
     const Ledger::Duration took = outcome == Outcome::Unanswered ? Clock::duration() : Clock::now() - started;
     ledger.compared(next, took, Clock::now());
     if (outcome == Outcome::Answered) {
-        unanswered = 0;
         api.recalledValues().answered(before);
         ledger.answered(next.item);
     } else {
@@ -247,20 +264,16 @@ void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_toke
 
 void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) {
     if (outcome == Outcome::Unanswered && isBehind()) return ledger.postpone(item, Clock::now());
-    if (outcome == Outcome::Spoiled) unanswered = 0;
     // It answers other questions, so it isn't the cable. This one is asked again in its turn.
-    if (unanswered == 0 && ledger.hasFailed(item)) {
+    if (ledger.hasFailed(item)) {
         if (std::holds_alternative<ParamAddress>(item))
             return ledger.proven(item, before, Clock::now()); // an older console doesn't know every value
         return ledger.name(item, before, Clock::now());
     }
-    unanswered += outcome == Outcome::Unanswered;
+    unanswered = outcome == Outcome::Unanswered;
     notBefore = Clock::now() + api.times.pulse;
     // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew.
-    if (isUnheard())
-        agreement.interrupted();
-    else if (!agreement.hasMissed())
-        agreement.messageLost();
+    if (!agreement.hasMissed()) agreement.messageLost();
     ledger.failed(item, Clock::now());
 }
 

@@ -215,7 +215,6 @@ void Ledger::answered(const SharedItem& item) {
 
 void Ledger::failed(const SharedItem& item, Time now) {
     failing.insert(item);
-    unheard = item;
     postpone(item, now);
 }
 
@@ -375,13 +374,12 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
     // values that somebody has touched or turns to, those that may have followed, records, other values, what
     // is open no more, entries. Of these what is asked for first, the oldest, and the longest, which tells
-    // most. What wasn't answered just now comes last: any other one tells whether that was the cable.
+    // most.
     const auto rank = [this](const SharedItem& item, const State& state) {
         const bool touched = state.touchedAt != Time();
         const bool isInHand = state.urgent || state.by > Hand::Taken;
         const auto* const address = std::get_if<ParamAddress>(&item);
-        const int place = item == unheard                                   ? 6
-                          : !state.open && state.lookAt == Time()           ? 4
+        const int place = !state.open && state.lookAt == Time()           ? 4
                           : item == SharedItem(kSounding)                   ? -1
                           : touched && address && tellsWhatSounds(*address) ? -1
                           : isEntry(item)                                   ? 5
@@ -411,7 +409,6 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
 
 void Ledger::compared(const Next& which, Duration took, Time now) {
     lastCompared = now;
-    unheard.reset();
     if (which.alone && alone && which.item == SharedItem(*alone)) alone.reset();
     if (which.open) return;
     owed += std::max<Duration>(kPause * took, times.pulse / kAtATime);

@@ -176,8 +176,7 @@ private:
     std::set<SharedItem> namedInMix, namedEntries, failing;
     bool suspicious = false;
     std::optional<RecordNumber> alone;
-    std::optional<SharedItem> unheard; // just now
-    unsigned newest = 0;               // number
+    unsigned newest = 0; // number
     struct Change {
         unsigned number = 0;
         unsigned notTaken = 0; // of the last one that wasn't just taken from the console

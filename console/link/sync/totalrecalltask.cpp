@@ -185,9 +185,14 @@ Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddres
         if (!good() || answer != S_OK) break;
         const QString full = textOf(text, address);
         progress.step(full);
+        const bool mayLack = !std::ranges::count(SyncLists::identity, address);
         answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
-            return requestParameter(address, timeout);
+            const Result answered = requestParameter(address, std::min(timeout, api.times.question));
+            // Not every console has all functions. One whose answer got lost is compared afterwards.
+            const bool isLacking = answered == kTimedOut && mayLack &&
+                                   api.agreement().comparer().isThere(timeout, stopSource.get_token());
+            return isLacking ? S_OK : answered;
         });
     }
     return answer;
