@@ -13,6 +13,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/recordtransfer.h"
 #include "console/link/sync/synchronizer.h"
+#include "console/SourceFiles/libraries/collection.h"
 #include "console/SourceFiles/rules/cue.h"
 
 // ---- To the console
@@ -166,6 +167,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const auto overwritten = overwrittenBy(*memory, [&] {
         for (int i = 0; i < count && !isPreview && !unwanted; ++i)
             refused |=
+                !isWithinLimits(address, change->value(i)) ||
                 MAPI_setValueAndNotify(short(change->element), short(change->parameter),
                                        fromConsole(first + i), change->value(i), Change::FromConsole) != S_OK;
         if (follows) return;

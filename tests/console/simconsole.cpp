@@ -279,7 +279,7 @@ void SimConsole::setRestless(std::optional<Address> a) {
 }
 
 void SimConsole::beRestless() {
-    if (restless) store->change(*restless, store->value(*restless) ? 0 : 1);
+    if (restless) store->change(*restless, (store->value(*restless) + 1) % 60);
 }
 
 // ---- what goes wrong

@@ -1,6 +1,8 @@
 #include "tests/sync/desk.h"
 
 #include "console/SourceFiles/libraries/library.h"
+#include "memapi/memproxy.h"
+#include "memapi/undostep.h"
 
 using namespace std::chrono_literals;
 
@@ -61,5 +63,68 @@ TEST(Manners, NoneKeepsTheLampFromGettingGreenAndStayingIt) {
         EXPECT_TRUE(desk.getsGreen()) << desk.line();
         EXPECT_EQ(desk.console.changesHeard(), heard);
         EXPECT_EQ(desk.synchronise(false), S_OK);
+    }
+}
+
+// It is newer, or its user writes "Ä". Everything else goes on, and the line tells which values it is.
+TEST(Manners, AValueThatThisEditorHasNeverHeardOfCostsNoOther) {
+    constexpr ParamAddress type{kEffect, kEffectType, 1}, name{kNameInputChannel, kNameShort1, 4};
+    constexpr wire::Address there{type.module, type.parameter, type.instance};
+    constexpr std::int32_t umlaut = std::int32_t(0xC4726765);
+    for (const bool fetched : {true, false}) {
+        SCOPED_TRACE(fetched);
+        Guest desk;
+        const int before = desk.value(type.module, type.parameter, type.instance);
+        desk.console.hold({name.module, name.parameter, name.instance}, umlaut);
+        desk.console.hold(there, 200);
+        desk.console.hold({kInputFader, kFader, 7}, 444);
+        desk.console.meanwhile([&] { desk.store.memory().library(kSceneLibrary)->Store(0, 0, 6, Change::None); });
+        if (fetched)
+            EXPECT_EQ(desk.synchronise(false), S_OK) << desk.listener.text.toStdString();
+        else
+            desk.api->agreement().messageLost();
+        EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }));
+        desk.quiet();
+        EXPECT_EQ(desk.line(), "RACK 6 Effect, CH 5 Name");
+        EXPECT_FALSE(desk.lamp() & (Online::InStep | Online::Apart | Online::MixAgrees));
+        EXPECT_EQ(desk.value(kInputFader, kFader, 7), 444);
+        EXPECT_EQ(desk.value(type.module, type.parameter, type.instance), before);
+        EXPECT_FALSE(desk.api->agreement().isCommon({kSceneLibrary, 6}));
+        const auto set = [&](int value, UserAct::Kind kind) {
+            struct : TMemProxy {
+                void process(const Q_UINT8*, int, Q_UINT32) override {}
+                void connectMemAPI() override {}
+            } hand;
+            hand.memAPI = desk.api;
+            const UserAct act(hand, kind);
+            return desk.set(type.module, type.parameter, type.instance, value);
+        };
+        EXPECT_NE(set(before + 1, UserAct::PartOfRun), S_OK);
+        EXPECT_EQ(set(before, UserAct::Alone), S_OK); // as it is shown already
+        desk.console.edit({name.module, name.parameter, name.instance}, 0x20202020);
+        EXPECT_TRUE(eventually([&] { return desk.lamp() & Online::MixAgrees; }));
+        EXPECT_EQ(desk.console.value(there), before);
+    }
+}
+
+// Both rest between two looks, and the line tells what it is.
+TEST(Manners, AValueThatNeverRestsCostsLittle) {
+    for (const wire::Address& restless : {wire::Address{kInputPan, kChannelPan, 3}, {kInputFader, kFader, 3}}) {
+        SCOPED_TRACE(restless.element);
+        Guest desk;
+        desk.console.setRestless(restless);
+        desk.api->agreement().messageLost();
+        const auto looks = [&] {
+            return std::ranges::count_if(desk.console.messages(), [](const QByteArray& each) {
+                return each[2] == '\x20' && each[5] == 'M' && each[6] == 4;
+            });
+        };
+        eventually([] { return false; }, 2000);
+        EXPECT_GT(looks(), 2);
+        EXPECT_LT(looks(), 60);
+        EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }));
+        EXPECT_NE(desk.line(), "the mix");
+        desk.console.setRestless({});
+        EXPECT_TRUE(desk.getsGreen(20'000));
     }
 }

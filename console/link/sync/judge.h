@@ -33,6 +33,7 @@ private:
     using Hand = Ledger::Hand;
 
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
+    bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     void hearCurrentTitle();
     void proveSilentCues(int activeThere, unsigned asked);

@@ -300,8 +300,10 @@ Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int
 Result TTotalRecallTask::keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before) {
     const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
     const auto [kind, number] = where;
+    // What this editor has never heard of is named when the two are compared.
+    const auto known = MemoryRecords(api.image()).fitting(kind, number, record);
     const Result result =
-        api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
+        api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
     if (result == S_OK) api.agreement().proven(where, before, record);
     return result;
 }
