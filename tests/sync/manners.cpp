@@ -128,3 +128,15 @@ TEST(Manners, AValueThatNeverRestsCostsLittle) {
         EXPECT_TRUE(desk.getsGreen(20'000));
     }
 }
+
+// The cable gets into it so quickly that nobody notices. Not a fader is taken from there.
+TEST(Manners, AnotherModelIsToldFromThisOneBeforeAnythingIsTaken) {
+    Guest desk;
+    desk.quiet();
+    desk.console.meanwhile([&] {
+        for (int channel = 0; channel < 40; ++channel) desk.store.change({kInputFader, kFader, channel}, 777);
+        desk.store.change({kBackupModelName, 1, 0}, 0x2D333220);
+    });
+    EXPECT_TRUE(eventually([&] { return desk.lamp() & Online::Apart; }, 20'000));
+    for (int channel = 0; channel < 40; ++channel) EXPECT_NE(desk.value(kInputFader, kFader, channel), 777);
+}

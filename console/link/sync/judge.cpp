@@ -155,12 +155,18 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     }
 
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
+    const auto isExplained = [&](const ValueDifference& each) {
+        return ledger.isTouched(each.address) || api.movingFaders().fadeOf(each.address).has_value();
+    };
+    const bool isExpected = holdsNoWork(agreement.stands()) || agreement.isApart() || ledger.isTouched(item) ||
+                            ledger.isNamed(item) || std::ranges::all_of(differences, isExplained);
     const LiveDifference found{agreement.takenFromStranger() + int(differences.size()),
                                std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),
                                ledger.differed(item, fingerprintOf(differences)),
                                std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
                                agreement.isExplained(),
+                               isExpected,
                                agreement.consoleThere()};
     switch (ruleOn(found, agreement.stands())) {
     case Ruling::Part:
@@ -184,12 +190,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     case Ruling::Take:
         break;
     }
-    const auto isExplained = [&](const auto& each) {
-        return ledger.isTouched(each.address) || api.movingFaders().fadeOf(each.address).has_value();
-    };
-    const bool expected = holdsNoWork(agreement.stands()) || agreement.isApart() || ledger.isTouched(item) ||
-                          ledger.isNamed(item);
-    if (!expected && !std::ranges::all_of(differences, isExplained)) ledger.suspect();
+    if (!isExpected) ledger.suspect();
     const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
         return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);
     });
@@ -229,6 +230,16 @@ bool Judge::keepApart(const SharedItem& item, std::vector<ValueDifference>& diff
         if (!canStandHere(each) || ledger.isKeptApart(each.address)) apart.push_back(each.address);
     ledger.keepApart(item, apart);
     return !std::erase_if(differences, std::not_fn(canStandHere));
+}
+
+// Its user may have stored just this one meanwhile. So it takes two to be another show.
+void Judge::missScene(const RecordNumber& scene) {
+    ledger.touch(scene, Hand::Nobody, Clock::now());
+    ledger.bind(scene, Bond::Unknown);
+    const auto another = agreement.consoleThere() == Console::Named ? sceneOfBoth() : std::nullopt;
+    if (!another || *another == scene) return meetStranger();
+    agreement.recognise(Console::Doubtful);
+    ledger.askOnlyFor(*another, Clock::now());
 }
 
 // Its mix tells whether the two can go on. Not a fader of it is taken before.
@@ -341,7 +352,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     if (ledger.openedSince(entry, asked) || (agreement.isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
     if (ledger.isAskedAlone(entry)) {
-        if (!records.holds(kind, number, theirs)) return meetStranger(); // and judge this later, if at all
+        if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all
         agreement.recognise(Console::Familiar);
     }
     if (!records.holds(kind, number, theirs)) {

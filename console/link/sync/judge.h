@@ -41,6 +41,7 @@ private:
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
     bool isLostThere(const SharedItem& item, const ValueDifference& each) const;
     std::optional<RecordNumber> sceneOfBoth() const;
+    void missScene(const RecordNumber& scene);
     void meetStranger();
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
