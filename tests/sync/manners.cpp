@@ -140,3 +140,35 @@ TEST(Manners, AnotherModelIsToldFromThisOneBeforeAnythingIsTaken) {
     EXPECT_TRUE(eventually([&] { return desk.lamp() & Online::Apart; }, 20'000));
     for (int channel = 0; channel < 40; ++channel) EXPECT_NE(desk.value(kInputFader, kFader, channel), 777);
 }
+
+// It comes late, as over a cable. Whatever was done here would be taken back by its own beginning.
+TEST(Manners, AnEchoIsNobodysDoing) {
+    Guest desk;
+    desk.console.setManner(Manner::Echoes, true);
+    desk.fromConsole.become({.delay = 30ms});
+    desk.quiet();
+    for (int notch = 0; notch < 30; ++notch) {
+        desk.set(kInputFader, kFader, 3, desk.value(kInputFader, kFader, 3) + 20);
+        eventually([] { return false; }, 5);
+    }
+    desk.quiet();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 900);
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 900);
+    const auto act = [&](auto done) {
+        {
+            const MemLocker lock(*desk.api);
+            EXPECT_EQ(done(desk.library(kSceneLibrary)), Mem::Done);
+        }
+        desk.quiet();
+        return desk.value(kInputFader, kFader, 3);
+    };
+    EXPECT_EQ(act([](CLibraryBase& scenes) { return scenes.Recall(0, 0, 5, Change::All); }), 300);
+    EXPECT_EQ(act([](CLibraryBase& scenes) { return scenes.RecallUndo(Change::All); }), 900);
+    EXPECT_EQ(act([](CLibraryBase& scenes) { return scenes.EditClear(5, false, Change::All); }), 900);
+    EXPECT_EQ(act([](CLibraryBase& scenes) { return scenes.EditUndo(Change::All); }), 900);
+    EXPECT_TRUE(desk.library(kSceneLibrary).IsEntryUsed(5));
+    EXPECT_EQ(desk.difference(), "");
+    desk.console.setManner(Manner::Echoes, false);
+    desk.console.edit({kInputFader, kFader, 3}, 100);
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 100; }));
+}
