@@ -1,13 +1,15 @@
 #include "memapi/echoes.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
+constexpr std::uint8_t kStart = 0xF0; // of all that is for the console
 constexpr std::chrono::seconds kLongest{30}; // that one is under way, over a MIDI cable behind long records
 
 Echoes::Bytes withoutStart(Echoes::Bytes message) {
-    return !message.empty() && message.front() == 0xF0 ? message.subspan(1) : message;
+    return !message.empty() && message.front() == kStart ? message.subspan(1) : message;
 }
 
 bool asks(Echoes::Bytes message) { return message.size() > 1 && message[1] & 0x20; }
@@ -15,6 +17,7 @@ bool asks(Echoes::Bytes message) { return message.size() > 1 && message[1] & 0x2
 } // namespace
 
 void Echoes::sending(Bytes message) {
+    if (message.empty() || message.front() != kStart) return;
     const Bytes sent = withoutStart(message);
     const std::lock_guard lock(mutex);
     const auto now = Clock::now();
@@ -25,9 +28,9 @@ void Echoes::sending(Bytes message) {
     own.push_back({{sent.begin(), sent.end()}, now});
 }
 
-void Echoes::notSent() {
+void Echoes::notSent(Bytes message) {
     const std::lock_guard lock(mutex);
-    if (!own.empty()) own.pop_back();
+    if (!own.empty() && std::ranges::equal(own.back().message, withoutStart(message))) own.pop_back();
 }
 
 bool Echoes::take(Bytes message) {
@@ -39,9 +42,10 @@ bool Echoes::take(Bytes message) {
         own.pop_front();
         return true;
     }
-    const auto question = std::ranges::find_if(own, isHeard);
-    if (question == own.end()) return false;
-    areProven = true;
-    own.erase(own.begin(), question + 1);
+    // None came back before the first one. So that is the last that was asked, be it the same as others.
+    const auto first = std::ranges::find_if(own, isHeard);
+    if (first == own.end()) return false;
+    const auto last = std::find_if(own.rbegin(), own.rend(), isHeard).base();
+    own.erase(own.begin(), std::exchange(areProven, true) ? first + 1 : last);
     return true;
 }

@@ -18,7 +18,7 @@ public:
     // ---- Any thread
 
     void sending(Bytes message);
-    void notSent(); // the last one
+    void notSent(Bytes message); // after all
     // Whether this is an echo. With its first byte or without.
     bool take(Bytes message);
 

@@ -166,7 +166,7 @@ Result StdIMemAPI::MAPI_associate(TMIDIProxyInOut* newPort, IPrefsQuery* newPref
         send = [this, newPort](Outbox::Bytes message) {
             echoes.sending(message);
             const bool sent = newPort->send(int(message.size()), message.data());
-            if (!sent) echoes.notSent();
+            if (!sent) echoes.notSent(message);
             return sent;
         };
     messages.setPort(std::move(send));
