@@ -93,7 +93,10 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
 
     using Kind = IncomingMessage::Kind;
     const IncomingMessage incoming = readIncoming(message, midiCommunicationChannel());
-    if (incoming.kind == Kind::Foreign) return S_OK;
+    if (incoming.kind == Kind::Foreign) {
+        if (const auto other = deviceAlive(message)) documentObject->otherDeviceResponded(*other);
+        return S_OK;
+    }
     if (incoming.kind == Kind::Alive) {
         documentObject->consoleResponded();
         return S_OK;

@@ -39,6 +39,7 @@ public:
     // Any thread.
     void markChanged(bool on = true) { changed = on; }
     void consoleResponded();
+    void otherDeviceResponded(int device);
     void emitOnlineChanged();
     void emitFrequentServiceEvent() { emitOnGui(&CorvanIMemAPIQObject::frequentServiceEvent); }
     void emitStartSynchronize() { emitOnGui(&CorvanIMemAPIQObject::startSynchronize); }
@@ -95,6 +96,7 @@ private:
     CorvanIMemAPI& api;
     SessionFiles files{api};
     QTimer watch;
+    int otherDevice = 0; // of a console that isn't meant
     QTimer modelUpdate;
     QTimer selectiveReception;
     QPointer<QMessageBox> failure; // the one that is shown

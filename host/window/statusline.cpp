@@ -100,12 +100,14 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
         {Online::Connected, "Connected, but not in step", theme::cue, true},
         {Online::Answers | Online::Apart, "Offline Edit", theme::cue, true},
         {Online::Answers, "Offline Edit: console and editor leave each other alone", theme::select, true},
+        {Online::Wanted | Online::OtherDevice, "The console has another device number", theme::cue},
         {Online::Wanted, "No answer from the console", theme::cue},
         {0, "Offline", theme::dim},
     };
     const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
     const bool known =
-        online & Online::Answers && online & (Online::Wanted | Online::Apart) && !difference.isEmpty();
+        online & (Online::Answers | Online::OtherDevice) && online & (Online::Wanted | Online::Apart) &&
+        !difference.isEmpty();
     const QString text = !known ? look.text : QString("%1 (%2)").arg(look.text, difference);
     if (online & Online::InStep) {
         madeGood = lost;

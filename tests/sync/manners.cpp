@@ -169,3 +169,22 @@ TEST(Manners, AnEchoIsNobodysDoing) {
     desk.console.edit({kInputFader, kFader, 3}, 100);
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 100; }));
 }
+
+TEST(Manners, TheLineTellsWhyNothingIsCompared) {
+    Guest desk;
+    desk.console.setManner(Manner::Loads, true);
+    desk.api->MAPI_setOnline(desk.lamp() & ~Online::Answers);
+    desk.console.sayAlive();
+    EXPECT_TRUE(eventually([&] { return desk.line() == "once it has finished loading"; }));
+    EXPECT_TRUE(desk.lamp() & Online::Comparing);
+    desk.console.setManner(Manner::Loads, false);
+    EXPECT_TRUE(desk.getsGreen());
+    desk.console.setDevice(3);
+    desk.api->MAPI_setOnline(desk.lamp() & ~Online::Answers);
+    desk.console.sayAlive();
+    EXPECT_TRUE(eventually([&] { return desk.line() == "4, see Setup"; }));
+    desk.console.setDevice(0);
+    desk.console.sayAlive();
+    EXPECT_TRUE(desk.getsGreen());
+    EXPECT_EQ(desk.line(), "");
+}

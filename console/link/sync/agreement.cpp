@@ -199,6 +199,7 @@ QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
     if (isApart()) return reason;
     if (asking.isUnheard()) return QStringLiteral("no answer: is the cable to it plugged in?");
+    if (asking.isConsoleBusy()) return QStringLiteral("once it has finished loading");
     return namesOf(ledger.named());
 }
 

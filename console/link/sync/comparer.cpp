@@ -104,7 +104,7 @@ void Comparer::linkChanged() {
     wake();
     stopAsking();
     const ApiLocker lock(api.mutex());
-    identified = false;
+    identified = busy = false;
     unanswered = 0;
     notBefore = {};
 }
@@ -219,9 +219,10 @@ void Comparer::identify(std::stop_token stop) {
         if (!answered || stop.stop_requested()) return 0;
         return ask(paramAddress(kConsoleInfo, parameter, 0), api.times.consoleInformation, stop).value_or(0);
     };
-    const bool busy = (state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF);
+    const bool isBusy = (state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF);
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
+    busy = isBusy;
     identified = answered && !busy;
     if (identified) agreement.recognise(Console::Named);
     unanswered = answered ? 0 : unanswered + 1;

@@ -37,6 +37,7 @@ public:
     bool knowsConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
+    bool isConsoleBusy() const { return busy; } // with itself: it is starting up or loading
     // A record was handed to the port at once. The console hears no question before it has the whole.
     void posted(int bytes);
     // Whether the console still gets such a record, or tells what its faders did a while ago, or answers as
@@ -100,6 +101,7 @@ private:
     // Under the API lock
     Ledger& ledger;
     bool identified = false; // the console has told which one it is
+    bool busy = false;
     int unanswered = 0;      // questions in a row; after one it is asked what every console knows
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     struct Question {
