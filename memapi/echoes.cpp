@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr std::uint8_t kStart = 0xF0; // of all that is for the console
+constexpr std::uint8_t kStart = 0xF0;        // of all that is for the console
 constexpr std::chrono::seconds kLongest{30}; // that one is under way, over a MIDI cable behind long records
 
 Echoes::Bytes withoutStart(Echoes::Bytes message) {

@@ -9,8 +9,9 @@
 
 // Some consoles send back whatever they hear, which looks like the doing of their user.
 //
-// Consoles never ask. So a question that comes back proves an echo: from then on, each message that is the same as
-// the next own one that is still to come back, is just that. An echo that got lost is noticed at the next question.
+// Consoles never ask. So a question that comes back proves an echo: from then on, each message that is the
+// same as the next own one that is still to come back, is just that. An echo that got lost is noticed at the
+// next question.
 class Echoes {
 public:
     using Bytes = std::span<const std::uint8_t>;

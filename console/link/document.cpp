@@ -107,7 +107,7 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
 
 QString CorvanIMemAPIQObject::difference() const {
     if (!(api.MAPI_online() & Online::OtherDevice)) return api.agreement().difference();
-    return QStringLiteral("%1, see Setup").arg(otherDevice + 1);
+    return QStringLiteral("%1, see MIDI Ports and Preferences").arg(otherDevice + 1);
 }
 
 QString CorvanIMemAPIQObject::notice() const {

@@ -105,9 +105,8 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
         {0, "Offline", theme::dim},
     };
     const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
-    const bool known =
-        online & (Online::Answers | Online::OtherDevice) && online & (Online::Wanted | Online::Apart) &&
-        !difference.isEmpty();
+    const bool known = online & (Online::Answers | Online::OtherDevice) &&
+                       online & (Online::Wanted | Online::Apart) && !difference.isEmpty();
     const QString text = !known ? look.text : QString("%1 (%2)").arg(look.text, difference);
     if (online & Online::InStep) {
         madeGood = lost;

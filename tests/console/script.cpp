@@ -173,8 +173,9 @@ constexpr Command Commands[] = {
      }},
     {"restless", "ELEMENT PARAMETER CHANNEL | off: has another value whenever it is asked for", -1,
      [](SimConsole& c, const std::vector<int>&, const Words& w) {
-         c.setRestless(w.size() == 3 ? std::optional<SimConsole::Address>({w[0].toInt(), w[1].toInt(), w[2].toInt()})
-                                     : std::nullopt);
+         c.setRestless(w.size() == 3
+                           ? std::optional<SimConsole::Address>({w[0].toInt(), w[1].toInt(), w[2].toInt()})
+                           : std::nullopt);
          return ok();
      }},
     {"refuse", "CODE: the result of every command; 0 accepts", 1,

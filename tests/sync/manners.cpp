@@ -78,7 +78,8 @@ TEST(Manners, AValueThatThisEditorHasNeverHeardOfCostsNoOther) {
         desk.console.hold({name.module, name.parameter, name.instance}, umlaut);
         desk.console.hold(there, 200);
         desk.console.hold({kInputFader, kFader, 7}, 444);
-        desk.console.meanwhile([&] { desk.store.memory().library(kSceneLibrary)->Store(0, 0, 6, Change::None); });
+        desk.console.meanwhile(
+            [&] { desk.store.memory().library(kSceneLibrary)->Store(0, 0, 6, Change::None); });
         if (fetched)
             EXPECT_EQ(desk.synchronise(false), S_OK) << desk.listener.text.toStdString();
         else
@@ -109,7 +110,8 @@ TEST(Manners, AValueThatThisEditorHasNeverHeardOfCostsNoOther) {
 
 // Both rest between two looks, and the line tells what it is.
 TEST(Manners, AValueThatNeverRestsCostsLittle) {
-    for (const wire::Address& restless : {wire::Address{kInputPan, kChannelPan, 3}, {kInputFader, kFader, 3}}) {
+    for (const wire::Address& restless :
+         {wire::Address{kInputPan, kChannelPan, 3}, {kInputFader, kFader, 3}}) {
         SCOPED_TRACE(restless.element);
         Guest desk;
         desk.console.setRestless(restless);
@@ -182,7 +184,7 @@ TEST(Manners, TheLineTellsWhyNothingIsCompared) {
     desk.console.setDevice(3);
     desk.api->MAPI_setOnline(desk.lamp() & ~Online::Answers);
     desk.console.sayAlive();
-    EXPECT_TRUE(eventually([&] { return desk.line() == "4, see Setup"; }));
+    EXPECT_TRUE(eventually([&] { return desk.line() == "4, see MIDI Ports and Preferences"; }));
     desk.console.setDevice(0);
     desk.console.sayAlive();
     EXPECT_TRUE(desk.getsGreen());

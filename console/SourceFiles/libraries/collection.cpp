@@ -286,7 +286,7 @@ int CCollectionBase::limitValues(std::span<std::byte> record, std::span<const st
             const std::int32_t value = loadStored(at, values.kind, i);
             if (values.field.mode == InstanceMode::Context || isWithin(type, value)) continue;
             storeValue(at, values.kind, i,
-                       hasOther                       ? loadStored(instead.data() + values.offset, values.kind, i)
+                       hasOther ? loadStored(instead.data() + values.offset, values.kind, i)
                        : type.maximum == kHighestText ? limitedLetters(value)
                                                       : type.defaultValue);
             ++changed;

@@ -54,7 +54,8 @@ public:
     // data, a number of input modules out of range, is mended in the data instead.
     int ValidateRecord(std::span<std::byte> data) const;
 
-    // Where a valid record but for its values goes beyond the limits, it gets those of another one, or the defaults.
+    // Where a valid record but for its values goes beyond the limits, it gets those of another one, or the
+    // defaults.
     void LimitRecord(std::span<std::byte> record, std::span<const std::byte> instead) const;
 
     // -- records by themselves; the kind is the one that the record names --
@@ -95,8 +96,8 @@ protected:
     void writeToMemory(RecordOperation&, bool usePredicate = true);
     // What is left to do when a record has been written to the memory.
     virtual void finishWriting(int kind, int record, ChangeKinds);
-    // Replaces values that are out of the limits of their types by those of another record of that kind, if there
-    // is one, or by the defaults; answers how many there were.
+    // Replaces values that are out of the limits of their types by those of another record of that kind, if
+    // there is one, or by the defaults; answers how many there were.
     int limitValues(std::span<std::byte> record, std::span<const std::byte> instead = {}) const;
 
     CMixerMemory& memory;

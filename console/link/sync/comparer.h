@@ -64,8 +64,8 @@ public:
     // The console's value, which the memory doesn't take.
     std::optional<int> ask(const ParamAddress& address, std::chrono::milliseconds timeout,
                            std::stop_token stop);
-    // Whether it answers what every console knows. Then one that it leaves unanswered is none of its values, for
-    // answers come in order.
+    // Whether it answers what every console knows. Then one that it leaves unanswered is none of its values,
+    // for answers come in order.
     bool isThere(std::chrono::milliseconds timeout, std::stop_token stop);
     // Tells the agreement what only the console knows of these. Whether it has answered at all.
     bool learn(std::span<const ParamAddress> addresses, std::stop_token stop);
@@ -102,7 +102,7 @@ private:
     Ledger& ledger;
     bool identified = false; // the console has told which one it is
     bool busy = false;
-    int unanswered = 0;      // questions in a row; after one it is asked what every console knows
+    int unanswered = 0; // questions in a row; after one it is asked what every console knows
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     struct Question {
         ParamAddress address;

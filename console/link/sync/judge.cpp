@@ -158,8 +158,9 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     const auto isExplained = [&](const ValueDifference& each) {
         return ledger.isTouched(each.address) || api.movingFaders().fadeOf(each.address).has_value();
     };
-    const bool isExpected = holdsNoWork(agreement.stands()) || agreement.isApart() || ledger.isTouched(item) ||
-                            ledger.isNamed(item) || std::ranges::all_of(differences, isExplained);
+    const bool isExpected = holdsNoWork(agreement.stands()) || agreement.isApart() ||
+                            ledger.isTouched(item) || ledger.isNamed(item) ||
+                            std::ranges::all_of(differences, isExplained);
     const LiveDifference found{agreement.takenFromStranger() + int(differences.size()),
                                std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),
@@ -224,7 +225,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
 bool Judge::keepApart(const SharedItem& item, std::vector<ValueDifference>& differences) {
     const auto* const value = std::get_if<ParamAddress>(&item);
     const auto whole = value && ledger.isKeptApart(*value) ? partWith(*value) : std::nullopt;
-    if (whole && differences.empty()) ledger.touch(*whole, Hand::Taken, Clock::now()); // it may be the same now
+    if (whole && differences.empty())
+        ledger.touch(*whole, Hand::Taken, Clock::now()); // it may be the same now
     std::vector<ParamAddress> apart;
     for (const ValueDifference& each : differences)
         if (!canStandHere(each) || ledger.isKeptApart(each.address)) apart.push_back(each.address);

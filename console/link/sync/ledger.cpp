@@ -191,9 +191,8 @@ void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
 }
 
 void Ledger::keepApart(const SharedItem& item, std::span<const ParamAddress> values) {
-    std::erase_if(apart, [&](const ParamAddress& each) {
-        return item == SharedItem(each) || partWith(each) == item;
-    });
+    std::erase_if(
+        apart, [&](const ParamAddress& each) { return item == SharedItem(each) || partWith(each) == item; });
     apart.insert(values.begin(), values.end());
 }
 
@@ -405,7 +404,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
         const bool touched = state.touchedAt != Time();
         const bool isInHand = state.urgent || state.by > Hand::Taken;
         const auto* const address = std::get_if<ParamAddress>(&item);
-        const int place = !state.open && state.lookAt == Time()           ? 4
+        const int place = !state.open && state.lookAt == Time()             ? 4
                           : item == SharedItem(kSounding)                   ? -1
                           : touched && address && tellsWhatSounds(*address) ? -1
                           : isEntry(item)                                   ? 5

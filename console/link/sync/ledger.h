@@ -81,13 +81,14 @@ public:
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
     // It differs and stays so. It is open no more, and waits for its next turn.
     void name(const SharedItem& item, unsigned asked, Time now);
-    // In these values the console can't be followed: it has one that can't stand here, or another at each look.
+    // In these values the console can't be followed: it has one that can't stand here, or another at each
+    // look.
     void keepApart(const SharedItem& item, std::span<const ParamAddress> values);
     bool isKeptApart(const ParamAddress& value) const { return apart.contains(value); }
     // Entries from files that aren't to be sent any more: the console holds others, until they are compared.
     void nameUnsent();
-    // How often in a row it has differed in this very way since somebody touched it. The more looks it has taken
-    // by then, the longer is the rest before the next one.
+    // How often in a row it has differed in this very way since somebody touched it. The more looks it has
+    // taken by then, the longer is the rest before the next one.
     int differed(const SharedItem& item, std::size_t fingerprint);
     // That was no attempt to make it equal: something else has to be asked first.
     void judgeLater(const SharedItem& item, Time now);
