@@ -11,7 +11,8 @@ enum Bit : unsigned {
     MixAgrees = 16, // but the libraries don't, or are still being compared
     Apart = 32,     // nothing is compared until a synchronisation; they are online only if the user insists
     Shared = 64,    // the console has held this very session, without a break since
-    OtherDevice = 128, // one is there, but has another device number
+    Unsure = 128,   // another mix may sound there since a break
+    OtherDevice = 256, // a console is there, but has another device number
 };
 inline constexpr unsigned Connected = Wanted | Answers;
 } // namespace Online

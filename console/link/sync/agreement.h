@@ -115,6 +115,8 @@ public:
     bool isEditedThere(const RecordNumber& entry) const;
     // Whether what the console's user does to it may happen here as well.
     bool follows(const RecordNumber& entry) const;
+    // Whether the console has entries that are still to come here, be the cable out or not.
+    bool awaitsEntries() const;
 
     int valueHere(const ParamAddress& address) const;
     // Whether the console holds something else there that can't be followed. No hand can go on from it.
@@ -173,11 +175,13 @@ private:
     bool isComparing() const;
     bool mixIsProven() const;
     bool takesAll() const; // that the console has, entries included
+    bool hasCountedEntries() const;
     bool allAgrees() const;
     void show();
     void reconsider();
     void fetch(const RecordNumber& live);
     void askForFaders(Clock::time_point now);
+    void releaseSelectKeys();
     void touch(const SharedItem& item, Hand by);
     // That explains what the mix differs in. But once something was missed, it may be another console's.
     void toldOfMuch() { since.explained |= !since.missed; }
@@ -199,7 +203,8 @@ private:
         bool recalled = false;        // a scene, here or there
         std::set<ParamAddress> found; // what was asked for since something was missed
     } since;
-    bool recallWasKnown = true; // as the windows were told
+    bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
+    bool recallWasKnown = true;  // as the windows were told
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;
