@@ -162,6 +162,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     const bool isExpected = holdsNoWork(agreement.stands()) || agreement.isApart() ||
                             ledger.isTouched(item) || ledger.isNamed(item) ||
                             std::ranges::all_of(differences, isExplained);
+    if (!isExpected) ledger.suspect(); // be it judged now, or once the console has told who it is
     const LiveDifference found{agreement.takenFromStranger() + int(differences.size()),
                                std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),
@@ -192,7 +193,6 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     case Ruling::Take:
         break;
     }
-    if (!isExpected) ledger.suspect();
     const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
         return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);
     });
