@@ -1,5 +1,5 @@
-#include "editorhost/windows/blindtyping.h"
 #include "editorhost/windows/heldkeys.h"
+#include "editorhost/windows/strayinput.h"
 #include "platform/appserver.h"
 #include "platform/persistentstream.h"
 #include "platform/settings.h"
@@ -187,8 +187,8 @@ TEST(HeldKeys, ActOnce) {
 }
 
 // Somebody types names where no field has the keys.
-TEST(BlindTyping, PressesNothing) {
-    const BlindTyping filter(nullptr);
+TEST(StrayInput, TypedIntoNothingPressesNothing) {
+    const StrayInput filter(nullptr);
     QWidget window;
     QCheckBox onKey(&window), muteKey(&window);
     window.show();
@@ -412,6 +412,20 @@ TEST_F(Windows, OneThatIsAsLargeAsItGetsStaysWhereItIs) {
     frame->resize(frame->size() / 2);
     frame->showMaximized();
     EXPECT_EQ(frame->size(), frame->maximumSize());
+}
+
+TEST_F(Windows, OneOnTopCoversNothingWhenTheScreenGetsSmaller) {
+    editor.show();
+    QMdiArea& area = *editor.workspace();
+    const QRect view = area.viewport()->rect(), corner(view.width() - 100, 0, 100, 100);
+    auto* const top = static_cast<QMdiSubWindow*>(editor.open(OnTop, &corner)->parentWidget());
+    const QRect beside(top->x() - 310, 20, 310, 210);
+    auto* const other = static_cast<QMdiSubWindow*>(editor.open(Single, &beside)->parentWidget());
+    ASSERT_FALSE(other->geometry().intersects(top->geometry()));
+    area.resize(area.width() - 40, area.height());
+    settle();
+    EXPECT_TRUE(area.viewport()->rect().contains(top->geometry()));
+    EXPECT_FALSE(other->geometry().intersects(top->geometry()));
 }
 
 TEST_F(Windows, AMaximisedWindowLeavesRoomForThoseOnTop) {
