@@ -89,10 +89,12 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     const bool isAwaited = undo.isInRun() && recalled->isAwaited(cause);
     const bool isHeld = !isAwaited && undo.isInRun() && moving->holds(cause, by, undo.run());
     if (isHeld && !moving->isLate()) return E_FAIL; // the hand goes on from what is shown by then
-    if (isHeld || isAwaited) {
+    const bool isOther = undo.isInRun() && agreeing->isKeptApart(cause);
+    if (isHeld || isAwaited || isOther) {
         documentObject->tellLeftOut(
-            QStringLiteral("%1 stays as it is: the console has yet to tell how it stands")
-                .arg(settingName(cause)));
+            QStringLiteral("%1 stays as it is: the console %2")
+                .arg(settingName(cause), isOther ? "has a value there that this editor can't follow"
+                                                 : "has yet to tell how it stands"));
         return E_FAIL;
     }
     const bool isAsked = moving->asksBefore(cause);
@@ -113,7 +115,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
     value = selectionOnThisModel(element, parameter, value);
     const int before = MAPI_getValue(element, parameter, channel, 0, nullptr);
-    if (value == before) return S_OK;
+    if (value == before && !agreeing->isKeptApart(paramAddress(element, parameter, channel))) return S_OK;
 
     // The console works out for itself what depends on a change, so only the change itself is sent. Effects
     // choose on their own: what they keep behind their last parameter goes out too.
@@ -147,7 +149,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
         distribute(element, parameter, channel);
     if (transmit == 1)
         moving->wasSet(paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel));
-    return result;
+    return value == before && done ? S_OK : result;
 }
 
 // ---- By the console, or from a record

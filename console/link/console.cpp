@@ -13,6 +13,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/recordtransfer.h"
 #include "console/link/sync/synchronizer.h"
+#include "console/SourceFiles/libraries/collection.h"
 #include "console/SourceFiles/rules/cue.h"
 
 // ---- To the console
@@ -94,7 +95,10 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
 
     using Kind = IncomingMessage::Kind;
     const IncomingMessage incoming = readIncoming(message, midiCommunicationChannel());
-    if (incoming.kind == Kind::Foreign) return S_OK;
+    if (incoming.kind == Kind::Foreign) {
+        if (const auto other = deviceAlive(message)) documentObject->otherDeviceResponded(*other);
+        return S_OK;
+    }
     if (incoming.kind == Kind::Alive) {
         documentObject->consoleResponded();
         return S_OK;
@@ -168,6 +172,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const auto overwritten = overwrittenBy(*memory, [&] {
         for (int i = 0; i < count && !isPreview && !unwanted; ++i)
             refused |=
+                !isWithinLimits(address, change->value(i)) ||
                 MAPI_setValueAndNotify(short(change->element), short(change->parameter),
                                        fromConsole(first + i), change->value(i), Change::FromConsole) != S_OK;
         if (follows) return;

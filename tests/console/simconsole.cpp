@@ -14,6 +14,7 @@ constexpr auto StreamLapse = 10s; // the editor asks again every 8 s
 constexpr int MeterData = 0x21, TimeCode = 0x2B;
 constexpr int OverIndicators = 16; // the meter group that holds 24 bits in each of 5 rows
 constexpr SimConsole::Address ModelName{437, 1, 0};
+constexpr SimConsole::Address LoadingStatus{461, 3, 0}, Seconds{293, 0, 5};
 constexpr int EntryAttribute = 325;
 constexpr int ChecksumError = -2, OutOfOrder = -6;
 
@@ -250,6 +251,37 @@ void SimConsole::moveFaders() {
         if (fades == Fades::Told) answer(wire::parameterChange(device, each, store->value(each)));
 }
 
+// ---- its manners
+
+void SimConsole::setManner(Manner manner, bool on) {
+    const std::lock_guard lock(mutex);
+    const bool before = has(manner);
+    on ? void(manners.insert(manner)) : void(manners.erase(manner));
+    if (manner == Manner::Loads) store->change(LoadingStatus, on);
+    if (manner == Manner::TellsTime && on && !before) schedule(Clock::now(), [this] { repeatTime(); });
+}
+
+void SimConsole::repeatTime() {
+    const std::lock_guard lock(mutex);
+    if (!has(Manner::TellsTime)) return;
+    answer(wire::parameterChange(device, Seconds, ++second % 60));
+    schedule(Clock::now() + 1s, [this] { repeatTime(); });
+}
+
+void SimConsole::hold(const Address& a, std::int32_t v) {
+    const std::lock_guard lock(mutex);
+    store->hold(a, v);
+}
+
+void SimConsole::setRestless(std::optional<Address> a) {
+    const std::lock_guard lock(mutex);
+    restless = a;
+}
+
+void SimConsole::beRestless() {
+    if (restless) store->change(*restless, (store->value(*restless) + 1) % 60);
+}
+
 // ---- what goes wrong
 
 void SimConsole::setDevice(int number) {
@@ -269,7 +301,7 @@ void SimConsole::setDelay(std::chrono::milliseconds newDelay) {
 
 void SimConsole::setUnknown(const Address& a) {
     const std::lock_guard lock(mutex);
-    unknown = a;
+    unknown.insert(a);
 }
 
 void SimConsole::setRefusal(std::int32_t code) {
@@ -321,7 +353,10 @@ void SimConsole::receive(const QByteArray& message) {
     log.push_back({Clock::now(), message});
     const int kind = message.size() > 2 ? message[2] & 0xF0 : 0;
     changes += kind != wire::Request && kind != wire::DumpRequest;
-    for (const QByteArray& m : hearing.pass(message)) understand(m);
+    for (const QByteArray& m : hearing.pass(message)) {
+        if (has(Manner::Echoes)) answer(m);
+        understand(m);
+    }
     changed.notify_all();
 }
 
@@ -364,7 +399,7 @@ void SimConsole::takeRequest(Reader body) {
     switch (body.byte()) {
     case 0x01: {
         const Address a = body.address();
-        if (body.atEnd() && a != unknown) answer(wire::parameterChange(device, a, store->value(a)));
+        if (body.atEnd() && !unknown.contains(a)) tell(a);
         break;
     }
     case 0x00:
@@ -379,6 +414,15 @@ void SimConsole::takeRequest(Reader body) {
         takeStreamRequest(whole);
         break;
     }
+}
+
+void SimConsole::tell(const Address& a) {
+    if (a == restless) beRestless();
+    const QByteArray told = wire::parameterChange(device, a, store->value(a));
+    answer(told);
+    if (has(Manner::AnswersTwice)) answer(told);
+    const Address next{a.element, a.parameter, a.channel + 1};
+    if (has(Manner::BringsNeighbours)) answer(wire::parameterChange(device, next, store->value(next)));
 }
 
 void SimConsole::tellUse(const QByteArray& library, int start) {
@@ -404,6 +448,7 @@ void SimConsole::takeDumpRequest(Reader body) {
     const int type = body.byte();
     const int number = body.word();
     if (!body.atEnd()) return;
+    beRestless();
     for (const QByteArray& packet : wire::dump(device, type, number, store->block(type, number)))
         answer(packet);
 }

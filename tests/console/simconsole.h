@@ -12,6 +12,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <thread>
 #include <vector>
 
@@ -63,12 +64,26 @@ public:
     enum class Fades { Jump, Silent, Told };
     void setFades(Fades fades, std::chrono::microseconds unit = std::chrono::milliseconds(10));
 
+    // Ways that other consoles have, and none of which is a fault.
+    enum class Manner {
+        AnswersTwice,
+        BringsNeighbours, // the next channel's value with each that it is asked for
+        TellsTime,        // each second
+        Echoes,           // whatever it is sent
+        Loads,            // and says so when it is asked
+    };
+    void setManner(Manner manner, bool on);
+    // Holds something there that the editor may have never heard of, without a word.
+    void hold(const Address& a, std::int32_t v);
+    // Its value is another one whenever it is asked for.
+    void setRestless(std::optional<Address> a);
+
     // What goes wrong.
     void setDevice(int number);
     void setSilent(bool silent); // hears and remembers, but says nothing
     void setDelay(std::chrono::milliseconds delay);
     void setCable(int newBytesPerSecond) { bytesPerSecond = newBytesPerSecond; } // each way; 0 for no limit
-    void setUnknown(const Address& a);  // leaves questions about this value unanswered
+    void setUnknown(const Address& a);  // has never heard of this value, either
     void setRefusal(std::int32_t code); // of every command that is answered by a result; 0 accepts
     enum class Fault { Drop, Repeat, Corrupt, Delay, Cut };
     // Befalls `count` of its answers and edits, after `skip` good ones. Corrupt spoils
@@ -112,6 +127,7 @@ private:
     void repeatAlive(int generation);
     void repeatStreams();
     void repeatFades();
+    void repeatTime();
 
     // All below is called under the mutex.
     void answer(const QByteArray& message);
@@ -123,6 +139,9 @@ private:
     void takeCommand(wire::Reader body);
     void takeDumpRequest(wire::Reader body);
     void takeRequest(wire::Reader body);
+    void tell(const Address& a);
+    void beRestless();
+    bool has(Manner manner) const { return manners.contains(manner); }
     void takeStreamRequest(wire::Reader body);
     void tellUse(const QByteArray& library, int start);
     QByteArray meters(const QByteArray& request) const;
@@ -146,7 +165,9 @@ private:
     std::chrono::milliseconds delay{0};
     std::atomic<int> bytesPerSecond = 0;
     std::int32_t refusal = 0;
-    std::optional<Address> unknown;
+    std::set<Address> unknown;
+    std::set<Manner> manners;
+    std::optional<Address> restless;
     Line speaking, hearing;
 
     std::chrono::milliseconds aliveEvery{0};
@@ -156,7 +177,7 @@ private:
     QByteArray lastStreamed;
     bool streaming = false;
     Levels levels;
-    int frame = 0;
+    int frame = 0, second = 0;
 
     Fades fades = Fades::Jump;
     bool fading = false; // looks after them again and again

@@ -214,6 +214,7 @@ QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
     if (isApart()) return reason;
     if (asking.isUnheard()) return QStringLiteral("no answer: is the cable to it plugged in?");
+    if (asking.isConsoleBusy()) return QStringLiteral("once it has finished loading");
     return namesOf(ledger.named());
 }
 
@@ -314,7 +315,7 @@ void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
 }
 
 void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
-    if (isApart()) return;
+    if (isApart() || !partWith(value)) return;
     ledger.touch(kEdited, Hand::Nobody, Clock::now());
     const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, value.instance);
     if (value.module == kBackupLibraryTitle && partWith(ofTitle))

@@ -119,6 +119,8 @@ public:
     bool awaitsEntries() const;
 
     int valueHere(const ParamAddress& address) const;
+    // Whether the console holds something else there that can't be followed. No hand can go on from it.
+    bool isKeptApart(const ParamAddress& value) const { return ledger.isKeptApart(value); }
     // Unless both follow each other, a selection made on one side alone stays there.
     bool isOwnSelection(const ParamAddress& address) const;
     // Whether something from the console may have got lost since the mix was proven, who it is since then,

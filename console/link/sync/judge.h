@@ -33,6 +33,7 @@ private:
     using Hand = Ledger::Hand;
 
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
+    bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     void hearCurrentTitle();
     void proveSilentCues(int activeThere, unsigned asked);
@@ -40,6 +41,7 @@ private:
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
     bool isLostThere(const SharedItem& item, const ValueDifference& each) const;
     std::optional<RecordNumber> sceneOfBoth() const;
+    void missScene(const RecordNumber& scene);
     void meetStranger();
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
