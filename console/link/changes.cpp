@@ -1,11 +1,10 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "console/link/heldturns.h"
 #include "console/link/mixsettings.h"
-#include "console/link/movingfaders.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/selections.h"
-#include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/rules/mirrors.h"
@@ -86,20 +85,18 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
     const int by = value - MAPI_getValue(element, parameter, channel, 0, nullptr);
-    const bool isAwaited = undo.isInRun() && recalled->isAwaited(cause);
-    const bool isHeld = !isAwaited && undo.isInRun() && moving->holds(cause, by, undo.run());
-    if (isHeld && !moving->isLate()) return E_FAIL; // the hand goes on from what is shown by then
-    if (isHeld || isAwaited) {
-        documentObject->tellLeftOut(
-            QStringLiteral("%1 stays as it is: the console has yet to tell how it stands")
-                .arg(settingName(cause)));
-        return E_FAIL;
-    }
-    const bool isAsked = moving->asksBefore(cause);
+    const HeldTurns::Act act{.at = cause,
+                             .called = paramAddress(element, parameter, channel),
+                             .value = value,
+                             .by = by,
+                             .run = undo.isInRun() ? undo.run() : nullptr,
+                             .canBeUndone = undo.canBeUndone()};
+    if (transmit == 1 && elementAt(element, parameter, channel) && held->holds(act)) return E_FAIL;
+    held->asksBefore(cause);
     const auto overwritten = overwrittenBy(*memory, change);
     if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before
-        if (isAsked) moving->belongsTo(*step, cause);
+        held->belongsTo(*step, cause);
         recalled->askForTypes(overwritten, *step);
     }
     showNewestStep();
@@ -146,7 +143,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     else
         distribute(element, parameter, channel);
     if (transmit == 1)
-        moving->wasSet(paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel));
+        held->wasSet(paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel));
     return result;
 }
 

@@ -62,6 +62,8 @@ public:
     // one step of the scenes' fade times takes.
     enum class Fades { Jump, Silent, Told };
     void setFades(Fades fades, std::chrono::microseconds unit = std::chrono::milliseconds(10));
+    // How long after a recall of a scene was told it is done. No message says that it is.
+    void setRecallDelay(std::chrono::milliseconds delay);
 
     // What goes wrong.
     void setDevice(int number);
@@ -91,7 +93,7 @@ public:
     bool waitForMessages(std::size_t count, std::chrono::milliseconds atMost = std::chrono::seconds(20));
     // Returns once all that was to be said now has been said.
     void settle();
-    bool hasSaidAll() const;
+    bool hasSaidAll() const; // and has done all recalls
 
 private:
     using Task = std::function<void()>;
@@ -121,6 +123,7 @@ private:
     void takeDump(wire::Reader body);
     void takeChange(wire::Reader body);
     void takeCommand(wire::Reader body);
+    std::int32_t obey(const QByteArray& command, const QByteArray& name, wire::Reader operands);
     void takeDumpRequest(wire::Reader body);
     void takeRequest(wire::Reader body);
     void takeStreamRequest(wire::Reader body);
@@ -160,6 +163,8 @@ private:
 
     Fades fades = Fades::Jump;
     bool fading = false; // looks after them again and again
+    std::chrono::milliseconds recallDelay{0};
+    int recallsToDo = 0;
 
     std::multimap<Clock::time_point, Task> agenda;
     int unsaid = 0; // answers on the agenda

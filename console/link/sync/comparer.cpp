@@ -2,7 +2,6 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/movingfaders.h"
-#include "console/link/recalledvalues.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -54,7 +53,7 @@ Comparer::Task Comparer::next() {
     const ApiLocker lock(api.mutex());
     Task task;
     if (api.fullyOnline() && !agreement.isTransferring()) {
-        agreement.fadersArrived();
+        const auto again = api.goOn();
         const Ledger::Next next =
             ledger.next(Clock::now(), !agreement.isApart(), api.libraryLink().hasPending());
         if (identified)
@@ -63,8 +62,9 @@ Comparer::Task Comparer::next() {
                     next.open};
         else
             task = {notBefore, [this](auto stop) { identify(stop); }, true};
-        task.due = std::min(task.due, api.movingFaders().arrival());
-        task.open |= api.movingFaders().areMoving();
+        if (api.movingFaders().holdsUpComparing()) task = {again, [](auto) {}, true};
+        task.due = std::min(task.due, again);
+        task.open |= !api.movingFaders().areAtRest();
     }
     planned = task.due;
     return task;
@@ -233,7 +233,6 @@ void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_toke
     ledger.compared(next, took, Clock::now());
     if (outcome == Outcome::Answered) {
         unanswered = 0;
-        api.recalledValues().answered(before);
         ledger.answered(next.item);
     } else {
         failed(next.item, outcome, before);
