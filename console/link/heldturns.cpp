@@ -25,6 +25,8 @@ std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress&
     return all;
 }
 
+bool isLevel(const ParamAddress& at) { return at.parameter == kFader && modules::fader.kindOf(at.module); }
+
 } // namespace
 
 // ---- What is known
@@ -87,7 +89,17 @@ bool HeldTurns::holds(const Act& act) {
     Turn begun = begin(act);
     if (!act.run && begun.told.size() == 1) return false;
     std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
-    ask(begun);
+    const bool isResting = isLevel(act.at) && begun.told.size() == 1 && !api.movingFaders().fades(act.at);
+    const auto level = levels.find(act.at);
+    if (isResting && level != levels.end()) {
+        begun.told.front().second = level->second;
+        goOn(begun);
+        return true;
+    }
+    if (isResting && !api.questions().isOver(askedForLevels))
+        begun.question = askedForLevels;
+    else
+        ask(begun);
     turns.push_back(std::move(begun));
     return true;
 }
@@ -132,10 +144,16 @@ void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
         QStringLiteral("%1 stays as it is: %2").arg(settingName(turn.act.at), QLatin1String(why)));
 }
 
+void HeldTurns::askForLevels() {
+    if (api.fullyOnline() && !api.agreement().isTransferring() && api.questions().isOver(askedForLevels))
+        askedForLevels = api.questions().ask(MovingFaders::all());
+}
+
 // ---- The console's answers
 
 bool HeldTurns::take(const ParamAddress& at, int value) {
-    bool isAwaited = false;
+    bool isAwaited = isLevel(at) && !api.questions().isOver(askedForLevels);
+    if (isAwaited || levels.contains(at)) levels[at] = value;
     for (Turn& turn : turns)
         for (auto& [its, told] : turn.told)
             if (its == at && turn.question) told = value, isAwaited = true;
@@ -222,4 +240,5 @@ void HeldTurns::goOn(const Turn& turn) {
     api.undoHistory().endAct();
     present.reset();
     known.insert(at);
+    levels.erase(at);
 }

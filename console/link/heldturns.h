@@ -3,6 +3,7 @@
 #include "console/link/undohistory.h"
 
 #include <chrono>
+#include <map>
 #include <set>
 
 class CorvanIMemAPI;
@@ -37,8 +38,10 @@ public:
     void belongsTo(const UndoStep& step, const ParamAddress& at);
 
     // The console may have made something else of any value, or of this one.
-    void doubtAll() { known.clear(); }
-    void doubt(const ParamAddress& at) { known.erase(at); }
+    void doubtAll() { known.clear(), levels.clear(); }
+    void doubt(const ParamAddress& at) { known.erase(at), levels.erase(at); }
+    // Before the whole mix, which may take seconds: nobody can turn a fader while that is on its way.
+    void askForLevels();
     void learned(const ParamAddress& at); // from the console, just now
     bool knows(const ParamAddress& at) const { return known.contains(at); }
 
@@ -71,7 +74,9 @@ private:
     void tellThatItStays(const Turn& turn, const char* why) const;
 
     CorvanIMemAPI& api;
-    std::set<ParamAddress> known; // since the last doubt
+    std::set<ParamAddress> known;       // since the last doubt
+    std::map<ParamAddress, int> levels; // of faders, as told. The windows show others
+    unsigned askedForLevels = 0;
     std::vector<Turn> turns;
     std::optional<ParamAddress> present; // is being done
 };

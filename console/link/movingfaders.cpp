@@ -24,7 +24,9 @@ Clock::time_point later(Clock::time_point time, MovingFaders::Duration by) {
 
 bool isFader(const ParamAddress& at) { return at.parameter == kFader && modules::fader.kindOf(at.module); }
 
-const std::vector<ParamAddress>& allFaders() {
+} // namespace
+
+std::span<const ParamAddress> MovingFaders::all() {
     static const std::vector<ParamAddress> faders = [] {
         std::vector<ParamAddress> all;
         for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
@@ -35,8 +37,6 @@ const std::vector<ParamAddress>& allFaders() {
     return faders;
 }
 
-} // namespace
-
 // ---- How long they take
 
 std::optional<MovingFaders::Duration> MovingFaders::fadeOf(const ParamAddress& fader) const {
@@ -44,7 +44,7 @@ std::optional<MovingFaders::Duration> MovingFaders::fadeOf(const ParamAddress& f
     const auto value = [&](Module module, int parameter, int instance) {
         return api.agreement().valueHere(paramAddress(module, parameter, instance));
     };
-    if (!kind || !value(kSceneFadeTimeEnable, kFadeLevelOn, 0)) return {};
+    if (!kind || !api.agreement().valueHere(kFades)) return {};
     const Module its = modules::fadeTime[*kind];
     if (!value(its, kFadeLevelOn, fader.instance)) return {};
     return (value(its, kFadeStartOffset, fader.instance) + value(its, kFadeTime, fader.instance)) *
@@ -53,8 +53,7 @@ std::optional<MovingFaders::Duration> MovingFaders::fadeOf(const ParamAddress& f
 
 MovingFaders::Duration MovingFaders::longestFade() const {
     Duration longest{0};
-    for (const ParamAddress& fader : allFaders())
-        longest = std::max(longest, fadeOf(fader).value_or(longest));
+    for (const ParamAddress& fader : all()) longest = std::max(longest, fadeOf(fader).value_or(longest));
     return longest;
 }
 
@@ -144,10 +143,14 @@ bool MovingFaders::isMoving(const ParamAddress& fader) const {
 
 bool MovingFaders::areAtRest() const {
     const auto moves = [this](const ParamAddress& each) { return isMoving(each); };
-    return !isRecalling() && (arrival == never || std::ranges::none_of(allFaders(), moves));
+    return !isRecalling() && (arrival == never || std::ranges::none_of(all(), moves));
 }
 
 bool MovingFaders::mayMove(const ParamAddress& at) const { return isFader(at) && Clock::now() < unsureUntil; }
+
+void MovingFaders::learned(const ParamAddress& setting) {
+    if (setting == kFades && !api.agreement().valueHere(kFades) && !recall) unsureUntil = {};
+}
 
 void MovingFaders::wasElsewhere(const ParamAddress& fader) {
     const auto takes = isFader(fader) ? fadeOf(fader) : std::nullopt;
@@ -182,7 +185,7 @@ bool MovingFaders::goOn() {
     if (now >= arrival) {
         arrival = never;
         std::vector<ParamAddress> arrived;
-        std::ranges::copy_if(allFaders(), std::back_inserter(arrived),
+        std::ranges::copy_if(all(), std::back_inserter(arrived),
                              [this](const ParamAddress& each) { return fades(each); });
         api.agreement().compare(arrived);
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "memapi/address.h"
+#include "memapi/vocabulary.h"
 
 #include <chrono>
 #include <optional>
@@ -36,6 +37,11 @@ public:
     std::optional<Clock::time_point> afterUnheardRecall();
 
     // ---- Faders
+
+    static std::span<const ParamAddress> all();
+    // Whether any of them travels after a recall. That is soon asked for, while the mix takes seconds.
+    static constexpr ParamAddress kFades{kSceneFadeTimeEnable, kFadeLevelOn, 0};
+    void learned(const ParamAddress& setting); // from the console, just now
 
     bool fades(const ParamAddress& fader) const { return fadeOf(fader).has_value(); }
     // It isn't where it is shown.

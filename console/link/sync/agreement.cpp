@@ -87,6 +87,7 @@ void Agreement::consent() {
 void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
+    if (up && since.missed) api.heldTurns().askForLevels();
     up ? coupleSelections() : interrupted();
 }
 
@@ -118,6 +119,7 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     api.heldTurns().doubtAll();
+    if (!isApart()) api.heldTurns().askForLevels();
     if (!isApart()) ledger.openAll(Clock::now());
     since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger, .fills = since.fills};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
@@ -159,7 +161,9 @@ bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
 bool Agreement::mixWasSame() const { return isComparing() && ledger.mixIsProven() && ledger.mixAgrees(); }
 
 void Agreement::answered(const ParamAddress& setting) {
-    if (!ledger.isOpen(setting)) api.heldTurns().learned(setting);
+    if (ledger.isOpen(setting)) return;
+    api.movingFaders().learned(setting);
+    api.heldTurns().learned(setting);
 }
 
 void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
@@ -340,9 +344,8 @@ void Agreement::fetch(const RecordNumber& live) {
 void Agreement::askForLevels(Clock::time_point now) {
     api.movingFaders().recalledElsewhere();
     if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
-    for (const ChannelKind kind : {kInputs, kMixes, kMatrices, kStereoOuts, kDCAs})
-        for (int i = 0; i < channelsOf(kind).count; ++i)
-            ledger.askFirst(paramAddress(modules::fader[kind], kFader, i), Hand::There, now);
+    ledger.askFirst(MovingFaders::kFades, Hand::There, now - std::chrono::milliseconds(1));
+    for (const ParamAddress& fader : MovingFaders::all()) ledger.askFirst(fader, Hand::There, now);
 }
 
 void Agreement::renumbered(const Marks& before) {
