@@ -129,6 +129,8 @@ void CompIMPInitialise::startSession() {
 
 int CompIMPInitialise::preference(int id) const { return preferences->PQ_get(id).toInt(); }
 
+void CompIMPInitialise::setPreference(int id, int value) { preferences->PQ_set(id, value); }
+
 void CompIMPInitialise::takePreferences() {
     const auto coupling = [this] {
         return std::pair(preference(preference::SendSelection), preference(preference::TakeSelection));

@@ -49,6 +49,7 @@ public:
     void openPreferredPorts();
     quint32 droppedEvents() const;
     int preference(int id) const;
+    void setPreference(int id, int value);
     // Those that the user has changed in his settings.
     void takePreferences();
 

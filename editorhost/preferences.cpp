@@ -103,10 +103,18 @@ Result EditorIPrefsQuery::PQ_load(QDataStream& stream, int mode) {
 }
 
 Result EditorIPrefsQuery::PQ_readSettings(QSettings& settings) {
-    for (const Number& number : numbers)
-        store(number.id, settings.value(preferenceKey(number.id), PQ_get(number.id)).toInt());
-    for (const int id : texts) store(id, settings.value(preferenceKey(id), PQ_get(id)).toString());
+    const auto read = [&](int id) {
+        return isUnkept(id) ? PQ_get(id) : settings.value(preferenceKey(id), PQ_get(id));
+    };
+    for (const Number& number : numbers) store(number.id, read(number.id).toInt());
+    for (const int id : texts) store(id, read(id).toString());
     return S_OK;
+}
+
+// Perhaps for want of room on the disk: it counts all the same.
+bool EditorIPrefsQuery::isUnkept(int id) {
+    const std::lock_guard lock(guard);
+    return changed.contains(id);
 }
 
 Result EditorIPrefsQuery::PQ_writeSettings(QSettings& settings) {

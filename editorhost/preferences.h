@@ -36,6 +36,7 @@ public:
 
 private:
     void store(int id, const QVariant& value);
+    bool isUnkept(int id);
 
     std::function<Result(void**)> queryHost;
     std::mutex guard;

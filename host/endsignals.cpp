@@ -1,5 +1,6 @@
 #include "host/endsignals.h"
 
+#include <cerrno>
 #include <csignal>
 
 #include <fcntl.h>
@@ -10,24 +11,30 @@ namespace {
 constexpr int Signals[] = {SIGTERM, SIGINT, SIGHUP};
 int wake[2]; // a pipe, since a signal handler may do hardly more than write
 
+void tell(int signal) {
+    const int error = errno; // of whatever was interrupted
+    const char byte = char(signal);
+    [[maybe_unused]] const auto written = ::write(wake[1], &byte, 1);
+    errno = error;
+}
+
 } // namespace
 
-EndSignals::EndSignals(std::function<void()> onEnd) {
+EndSignals::EndSignals(std::function<void(int)> onSignal) {
     if (::pipe2(wake, O_CLOEXEC | O_NONBLOCK)) return;
     notifier = std::make_unique<QSocketNotifier>(wake[0], QSocketNotifier::Read);
-    QObject::connect(notifier.get(), &QSocketNotifier::activated, notifier.get(), [onEnd = std::move(onEnd)] {
-        char signal;
-        if (::read(wake[0], &signal, 1) == 1) onEnd();
-    });
+    QObject::connect(notifier.get(), &QSocketNotifier::activated, notifier.get(),
+                     [onSignal = std::move(onSignal)] {
+                         char signal;
+                         if (::read(wake[0], &signal, 1) == 1) onSignal(signal);
+                     });
     for (const int signal : Signals)
-        std::signal(signal, [](int number) {
-            const char byte = char(number);
-            [[maybe_unused]] const auto written = ::write(wake[1], &byte, 1);
-        });
+        if (std::signal(signal, tell) == SIG_IGN) std::signal(signal, SIG_IGN);
 }
 
 EndSignals::~EndSignals() {
-    for (const int signal : Signals) std::signal(signal, SIG_DFL);
+    for (const int signal : Signals)
+        if (std::signal(signal, SIG_DFL) == SIG_IGN) std::signal(signal, SIG_IGN);
     notifier.reset();
     for (const int end : wake) ::close(end);
 }

@@ -15,6 +15,7 @@
 #include <QSessionManager>
 
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <thread>
 
@@ -28,6 +29,7 @@ constexpr int MostRecent = 8;
 constexpr QSize kFirstPage{1340, 0};
 // Whoever ends the program doesn't wait longer, whatever a plug-in or a driver may do.
 constexpr auto EndAtMost = 3800ms;
+constexpr auto askAgain = 200ms; // whether it may end
 
 void complain(const QString& text) { std::fprintf(stderr, "talvo2: %s\n", qPrintable(text)); }
 
@@ -42,15 +44,13 @@ void endInTime(int code) {
 } // namespace
 
 Program::Program(std::unique_ptr<MidiBackend> midi)
-    : endSignals([this] { quit(0); })
+    : endSignals([this](int signal) { signalled(signal); })
     , host(std::move(midi)) {
     connect(&window, &MainWindow::openRecent, this, &Program::openSession);
     connect(window.status(), &StatusLine::synchronize, this,
             [this] { (*editor)->openWindow(CLSID_Master, kReSynchronize); });
     connect(&window, &MainWindow::setUp, this, &Program::setUp);
-    connect(&window, &MainWindow::closeRequested, this, [this] {
-        if (editor && (*editor)->mayEnd() == S_OK) quit(0);
-    });
+    connect(&window, &MainWindow::closeRequested, this, &Program::askToEnd);
     connect(qApp, &QGuiApplication::commitDataRequest, this, &Program::endWithDesktop, Qt::DirectConnection);
     connect(&window, &MainWindow::pageResized, this, [this] {
         if (editor) editor->fit(window.place());
@@ -82,10 +82,12 @@ bool Program::startEditor(QString* error) {
         *error = host.trouble();
         return false;
     }
+    const QSettings settings = userSettings();
     if (host.isOneConsole())
         host.choose(host.portNames(MidiBackend::Input).value(0),
                     host.portNames(MidiBackend::Output).value(0));
-    choosePorts();
+    else
+        host.choose(SetupDialog::savedPort(settings, false), SetupDialog::savedPort(settings, true));
     if (!server.load(error)) return false;
     editor = EditorSession::start(server, host, error);
     return editor != nullptr;
@@ -122,6 +124,25 @@ int Program::run() {
     statusTimer.stop();
     editor.reset();
     return exitCode.value_or(code);
+}
+
+// A terminal that closes, or in which Ctrl+C is pressed, is hardly meant to take the user's work along.
+void Program::signalled(int signal) {
+    if (!editor || signal == SIGTERM || (signal == SIGINT && std::exchange(interrupted, true)))
+        return quit(0);
+    while (QWidget* const menu = QApplication::activePopupWidget()) menu->close();
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized); // or nobody would see the question
+    window.raise();
+    askToEnd();
+}
+
+void Program::askToEnd() {
+    if (!editor || std::exchange(asksToEnd, true)) return;
+    const Result may = (*editor)->mayEnd();
+    asksToEnd = false;
+    if (may == S_FALSE) return QTimer::singleShot(askAgain, this, &Program::askToEnd);
+    interrupted = false;
+    if (may == S_OK) quit(0);
 }
 
 void Program::quit(int code) {
@@ -169,12 +190,6 @@ void Program::rememberSession(const QString& path) {
 
 // ---- ports and preferences
 
-void Program::choosePorts() {
-    const QSettings settings = userSettings();
-    if (!host.isOneConsole())
-        host.choose(SetupDialog::savedPort(settings, false), SetupDialog::savedPort(settings, true));
-}
-
 void Program::setUp() {
     const auto ports = [this] {
         return std::pair(host.chosen(MidiBackend::Input), host.chosen(MidiBackend::Output));
@@ -183,9 +198,10 @@ void Program::setUp() {
     const int deviceBefore = (*editor)->preference(preference::DeviceNumber);
     SetupDialog dialog(host, *editor, &window);
     if (dialog.exec() != QDialog::Accepted) return;
-    choosePorts();
+    if (!host.isOneConsole()) host.choose(dialog.chosenPort(false), dialog.chosenPort(true));
+    for (const auto& [id, value] : dialog.chosenPreferences()) (*editor)->setPreference(id, value);
     // A new start breaks the link, with all that is on its way.
-    const int device = userSettings().value(preferenceKey(preference::DeviceNumber)).toInt();
+    const int device = (*editor)->preference(preference::DeviceNumber);
     if (ports() == portsBefore && device == deviceBefore)
         (*editor)->takePreferences();
     else if (failed(editor->restart()))

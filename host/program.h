@@ -36,6 +36,8 @@ private slots:
 private:
     bool startEditor(QString* error);
     void showEditor();
+    void signalled(int signal);
+    void askToEnd();
     void quit(int code);
     void endWithDesktop(QSessionManager& desktop);
     void openWindow(const QUuid& addOn, int entry);
@@ -44,7 +46,6 @@ private:
     QString whyNotLoaded(const QString& path);
     void openSession(const QString& path);
     void setUp();
-    void choosePorts();
     void rememberSession(const QString& path);
     void tell(const QString& problem);
     bool takeScreenshot(const QString& path);
@@ -55,5 +56,7 @@ private:
     MainWindow window;
     std::unique_ptr<EditorSession> editor;
     std::optional<int> exitCode;
+    bool asksToEnd = false;   // at this moment
+    bool interrupted = false; // by Ctrl+C, which isn't answered yet
     QTimer statusTimer;
 };

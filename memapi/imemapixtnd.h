@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <stop_token>
+#include <vector>
 
 class QProgressDialog;
 
@@ -34,17 +35,17 @@ public:
     virtual Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                                     IMPClientProgressHandler* handler, Result* result,
                                     QProgressDialog* dialog) = 0;
-    // How many entries the console's users have stored in a library, when it says. Waits for its answer.
-    virtual std::optional<int> MAPI_countConsoleEntries(int kind, std::stop_token stop) = 0;
+    // Under which numbers the console's users have stored entries in a library, when it says. Waits for its
+    // answer.
+    virtual std::optional<std::vector<int>> MAPI_consoleEntries(int kind, std::stop_token stop) = 0;
 
     // The value of this very parameter that reads as the number shown, or comes nearest: what effects show
     // depends on their type. For others as MAPI_valueFromDisplay.
     virtual int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
                                           float shown) = 0;
-    // The value that is shown as this word, such as "OFF", or that a time without a unit means where all are
-    // in seconds. Only effects have either.
-    virtual std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
-                                                      const QString& word) = 0;
+    // How an effect's parameter would show another value. Nothing for other parameters.
+    virtual std::optional<QString> MAPI_effectValueText(short element, short parameter, short channel,
+                                                        int value) = 0;
 
     // Effects
     virtual int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) = 0;

@@ -3,6 +3,7 @@
 #include "memapi/livemark.h"
 #include "memapi/stdimemapi.h"
 #include "memapi/vocabulary.h"
+#include "platform/online.h"
 #include "schema/modulechannels.h"
 
 #include <algorithm>
@@ -125,9 +126,17 @@ void Marks::settingsReplaced(ChannelKind kind, int first, int last) {
         things[kind][std::size_t(number)].settings = things[kind][std::size_t(number)].arrived = channels;
 }
 
-void Marks::stayed(int space, int number, Mark mark) {
-    if (const int elsewhere = placeOf(space, mark); elsewhere >= 0) replaced(space, elsewhere, elsewhere);
-    things.at(std::size_t(space))[std::size_t(number)].mark = mark;
+Marks::Mark Marks::contentsAt(int space, int number) const { return thing(space, number).settings; }
+
+void Marks::contentsReplaced(int space, int number) {
+    things.at(std::size_t(space))[std::size_t(number)].settings = newMark();
+}
+
+void Marks::stayed(int space, int number, const Marks& before) {
+    const Thing same = before.thing(space, number);
+    if (const int elsewhere = placeOf(space, same.mark); elsewhere >= 0)
+        replaced(space, elsewhere, elsewhere);
+    things.at(std::size_t(space))[std::size_t(number)] = same;
 }
 
 bool Marks::isKept(int library, int called) const {
@@ -155,6 +164,17 @@ Marks::Mark markOfMix(const IMemAPI& memory) {
     return latest;
 }
 
+MixThere mixThere(const IMemAPI& memory) {
+    const MemLocker lock(memory);
+    return {markOfMix(memory), (memory.MAPI_online() & Online::Unsure) != 0};
+}
+
+int placeOfSoundingScene(const IMemAPI& memory, int called) {
+    const MemLocker lock(memory);
+    const Marks* const all = Marks::of(memory);
+    return all ? all->placeOfLive(kSceneLibrary, called) : called;
+}
+
 // ---- Held
 
 Held::Held(IMemAPI& memory, int space, int number)
@@ -162,7 +182,10 @@ Held::Held(IMemAPI& memory, int space, int number)
     , space(space)
     , number(number) {
     const MemLocker lock(memory);
-    if (const Marks* const all = Marks::of(memory)) mark = all->at(space, number);
+    const Marks* const all = Marks::of(memory);
+    if (!all) return;
+    mark = all->at(space, number);
+    contents = all->contentsAt(space, number);
 }
 
 std::optional<int> Held::place() const {
@@ -171,4 +194,11 @@ std::optional<int> Held::place() const {
     const Marks* const all = Marks::of(*memory);
     const int now = all ? all->placeOf(space, mark) : number;
     return now < 0 ? std::nullopt : std::optional(now);
+}
+
+bool Held::isOverwritten() const {
+    if (!memory) return false;
+    const MemLocker lock(*memory);
+    const std::optional<int> now = place();
+    return now && Held(*memory, space, *now).contents != contents;
 }

@@ -48,6 +48,8 @@ public:
     // Where the entry stands whose values are live, by the number that the console calls it; -1 when it is
     // gone.
     int placeOfLive(int library, int called) const;
+    // Another whenever an entry was stored or loaded there as a whole.
+    Mark contentsAt(int space, int number) const;
 
     static const Marks* of(const IMemAPI& memory); // null in a memory without
 
@@ -58,18 +60,21 @@ public:
     void shifted(int space, int from, int to, int width = 1);
     void replaced(int space, int first, int last);                // others stand there now
     void settingsReplaced(ChannelKind kind, int first, int last); // the same channels, made anew
-    // It has stayed where it was, whatever was said before.
-    void stayed(int space, int number, Mark mark);
-    // Entries are about to move. Until the next recall or store, the console goes on calling the one whose
-    // values are live as it does now.
+    void contentsReplaced(int space, int number);                 // of an entry that stays the same to others
+    // It has stayed as it was `before`, whatever was said since.
+    void stayed(int space, int number, const Marks& before);
+    // Entries are about to change at the console. Until the next recall or store, it goes on calling the one
+    // whose values are live as it does now.
     void keepLive(int library, int called);
+    // It has been told another number for it.
+    void callLive(int library, int called) { live.at(std::size_t(library)).called = called; }
 
 private:
     static constexpr int Spaces = 16, Numbers = 320;
     struct Thing {
         Mark mark = 0;
-        Mark settings = 0; // the channels as a whole when they were replaced,
-        Mark arrived = 0;  // and when this came here, or they did
+        Mark settings = 0; // the channels as a whole when they were replaced; of an entry, its contents
+        Mark arrived = 0;  // the channels as a whole when this came here, or its settings did
     };
     Thing thing(int space, int number) const;
     // Of a value: the channel, and the one or two buses that a send goes to.
@@ -93,9 +98,11 @@ public:
     Held(IMemAPI& memory, int space, int number);
 
     std::optional<int> place() const; // now
+    // Something else has been stored there since, which belongs to whoever did it.
+    bool isOverwritten() const;
 
 private:
     IMemAPI* memory = nullptr;
     int space = 0, number = 0; // which it had then
-    Marks::Mark mark = 0;
+    Marks::Mark mark = 0, contents = 0;
 };

@@ -65,6 +65,7 @@ bool Outbox::put(Bytes message, std::shared_ptr<Receipt> receipt) {
     waiting.bytes.insert(waiting.bytes.end(), message.begin(), message.end());
     waiting.ends.push_back(waiting.bytes.size());
     waiting.receipts.push_back(std::move(receipt));
+    taken += message.size();
     if (!idle) return true;
     idle = false;
     if (!thread.joinable()) thread = std::thread([this] { run(); });
@@ -93,6 +94,7 @@ void Outbox::run() {
             lock.unlock();
             const bool sent = !quit && deliver(message, !receipt);
             lock.lock();
+            handled += message.size();
             if (!receipt) continue;
             *receipt = sent;
             changed.notify_all();

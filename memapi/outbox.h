@@ -55,6 +55,10 @@ public:
     // Waits until the message has left. False when the port refused it. Not under the API lock.
     bool send(Bytes message, std::stop_token stop = {});
 
+    // How many bytes were posted so far, and how many of them have left or were given up.
+    std::size_t posted() const { return taken; }
+    std::size_t done() const { return handled; }
+
     // The console has answered: it needs no pause on account of what it had been sent.
     void noteAnswer() { answered = true; }
 
@@ -89,5 +93,6 @@ private:
     Port port;
     Pacer pacer;
     std::atomic<bool> answered = false;
+    std::atomic<std::size_t> taken = 0, handled = 0;
     std::thread thread;
 };

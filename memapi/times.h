@@ -1,6 +1,18 @@
 #pragma once
 
 #include <chrono>
+#include <ctime>
+
+// How long this computer has slept since it was started. All other clocks stand still meanwhile.
+inline std::chrono::nanoseconds timeAsleep() {
+    const auto read = [](clockid_t clock) {
+        timespec now{};
+        clock_gettime(clock, &now);
+        return std::chrono::seconds(now.tv_sec) + std::chrono::nanoseconds(now.tv_nsec);
+    };
+    const auto withSleep = read(CLOCK_BOOTTIME); // first, or a delay in between would look like a sleep
+    return withSleep - read(CLOCK_MONOTONIC);
+}
 
 // How long a memory and its link wait for what. Tests may be in a hurry.
 struct LinkTimes {
@@ -35,4 +47,6 @@ struct LinkTimes {
     std::chrono::milliseconds portRetry{50};
     std::chrono::milliseconds portBroken{5000};
     std::chrono::milliseconds farewell{250}; // for what still waits when the port is taken away
+
+    std::chrono::nanoseconds (*asleep)() = timeAsleep;
 };

@@ -166,10 +166,14 @@ public:
     // Takes the place of the present session, whose changes the user may save. E_ABORT when he would rather
     // keep it; otherwise the problem says why the file can't be opened.
     virtual Result openSession(const QString& /*path*/, QString* /*problem*/) { return E_NOTIMPL; }
-    // Asks whether to save what has changed; S_OK when the editor may end.
+    // Asks whether to save what has changed, and lets the user wait until all is sent to the console; S_OK
+    // when the editor may end. S_FALSE while a synchronisation runs, which shows by itself how far it is: ask
+    // again.
     virtual Result mayEnd() { return S_OK; }
     // What is in force here. In the user's settings may stand what another editor has put there since.
     virtual int preference(int /*id*/) { return 0; }
+    // Counts from now on, and is kept in the settings as soon as the disk takes it.
+    virtual void setPreference(int /*id*/, int /*value*/) {}
     // Other preferences stand in the user's settings. What the link to the console rests on, such as its
     // device number, is taken by Initialise only.
     virtual void takePreferences() {}

@@ -11,6 +11,7 @@ enum Bit : unsigned {
     MixAgrees = 16, // but the libraries don't, or are still being compared
     Apart = 32,     // nothing is compared until a synchronisation; they are online only if the user insists
     Shared = 64,    // the console has held this very session, without a break since
+    Unsure = 128,   // another mix may sound there since a break
 };
 inline constexpr unsigned Connected = Wanted | Answers;
 } // namespace Online

@@ -13,7 +13,7 @@ enum Id : int {
     InputPort = 8, // identities as texts
     OutputPort = 9,
     ConsoleOpensWindows = 10,
-    ConfirmPatchLoss = 13, // a patch change that replaces another patch
+    ConfirmPatchLoss = 13, // a patch change that replaces or removes another
     FastSync = 15,         // the last choices of a synchronisation
     SyncLibraries = 16,
     SyncToConsole = 17,

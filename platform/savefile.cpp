@@ -4,6 +4,8 @@
 #include <QFileInfo>
 
 #include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -40,6 +42,21 @@ bool kept(const QString& folder) {
     return all;
 }
 
+// Whoever could open the old file can open the new one: a colleague of the same group, for one. Its
+// permissions are kept without this.
+void keepAccess(const QString& name, int file) {
+    const QByteArray old = QFile::encodeName(name);
+    struct stat was;
+    if (::stat(old.constData(), &was)) return;
+    constexpr uid_t unchanged = uid_t(-1); // as only an administrator gives files to others
+    [[maybe_unused]] const bool given =
+        ::fchown(file, was.st_uid, was.st_gid) == 0 || ::fchown(file, unchanged, was.st_gid) == 0;
+    constexpr char list[] = "system.posix_acl_access"; // of single users and further groups
+    char entries[4096];
+    if (const ssize_t size = ::getxattr(old.constData(), list, entries, sizeof entries); size > 0)
+        ::fsetxattr(file, list, entries, std::size_t(size), 0);
+}
+
 } // namespace
 
 bool hasKept(int file) {
@@ -55,6 +72,7 @@ QString whyNotSaved(QSaveFile& file, const QByteArray& content) {
         return QStringLiteral("Its name is too long");
     const auto ownReason = [&] { return QCoreApplication::translate("QFile", file.errorString().toUtf8()); };
     if (!file.isOpen() && !file.open(QIODevice::WriteOnly)) return ownReason();
+    keepAccess(file.fileName(), file.handle());
     if (!written(file.handle(), content) || !hasKept(file.handle())) return reason(errno);
     if (!file.commit()) return ownReason();
     return kept(QFileInfo(info.canonicalFilePath()).path()) ? QString() : reason(errno);

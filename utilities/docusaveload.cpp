@@ -124,8 +124,9 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
     finishTyping();
     parent = parentOr(parent);
     if (!DSL_documentDirty()) return S_OK;
-    const QString question = "Save changes to " + DSL_documentName() + "?";
-    switch (user().ask(parent, captionFor(parent, "Save Changes..."), question)) {
+    QStringList question{"Save changes to " + DSL_documentName() + "?", stillToCome()};
+    question.removeAll(QString());
+    switch (user().ask(parent, captionFor(parent, "Save Changes..."), question.join("\n\n"))) {
     case UserDialogs::Yes:
         return DSL_save(parent, 0);
     case UserDialogs::No:

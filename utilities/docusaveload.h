@@ -81,6 +81,8 @@ protected:
     // What the user has stored in the document: a digest of each entry, by its library and number.
     using Entries = QMap<std::pair<int, int>, size_t>;
     virtual Entries entries() const { return {}; }
+    // What a file that is saved now would lack, if anything.
+    virtual QString stillToCome() const { return {}; }
     // The document has none from now on.
     void forgetFile(const QString& proposedName = {});
 

@@ -11,15 +11,17 @@ namespace {
 
 using Places = std::vector<LibraryPlace>;
 
-QString contentsOf(const Places& places) {
+QString lossOf(const Places& places, EntryAct act) {
     const auto used =
         std::ranges::count_if(places, [](const auto& place) { return !place.record.isEmpty(); });
     if (!used && std::ranges::any_of(places, &LibraryPlace::unsure)) return {}; // nobody knows
-    if (places.size() != 1) return QStringLiteral("%1 of %2 hold entries now.").arg(used).arg(places.size());
+    if (places.size() != 1)
+        return QStringLiteral("%1 of %2 hold entries now, which are replaced.").arg(used).arg(places.size());
+    if (!used) return QStringLiteral("It is empty now.");
     const QString title = places.front().title.trimmed();
-    return !used             ? QStringLiteral("It is empty now.")
-           : title.isEmpty() ? QStringLiteral("It holds an entry without a title now.")
-                             : QStringLiteral("It holds \"%1\" now.").arg(title);
+    return (title.isEmpty() ? QStringLiteral("The entry without a title")
+                            : QStringLiteral("\"%1\"").arg(title)) +
+           " there is replaced" + (act == EntryAct::StoreMix ? " by the mix as it is now." : ".");
 }
 
 QString warningOf(const Places& places) {
@@ -34,16 +36,21 @@ QString warningOf(const Places& places) {
 } // namespace
 
 bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, bool wanted,
-                     const std::function<Places()>& places, const std::function<unsigned()>& mix) {
+                     const std::function<Places()>& places, const std::function<MixThere()>& mix) {
     const QPointer<QWidget> alive(parent);
     Places shown = places();
-    unsigned sounding = mix();
-    if (!wanted && warningOf(shown).isEmpty()) return true;
+    MixThere sounding = mix();
+    const bool isStore = act == EntryAct::Store || act == EntryAct::StoreMix;
+    const auto isMixUnsure = [&] { return isStore && sounding.unsure; };
+    if (!wanted && warningOf(shown).isEmpty() && !isMixUnsure()) return true;
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
         return (act == EntryAct::Recall || then.record == now.record) && (then.unsure || !now.unsure);
     };
     for (QString news;;) {
-        QStringList text{question, news, act == EntryAct::Store ? contentsOf(shown) : "", warningOf(shown)};
+        QStringList text{question, news, isStore ? lossOf(shown, act) : "", warningOf(shown),
+                         isMixUnsure()
+                             ? "The console may have another mix since the break, and would store that one."
+                             : ""};
         text.removeAll(QString());
         if (!UserDialogs::current().confirm(parent, "Confirmation", text.join("\n\n")) || !alive)
             return false;
@@ -52,11 +59,11 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
             UserDialogs::current().fail(parent, "TALVO V2", kEntryIsGone);
             return false;
         }
-        const unsigned before = std::exchange(sounding, mix());
-        const bool isSameMix = sounding == before;
-        if (isSameMix && std::ranges::equal(seen, shown, asShown)) return true;
-        news = isSameMix
-                   ? QStringLiteral("That has changed meanwhile.")
-                   : QStringLiteral("Something was recalled or stored meanwhile, or channels have moved.");
+        const MixThere before = std::exchange(sounding, mix());
+        const bool isSameMix = sounding.mark == before.mark, isDoubted = !before.unsure && isMixUnsure();
+        if (isSameMix && !isDoubted && std::ranges::equal(seen, shown, asShown)) return true;
+        news = !isSameMix  ? "Something was recalled or stored meanwhile, or channels have moved."
+               : isDoubted ? ""
+                           : "That has changed meanwhile.";
     }
 }

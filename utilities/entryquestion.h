@@ -16,19 +16,28 @@ struct LibraryPlace {
     bool unsure = false; // the console may hold another entry there
 };
 
+// The live values that an act stores, or recalls into.
+struct MixThere {
+    unsigned mark = 0;   // another one when they are others
+    bool unsure = false; // the console may have others
+};
+
 enum class EntryAct {
     Recall,
-    Store,  // the question says what stands there now
-    Change, // any other that replaces or removes entries
+    Store,    // the question says what that replaces,
+    StoreMix, // and here also by what
+    Change,   // any other that replaces or removes entries
 };
 
 inline constexpr char kEntryIsGone[] = "That has been removed meanwhile.";
+inline constexpr char kEntryIsAnother[] = "Something else has been stored there meanwhile.";
 
 // The question before an act on entries, with No as its default. It is put when it is `wanted`, and whenever
-// the console may hold something else than is seen here. If a place changes while it stands, it is put again;
-// so it is for an act that stores live values or recalls into them, once `mix` answers that these are others.
+// the console may hold, or store, something else than is seen here. If a place changes while it stands, it is
+// put again; so it is for an act that stores live values or recalls into them, once `mix` answers that these
+// are others.
 // False as well when the parent or all that it was about is gone by then.
 bool confirmEntryAct(
     QWidget* parent, EntryAct act, const QString& question, bool wanted,
     const std::function<std::vector<LibraryPlace>()>& places,
-    const std::function<unsigned()>& mix = [] { return 0u; });
+    const std::function<MixThere()>& mix = [] { return MixThere(); });

@@ -2,13 +2,16 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
+#include <cmath>
 #include <limits>
+#include <vector>
 
 namespace NS_Utilities {
 
 namespace {
 
-enum class Quantity { Any, Frequency, Time, Level, Share, Ratio };
+enum class Quantity { Any, Frequency, Time, Level, Share, Ratio, Side };
 
 struct Unit {
     QString name;
@@ -17,34 +20,76 @@ struct Unit {
 };
 
 const Unit units[] = {
-    {"", Quantity::Any},     {"hz", Quantity::Frequency}, {"khz", Quantity::Frequency, 1000},
-    {"ms", Quantity::Time},  {"s", Quantity::Time, 1000}, {"k", Quantity::Frequency, 1000},
-    {"db", Quantity::Level}, {"%", Quantity::Share},      {":1", Quantity::Ratio},
+    {"hz", Quantity::Frequency},      {"khz", Quantity::Frequency, 1000},
+    {"k", Quantity::Frequency, 1000}, {"ms", Quantity::Time},
+    {"s", Quantity::Time, 1000},      {"sec", Quantity::Time, 1000},
+    {"db", Quantity::Level},          {"%", Quantity::Share},
+    {":1", Quantity::Ratio},
 };
 
 struct Parts {
-    double number;
+    double number = 0;
     Unit unit;
-    bool known; // the unit
+    bool isSigned = false;
 };
 
+// "1,200" has a comma between thousands, "1,5" and "0,125" have it before decimal places.
+double numberOf(QString digits) {
+    static const QRegularExpression thousands(R"(^[1-9]\d{0,2}([, ]\d{3})+(\.|$))");
+    if (thousands.match(digits).hasMatch()) digits.remove(',').remove(' ');
+    return digits.replace(',', '.').toDouble();
+}
+
+// Keyboards and displays have more than one sign for some things.
+QString plain(const QString& text) {
+    static const QRegularExpression minus(R"([\x{2212}\x{2013}])"),
+        infinity(
+            R"(infinity|\x{20AC}|\x{221E})"), // the displays' fonts have it in the place of the euro sign
+        pointOfThousands(R"(^([-+]?\d+)k(\d+)$)"); // "1k6"
+    return text.simplified()
+        .toLower()
+        .replace(minus, "-")
+        .replace(infinity, "inf")
+        .replace(pointOfThousands, "\\1.\\2k");
+}
+
 std::optional<Parts> partsOf(const QString& text) {
-    // The displays' fonts have the sign for infinity in the place of the euro sign.
-    static const QRegularExpression form(
-        R"(^([LR]?)\s*([-+]?)\s*(?:(\d+(?:[.,]\d*)?|[.,]\d+)|(inf|\x{20AC}|\x{221E}))\s*(\D*|:1)$)",
-        QRegularExpression::CaseInsensitiveOption);
-    const QString plain = text.simplified().toLower();
-    if (plain == "center" || plain == "hard") return Parts{0, units[0], true};
-    const QRegularExpressionMatch found = form.match(plain);
+    static const QRegularExpression side(R"(^(?:([lr]) ?(\d+)|(\d+) ?([lr]))$)"),
+        number(
+            R"(^([-+]?) ?(?:([1-9]\d{0,2}(?:[, ]\d{3})+(?:\.\d*)?|\d+(?:[.,]\d*)?|[.,]\d+)|inf) ?(\D*|:1)$)");
+    const QString typed = plain(text);
+    if (typed == "hard") return Parts();
+    if (typed == "c" || typed == "center" || typed == "centre") return Parts{0, {{}, Quantity::Side}};
+    if (const auto found = side.match(typed); found.hasMatch()) {
+        const double way = (found.captured(2) + found.captured(3)).toDouble();
+        const bool isLeft = found.captured(1) == "l" || found.captured(4) == "l";
+        return Parts{isLeft ? -way : way, {{}, Quantity::Side}, true};
+    }
+    const QRegularExpressionMatch found = number.match(typed);
     if (!found.hasMatch()) return std::nullopt;
-    double number = found.hasCaptured(4) && !found.captured(4).isEmpty()
-                        ? std::numeric_limits<double>::infinity()
-                        : found.captured(3).replace(',', '.').toDouble();
-    if ((found.captured(1) == "l") != (found.captured(2) == "-")) number = -number;
-    const QString name = found.captured(5).trimmed();
-    for (const Unit& unit : units)
-        if (unit.name == name) return Parts{number, unit, true};
-    return Parts{number, {name}, false};
+    const QString sign = found.captured(1), digits = found.captured(2), name = found.captured(3);
+    const double amount = digits.isEmpty() ? std::numeric_limits<double>::infinity() : numberOf(digits);
+    const auto known = std::ranges::find(units, name, &Unit::name);
+    return Parts{sign == "-" ? -amount : amount, known != std::end(units) ? *known : Unit{name},
+                 !sign.isEmpty()};
+}
+
+bool isKnown(const Unit& unit) { return unit.name.isEmpty() || unit.quantity != Quantity::Any; }
+
+// Whether a typed unit can be meant where the display shows the other.
+bool suits(const Unit& typed, const Unit& shown) {
+    if (typed.name.isEmpty() && typed.quantity == Quantity::Any) return true;
+    if (typed.quantity != Quantity::Any && typed.quantity == shown.quantity) return true;
+    if (!shown.name.isEmpty() || shown.quantity != Quantity::Any) return typed.name == shown.name;
+    return typed.quantity == Quantity::Level || typed.quantity == Quantity::Share; // which some displays omit
+}
+
+// What a number may mean, the likeliest first.
+std::vector<double> meanings(const Parts& typed, const Unit& shown) {
+    const double number = typed.number;
+    if (std::isinf(number) && !typed.isSigned) return {number, -number};
+    if (!typed.unit.name.isEmpty()) return {number * typed.unit.factor};
+    return {number * shown.factor, number};
 }
 
 } // namespace
@@ -59,16 +104,31 @@ QString formatNumber(const QString& format, double number) {
            literal(format.mid(found.capturedEnd()));
 }
 
-std::optional<double> readNumber(const QString& typed, const QString& shown, NumberIn in) {
-    const std::optional<Parts> number = partsOf(typed);
-    if (!number) return std::nullopt;
-    const Unit& unit = number->unit;
-    if (unit.name.isEmpty()) return number->number;
-    const std::optional<Parts> display = partsOf(shown);
-    const Unit own = display ? display->unit : Unit();
-    if (!number->known && unit.name != own.name) return std::nullopt;
-    if (!own.name.isEmpty() && unit.quantity != own.quantity) return std::nullopt;
-    return number->number * unit.factor / (in == NumberIn::ShownUnit ? own.factor : 1);
+std::optional<double> readNumber(const QString& shown) {
+    const std::optional<Parts> parts = partsOf(shown);
+    return parts ? std::optional(parts->number * parts->unit.factor) : std::nullopt;
+}
+
+TypedNumber readTyped(const QString& typed, const NumberField& field) {
+    const std::optional<Parts> parts = partsOf(typed);
+    // A display that shows a word has the unit of its numbers.
+    std::optional<Parts> display = partsOf(field.shown);
+    if (!display) display = partsOf(field.lowest);
+    const Unit shown = display ? display->unit : Unit();
+    const bool hasNumbers = field.lowest.isEmpty() || readNumber(field.lowest);
+    if (!parts || !hasNumbers || !(display ? suits(parts->unit, shown) : isKnown(parts->unit)))
+        return {{}, QStringLiteral("\u201C%1\u201D is not understood").arg(typed)};
+
+    constexpr double endless = std::numeric_limits<double>::infinity();
+    const auto [lowest, highest] = std::minmax(
+        {readNumber(field.lowest).value_or(-endless), readNumber(field.highest).value_or(endless)});
+    for (const double number : meanings(*parts, shown))
+        if (number >= lowest && number <= highest)
+            return {field.countsIn == NumberField::ShownUnit ? number / shown.factor : number, {}};
+    return {{},
+            QStringLiteral("\u201C%1\u201D is not between %2 and %3")
+                .arg(typed, field.lowest, field.highest)
+                .replace(QChar(0x20AC), QChar(0x221E))};
 }
 
 } // namespace NS_Utilities

@@ -10,15 +10,31 @@ namespace NS_Utilities {
 // taken as it is, so that labels may come from anywhere; "%%" is a percent sign.
 QString formatNumber(const QString& format, double number);
 
-enum class NumberIn { BaseUnit, ShownUnit };
+// The number that a display shows: "-10.5 dB", "L10", "Center", "-Inf". Frequencies count in hertz and times
+// in milliseconds. Nothing for a text that isn't a number.
+std::optional<double> readNumber(const QString& shown);
 
-// A number as people type it: "4,5", "-10.5 dB", "2k", "1.5 s", and whatever a display writes in the place of
-// a number, such as "L10", "Center" or "-Inf". Nothing for a text that isn't one, or that has a unit which
-// doesn't suit the text that the display shows.
+// A field into which numbers are typed, as its display would write them. What isn't known stays empty.
+struct NumberField {
+    enum Unit { BaseUnit, ShownUnit };
+
+    QString shown;           // in the place of which somebody types
+    QString lowest, highest; // which may also be typed
+    Unit countsIn = BaseUnit;
+};
+
+// Or why there is none.
+struct TypedNumber {
+    std::optional<double> number;
+    QString refusal;
+};
+
+// A number as people type it: "4,5", "-10.5 dB", "2k", "1k6", "1,200", "1.5 s", "inf", or as displays show
+// it.
 //
-// Frequencies count in hertz and times in milliseconds, or else in the unit that the display shows. A number
-// without a unit counts as it is.
-std::optional<double> readNumber(const QString& typed, const QString& shown = {},
-                                 NumberIn unit = NumberIn::BaseUnit);
+// Without a unit, it counts in the one that is shown or, where that lies beyond the range, in hertz or
+// milliseconds. What lies beyond the range anyway is refused: it is more likely a slip than meant for the
+// end.
+TypedNumber readTyped(const QString& typed, const NumberField& field);
 
 } // namespace NS_Utilities

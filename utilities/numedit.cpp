@@ -1,15 +1,16 @@
 #include "utilities/numedit.h"
 
-#include "utilities/numberformat.h"
-
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QFocusEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QToolTip>
 
+#include <chrono>
 #include <cmath>
 
 namespace NS_Utilities {
@@ -18,8 +19,10 @@ namespace {
 
 constexpr char EditName[] = "private.quellon/fw/dynamic_edit_control";
 constexpr int LongestNumber = 12; // "-138.00 dB" and a little more
+constexpr std::chrono::seconds Pause{5};
 
-// Reports when the user leaves it, but not when he opens its context menu.
+// Reports when the user leaves it or clicks elsewhere, also where nothing takes the focus; but not when he
+// opens its context menu.
 class InPlaceEdit : public QLineEdit {
     Q_OBJECT
 
@@ -43,6 +46,14 @@ protected:
         if (!(event->reason() == Qt::PopupFocusReason && menu)) emit lostFocus();
     }
 
+    void showEvent(QShowEvent*) override { qApp->installEventFilter(this); }
+    void hideEvent(QHideEvent*) override { qApp->removeEventFilter(this); }
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        const bool isElsewhere = watched->isWidgetType() && watched != this && watched != menu;
+        if (event->type() == QEvent::MouseButtonPress && isElsewhere) emit lostFocus();
+        return false;
+    }
+
 private:
     QPointer<QMenu> menu;
 };
@@ -53,12 +64,28 @@ bool minimized(const QWidget* widget) {
     return false;
 }
 
+// What the field begins with. A name that stands for a number, such as "Center", is typed as it is.
+QString numberIn(const QString& text, const char* format) {
+    const std::optional<double> number = readNumber(text);
+    if (!number || (!text.isEmpty() && text.front().isLetter())) return text;
+    if (std::isinf(*number)) return *number < 0 ? "-Inf" : "Inf";
+    if (text.endsWith("kHz")) return formatNumber("%.0f", *number); // which is typed in hertz
+    // "5.09 s" shows as many decimal places as there are.
+    static const QRegularExpression digits(R"(^[-+]?[\d.]+)");
+    const QString own = digits.match(text).captured();
+    return own.toDouble() == *number ? formatNumber(format, *number) : own;
+}
+
 } // namespace
 
 CNumEdit::CNumEdit(QWidget* control, const char* name)
-    : QObject(control)
-    , read([](const QString& typed, const QString& shown) { return readNumber(typed, shown); }) {
+    : QObject(control) {
     setObjectName(QLatin1String(name));
+    typing.setSingleShot(true);
+    typing.setInterval(Pause);
+    connect(&typing, &QTimer::timeout, this, [this] {
+        if (outdated) abortInput();
+    });
 }
 
 QLineEdit* CNumEdit::editBox() {
@@ -70,6 +97,7 @@ QLineEdit* CNumEdit::editBox() {
     edit->setObjectName(EditName);
     connect(edit, &InPlaceEdit::lostFocus, this, &CNumEdit::abortInput);
     connect(edit, &QLineEdit::returnPressed, this, &CNumEdit::acceptInput);
+    connect(edit, &QLineEdit::textEdited, &typing, qOverload<>(&QTimer::start));
     QPalette palette = control->palette();
     palette.setColor(QPalette::Text, palette.color(control->foregroundRole()));
     palette.setColor(QPalette::Base, palette.color(control->backgroundRole()));
@@ -83,26 +111,23 @@ QLineEdit* CNumEdit::editBox() {
 
 bool CNumEdit::isEditBox(const QLineEdit& field) { return field.objectName() == EditName; }
 
-void CNumEdit::doEdit(const QString& text, const char* format) {
+void CNumEdit::doEdit(const NumberField& about, const char* format) {
     QLineEdit* edit = editBox();
     if (!edit) return;
-    shown = text;
-    offered = numberIn(text, format);
+    field = about;
+    offered = numberIn(field.shown, format);
     edit->setGeometry(edit->parentWidget()->rect());
     edit->setText(offered);
     edit->selectAll();
     edit->show();
     edit->setFocus();
+    outdated = false;
+    typing.start();
 }
 
-// What the field begins with. A name that stands for a number, such as "Center", is typed as it is.
-QString CNumEdit::numberIn(const QString& text, const char* format) const {
-    const std::optional<double> number = read(text, text);
-    if (!number || (!text.isEmpty() && text.front().isLetter())) return text;
-    if (std::isinf(*number)) return *number < 0 ? "-Inf" : "Inf";
-    // "1.25kHz" becomes 1250, where decimal places would say more than the display does.
-    const bool scaled = std::abs(*number) >= 1000;
-    return formatNumber(scaled ? QStringLiteral("%.0f") : QLatin1String(format), *number);
+void CNumEdit::giveWay() {
+    outdated = true;
+    if (!typing.isActive()) abortInput();
 }
 
 void CNumEdit::acceptInput() {
@@ -111,16 +136,14 @@ void CNumEdit::acceptInput() {
     const QString typed = edit->text();
     // Writing back what was offered could only lose decimal places.
     if (typed == offered || typed.trimmed().isEmpty()) return abortInput();
-    if (takeWord && takeWord(typed.simplified())) return abortInput();
-    const std::optional<double> number = read(typed, shown);
-    if (!number) {
+    const TypedNumber meant = readTyped(typed, field);
+    if (!meant.number && !(takeWord && takeWord(typed.simplified()))) {
         edit->selectAll();
-        QToolTip::showText(edit->mapToGlobal(edit->rect().bottomLeft()),
-                           tr("\u201C%1\u201D is not understood").arg(typed), edit);
+        QToolTip::showText(edit->mapToGlobal(edit->rect().bottomLeft()), meant.refusal, edit);
         return;
     }
     abortInput();
-    emit numberProposed(*number);
+    if (meant.number) emit numberProposed(*meant.number);
 }
 
 void CNumEdit::abortInput() {

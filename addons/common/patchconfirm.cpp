@@ -84,41 +84,35 @@ using namespace patches;
 using namespace valuetable;
 
 enum class Subject { Channel, Rack, RackSide };
-enum class Loss {
-    Replaced,  // of another patch by this one
-    Displaced, // or of what the new place carries
-    Any,       // or by choosing "NONE"
-};
 
 struct PatchKind {
     Subject subject;
     const char* name;                    // %1 is the subject
     const char* patches;                 // the same in "the current ... patches"; null when they don't end
     int texts;                           // the value table of the choices
-    Loss loss;                           //
     int sources = Sources;               // texts of what the destinations carry
     std::span<const PatchRun> runs = {}; // the destinations behind the choices from the first on
     int offset = 0;                      // from the subject's number to its number as a source
     int firstChoice = 1;
 };
 
-const PatchKind outputPatch{Subject::Channel, "%1",    "%1 output", OutputPorts,
-                            Loss::Any,        Sources, outputPorts, BusOuts - kFirstMix};
-const PatchKind directOut{Subject::Channel, "DIR %1", "DIR %1",    OutputPorts,
-                          Loss::Any,        Sources,  directPorts, DirectOuts};
-const PatchKind inputInsertOut{Subject::Channel, "INS %1",    "INS %1",        InputPorts, Loss::Any,
+const PatchKind outputPatch{Subject::Channel, "%1",        "%1 output",        OutputPorts,
+                            Sources,          outputPorts, BusOuts - kFirstMix};
+const PatchKind directOut{Subject::Channel, "DIR %1",    "DIR %1",  OutputPorts,
+                          Sources,          directPorts, DirectOuts};
+const PatchKind inputInsertOut{Subject::Channel, "INS %1",    "INS %1",        InputPorts,
                                Sources,          insertPorts, InputInsertOuts, SlotIns};
-const PatchKind outputInsertOut{Subject::Channel, "INS %1", "INS %1",    InputPorts,
-                                Loss::Any,        Sources,  insertPorts, BusInsertOuts - kFirstMix,
-                                SlotIns};
-const PatchKind inputPatch{Subject::Channel, "%1", nullptr, InputPorts, Loss::Replaced};
-const PatchKind insertIn{Subject::Channel, "INS %1", nullptr, InputPorts, Loss::Replaced};
-const PatchKind equalizerIn{Subject::Rack, "GEQ%1", nullptr, Sources, Loss::Displaced, InputPorts};
-const PatchKind effectIn{Subject::RackSide, "RACKIN %1", nullptr, Sources, Loss::Replaced};
-const PatchKind equalizerOut{Subject::Rack,   "GEQ%1",    nullptr,        RackDestinations,
-                             Loss::Displaced, InputPorts, channelEntries, RackOuts};
-const PatchKind effectOut{Subject::RackSide, "RACKOUT %1", "RACKOUT %1",   RackDestinations,
-                          Loss::Displaced,   InputPorts,   channelEntries, RackOuts};
+const PatchKind outputInsertOut{
+    Subject::Channel,          "INS %1", "INS %1", InputPorts, Sources, insertPorts,
+    BusInsertOuts - kFirstMix, SlotIns};
+const PatchKind inputPatch{Subject::Channel, "%1", nullptr, InputPorts};
+const PatchKind insertIn{Subject::Channel, "INS %1", nullptr, InputPorts};
+const PatchKind equalizerIn{Subject::Rack, "GEQ%1", nullptr, Sources, InputPorts};
+const PatchKind effectIn{Subject::RackSide, "RACKIN %1", nullptr, Sources};
+const PatchKind equalizerOut{Subject::Rack, "GEQ%1",        nullptr, RackDestinations,
+                             InputPorts,    channelEntries, RackOuts};
+const PatchKind effectOut{Subject::RackSide, "RACKOUT %1",   "RACKOUT %1", RackDestinations,
+                          InputPorts,        channelEntries, RackOuts};
 
 // ---- Popups
 
@@ -178,9 +172,7 @@ PatchChange PatchConfirm::change(int value, int newValue) const {
         displaced = valueAt(api, *at);
     }
 
-    change.loses = kind.loss == Loss::Replaced
-                       ? value > 0 && newValue > 0
-                       : (value > 0 || displaced > 0) && (newValue > 0 || kind.loss == Loss::Any);
+    change.loses = value > 0 || displaced > 0;
     if (displaced > 0) {
         change.displaced = textOf(api, kind.sources, displaced);
         change.taken = &kind == &equalizerIn    ? withSide(change.after, "OUT")

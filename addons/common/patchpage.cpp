@@ -226,7 +226,7 @@ std::optional<NSPatchCommon::PatchChange> PatchPage::change(const PatchGridSpec&
     const int stored = valueAt(api, at);
     if (stored == source) return {}; // the console was faster
     const int channel = rows[row].channel;
-    const bool loses = stored && source;
+    const bool loses = stored != 0;
     if (gridSpec.direction == PatchGridSpec::FromPorts)
         return PatchChange{
             gridSpec.firstSource == BusOuts ? channelText(api, channel)

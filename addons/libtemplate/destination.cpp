@@ -16,10 +16,14 @@ constexpr bool needsPlugIn(int entry) { return entry >= 49 && entry <= 57; }
 
 bool Destination::isOutputChannel() const { return channel >= kFirstMix; }
 
-QString Destination::name(LibraryNumber kind, IMemAPI& api) const {
+QString Destination::place(LibraryNumber kind, IMemAPI& api) const {
     if (kind == kSceneLibrary) return {};
-    if (kind == kGEQLibrary || kind == kEffectLibrary) return QString("RACK %1").arg(target + 1);
-    const QString name = NSPatchCommon::channelText(api, channel);
+    if (kind != kGEQLibrary && kind != kEffectLibrary) return NSPatchCommon::channelText(api, channel);
+    return offers(kind, target) ? QString("RACK %1").arg(target + 1) : QString();
+}
+
+QString Destination::name(LibraryNumber kind, IMemAPI& api) const {
+    const QString name = place(kind, api);
     return kind == kDynamicsLibrary && !isOutputChannel()
                ? QString("%1 DYNAMICS %2").arg(name).arg(target + 1)
                : name;

@@ -17,6 +17,8 @@ struct Destination {
     std::array<int, 8> racks{}; // what is mounted
 
     bool isOutputChannel() const;
+    // The channel or rack, if one is chosen for this kind of library.
+    QString place(LibraryNumber kind, IMemAPI& api) const;
     // How questions call it, and commands; see libraryTarget().
     QString name(LibraryNumber kind, IMemAPI& api) const;
     int number(LibraryNumber kind) const;

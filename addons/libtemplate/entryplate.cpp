@@ -23,12 +23,13 @@ EntryPlate::EntryPlate(Role role, QWidget* parent, const char* name)
 void EntryPlate::show(const Text& text) {
     if (text == m_text) return;
     m_text = text;
-    setAccessibleName(QStringList{text.caption, text.number, text.title, text.remark}.join(' ').simplified());
+    setAccessibleName(
+        QStringList{text.caption, text.number, text.title, text.remark, text.place}.join(' ').simplified());
     update();
 }
 
 void EntryPlate::paintEvent(QPaintEvent*) {
-    constexpr qreal sign = 62, tip = 9;
+    constexpr qreal sign = 62, tip = 9, placeWidth = 88;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const QRectF box = rect();
@@ -48,14 +49,20 @@ void EntryPlate::paintEvent(QPaintEvent*) {
     const QRectF number(box.left() + 2, box.top(), sign - tip + 2, box.height());
     theme::drawText(painter, number, m_text.number, theme::darkLegend, 24);
 
-    const qreal left = empty ? 8 : sign + 8;
-    const QRectF caption(left, 3, box.width() - left - 4, 11);
+    const qreal left = empty ? 8 : sign + 8, right = box.right() - (m_text.place.isEmpty() ? 4 : placeWidth);
+    const QRectF caption(left, 3, right - left, 11);
     theme::drawText(painter, caption, m_text.caption, current || empty ? theme::caption : theme::darkLegend,
                     9, Qt::AlignLeft);
-    theme::drawText(painter, {left, 14, box.width() - left - 4, box.height() - 15}, m_text.title, words, 16,
+    theme::drawText(painter, {left, 14, right - left, box.height() - 15}, m_text.title, words, 16,
                     Qt::AlignLeft);
+    if (!m_text.place.isEmpty()) {
+        const QRectF place(right + 8, 3, placeWidth - 12, 11);
+        theme::drawText(painter, place, "FOR", empty ? theme::caption : theme::darkLegend, 9, Qt::AlignLeft);
+        theme::drawText(painter, {place.left(), 14, place.width(), box.height() - 15}, m_text.place, words,
+                        16, Qt::AlignLeft);
+    }
     if (m_text.remark.isEmpty()) return;
-    const QRectF label(box.right() - 60, 3, 56, 13);
+    const QRectF label(right - 56, 3, 56, 13);
     painter.setPen(Qt::NoPen);
     painter.setBrush(current ? theme::cue : theme::darkLegend);
     painter.drawRoundedRect(label, theme::radius, theme::radius);

@@ -17,7 +17,8 @@ public:
         QString caption;
         QString number;
         QString title;
-        QString remark; // on a label of its own
+        QString remark;     // on a label of its own
+        QString place = {}; // that the keys store from and recall into
         bool operator==(const Text&) const = default;
     };
     void show(const Text& text);

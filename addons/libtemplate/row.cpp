@@ -28,6 +28,10 @@ void CLibTemplateListItem::setLibIndex(int number) {
     if (!m_side.file) m_entry = Held(m_side.memory, Marks::ofEntries(m_side.kind.number), number);
 }
 
+Held CLibTemplateListItem::contents() const {
+    return m_side.file ? Held() : Held(m_side.memory, Marks::ofEntries(m_side.kind.number), getLibIndex());
+}
+
 // The memory may have been built anew since the last time.
 QObject* CLibTemplateListItem::object() const {
     QObject* found = nullptr;
@@ -115,8 +119,8 @@ bool CLibTemplateListItem::clicked(CListWidge& list, int column, const QPoint& p
         const Cell* const cell = cellOf(m_side.kind, part.real);
         const QPoint corner = list.viewport()->mapTo(&list, at.topLeft());
         const QPointer<CListWidge> alive(&list);
-        const bool changed =
-            cell && cell->clicked && cell->clicked(*this, {list, part.real, QRect(corner, at.size()), twice});
+        const bool acts = cell && cell->clicked && (cell->textProperty || !list.onlySelects());
+        const bool changed = acts && cell->clicked(*this, {list, part.real, QRect(corner, at.size()), twice});
         if (changed && alive) markChanged();
         return changed;
     }

@@ -42,6 +42,7 @@ public:
     int compare(const CListWidgeItem& other) const override { return getLibIndex() - other.getLibIndex(); }
     int getLibIndex() const override { return m_side.file ? getNumber() : m_entry.place().value_or(-1); }
     void setLibIndex(int number) override;
+    Held contents() const override;
     QString kindName() const override { return m_side.kind.title() + (m_side.file ? " (file)" : ""); }
     IMemAPI* getMemAPI() const override { return &m_side.memory; }
     bool isValid() const override { return is("lib_valid"); }

@@ -6,6 +6,7 @@
 #include "addons/libtemplate/file.h"
 #include "addons/libtemplate/pictures.h"
 #include "memapi/imemapixtnd.h"
+#include "memapi/livemark.h"
 #include "platform/appserver.h"
 #include "utilities/userdialogs.h"
 #include "widgets/artwork/art.h"
@@ -162,6 +163,9 @@ CPairedListWidge* CLibTemplate::makeList(const char* name, QWidget* parent) {
     list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     list->viewport()->installEventFilter(this);
     connect(list, &CListWidge::selectionChanged, this, &CLibTemplate::showPlates);
+    const auto mean = [this] { meant = aim(); };
+    connect(list, &QAbstractItemView::pressed, this, mean);
+    connect(list->selectionModel(), &QItemSelectionModel::currentChanged, this, mean);
     return list;
 }
 
@@ -320,8 +324,8 @@ forms::View CLibTemplate::look(FollowedValues& values) {
     for (int rack = 0; rack < int(destination.racks.size()); ++rack)
         destination.racks[rack] = values.value("kRackMount/kRackMountType", rack);
     if (isScenes()) {
-        console.side->current.entry = values.value("kBackupLibrary/kLibLast", 0);
-        console.side->current.edited = values.isSceneEdited();
+        const int called = values.value("kBackupLibrary/kLibLast", 0);
+        console.side->current = {placeOfSoundingScene(*memory(), called), values.isSceneEdited()};
     }
     if (acting) return {}; // on what was selected when it began
     destination.channel = values.value("kBackupKeySelect/kKeySelectSelCh", 0);
@@ -392,6 +396,7 @@ void CLibTemplate::chooseTarget(int target) {
     if (kind.number == kGEQLibrary && destination.target != target)
         setValueAt(*api, "kBackupKeySelect/kKeySelectGEQ", 0, 2 * target + 1);
     refresh();
+    if (kind.number != kDynamicsLibrary) meant = aim(); // the channel isn't chosen here
 }
 
 // Edits of one entry show at once where they matter most. The rest waits until all has changed.
@@ -436,12 +441,13 @@ void CLibTemplate::showPlates() {
         undo->setEnabled(console.list->isUndoAvailable(true));
     }
     const CListWidge::Rows rows = list ? list->selectedItems() : CListWidge::Rows();
-    if (rows.empty()) return chosenPlate->show({"NOTHING SELECTED", {}, {}, {}});
+    const QString place = destination.place(kind.number, *memory());
+    if (rows.empty()) return chosenPlate->show({"NOTHING SELECTED", {}, {}, {}, place});
     const CListWidgeItem& row = *rows.front();
     const QString guard = row.isReadOnly() ? "READ ONLY" : row.isProtected() ? "PROTECTED" : "";
     const QString more = rows.size() > 1 ? QString(" + %1 more").arg(rows.size() - 1) : QString();
     chosenPlate->show({list == beside.list ? "SELECTED IN FILE" : "SELECTED", number(row.getLibIndex()),
-                       (row.isValid() ? row.columnText(1, false) : "(empty)") + more, guard});
+                       (row.isValid() ? row.columnText(1, false) : "(empty)") + more, guard, place});
 }
 
 // ---- The keys
@@ -452,14 +458,26 @@ CPairedListWidge* CLibTemplate::activeList() const {
     return nullptr;
 }
 
+CLibTemplate::Aim CLibTemplate::aim() const {
+    if (!memory() || isScenes()) return {};
+    const MemLocker lock(*memory());
+    const Marks* const marks = Marks::of(*memory());
+    return {destination.place(kind.number, *memory()), marks ? marks->channelsAsAWhole() : 0};
+}
+
 void CLibTemplate::command(void (CListWidge::*command)()) {
     const QPointer alive(this);
     CPairedListWidge* const list = activeList();
     if (!list || !memory()) return;
-    list->setSubId(destination.number(kind.number), destination.name(kind.number, *memory()));
+    const Aim now = aim();
+    const QString another = now == meant               ? QString()
+                            : now.place == meant.place ? tr("another channel")
+                                                       : meant.place;
+    list->setSubId(destination.number(kind.number), destination.name(kind.number, *memory()), another);
     acting = true;
     (list->*command)();
     if (!alive) return;
+    if (!list->meansAnother()) meant = now;
     acting = false;
     refresh();
 }

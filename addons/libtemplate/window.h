@@ -62,6 +62,13 @@ private:
         std::optional<library::Side> side;
     };
 
+    // What STORE and RECALL are about.
+    struct Aim {
+        QString place;
+        Marks::Mark channels = 0; // another once they have moved
+        bool operator==(const Aim&) const = default;
+    };
+
     bool isScenes() const { return kind.number == kSceneLibrary; }
     COnOffButton* key(const char* name, const char* picture, void (CLibTemplate::*command)());
     QLayout* makeTop();
@@ -73,6 +80,7 @@ private:
     void setPredicates();
 
     CPairedListWidge* activeList() const;
+    Aim aim() const;
     void command(void (CListWidge::*command)());
     void fileCommand(void (CLibTemplateFile::*command)());
     void updateButtons();
@@ -86,6 +94,7 @@ private:
     Half console, beside;
     library::Destination destination;
     int dynamics = 0; // chosen by the user
+    Aim meant;        // as it was shown when the user chose a row
     bool acting = false;
     bool scrollsWhenShown = false; // to the current scene
 

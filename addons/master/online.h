@@ -5,6 +5,8 @@
 #include "platform/online.h"
 #include "utilities/userdialogs.h"
 
+#include <QVariant>
+
 // The menu entries and the master window say alike when the editor is online: the user wants it, and the
 // console answers. While it answers, the two can be brought together.
 inline bool consoleAnswers(const IMemAPI& memory) { return memory.MAPI_online() & Online::Answers; }
@@ -22,11 +24,17 @@ inline void switchOnline(IMemAPI& memory, bool on) {
     memory.MAPI_setOnline(on ? bits | Online::Wanted : bits & ~Online::Wanted);
 }
 
-// Two that are apart get at each other only if the user insists.
+// Two that are apart get at each other only if the user insists. He hears beside the pointer that he has gone
+// offline: nobody looks at the status line then, and all faders still move.
 inline void switchOnlineByHand(IMemAPI& memory, bool on, QWidget* parent) {
-    const QString question = "This session and the console may hold different shows.\n\n"
-                             "Online, whatever is changed here changes the console, and the other way round. "
-                             "Re-Synchronize brings them together first.\n\nGo online as they are?";
+    const QString question =
+        "%1.\n\nRe-Synchronize brings the console and the editor together. Without it, what is "
+        "heard stays for now, but whatever you move here then jumps to where it stands "
+        "here.\n\nGo online without it?";
     const bool asks = on && memory.MAPI_online() & Online::Apart;
-    if (!asks || UserDialogs::current().confirm(parent, "Confirmation", question)) switchOnline(memory, on);
+    QString why = asks ? memory.MAPI_qself()->property("difference").toString() : QString();
+    if (!why.isEmpty()) why[0] = why[0].toUpper();
+    if (asks && !UserDialogs::current().confirm(parent, "Confirmation", question.arg(why))) return;
+    switchOnline(memory, on);
+    if (!on) UserDialogs::current().hint("Offline Edit: nothing done here is heard");
 }

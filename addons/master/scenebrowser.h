@@ -29,8 +29,10 @@ public:
     bool isGone() const { return away && mix.place() && !meant.place(); }
     // Where the scene that sounds stands, while its number names another: -1 when it is gone.
     std::optional<int> movedTo() const {
-        const int place = sounding();
-        return browsing() || place == current() ? std::nullopt : std::optional(place);
+        if (!memory || browsing()) return {};
+        const MemLocker lock(*memory);
+        const int place = placeOfSoundingScene(*memory, current());
+        return place == current() ? std::nullopt : std::optional(place);
     }
 
     void step(int by) {
@@ -41,12 +43,6 @@ public:
 
 private:
     int current() const { return memory ? valueAt(*memory, "kBackupLibrary/kLibLast") : 0; }
-    int sounding() const {
-        if (!memory) return current();
-        const MemLocker lock(*memory);
-        const Marks* const marks = Marks::of(*memory);
-        return marks ? marks->placeOfLive(kSceneLibrary, current()) : current();
-    }
     void mean(int scene) {
         away = scene != current();
         meant = held(scene);

@@ -22,6 +22,9 @@
 #include <QRadioButton>
 #include <QShortcut>
 
+#include <algorithm>
+#include <ranges>
+
 using NS_Utilities::TDocuSaveLoad;
 
 namespace {
@@ -41,23 +44,32 @@ QString adviceFor(Result code, bool ended) {
     }
 }
 
-QString sceneCount(int scenes) {
+QString sceneCount(std::size_t scenes) {
     return scenes == 0 ? "no scenes" : scenes == 1 ? "1 scene" : QString("%1 scenes").arg(scenes);
 }
 
 TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
 
-int scenesIn(IMemAPI& memory) {
+std::vector<int> scenesIn(IMemAPI& memory) {
     TLibraryRange range;
     memory.MAPI_libraryInfo(kSceneLibrary, 0, nullptr, &range, false, 0);
-    int scenes = 0;
+    std::vector<int> scenes;
     for (int number = range.first; number <= range.highest; ++number) {
         QObject* scene = nullptr;
         memory.MAPI_libraryInfo(kSceneLibrary, number, &scene, nullptr, false, 0);
-        scenes +=
-            scene && scene->property("lib_valid").toBool() && !scene->property("lib_read_only").toBool();
+        if (scene && scene->property("lib_valid").toBool() && !scene->property("lib_read_only").toBool())
+            scenes.push_back(number);
     }
     return scenes;
+}
+
+// "scene #005", "scenes #005, #006 and 3 more"
+QString namesOf(const std::vector<int>& scenes) {
+    constexpr std::size_t named = 3;
+    QStringList names;
+    for (const int scene : scenes | std::views::take(named)) names << QString::asprintf("#%03d", scene);
+    return (scenes.size() == 1 ? "scene " : "scenes ") + names.join(", ") +
+           (scenes.size() > named ? QString(" and %1 more").arg(scenes.size() - named) : "");
 }
 
 // It comes by itself when entries are sent. A key or a click that was meant for something else must not leave
@@ -171,7 +183,7 @@ Result AskUser2Sync::runModal() {
 bool AskUser2Sync::mayStart() {
     const QPointer self(this);
     showConsequence();
-    countConsoleScenes();
+    askForScenes();
     const bool accepted = exec() == Accepted;
     if (!self) return false;
     counting = {};
@@ -184,13 +196,13 @@ bool AskUser2Sync::mayStart() {
     return true;
 }
 
-void AskUser2Sync::countConsoleScenes() {
+void AskUser2Sync::askForScenes() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended) return;
     counting = std::jthread([this, extended](std::stop_token stop) {
-        const std::optional<int> count = extended->MAPI_countConsoleEntries(kSceneLibrary, stop);
-        postToGui(this, [this, count] {
-            consoleScenes = count;
+        const auto scenes = extended->MAPI_consoleEntries(kSceneLibrary, stop);
+        postToGui(this, [this, scenes] {
+            consoleScenes = scenes;
             showConsequence();
         });
     });
@@ -205,23 +217,42 @@ void AskUser2Sync::showConsequence() {
 }
 
 QString AskUser2Sync::consequence() const {
-    const bool up = toConsole->isChecked();
-    if (!libraries->isChecked())
-        return QString(up ? "The current mix of %1 replaces the console's. Scenes and libraries stay."
-                          : "The console's current mix replaces that of %1. Scenes and libraries stay.")
-            .arg(sessionHere());
-    const QString console =
-        "console's memory" + (consoleScenes ? " (" + sceneCount(*consoleScenes) + ")" : QString());
-    return up ? QString("%1 replaces the %2.").arg(sessionHere(), console)
-              : QString("The %1 replaces %2.").arg(console, sessionHere());
+    return toConsole->isChecked() ? whatSendingDoes() : whatFetchingDoes();
 }
 
-QString AskUser2Sync::sessionHere() const {
+QString AskUser2Sync::whatFetchingDoes() const {
+    QStringList told{"What is heard stays as it is."};
+    told << (libraries->isChecked() ? QString("All that the console holds%1 is shown here.").arg(countThere())
+                                    : "The console's mix is shown here. Scenes and libraries stay.");
+    const TDocuSaveLoad* const session = sessionOf(*memory());
+    if (session && session->DSL_documentSaved())
+        told << QString("The file %1 stays as it is.").arg(nameHere());
+    if (session && session->DSL_documentDirty()) told << "What isn't saved yet can be saved first.";
+    return told.join(' ');
+}
+
+QString AskUser2Sync::whatSendingDoes() const {
+    QStringList told{QString("The mix of %1 is heard at once.").arg(nameHere())};
+    if (libraries->isChecked()) {
+        const std::vector<int> here = scenesIn(*memory());
+        told << QString("All that the console holds%1 is replaced by what is here (%2).")
+                    .arg(countThere(), sceneCount(here.size()));
+        std::vector<int> lost;
+        if (consoleScenes) std::ranges::set_difference(*consoleScenes, here, std::back_inserter(lost));
+        if (!lost.empty()) told << QString("It loses %1.").arg(namesOf(lost));
+    } else {
+        told << "Scenes and libraries stay.";
+    }
+    return told.join(' ') + " Nothing takes that back.";
+}
+
+QString AskUser2Sync::countThere() const {
+    return consoleScenes ? " (" + sceneCount(consoleScenes->size()) + ")" : QString();
+}
+
+QString AskUser2Sync::nameHere() const {
     TDocuSaveLoad* const session = sessionOf(*memory());
-    const QString name = session ? QFileInfo(session->DSL_documentName()).completeBaseName() : "the session";
-    const bool unsaved = session && session->DSL_documentDirty();
-    return QString("\"%1\" (%2%3)")
-        .arg(name, sceneCount(scenesIn(*memory())), unsaved ? ", changes not saved" : "");
+    return session ? '"' + QFileInfo(session->DSL_documentName()).completeBaseName() + '"' : "this session";
 }
 
 // ---- What follows

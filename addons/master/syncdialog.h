@@ -39,10 +39,13 @@ protected:
 private:
     // The question
     bool mayStart(); // what was chosen is kept
-    void countConsoleScenes();
+    void askForScenes();
     void showConsequence();
     QString consequence() const;
-    QString sessionHere() const;
+    QString whatFetchingDoes() const;
+    QString whatSendingDoes() const;
+    QString countThere() const; // once it is known
+    QString nameHere() const;
 
     // What follows
     Result fetch(); // in the place of the session
@@ -56,7 +59,7 @@ private:
     QRadioButton* const toConsole;
     QLabel* const replaced;
     QDialogButtonBox* const buttons;
-    std::optional<int> consoleScenes;
+    std::optional<std::vector<int>> consoleScenes;
     std::jthread counting;
 
     SharedSyncSelection selection; // everything without one

@@ -65,9 +65,7 @@ MasterEditor::MasterEditor(AddOn& addOn)
     sceneTitle->setHideMode(true);
     sceneTitle->setUsePopupMenuMode(true);
     sceneTitle->hide();
-    connect(sceneTitle, &CNameEditor::acceptEdit, this, [this] {
-        if (memory() && !sceneTitle->text().isEmpty()) act(titledScene, "lib_title", sceneTitle->text());
-    });
+    connect(sceneTitle, &CNameEditor::acceptEdit, this, &MasterEditor::giveTitle);
     for (const auto& overview : overviews)
         onClick(overview.key, [this, &overview] {
             if (IClientServices* services = this->addOn().services())
@@ -108,7 +106,7 @@ forms::View MasterEditor::look(FollowedValues& values) {
     view.enabled["resync_btn"] = consoleAnswers(*memory());
     view.texts["scene_label"] = sceneText(scenes.shown());
     view.texts["scene_name"] = entry ? entry->property("lib_title").toString() : QString();
-    view.words["scene_state"] = scenes.browsing();
+    view.words["scene_state"] = scenes.browsing() || scenes.movedTo();
     view.words["scene_lock_state"] = fixed ? 0 : locked ? 1 : 2;
     view.words["scene_edit_state"] = values.isSceneEdited() ? 0 : 1;
     view.shown["scene_store_btn"] = entry && !fixed && !locked;
@@ -209,7 +207,7 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||
                         (isAnother && std::ranges::any_of(place(), holdsData));
-    const auto mix = [&] { return act == EntryAct::Store ? markOfMix(*memory()) : 0; };
+    const auto mix = [&] { return act == EntryAct::StoreMix ? mixThere(*memory()) : MixThere(); };
     if (!confirmEntryAct(this, act, text, wanted, place, mix)) return {};
     return chosen;
 }
@@ -220,25 +218,34 @@ void MasterEditor::doRecallScene() {
 }
 
 void MasterEditor::doStoreScene() {
-    const auto chosen = chosenScene(EntryAct::Store, preference::ConfirmStore, "Store to %1?");
+    const auto chosen = chosenScene(EntryAct::StoreMix, preference::ConfirmStore, "Store to %1?");
     if (!chosen || !act(*chosen, "lib_store", 1)) return;
-    titledScene = *chosen;
-    const QObject* const stored = scene(titledScene.place());
+    const QObject* const stored = scene(storedScene.place());
     if (!stored || !stored->property("lib_title").toString().trimmed().isEmpty()) return;
     sceneTitle->clear();
     sceneTitle->focusIn();
 }
 
+void MasterEditor::giveTitle() {
+    if (!memory() || sceneTitle->text().isEmpty()) return;
+    if (storedScene.isOverwritten())
+        UserDialogs::current().fail(this, "TALVO V2", kEntryIsAnother);
+    else
+        act(storedScene, "lib_title", sceneTitle->text(), true);
+}
+
 // The scene list's UNDO takes back this and nothing before it.
-bool MasterEditor::act(const Held& chosen, const char* property, const QVariant& value) {
+bool MasterEditor::act(const Held& chosen, const char* property, const QVariant& value, bool goesOn) {
     QString fault = kEntryIsGone;
     {
         const MemLocker lock(*memory()); // or it might go elsewhere meanwhile
-        if (QObject* const entry = scene(chosen.place())) {
-            if (IMemAPIxtnd* extended = memory()->MAPI_xtnd(nullptr))
-                extended->MAPI_refreshLibraryInfo(kSceneLibrary);
+        const std::optional<int> place = chosen.place();
+        if (QObject* const entry = scene(place)) {
+            IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
+            if (extended && !goesOn) extended->MAPI_refreshLibraryInfo(kSceneLibrary);
             entry->setProperty(property, value);
             fault = entry->property("lib_recallstoreerr").toString();
+            storedScene = Held(*memory(), Marks::ofEntries(kSceneLibrary), *place);
         }
     }
     arrange();

@@ -39,11 +39,12 @@ private:
     // Asks if the preferences want it, or if the user may not have seen which scene is shown.
     std::optional<Held> chosenScene(EntryAct act, int preference, const QString& question);
     QObject* scene(std::optional<int> number) const;
-    // Whether it was done.
-    bool act(const Held& chosen, const char* property, const QVariant& value);
+    void giveTitle();
+    // Whether it was done. What belongs to the act before is taken back along with it.
+    bool act(const Held& chosen, const char* property, const QVariant& value, bool goesOn = false);
 
     SceneBrowser scenes;
     CNameEditor* const sceneTitle; // of a scene that was stored without one
-    Held titledScene;
+    Held storedScene;              // as it was then
     CSimpleNotifier currentScene; // the console's
 };

@@ -1,8 +1,10 @@
 #include "addons/patchlist/csvfiles.h"
 
+#include "addons/common/patchconfirm.h"
 #include "memapi/parameternamed.h"
 #include "memapi/paramtext.h"
 #include "memapi/patchindex.h"
+#include "memapi/valuetables.h"
 #include "platform/openfile.h"
 #include "platform/savefile.h"
 
@@ -173,6 +175,40 @@ QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArr
     return unknown.isEmpty() ? QString() : tr("unknown sources were left out: %1.").arg(unknown.join(", "));
 }
 
+// ---- What would change
+
+bool isPatch(const ParameterChange& change) {
+    constexpr ParameterNamed name = "kNameInputChannel/kNameShort1";
+    return change.at.element != name.element;
+}
+
+// The places of each sort have their names in the order in which they are counted.
+QString placeOf(IMemAPI& api, const ParameterChange& patch, std::span<const PatchRun> places, int names) {
+    const auto key = [](const IMemAPI::TSingleBaseAddress& at) {
+        return std::tuple(at.element, at.parameter, at.channel);
+    };
+    for (int number = 0; const auto at = ::patches::destination(places, number); ++number)
+        if (key(*at) == key(patch.at)) return NSPatchCommon::textOf(api, names, number + 1).simplified();
+    return {};
+}
+
+QStringList textsOf(IMemAPI& api, const std::vector<ParameterChange>& changes) {
+    using namespace valuetable;
+    QStringList texts;
+    for (const ParameterChange& each : changes) {
+        const int now = valueAt(api, each.at);
+        if (!isPatch(each) || now == each.value) continue;
+        const QString port = placeOf(api, each, ::patches::outputPorts, OutputPorts);
+        const int sources = port.isEmpty() ? InputPorts : Sources;
+        texts << QString("%1: %2 -> %3")
+                     .arg(port.isEmpty() ? placeOf(api, each, ::patches::channelEntries, RackDestinations)
+                                         : port,
+                          NSPatchCommon::textOf(api, sources, now).simplified(),
+                          NSPatchCommon::textOf(api, sources, each.value).simplified());
+    }
+    return texts;
+}
+
 } // namespace
 
 std::span<const File> files() {
@@ -210,7 +246,8 @@ QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<Par
     return (lines.empty() || !lines.front().values ? readNames : readPatches)(api, lines, rows, changes);
 }
 
-QString importFrom(IMemAPI& api, const QString& folder) {
+QString importFrom(IMemAPI& api, const QString& folder,
+                   const std::function<Patches(const QStringList& changes)>& ask) {
     QStringList failures;
     std::vector<ParameterChange> changes;
     bool any = false;
@@ -230,6 +267,12 @@ QString importFrom(IMemAPI& api, const QString& folder) {
             tell(tr("it is longer than the console's files. The rest was left out."));
     }
     if (!any) return tr("There are no patch files in %1.").arg(QDir::toNativeSeparators(folder));
+    for (QStringList agreed, next; !(next = textsOf(api, changes)).isEmpty() && next != agreed;
+         agreed = next) {
+        const Patches answer = ask(next);
+        if (answer == Patches::Cancel) return {};
+        if (answer == Patches::Keep) std::erase_if(changes, isPatch);
+    }
     // An equalizer is patched into the insert that it is given as its source. So what the inserts are to take
     // comes last.
     std::ranges::stable_partition(changes, [](const ParameterChange& change) {

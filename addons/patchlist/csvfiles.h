@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <QByteArray>
+#include <QStringList>
 #include <span>
 #include <vector>
 
@@ -34,7 +35,12 @@ QByteArray written(IMemAPI& api, const File& file);
 QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<ParameterChange>& changes);
 
 // Both tell what went wrong, a line for each file, or nothing. A folder is read as one step for undo.
-QString importFrom(IMemAPI& api, const QString& folder);
+//
+// Whoever wants the names may not know of the patches. Before any changes, it is asked with all that would,
+// such as "OMNI 1: ST L -> NONE"; once more when they have become others meanwhile.
+enum class Patches { Cancel, Change, Keep };
+QString importFrom(IMemAPI& api, const QString& folder,
+                   const std::function<Patches(const QStringList& changes)>& ask);
 enum class Overwrite { Cancel, Yes, YesToAll, No };
 QString exportTo(IMemAPI& api, const QString& folder, const std::function<Overwrite(const QString&)>& ask);
 

@@ -157,6 +157,16 @@ View PatchList::look(FollowedValues& values) {
 
 // ---- Files
 
+// Names are imported in any case.
+QString questionOf(const QStringList& changes) {
+    constexpr int shown = 12;
+    const auto more = changes.size() - shown;
+    return PatchList::tr("These files also hold patches. They change what is heard, and where:") + "\n\n" +
+           changes.mid(0, shown).join('\n') +
+           (more > 0 ? '\n' + PatchList::tr("and %1 more").arg(more) : "") + "\n\n" +
+           PatchList::tr("Import the patches, too? No leaves them as they are.");
+}
+
 QString PatchList::folder(const QString& caption, const QString& first, const QString& second) {
     const QString start = !first.isEmpty() ? first : !second.isEmpty() ? second : QDir::currentPath();
     return QFileDialog::getExistingDirectory(this, caption, start);
@@ -168,8 +178,12 @@ void PatchList::importFiles() {
         folder(tr("Choose a folder where CSV files are located."), importFolder, exportFolder);
     if (!alive || from.isEmpty()) return;
     importFolder = from;
-    const QString failures = csvfiles::importFrom(*memory(), from);
-    if (!failures.isEmpty()) UserDialogs::current().warn(this, tr("Import CSV Files"), failures);
+    const QString failures = csvfiles::importFrom(*memory(), from, [&](const QStringList& changes) {
+        using enum csvfiles::Patches;
+        const bool may = UserDialogs::current().confirm(this, tr("Import CSV Files"), questionOf(changes));
+        return !alive ? Cancel : may ? Change : Keep;
+    });
+    if (!failures.isEmpty() && alive) UserDialogs::current().warn(this, tr("Import CSV Files"), failures);
 }
 
 void PatchList::exportFiles() {

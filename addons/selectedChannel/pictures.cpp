@@ -208,7 +208,8 @@ std::vector<Picture> panels() {
                      leftOf("eqAtt", "ATT"),
                      above("delayRecall", "RECALL"),
                      above("delayMute", "MUTE"),
-                     above("mute_1", "MUTE", 12),
+                     above("mute_1", "MUTE", 17),
+                     above("mute_1", "GROUP", 7), // a lit number doesn't mean that the channel is muted
                      faderScale("stereoFader", 19),
                      meterScale("faderMeter", meterlevels::selectedChannel, {0, -12, -24, -36, -48, -60}, 1),
                  }),

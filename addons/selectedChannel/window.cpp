@@ -7,26 +7,11 @@
 #include "memapi/imemapixtnd.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/dial.h"
-#include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/popup.h"
 #include "widgets/controls/statedisplay.h"
 #include "widgets/graphs/eqcurve.h"
 
 using namespace selected;
-
-namespace {
-
-// Frequencies are typed in hertz.
-class PlainHertz : public CLabelDisplay::CEditTextPreprocessor {
-    void preprocess(QString& text, QString& format) override {
-        const auto unit = text.indexOf("kHz");
-        if (unit < 0) return;
-        format = "%.0f";
-        text = QString::number(text.left(unit).toDouble() * 1000, 'f', 0);
-    }
-};
-
-} // namespace
 
 selectedChannel::selectedChannel(AddOn& addOn, bool locked)
     : ChannelWindow(addOn, form, {"ch_popup", "channel_label", "ChannelPrev", "ChannelNext"}, locked) {
@@ -37,8 +22,6 @@ selectedChannel::selectedChannel(AddOn& addOn, bool locked)
 
 void selectedChannel::joinControls() {
     ui.get<CEqCurve>("Equalizer")->setHandleImage(art::pixmap("talvo_slch_bal_eq"));
-    for (int band = 1; band <= 4; ++band)
-        ui.get<CLabelDisplay>("eqF_%1Display", band)->setEditTextPreprocessor(std::make_unique<PlainHertz>());
 
     connect(ui.get<CPopup>("gateTypePopup"), &CPopup::rawSelectionChanged, this,
             [this](int type) { recallDynamics(type, 0); });

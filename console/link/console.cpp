@@ -92,15 +92,17 @@ Result CorvanIMemAPI::MAPI_coupleSelections() {
     return S_OK;
 }
 
-void CorvanIMemAPI::showAgreement(unsigned bit) {
-    constexpr unsigned all = Online::InStep | Online::Comparing | Online::MixAgrees | Online::Apart;
-    changeOnline(bit == Online::InStep ? bit | Online::Shared : bit, all & ~bit);
+void CorvanIMemAPI::showAgreement(unsigned bits) {
+    constexpr unsigned all =
+        Online::InStep | Online::Comparing | Online::MixAgrees | Online::Apart | Online::Unsure;
+    changeOnline(bits & Online::InStep ? bits | Online::Shared : bits, all & ~bits);
 }
 
 // ---- From the console
 
 Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool ignore) {
     if (ignore) return S_OK;
+    documentObject->lookForSleep();
     if (!data || length < 1) {
         agreeing->messageLost(); // so the port says
         return S_OK;

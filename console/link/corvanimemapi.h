@@ -71,7 +71,10 @@ public:
     // that back as well, so it no longer does anything to them. Under the lock, as is the next.
     void recordsOvertaken(int kind, EntryRange records);
     // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
-    void mixOvertaken(const QString& why = {}); // as Ctrl+Z says then
+    // Ctrl+Z then names the UNDO of a library's window, if that takes it back.
+    void mixOvertaken(std::optional<int> undoneInLibrary = {});
+    // An act on an entry ends the history, too.
+    void endHistory(std::optional<int> undoneInLibrary = {});
     // The title that the live values have from the row of the library's current entry. Under the lock.
     std::string& titleFromRow(int kind) { return titlesFromRows[kind]; }
     // Asks whether changed library files may be given up. False when the user wants to keep them. GUI thread.
@@ -93,8 +96,8 @@ public:
     // Whoever waits for an answer goes on with it, or notices that it is lost. Answers when to look again.
     // Under the lock.
     std::chrono::steady_clock::time_point goOn();
-    // InStep, Comparing, MixAgrees or Apart of Online, or none.
-    void showAgreement(unsigned bit);
+    // InStep, Comparing, MixAgrees or Apart of Online, or none; and Unsure.
+    void showAgreement(unsigned bits);
     void distributeNow(); // under the lock
     // Waits until the console has told a value, which is in the memory then. Not under the lock.
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
@@ -225,7 +228,7 @@ public:
     Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                             IMPClientProgressHandler* handler, Result* result,
                             QProgressDialog* dialog) override;
-    std::optional<int> MAPI_countConsoleEntries(int kind, std::stop_token stop) override;
+    std::optional<std::vector<int>> MAPI_consoleEntries(int kind, std::stop_token stop) override;
     Result MAPI_readBulkBlock(int flag, int kind, int entry, int reserved, void* buffer, unsigned size,
                               unsigned* recordSize) override;
     Result MAPI_writeBulkBlock(int kind, int entry, int reserved, const void* data, unsigned size,
@@ -234,8 +237,8 @@ public:
                             int reserved) override;
     int MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,
                                   float shown) override;
-    std::optional<int> MAPI_parameterFromWord(short element, short parameter, short channel,
-                                              const QString& word) override;
+    std::optional<QString> MAPI_effectValueText(short element, short parameter, short channel,
+                                                int value) override;
     int MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) override;
     Result MAPI_effectTypeName(QString* out, int type) override;
     Result MAPI_rackEffectName(int rack, QString* out) override;

@@ -10,6 +10,8 @@
 #include "utilities/userdialogs.h"
 
 #include <QApplication>
+#include <QEventLoop>
+#include <QProgressDialog>
 
 namespace {
 
@@ -151,6 +153,25 @@ void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
     });
 }
 
+// Told at once, and again by whoever asks whether the session may go. Until it is complete it counts as
+// unsaved.
+Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
+    if (const QString missing = stillToCome(); !missing.isEmpty()) {
+        const ApiLocker lock(api.mutex());
+        markChanged();
+        tellLeftOut(missing);
+    }
+    return files.save(stream, format);
+}
+
+QString CorvanIMemAPIQObject::stillToCome() const {
+    const ApiLocker lock(api.mutex());
+    return api.agreement().awaitsEntries()
+               ? QStringLiteral("Scenes or presets are still to come from the console: the file doesn't hold "
+                                "them yet")
+               : QString();
+}
+
 // In a session without scenes, the mix is what has been prepared.
 CorvanIMemAPIQObject::Entries CorvanIMemAPIQObject::entries() const {
     const ApiLocker lock(api.mutex());
@@ -168,9 +189,36 @@ CorvanIMemAPIQObject::Entries CorvanIMemAPIQObject::entries() const {
     return all;
 }
 
+// The console would keep half of what was done, and differ from the file. If the rest takes long, the user
+// sees how far it is and may leave it.
+void CorvanIMemAPIQObject::finishSending(QWidget* parent) {
+    sendPendingEntries();
+    const Outbox& outbox = api.outbox();
+    const std::size_t first = outbox.done(), last = outbox.posted();
+    const auto isDone = [&] { return outbox.done() >= last || !api.fullyOnline(); };
+    if (isDone()) return;
+    QProgressDialog progress("What was done here is still being sent to the console.", "Leave the Rest", 0,
+                             int(last - first), parent);
+    progress.setWindowTitle(DSL_caption());
+    progress.setWindowModality(Qt::ApplicationModal);
+    progress.setMinimumDuration(300);
+    progress.setAutoReset(false);
+    QEventLoop waiting; // ends with the program, too
+    QTimer look;
+    connect(&progress, &QProgressDialog::canceled, &waiting, &QEventLoop::quit);
+    connect(&look, &QTimer::timeout, &waiting, [&] {
+        progress.setValue(int(std::min(outbox.done(), last) - first));
+        if (isDone()) waiting.quit();
+    });
+    look.start(20);
+    waiting.exec();
+}
+
 // What library windows have open goes with the session.
 Result CorvanIMemAPIQObject::DSL_discardCurrentDocument(QWidget* parent, int arg) {
     NS_Utilities::finishTyping(); // in a library window, for one
+    if (api.synchronizer().running()) return S_FALSE;
+    finishSending(parent);
     if (!api.confirmCloseLibraryFiles(parent)) return E_ABORT;
     return TDocuSaveLoad::DSL_discardCurrentDocument(parent, arg);
 }

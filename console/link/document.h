@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/files/sessionfiles.h"
+#include "console/link/sleepwatch.h"
 #include "platform/appserver.h"
 #include "utilities/docusaveload.h"
 
@@ -39,6 +40,7 @@ public:
     // Any thread.
     void markChanged(bool on = true) { changed = on; }
     void consoleResponded();
+    void lookForSleep() { sleep.look(); }
     void emitOnlineChanged();
     void emitFrequentServiceEvent() { emitOnGui(&CorvanIMemAPIQObject::frequentServiceEvent); }
     void emitStartSynchronize() { emitOnGui(&CorvanIMemAPIQObject::startSynchronize); }
@@ -57,7 +59,7 @@ public:
     Result DSL_discardCurrentDocument(QWidget* parent, int arg) override;
     void DSL_setDocumentDirty(bool on) override;
     bool DSL_documentDirty() const override { return changed; }
-    Result DSL_saveToStream(QDataStream& stream, int format) override { return files.save(stream, format); }
+    Result DSL_saveToStream(QDataStream& stream, int format) override;
     Result DSL_loadFromStream(QDataStream& stream, int format) override { return files.load(stream, format); }
     Result DSL_loadTest(QDataStream& stream, int format) override;
     void DSL_clearDocument(int format) override;
@@ -88,12 +90,17 @@ public slots:
 
 private:
     Entries entries() const override;
+    QString stillToCome() const override;
     template <class Signal> void emitOnGui(Signal signal) {
         onGui([=, this] { (this->*signal)(); });
     }
 
+    void sendPendingEntries();
+    void finishSending(QWidget* parent);
+
     CorvanIMemAPI& api;
     SessionFiles files{api};
+    SleepWatch sleep{api};
     QTimer watch;
     QTimer modelUpdate;
     QTimer selectiveReception;

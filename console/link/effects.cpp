@@ -63,10 +63,7 @@ int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, sho
     const auto effect = effectValue(element, parameter, channel);
     if (!effect) return MAPI_valueFromDisplay(kind, shown, 0);
     const auto textOf = [&](int value) { return effectText(parameter, channel, nullptr, value); };
-    const auto numberOf = [&](int value) {
-        const QString text = textOf(value);
-        return NS_Utilities::readNumber(text, text);
-    };
+    const auto numberOf = [&](int value) { return NS_Utilities::readNumber(textOf(value)); };
     const double wanted = shown;
 
     // Some have very many values, in order: from coarse to fine.
@@ -91,25 +88,11 @@ int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, sho
     return best;
 }
 
-std::optional<int> CorvanIMemAPI::MAPI_parameterFromWord(short element, short parameter, short channel,
-                                                         const QString& word) {
+std::optional<QString> CorvanIMemAPI::MAPI_effectValueText(short element, short parameter, short channel,
+                                                           int value) {
     const ApiLocker lock(mutex());
-    const auto effect = effectValue(element, parameter, channel);
-    if (!effect) return {};
-    // Where all times are in seconds, so is a number without a unit, unless it is one of them in
-    // milliseconds.
-    bool isBare = false;
-    const float number = QString(word).replace(',', '.').toFloat(&isBare);
-    if (isBare) {
-        constexpr int second = 1000;
-        const QString shortest = effectText(parameter, channel, nullptr, effect->min);
-        const bool inSeconds = shortest.endsWith('s') && !shortest.endsWith("ms");
-        if (!inSeconds || number >= NS_Utilities::readNumber(shortest, shortest).value_or(0)) return {};
-        return MAPI_parameterFromDisplay(element, parameter, channel, 0, number * second);
-    }
-    for (int value = effect->min; value <= effect->max; ++value)
-        if (!effectText(parameter, channel, nullptr, value).compare(word, Qt::CaseInsensitive)) return value;
-    return {};
+    if (!effectValue(element, parameter, channel)) return {};
+    return effectText(parameter, channel, nullptr, value);
 }
 
 int CorvanIMemAPI::MAPI_effectTypeIndex(const char* name, unsigned* type, Result* err) {

@@ -126,11 +126,16 @@ void CorvanIMemAPI::recordsOvertaken(int kind, EntryRange records) {
         if (const bool ofFile = std::get<2>(each->first); !ofFile) each->second->endUndoOf(records);
 }
 
-void CorvanIMemAPI::mixOvertaken(const QString& why) {
-    undo.clear(why);
-    documentObject->tellLeftOut({}); // that was about the mix before
+void CorvanIMemAPI::mixOvertaken(std::optional<int> undoneInLibrary) {
+    endHistory(undoneInLibrary);
     for (int kind = 0; kind < kLibraryCount; ++kind)
         if (kind != kSceneLibrary) recordsOvertaken(kind, kRecalled);
+}
+
+void CorvanIMemAPI::endHistory(std::optional<int> undoneInLibrary) {
+    undo.clear(undoneInLibrary);
+    documentObject->tellLeftOut({}); // that was about the act before
+    showNewestStep();
 }
 
 void CorvanIMemAPI::forgetLibraryWindows() {

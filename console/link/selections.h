@@ -30,17 +30,25 @@ constexpr bool isTrigger(int element, int parameter) {
 // The cues, and what they have interrupted.
 constexpr bool isOfCues(int element) { return element >= kSetupCue && element <= kSetupCueStackDCA; }
 
+// The switches of the console's test tones. No window shows them, and whoever sends a session doesn't mean
+// them: they would sound through the PA.
+constexpr bool isTestTone(int element, int parameter) {
+    return (element == kSetupOscSetting && parameter == kOscSettingOn) ||
+           (element == kSetupSurrMonitor && parameter == kSpeakerOscOn);
+}
+
 // Whose a value is.
 enum class Owner {
     Both,    // it is to be the same on both sides
     Console, // only the console knows: taken from there, never sent
-    Moment,  // selected or cued: the same on both sides while they are coupled, but no setting
+    Moment,  // selected, cued or held: the same on both sides while they are coupled, but no setting
     Each     // every side has its own, or it changes by itself
 };
 
 constexpr Owner ownerOf(int element, int parameter) {
     const auto within = [element](int first, int last) { return element >= first && element <= last; };
-    const bool moment = isOfCues(element) || element == kBackupKeySelect;
+    const bool moment =
+        isOfCues(element) || element == kBackupKeySelect || within(kBackupSelPressIn, kBackupSelPressDCA);
     const bool each = within(kBackupKeySelectGEQ, kBackupKeySelectOvalbar) ||
                       element == kBackupNavigationSel || element == kSetupDateTime ||
                       element == kSceneDateTime || element == kCodec || element == kConsoleInfo ||
@@ -53,7 +61,7 @@ constexpr Owner ownerOf(int element, int parameter) {
                          element == kUK_Comment_Current || element == kUK_Password_Current ||
                          element == kUK_Password_Admin || element == kNumModules ||
                          element == kBackupModelName || element == kBackupCurrentFs ||
-                         element == kBackupDIOSlot;
+                         element == kBackupDIOSlot || isTestTone(element, parameter);
     return moment ? Owner::Moment : each ? Owner::Each : console ? Owner::Console : Owner::Both;
 }
 constexpr Owner ownerOf(const ParamAddress& at) { return ownerOf(at.module, at.parameter); }

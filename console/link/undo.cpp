@@ -1,6 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "console/link/libraries/libraryinfo.h"
 #include "console/link/liverecords.h"
 #include "console/link/mixsettings.h"
 #include "console/link/recalledvalues.h"
@@ -183,7 +184,12 @@ bool CorvanIMemAPI::isKnown(const UndoStep& step) const {
 
 QString CorvanIMemAPI::whyNotNow(UndoHistory::List from) const {
     const UndoStep* const next = undo.newest(from);
-    if (!next && !undo.whyEnded().isEmpty()) return undo.whyEnded();
+    const auto takesThatBack = [this](const auto& entry) {
+        return std::get<0>(entry.first) == undo.leftTo() && entry.second->lib_has_undo();
+    };
+    if (!next && std::ranges::any_of(libraryEntries, takesThatBack))
+        return QStringLiteral("The UNDO of the %1 takes that back")
+            .arg(undo.leftTo() == kSceneLibrary ? "scene list" : "library window");
     if (!next && from == UndoHistory::Undo) return QStringLiteral("There was nothing to undo");
     if (!next) return QStringLiteral("There was nothing to redo");
     if (isKnown(*next)) return {};

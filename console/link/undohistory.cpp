@@ -227,7 +227,7 @@ bool UndoHistory::isNext(List list, unsigned number) const {
     return next && next->number == number && (!done || done->number <= number);
 }
 
-void UndoHistory::clear(const QString& why) {
+void UndoHistory::clear(std::optional<int> leftToLibrary) {
     for (auto& each : lists) each.clear();
-    ended = why;
+    library = leftToLibrary;
 }

@@ -3,8 +3,6 @@
 #include "console/SourceFiles/memorytypes.h"
 #include "memapi/marks.h"
 
-#include <QString>
-
 #include <deque>
 #include <optional>
 #include <span>
@@ -103,8 +101,9 @@ public:
     UndoStep* find(unsigned number); // among those done
     // Whether the key would take this step next, and nothing was done since it was taken back.
     bool isNext(List list, unsigned number) const;
-    void clear(const QString& why = {});
-    const QString& whyEnded() const { return ended; }
+    // The act that has ended it may be left to a library's window.
+    void clear(std::optional<int> leftToLibrary = {});
+    std::optional<int> leftTo() const { return library; }
 
 private:
     UndoStep& stepFor(const ParamAddress& cause, std::span<const ParamValue> overwritten);
@@ -116,6 +115,6 @@ private:
         int depth = 0;
         const void* run = nullptr; // one that ends with the act, unless a control goes on with it
         bool canBeUndone = true;
-    } act;         // under way
-    QString ended; // why, if that isn't plain
+    } act; // under way
+    std::optional<int> library;
 };

@@ -49,6 +49,7 @@ public:
     Result openSession(const QString& path, QString* problem) override;
     Result mayEnd() override;
     int preference(int id) override { return editor.preference(id); }
+    void setPreference(int id, int value) override { editor.setPreference(id, value); }
     void takePreferences() override { editor.takePreferences(); }
     Result setAdministratorPassword(const QString& password) override;
     QMenu* fileMenu() override;

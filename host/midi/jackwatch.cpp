@@ -20,8 +20,9 @@ JackWatch::JackWatch(std::function<void()> onEnd)
     std::strerror(ENOENT);
 }
 
-bool JackWatch::running() {
+bool JackWatch::running(bool maySearch) {
     if (client) return !ended;
+    if (!maySearch) return false;
     if (!search.valid()) {
         std::packaged_task<jack_client_t*()> look(
             [] { return jack_client_open(kOwnClient, JackNoStartServer, nullptr); });

@@ -24,8 +24,8 @@ public:
 
     bool serverEnded() const { return ended; }
     void leave();
-    // Looks for a server when there was none.
-    bool running();
+    // May search for a server when there was none.
+    bool running(bool maySearch);
     // The search for a server hangs.
     bool silent() const { return silence; }
 

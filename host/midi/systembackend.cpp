@@ -6,19 +6,12 @@
 #include <rtmidi/RtMidi.h>
 
 #include <QFile>
-#include <QRegularExpression>
 
 #include <algorithm>
 
 namespace {
 
 constexpr char AlsaSequencer[] = "/dev/snd/seq";
-
-// ALSA ends a name with the client's and port's numbers, which change with the order of plugging in.
-QString lastingName(const std::string& name) {
-    static const QRegularExpression numbers(" \\d+:\\d+$");
-    return QString::fromStdString(name).remove(numbers);
-}
 
 std::string nameOfPort(MidiBackend::Direction direction) {
     return direction == MidiBackend::Input ? "From console" : "To console";
@@ -50,8 +43,9 @@ struct SystemBackend::System {
     std::unique_ptr<RtMidiOut> outputs;
 };
 
-SystemBackend::SystemBackend(std::chrono::milliseconds lookEvery)
+SystemBackend::SystemBackend(std::chrono::milliseconds lookEvery, std::chrono::milliseconds searchEvery)
     : lookEvery(lookEvery)
+    , searchEvery(searchEvery)
     , assembler([this](const QByteArray& message) { onMessage(message); })
     , jack([this] { changed.notify_all(); }) {
     refresh();
@@ -93,38 +87,39 @@ bool SystemBackend::refresh() {
         if (there && found == systems.end()) systems.push_back(std::make_unique<System>(api));
         if (!there && found != systems.end()) systems.erase(found);
     };
+    const auto now = std::chrono::steady_clock::now();
+    const bool search = now >= searchAt;
+    if (search) searchAt = now + searchEvery;
     keep(RtMidi::LINUX_ALSA, QFile::exists(AlsaSequencer));
-    keep(RtMidi::UNIX_JACK, !jackIsLost && jack.running());
+    keep(RtMidi::UNIX_JACK, !jackIsLost && jack.running(search));
 
     bool different = false;
     for (const Direction direction : {Input, Output}) {
-        auto now = list(direction);
-        different = different || !std::ranges::equal(now, known[direction], {}, &Place::name, &Place::name);
-        known[direction] = std::move(now);
+        auto there = list(direction);
+        different = different || !std::ranges::equal(there, known[direction], {}, &PortPlace::address,
+                                                     &PortPlace::address);
+        known[direction] = std::move(there);
     }
     return different;
 }
 
-std::vector<SystemBackend::Place> SystemBackend::list(Direction direction) const {
-    std::vector<Place> places;
+std::vector<PortPlace> SystemBackend::list(Direction direction) const {
+    std::vector<PortPlace> places;
     for (const auto& system : systems) {
         RtMidi* ports = system->of(direction);
         for (unsigned i = 0; ports && i < ports->getPortCount(); ++i) {
-            const QString name = lastingName(ports->getPortName(i));
-            if (name.isEmpty() || name.startsWith(kOwnClient)) continue;
-            QString distinct = name;
-            for (int n = 2; std::ranges::find(places, distinct, &Place::name) != places.end(); ++n)
-                distinct = QString("%1 (%2)").arg(name).arg(n);
-            places.push_back({distinct, system->api, i});
+            const QString address = QString::fromStdString(ports->getPortName(i));
+            if (!address.isEmpty() && !address.startsWith(kOwnClient))
+                places.push_back({{}, address, system->api, i});
         }
     }
-    return places;
+    return named(std::move(places), known[direction]);
 }
 
 QStringList SystemBackend::ports(Direction direction) {
     const std::lock_guard lock(mutex);
     QStringList names;
-    for (const Place& place : known[direction]) names.append(place.name);
+    for (const PortPlace& place : known[direction]) names.append(place.name);
     return names;
 }
 
@@ -140,9 +135,9 @@ bool SystemBackend::open(Direction direction, const QString& name) {
     const std::lock_guard lock(mutex);
     release(direction);
     if (jack.serverEnded()) return false;
-    known[direction] = list(direction);
-    const auto place = std::ranges::find(known[direction], name, &Place::name);
-    if (place == known[direction].end()) return false;
+    const auto places = list(direction); // not kept, or nobody would hear of what has changed
+    const auto place = std::ranges::find(places, name, &PortPlace::name);
+    if (place == places.end()) return false;
     const auto api = RtMidi::Api(place->api);
     try {
         if (direction == Input) {

@@ -2,6 +2,7 @@
 
 #include "host/midi/jackwatch.h"
 #include "host/midi/midibackend.h"
+#include "host/midi/portplace.h"
 #include "host/midi/sysexassembler.h"
 
 #include <chrono>
@@ -17,8 +18,10 @@ class SystemOutput;
 // The machine's MIDI ports, of ALSA and of a running JACK server.
 class SystemBackend : public MidiBackend {
 public:
-    // RtMidi doesn't tell when ports come and go, so they are looked up again and again.
-    explicit SystemBackend(std::chrono::milliseconds lookEvery = std::chrono::seconds(2));
+    // RtMidi doesn't tell when ports come and go, so they are looked up again and again: so often that a
+    // loose plug isn't back before that is seen. To search for a server takes longer.
+    explicit SystemBackend(std::chrono::milliseconds lookEvery = std::chrono::milliseconds(100),
+                           std::chrono::milliseconds searchEvery = std::chrono::seconds(2));
     ~SystemBackend() override;
 
     bool start() override;
@@ -30,26 +33,22 @@ public:
 
 private:
     struct System; // ALSA or JACK, while it is there
-    struct Place { // where a port is to be found now
-        QString name;
-        int api;
-        unsigned number;
-    };
 
     void watch();
     bool refresh();
-    std::vector<Place> list(Direction direction) const;
+    std::vector<PortPlace> list(Direction direction) const;
     void release(Direction direction);
     void leaveJack();
 
-    const std::chrono::milliseconds lookEvery;
+    const std::chrono::milliseconds lookEvery, searchEvery;
+    std::chrono::steady_clock::time_point searchAt;
     SysExAssembler assembler;
     std::mutex mutex; // guards the fields below, and RtMidi's look-ups
     std::condition_variable changed;
     JackWatch jack;
     bool jackIsLost = false;
     std::vector<std::unique_ptr<System>> systems;
-    std::vector<Place> known[2];
+    std::vector<PortPlace> known[2];
     int apiOf[2] = {}; // of the open ports
     std::unique_ptr<RtMidiIn> input;
     bool ending = false;

@@ -39,7 +39,7 @@ constexpr struct {
     {Meters, "Show level meters"},
     {ConfirmStore, "Storing a library entry"},
     {ConfirmRecall, "Recalling a library entry"},
-    {ConfirmPatchLoss, "A patch change that replaces another patch"},
+    {ConfirmPatchLoss, "A patch change that replaces or removes one"},
     {ConfirmEveryPatch, "Every patch change"},
     {DialsTurn, "Dials turn around their centre instead of following straight movements"},
 };
@@ -157,18 +157,25 @@ void SetupDialog::refreshPorts() {
 }
 
 QString SetupDialog::password() const { return administrator->text(); }
+QString SetupDialog::chosenPort(bool output) const { return port[output]->currentData().toString(); }
+
+QList<std::pair<int, int>> SetupDialog::chosenPreferences() const {
+    QList<std::pair<int, int>> chosen{{DeviceNumber, device->currentIndex()},
+                                      {With48Inputs, model->currentIndex()}};
+    for (const auto& [id, check] : preferences) chosen.append({id, int(check->isChecked())});
+    return chosen;
+}
 
 void SetupDialog::accept() {
     const bool saved = changeSettings(userSettings(), [this](QSettings& settings) {
         for (const bool output : {false, true})
-            if (!host.isOneConsole()) settings.setValue(portKey(output), port[output]->currentData());
-        settings.setValue(preferenceKey(DeviceNumber), device->currentIndex());
-        settings.setValue(preferenceKey(With48Inputs), model->currentIndex());
-        for (const auto& [id, check] : preferences)
-            settings.setValue(preferenceKey(id), int(check->isChecked()));
+            if (!host.isOneConsole()) settings.setValue(portKey(output), chosenPort(output));
+        for (const auto& [id, value] : chosenPreferences()) settings.setValue(preferenceKey(id), value);
     });
     if (!saved)
-        QMessageBox::warning(this, windowTitle(),
-                             QString("Can't save the set-up in %1").arg(userSettings().fileName()));
+        QMessageBox::warning(
+            this, windowTitle(),
+            QString("Can't save the set-up in %1. What you have chosen counts until the editor ends.")
+                .arg(userSettings().fileName()));
     QDialog::accept();
 }

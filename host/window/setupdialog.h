@@ -11,12 +11,15 @@ class QLineEdit;
 class QSettings;
 
 // The ports that lead to the console, and the editor's preferences. Accepting it stores everything in the
-// user's settings; who opened it puts them into force, and hands the password to the editor.
+// user's settings, if the disk takes them. Who opened it puts what was chosen into force either way, and
+// hands the password to the editor.
 class SetupDialog : public QDialog {
 public:
     SetupDialog(const HostObject& host, const EditorSession& editor, QWidget* parent);
 
     void accept() override;
+    QString chosenPort(bool output) const;
+    QList<std::pair<int, int>> chosenPreferences() const; // by number
     // The console's administrator's, when the user has typed one.
     QString password() const;
 

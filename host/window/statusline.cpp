@@ -98,8 +98,7 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
                               : "The mix agrees; the libraries differ",
          theme::select, !difference.isEmpty()},
         {Online::Connected, "Connected, but not in step", theme::cue, true},
-        {Online::Answers | Online::Apart, "Offline Edit", theme::cue, true},
-        {Online::Answers, "Offline Edit: console and editor leave each other alone", theme::select, true},
+        {Online::Answers, "Offline Edit: nothing done here is heard", theme::cue, true},
         {Online::Wanted, "No answer from the console", theme::cue},
         {0, "Offline", theme::dim},
     };

@@ -107,9 +107,21 @@ TEST_F(SendsTest, LeavesWhatTheConsoleHasSetUnderTheHand) {
     mouse(QEvent::MouseButtonPress, {60, 10});
     store(5, 0); // it howled
     memory.writes.clear();
-    mouse(QEvent::MouseMove, {61, 10});
-    mouse(QEvent::MouseButtonRelease, {61, 10});
+    mouse(QEvent::MouseMove, {60, 11});
     EXPECT_EQ(memory.writes, Writes());
+    mouse(QEvent::MouseMove, {61, 10}); // and goes on from there
+    mouse(QEvent::MouseButtonRelease, {61, 10});
+    EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 5, 0), 10}}));
+}
+
+TEST_F(SendsTest, IsSwitchedWhileItsLevelMovesAtTheConsole) {
+    for (const int wanted : {1, 0}) {
+        mouse(QEvent::MouseButtonPress, {5, 10});
+        store(5, 300 + wanted);
+        mouse(QEvent::MouseButtonRelease, {5, 10});
+        EXPECT_EQ(memory.writes.back(), (ControlMemory::Write{observerKey(5, 3, 0), wanted}));
+        settle();
+    }
 }
 
 TEST_F(SendsTest, ShowsTheStateInItsBar) {

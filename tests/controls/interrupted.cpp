@@ -25,9 +25,9 @@ template <class Control> struct Interrupted : ::testing::Test {
         control.resize(40, 100);
         memory.bind(control);
     }
-    void move(QPoint point) {
+    void move(QPoint point, Qt::KeyboardModifiers held = {}) {
         QMouseEvent event(QEvent::MouseMove, point, control.mapToGlobal(point), Qt::NoButton, Qt::LeftButton,
-                          {});
+                          held);
         QCoreApplication::sendEvent(&control, &event);
     }
 
@@ -79,6 +79,34 @@ TYPED_TEST(Shared, GoesOnFromWhereTheConsoleHasPutIt) {
     }
 }
 
+// However it was taken hold of.
+TYPED_TEST(Shared, IsNotThrownOpenByAHandThatWasInAHurry) {
+    const QPoint hand(20, 50);
+    const auto become = [this](int value) {
+        this->memory.FakeMemApi::MAPI_setValue(5, 3, 2, value, FakeMemApi::All, 0);
+        this->control.process(nullptr, MemOperation::Refresh, 0);
+    };
+    for (const auto held : {Qt::NoModifier, Qt::ShiftModifier, Qt::ControlModifier})
+        for (const bool twice : {false, true}) {
+            become(800);
+            QPoint at = hand;
+            if constexpr (std::is_same_v<TypeParam, CFader>) at = this->control.sliderRect().center();
+            QTest::mousePress(&this->control, Qt::LeftButton, {}, at);
+            if (twice) {
+                QTest::mouseRelease(&this->control, Qt::LeftButton, {}, at);
+                QMouseEvent second(QEvent::MouseButtonDblClick, at, this->control.mapToGlobal(at),
+                                   Qt::LeftButton, Qt::LeftButton, {});
+                QCoreApplication::sendEvent(&this->control, &second);
+            }
+            this->move(at - QPoint(0, 2), held);
+            become(100);
+            for (const int way : {3, 4}) this->move(at - QPoint(0, way), held);
+            EXPECT_LT(this->control.value(), 300) << held << twice;
+            QTest::mouseRelease(&this->control, Qt::LeftButton, held, at - QPoint(0, 4));
+            EXPECT_LT(this->control.value(), 300) << held << twice;
+        }
+}
+
 // The memory holds what the console has recalled, and the control has yet to show it.
 TYPED_TEST(Shared, GoesOnFromWhatHasYetToBeShown) {
     const auto become = [this](int value) {
@@ -92,10 +120,10 @@ TYPED_TEST(Shared, GoesOnFromWhatHasYetToBeShown) {
     QTest::mousePress(&this->control, Qt::LeftButton, {}, hand);
     this->move(hand - QPoint(0, 4));
     become(100);
-    for (const int way : {8, 12}) this->move(hand - QPoint(0, way));
+    for (const int way : {6, 8}) this->move(hand - QPoint(0, way));
     EXPECT_FALSE(this->memory.writes.empty()) << "it is still held";
     for (const auto& write : this->memory.writes) EXPECT_LT(write.value, 400);
-    QTest::mouseRelease(&this->control, Qt::LeftButton, {}, hand - QPoint(0, 12));
+    QTest::mouseRelease(&this->control, Qt::LeftButton, {}, hand - QPoint(0, 8));
 
     become(600);
     for (int i = 0; i < 2; ++i) QTest::keyClick(&this->control, Qt::Key_Up);

@@ -169,9 +169,11 @@ TEST_F(ListTest, KeepsTheUndoStepsOfWhoeverSaysNo) {
     user.answers = {UserDialogs::No, UserDialogs::No, UserDialogs::No};
     list->Store();
     list->Recall();
-    EXPECT_EQ(user.said, (QStringList{"Confirmation|Store to Scene #001?\n\nIt holds \"Title\" now.",
-                                      "Confirmation|Store to Scene #002?\n\nIt is empty now.",
-                                      "Confirmation|Recall from Scene #001?"}));
+    EXPECT_EQ(user.said,
+              (QStringList{
+                  "Confirmation|Store to Scene #001?\n\n\"Title\" there is replaced by the mix as it is now.",
+                  "Confirmation|Store to Scene #002?\n\nIt is empty now.",
+                  "Confirmation|Recall from Scene #001?"}));
     EXPECT_TRUE(row(7).undoable);
     user.answers = {UserDialogs::No, UserDialogs::Yes};
     list->Store();
@@ -309,9 +311,11 @@ TEST_F(ListTest, ReplacesRows) {
     drag(9, 0.5);
     drag(9, 0.5);
     EXPECT_EQ(order(), "01-341-780");
-    EXPECT_EQ(user.said, (QStringList{"Confirmation|Store to multiple locations\n\n2 of 2 hold entries now.",
-                                      "Confirmation|Too many rows are selected. \nStore anyway?",
-                                      "Confirmation|Too many rows are selected. \nStore anyway?"}));
+    EXPECT_EQ(user.said,
+              (QStringList{
+                  "Confirmation|Store to multiple locations\n\n2 of 2 hold entries now, which are replaced.",
+                  "Confirmation|Too many rows are selected. \nStore anyway?",
+                  "Confirmation|Too many rows are selected. \nStore anyway?"}));
 }
 
 // It goes to the current scene when the console recalls one.
@@ -380,15 +384,22 @@ TEST_F(ListTest, KeepsTheSelectionWhileAButtonHasTheFocus) {
     EXPECT_TRUE(store.isEnabled());
 }
 
-TEST_F(ListTest, SelectsNoRowsOnTheWayOfADragThatDoesNotBegin) {
-    row(3).setDragEnabled(false);
+// From a row that is selected the mouse drags, here without success; from any other one it selects.
+TEST_F(ListTest, SelectsRowsOnTheWayOfTheMouseUnlessItDrags) {
     const auto at = [&](int row) { return list->visualRect(list->model()->index(row, 1)).center(); };
-    QTest::mousePress(list->viewport(), Qt::LeftButton, {}, at(3));
-    for (const int passed : {4, 5, 6, 7}) {
-        QTest::mouseMove(list->viewport(), at(passed));
-        QCoreApplication::processEvents();
-    }
-    QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, at(7));
+    const auto pull = [&](int from, int to) {
+        QTest::mousePress(list->viewport(), Qt::LeftButton, {}, at(from));
+        for (int passed = from + 1; passed <= to; ++passed) {
+            QTest::mouseMove(list->viewport(), at(passed));
+            QCoreApplication::processEvents();
+        }
+        QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, at(to));
+    };
+    pull(3, 5);
+    EXPECT_EQ(list->selectedItems(), (CListWidge::Rows{&row(3), &row(4), &row(5)}));
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, at(3));
+    row(3).setDragEnabled(false);
+    pull(3, 7);
     EXPECT_EQ(list->selectedItems(), CListWidge::Rows{&row(3)});
 }
 

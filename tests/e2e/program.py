@@ -3,6 +3,7 @@ import fcntl
 import os
 import signal
 import subprocess
+import termios
 import time
 import unittest
 
@@ -214,6 +215,37 @@ class Ending(stage.Test):
             # Before the program has begun to listen to the system, it is simply ended.
             self.assertIn(code, (0, -15))
             self.assertEqual(error, '')
+
+    def test_a_terminal_takes_no_work_along(self):
+        """Whoever closes it, or presses Ctrl+C there, is asked first. The editor lives on without it."""
+        def close(terminal, editor):
+            os.close(terminal)
+            question = editor.dialog_of(main)
+            editor.press('Escape', window=question)
+            until(lambda: editor.gone(question), what='the end of the question')
+            console.ask(f'set {EQ_GAIN} 76')
+            editor.process.send_signal(signal.SIGHUP)
+            editor.press('alt+n', window=editor.dialog_of(main))
+
+        def interrupt_twice(terminal, editor):
+            os.write(terminal, b'\x03')
+            editor.dialog_of(main)
+            os.write(terminal, b'\x03')
+
+        for how in close, interrupt_twice:
+            with self.subTest(how.__name__):
+                console = self.console()
+                terminal, inside = os.openpty()
+                editor = self.connected(stdin=inside, stdout=inside, stderr=inside, start_new_session=True,
+                                        preexec_fn=lambda: fcntl.ioctl(0, termios.TIOCSCTTY, 0))
+                os.close(inside)
+                editor.window('Untitled')
+                console.meet_editor()
+                console.ask(f'set {EQ_GAIN} 75')
+                main = editor.window(r'Untitled 1\*')
+                how(terminal, editor)
+                self.assertEqual(editor.process.wait(10), 0)
+                console.stop()
 
     def test_a_midi_server_that_ends_amid_a_message_ends_nobody_else(self):
         editor = self.editor()

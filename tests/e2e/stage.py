@@ -95,11 +95,11 @@ class Console(Process):
 
 
 class Editor(Process):
-    def __init__(self, screen, home, program, *args):
+    def __init__(self, screen, home, program, *args, **options):
         self.env = os.environ | {'DISPLAY': screen.name, 'XDG_CONFIG_HOME': str(home), 'XDG_RUNTIME_DIR': str(home),
                                  'QT_LOGGING_RULES': 'qt.qpa.*=false'}
         self.env.pop('QT_QPA_PLATFORM', None)
-        super().__init__([program, *args], env=self.env, stderr=subprocess.PIPE)
+        super().__init__([program, *args], env=self.env, **{'stderr': subprocess.PIPE} | options)
 
     def xdotool(self, *args):
         run = subprocess.run(['timeout', '10', 'xdotool', *map(str, args)], env=self.env, capture_output=True, text=True)
@@ -229,8 +229,8 @@ class Test(unittest.TestCase):
         self.stack.callback(console.stop)
         return console
 
-    def editor(self, *args):
-        editor = Editor(self.screen, self.home, self.executable, *args)
+    def editor(self, *args, **options):
+        editor = Editor(self.screen, self.home, self.executable, *args, **options)
         self.stack.callback(editor.stop)
         return editor
 
@@ -251,8 +251,8 @@ class Test(unittest.TestCase):
                 (folder / 'Plugins' / file.name).symlink_to(file)
         self.executable = folder / 'talvo2'
 
-    def connected(self, *args):
-        return self.editor('--midi', f'socket:{self.socket}', *args)
+    def connected(self, *args, **options):
+        return self.editor('--midi', f'socket:{self.socket}', *args, **options)
 
 
 class WindowTest(Test):

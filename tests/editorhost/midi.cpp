@@ -197,6 +197,21 @@ TEST(Preferences, TravelWithProjectsAndSettings) {
     EXPECT_EQ(loaded.PQ_getUuid(true), port);
 }
 
+// The disk may have no room for it.
+TEST(Preferences, WhatIsNotKeptYetCountsAllTheSame) {
+    const QTemporaryDir folder;
+    QSettings settings(folder.filePath("settings.ini"), QSettings::IniFormat);
+    settings.setValue(preferenceKey(preference::DeviceNumber), 1);
+    EditorIPrefsQuery preferences;
+    preferences.PQ_set(preference::DeviceNumber, 3);
+    preferences.PQ_readSettings(settings);
+    EXPECT_EQ(preferences.PQ_get(preference::DeviceNumber), 3);
+    preferences.writeChanges(settings);
+    settings.setValue(preferenceKey(preference::DeviceNumber), 2); // by another editor
+    preferences.PQ_readSettings(settings);
+    EXPECT_EQ(preferences.PQ_get(preference::DeviceNumber), 2);
+}
+
 TEST(Preferences, OfTwoEditorsKeepOutOfEachOthersWay) {
     const QTemporaryDir folder;
     QSettings settings(folder.filePath("settings.ini"), QSettings::IniFormat);

@@ -1,5 +1,6 @@
 #include "tests/port.h"
 #include "tests/windows/desk.h"
+#include "tests/windows/typedfields.h"
 
 #include "addons/common/followedvalues.h"
 #include "addons/effect/taptempo.h"
@@ -121,6 +122,16 @@ TEST_F(EffectWindow, NamesWhatEachTypeOffers) {
         }
         EXPECT_GT(dials, 3);
         writePicture(*window, QString("effect-%1").arg(preset, 2, 10, QChar('0')));
+    }
+}
+
+TEST_F(EffectWindow, TakesWhatEachTypeShows) {
+    open();
+    std::set<QString> known;
+    constexpr int presets = 54;
+    for (int preset = 1; preset <= presets; ++preset) {
+        load(preset);
+        EXPECT_EQ(faultsOfTyping(*window, known, 25), "") << preset;
     }
 }
 
@@ -262,15 +273,16 @@ TEST_F(EffectWindow, TakesReverbTimesInSeconds) {
             const auto* const slider = qobject_cast<CTextSlider*>(&in(name));
             return (slider ? slider->valueText() : in<QLabel>(name).text()).toStdString();
         };
-        const std::string shortest = after("1ms"), longest = after("1000s"), usual = after("2.5s");
-        ASSERT_NE(shortest, longest);
-        for (const auto& [typed, shown] : {std::pair("200", longest),
-                                           {"2,5", usual},
-                                           {"120", longest},
-                                           {"50ms", shortest},
+        const std::string usual = after("2.5s"), before = after("4s");
+        ASSERT_NE(usual, before);
+        for (const auto& [typed, shown] : {std::pair("2,5", usual),
                                            {"2501", usual},
-                                           {"0.01", shortest}})
+                                           {"200", before}, // beyond the range, in either unit
+                                           {"50ms", before},
+                                           {"0.01", before}}) {
+            after("4s");
             EXPECT_EQ(after(typed), shown) << name << ' ' << typed;
+        }
     }
 }
 

@@ -663,11 +663,30 @@ TEST_F(UndoSteps, SayWhyTheyCannotBeTakenBack) {
     change(kInputFader, kFader, 21, 300);
     EXPECT_EQ(desk.api->document().notice(), "") << "that was about the act before";
 
-    QObject* scene = nullptr;
-    desk.api->MAPI_libraryInfo(kSceneLibrary, 5, &scene, nullptr, false, 0);
-    scene->setProperty("lib_store", 0);
-    scene->setProperty("lib_recall_lib", 0);
+    // What is done to entries has an undo of its own.
+    const auto entryOf = [&](int library, int number) -> QObject& {
+        QObject* entry = nullptr;
+        desk.api->MAPI_libraryInfo(library, number, &entry, nullptr, false, 0);
+        return *entry;
+    };
+    QObject &scene = entryOf(kSceneLibrary, 5), &preset = entryOf(kInputEQLibrary, 150);
+    scene.setProperty("lib_store", 0);
     EXPECT_EQ(answer(), "The UNDO of the scene list takes that back");
+    scene.setProperty("lib_recall_lib", 0);
+    EXPECT_EQ(desk.api->document().notice(), "") << "that was about the scene before";
+    EXPECT_EQ(answer(), "The UNDO of the scene list takes that back");
+    preset.setProperty("lib_store", 0);
+    EXPECT_EQ(answer(), "The UNDO of the library window takes that back");
+    preset.setProperty("lib_undo", true);
+    EXPECT_EQ(desk.api->document().notice(), "");
+    EXPECT_EQ(answer(), "There was nothing to undo");
+    desk.api->MAPI_refreshLibraryInfo(kSceneLibrary);
+    scene.setProperty("lib_store", 0);
+    desk.quiet();
+    desk.console.command("LibStr__", "SCENE___", {5, kLiveRecords});
+    desk.quiet();
+    EXPECT_FALSE(scene.property("lib_has_undo").toBool());
+    EXPECT_EQ(answer(), "There was nothing to undo");
 }
 
 // An act that only sounds in a rack doesn't mount it again.

@@ -80,6 +80,30 @@ TEST_F(EqCurveTest, KnowsWhichBandsHaveAGain) {
               (Written{{{keySelect, 49}, 0}, {{mixEq, 9}, 124}, {{mixEq, 10}, 180}}));
 }
 
+// It howled, and the console's user has turned it down.
+TEST_F(EqCurveTest, ABandThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
+    const auto move = [this](QPoint to) {
+        QMouseEvent event(QEvent::MouseMove, to, curve.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&curve, &event);
+    };
+    const auto gain = [this] { return memory.MAPI_getValue(inputEq, 14, 2, 0, nullptr); };
+    for (const int moves : {0, 1}) {
+        bind(inputEq);
+        QPoint hand = at(45, 0);
+        QTest::mousePress(&curve, Qt::LeftButton, {}, hand);
+        if (moves) move(hand = at(45, 100));
+        store(inputEq, 14, -150); // it may have yet to be shown
+        if (moves) curve.process(nullptr, MemOperation::Refresh, 0);
+        move(hand += QPoint(4, 0));
+        EXPECT_EQ(gain(), -150);
+        EXPECT_NEAR(memory.MAPI_getValue(inputEq, 13, 2, 0, nullptr), 47, 1);
+        move(hand -= QPoint(0, 5));
+        EXPECT_NEAR(gain(), -122, 5);
+        QTest::mouseRelease(&curve, Qt::LeftButton, {}, hand);
+        EXPECT_NEAR(gain(), -122, 5);
+    }
+}
+
 TEST_F(EqCurveTest, TakesTheNearestBandFromAnywhereWhenSmall) {
     curve.setMustCatchHandle(true);
     bind(inputEq, {{4, 2}});

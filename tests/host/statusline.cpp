@@ -22,13 +22,12 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
         {Online::Connected | Online::Apart, "another console has answered",
          "Connected, but not in step (another console has answered)"},
         {Online::Answers | Online::Apart, "the session was begun without the console's mix",
-         "Offline Edit (the session was begun without the console's mix)"},
+         "Offline Edit: nothing done here is heard (the session was begun without the console's mix)"},
         {Online::Connected | Online::MixAgrees, "Scene 101, Scene 102, Scene 103 and 99 more",
          "The mix agrees; the libraries differ (Scene 101, Scene 102, Scene 103 and 99 more)"},
         // What was found out earlier says nothing about a console that is gone.
         {Online::Wanted, "Another console has answered", "No answer from the console"},
-        {Online::Answers, "Another console has answered",
-         "Offline Edit: console and editor leave each other alone"},
+        {Online::Answers, "Another console has answered", "Offline Edit: nothing done here is heard"},
         {0, "Another console has answered", "Offline"},
     };
     const QString port = "Interface with a long name:Interface with a long name MIDI 1 20:0";

@@ -345,6 +345,62 @@ TEST_F(LibraryWindows, OnlyWhatFitsTheTargetIsRecalled) {
     EXPECT_TRUE(get<QAbstractButton>("onoffRecall").isEnabled());
 }
 
+// A microphone that is muted would be open, at another one's level.
+TEST_F(LibraryWindows, AskWhenTheConsolesUserHasSelectedAnother) {
+    constexpr ParameterNamed channel = "kBackupKeySelect/kKeySelectSelCh",
+                             effect = "kBackupKeySelect/kKeySelectEff";
+    const struct {
+        int library, entry;
+        ParameterNamed selection;
+        const char *first, *second;
+        QString question;
+    } cases[] = {
+        {InputChannels, 0, channel, "CH 1", "CH12",
+         "Confirmation|Recall from Input Channel Library #000 to CH12?\n\nWhen you chose the entry, CH 1 was "
+         "selected."},
+        {Dynamics, 3, channel, "CH 1", "CH12",
+         "Confirmation|Recall from Dynamics Library #003 to CH12 DYNAMICS 1?\n\nWhen you chose the entry, CH "
+         "1 "
+         "was selected."},
+        {Effects, 3, effect, "RACK 5", "RACK 7",
+         "Confirmation|Recall from Effect Library #003 to RACK 7?\n\nWhen you chose the entry, RACK 5 was "
+         "selected."},
+    };
+    for (const int rack : {4, 6}) set("kRackMount/kRackMountType", rack, 3);
+    for (const auto& [library, entry, selection, first, second, question] : cases) {
+        SCOPED_TRACE(second);
+        const bool isRack = library == Effects;
+        const auto select = [&, selection = selection](bool other) {
+            set(selection, 0, other ? (isRack ? 2 : 11) : 0);
+        };
+        const auto recallAsks = [&] {
+            user.said.clear();
+            press("onoffRecall");
+            return user.said;
+        };
+        open(lists, library);
+        select(false);
+        EXPECT_TRUE(says("chosenEntry", first));
+        choose(console(), entry);
+        EXPECT_EQ(recallAsks(), QStringList());
+        select(true);
+        EXPECT_TRUE(says("chosenEntry", second));
+        user.answers = {UserDialogs::No, UserDialogs::Yes};
+        EXPECT_EQ(recallAsks(), QStringList(question));
+        EXPECT_EQ(recallAsks(), QStringList(question));
+        EXPECT_EQ(recallAsks(), QStringList()) << "the user has agreed";
+        select(false);
+        const QRect clicked = console().visualRect(console().currentIndex());
+        QTest::mouseClick(console().viewport(), Qt::LeftButton, {}, clicked.center());
+        settle();
+        EXPECT_EQ(recallAsks(), QStringList());
+    }
+    press("onoffRackNo7"); // chosen here, by its name
+    user.said.clear();
+    press("onoffRecall");
+    EXPECT_EQ(user.said, QStringList());
+}
+
 // The console's user goes on while a question stands.
 TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
     struct : ScriptedDialogs {

@@ -72,7 +72,7 @@ TEST(NumberFormat, ReadsBackWhatDisplaysShow) {
         for (const auto& [kind, first, last] : displays)
             for (int value = first; value <= last; ++value) {
                 const QString text = shown(kind, value);
-                const auto number = NS_Utilities::readNumber(QString(text).replace('.', ','), text);
+                const auto number = NS_Utilities::readNumber(QString(text).replace('.', ','));
                 ASSERT_TRUE(number) << kind << ' ' << text.toStdString();
                 const int typed = link.api->MAPI_valueFromDisplay(kind, float(*number), 0);
                 EXPECT_EQ(shown(kind, std::max(typed, first)), text)

@@ -48,7 +48,7 @@ TEST(Effects, TakeTheNumbersThatTheyShow) {
                 for (const int value : {1, last / 3, last / 2, last}) {
                     link.set(kEffect, p, kUnit, value);
                     const QString text = textOf(link, p);
-                    const auto number = NS_Utilities::readNumber(text, text);
+                    const auto number = NS_Utilities::readNumber(text);
                     if (!number) continue;
                     const int now = link.value(kEffect, p, kUnit);
                     link.set(kEffect, p, kUnit, 0);
@@ -76,17 +76,16 @@ TEST(Effects, TakeTheNearestOfTheirTimes) {
     }
 }
 
-TEST(Effects, UnderstandTheirWords) {
+TEST(Effects, TellHowTheyWouldShowAnotherValue) {
     Link link;
     ASSERT_EQ(link.set(kEffect, kEffectType, kUnit, kEcho), S_OK);
-    const auto typed = [&](const char* word) {
-        return link.api->MAPI_parameterFromWord(kEffect, kEffectParam13, kUnit, word);
-    };
     const int now = link.value(kEffect, kEffectParam13, kUnit);
-    EXPECT_EQ(typed("1/4"), now);
-    EXPECT_EQ(typed("1/8"), now - 3);
-    EXPECT_EQ(typed("1/5"), std::nullopt);
-    EXPECT_EQ(link.api->MAPI_parameterFromWord(kInputFader, 0, 0, "ON"), std::nullopt);
+    const auto textOf = [&](int value) {
+        return link.api->MAPI_effectValueText(kEffect, kEffectParam13, kUnit, value);
+    };
+    EXPECT_EQ(textOf(now), "1/4");
+    EXPECT_EQ(textOf(now - 3), "1/8");
+    EXPECT_EQ(link.api->MAPI_effectValueText(kInputFader, 0, 0, 1), std::nullopt);
 }
 
 TEST(Effects, TellWhereAControlsValueIs) {

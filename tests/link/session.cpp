@@ -325,6 +325,25 @@ TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
     }
 }
 
+// Which racks work depends on the sampling rate, which is the console's and no part of the session.
+TEST(SessionDocument, ShowsTheRacksThatWorkAtThePresentRate) {
+    constexpr int single = 1, twice = 3;
+    for (const auto& [saved, opened] : {std::pair(twice, single), {single, twice}}) {
+        Link link, other;
+        for (const auto& [at, rate] : {std::pair(&link, saved), {&other, opened}})
+            at->api->MAPI_setValueAndNotify(kBackupCurrentFs, kCurrentFs, 0, rate, Change::FromConsole);
+        link.set(kEffect, kEffectMix, 0, 7);
+        QByteArray bytes;
+        PersistentStream writing(&bytes, QIODevice::WriteOnly);
+        link.api->document().DSL_saveToStream(writing, SessionFiles::EditorFile);
+        PersistentStream reading(bytes);
+        ASSERT_EQ(other.api->document().DSL_loadFromStream(reading, SessionFiles::EditorFile), S_OK);
+        EXPECT_EQ(other.value(kEffect, kEffectMix, 0), 7);
+        for (const int unit : {1, 3})
+            EXPECT_EQ(other.value(kEffect, kEffectUtility, unit), opened == single) << unit;
+    }
+}
+
 TEST(SessionDocument, AsksForChangedLibraryFiles) {
     struct : ScriptedDialogs {
         bool confirm(QWidget*, const QString&, const QString& text) override {

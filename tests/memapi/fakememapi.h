@@ -128,9 +128,9 @@ public:
                             QProgressDialog*) override {
         return E_NOTIMPL;
     }
-    std::optional<int> MAPI_countConsoleEntries(int, std::stop_token) override { return {}; }
+    std::optional<std::vector<int>> MAPI_consoleEntries(int, std::stop_token) override { return {}; }
     int MAPI_parameterFromDisplay(short, short, short, int, float) override { return 0; }
-    std::optional<int> MAPI_parameterFromWord(short, short, short, const QString&) override { return {}; }
+    std::optional<QString> MAPI_effectValueText(short, short, short, int) override { return {}; }
     int MAPI_effectTypeIndex(const char*, unsigned*, Result*) override { return -1; }
     Result MAPI_effectTypeName(QString*, int) override { return E_NOTIMPL; }
     Result MAPI_rackEffectName(int, QString*) override { return E_NOTIMPL; }

@@ -189,8 +189,26 @@ private:
     RtMidiOut out;
 };
 
+// Whatever is connected to it now: who has it open hears that it was away.
+TEST_F(Jack, TellsOfAPortThatIsGoneForAMoment) {
+    SystemBackend backend;
+    std::atomic<int> absences = 0;
+    const auto there = [&] { return backend.ports(MidiBackend::Output).contains("Echo In:port"); };
+    backend.onPortsChanged = [&] { absences += !there(); };
+    ASSERT_TRUE(backend.start());
+    auto echo = std::make_unique<Echo>();
+    ASSERT_TRUE(eventually(there));
+    for (int pulls = 1; pulls <= 3; ++pulls) {
+        absences = 0;
+        echo.reset();
+        std::this_thread::sleep_for(300ms); // until a plug that is put in again is known
+        echo = std::make_unique<Echo>();
+        EXPECT_TRUE(eventually([&] { return absences > 0 && there(); })) << pulls;
+    }
+}
+
 TEST_F(Jack, CarriesLongMessagesWholeAndSurvivesItsServer) {
-    SystemBackend backend(100ms);
+    SystemBackend backend(100ms, 100ms);
     Received received;
     backend.onMessage = [&](const QByteArray& m) { received.add(m); };
     backend.onPortsChanged = [] {};

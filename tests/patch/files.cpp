@@ -23,7 +23,15 @@ protected:
         return csvfiles::exportTo(desk.memory(), folder.path(),
                                   [](auto) { return csvfiles::Overwrite::Yes; });
     }
-    QString load() { return csvfiles::importFrom(desk.memory(), folder.path()); }
+    QString load() {
+        return csvfiles::importFrom(desk.memory(), folder.path(), [this](const QStringList& changes) {
+            asked << changes.join(", ");
+            return asked.size() > std::ssize(answers) ? csvfiles::Patches::Change
+                                                      : answers[asked.size() - 1]();
+        });
+    }
+    QStringList asked;
+    std::vector<std::function<csvfiles::Patches()>> answers; // in turn; later ones agree
     QByteArray content(const char* file) {
         QFile source(folder.filePath(file));
         return source.open(QIODevice::ReadOnly) ? source.readAll() : QByteArray();
@@ -56,6 +64,41 @@ TEST_F(PatchFiles, bringBackWhatWasSaved) {
     desk.memory().MAPI_performUndoRedo(true);
     EXPECT_EQ(desk.get(in, 0), 1);
     EXPECT_EQ(desk.get(slot5, 2), 0);
+}
+
+// They are as old as the export.
+TEST_F(PatchFiles, changePatchesOnlyIfTheUserAgrees) {
+    using enum csvfiles::Patches;
+    constexpr ParameterNamed insert = "kPatchInInsertInput/kPatchIn", omni = "kPatchOutOmniOutSrc/kOmniOut";
+    desk.set(name, 0, Kick);
+    save();
+    const QString was3 = "OMNI 3: MIX1 -> MIX3";
+    for (const auto answer : {Cancel, Keep, Change}) {
+        SCOPED_TRACE(int(answer));
+        desk.set(name, 0, Drum);
+        for (const ParameterNamed& patch : {in, omni}) desk.set(patch, 2, 1);
+        desk.set(insert, 2, 57);
+        asked.clear();
+        answers = {[&] { return answer; }};
+        EXPECT_EQ(load(), "");
+        EXPECT_EQ(asked, QStringList{"CH3: IN 1 -> IN 3, INS CH3: SLOT1-1 -> NONE, " + was3});
+        EXPECT_EQ(desk.get(name, 0), answer == Cancel ? Drum : Kick);
+        EXPECT_EQ(desk.get(omni, 2), answer == Change ? 3 : 1);
+    }
+    asked.clear();
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(asked, QStringList()) << "all patches are as in the files";
+
+    // The console's user is at work, too.
+    desk.set(omni, 2, 1);
+    answers = {[&] {
+                   desk.set(omni, 2, 2);
+                   return Change;
+               },
+               [] { return Keep; }};
+    load();
+    EXPECT_EQ(asked, QStringList({was3, "OMNI 3: MIX2 -> MIX3"}));
+    EXPECT_EQ(desk.get(omni, 2), 2);
 }
 
 // Both name the insert as their source, but only one is patched into it.

@@ -29,21 +29,22 @@ struct Cell {
 
 constexpr char in[] = "kPatchInInput/kPatchIn", omni[] = "kPatchOutOmniOutSrc/kOmniOut";
 
+const Cell cells[] = {
+    {"talvo2_inputpatch_addon", 0, 0, 119, in, 0, 120},
+    {"talvo2_inputpatch_addon", 0, 55, 3, in, 55, 4},
+    {"talvo2_inputpatch_addon", 0, 0, 32, in, 0, 49, false},
+    {"talvo2_inputpatch_addon", 0, 32, 31, in, 48, 32, false},
+    {"talvo2_outputpatch_addon", 0, 0, 0, omni, 0, 1},
+    {"talvo2_outputpatch_addon", 0, 29, 81, "kPatchOutD2trSrc/kD2trOut", 1, 30},
+    {"talvo2_outputpatch_addon", 0, 26, 65, "kPatchOutRackSrc/kRackIn2", 0, 27},
+    {"talvo2_directoutpatch_addon", 0, 47, 63, "kPatchOutSlotOutSrc/kSlotOut16", 2, 78},
+    {"talvo2_inputinsertpatch_addon", 0, 2, 48, "kPatchOutRackSrc/kRackIn1", 0, 81},
+    {"talvo2_inputinsertpatch_addon", 1, 0, 0, "kPatchInInsertInput/kPatchIn", 0, 57},
+    {"talvo2_outputinsertpatch_addon", 0, 0, 0, "kPatchOutSlotOutSrc/kSlotOut1", 0, 127},
+    {"talvo2_outputinsertpatch_addon", 1, 24, 63, "kPatchInInsertStereo/kPatchIn", 0, 120},
+};
+
 TEST(PatchGrids, patchWhatTheirRowsAndColumnsSay) {
-    const Cell cells[] = {
-        {"talvo2_inputpatch_addon", 0, 0, 119, in, 0, 120},
-        {"talvo2_inputpatch_addon", 0, 55, 3, in, 55, 4},
-        {"talvo2_inputpatch_addon", 0, 0, 32, in, 0, 49, false},
-        {"talvo2_inputpatch_addon", 0, 32, 31, in, 48, 32, false},
-        {"talvo2_outputpatch_addon", 0, 0, 0, omni, 0, 1},
-        {"talvo2_outputpatch_addon", 0, 29, 81, "kPatchOutD2trSrc/kD2trOut", 1, 30},
-        {"talvo2_outputpatch_addon", 0, 26, 65, "kPatchOutRackSrc/kRackIn2", 0, 27},
-        {"talvo2_directoutpatch_addon", 0, 47, 63, "kPatchOutSlotOutSrc/kSlotOut16", 2, 78},
-        {"talvo2_inputinsertpatch_addon", 0, 2, 48, "kPatchOutRackSrc/kRackIn1", 0, 81},
-        {"talvo2_inputinsertpatch_addon", 1, 0, 0, "kPatchInInsertInput/kPatchIn", 0, 57},
-        {"talvo2_outputinsertpatch_addon", 0, 0, 0, "kPatchOutSlotOutSrc/kSlotOut1", 0, 127},
-        {"talvo2_outputinsertpatch_addon", 1, 24, 63, "kPatchInInsertStereo/kPatchIn", 0, 120},
-    };
     for (const Cell& cell : cells) {
         SCOPED_TRACE(std::string(cell.addOn) + " " + cell.parameter.name);
         PatchDesk desk(cell.addOn);
@@ -80,8 +81,22 @@ TEST(PatchGrids, askBeforeAPatchIsLost) {
     EXPECT_EQ(desk.get(omni, 0), 1);
     EXPECT_EQ(questionsDuring(choose(0), {yes}), question);
     EXPECT_EQ(desk.get(omni, 0), 31);
-    EXPECT_EQ(questionsDuring(choose(0), {}), QStringList());
-    EXPECT_EQ(desk.get(omni, 0), 0);
+}
+
+// One click may silence a side of the hall, even the one that was to bring the window forward.
+TEST(PatchGrids, askBeforeAPatchIsTakenAway) {
+    for (const Cell& cell : cells) {
+        SCOPED_TRACE(std::string(cell.addOn) + " " + cell.parameter.name);
+        PatchDesk desk(cell.addOn);
+        desk.setModel48(cell.model48);
+        const auto window = desk.open(1);
+        desk.set(cell.parameter, cell.channel, cell.value);
+        const auto choose = [&] { click(gridOf(window, cell.grid), cell.row, cell.column); };
+        EXPECT_TRUE(questionsDuring(choose, {no}).join('|').endsWith("-> NONE"));
+        EXPECT_EQ(desk.get(cell.parameter, cell.channel), cell.value);
+        EXPECT_EQ(questionsDuring(choose, {yes}).size(), 1);
+        EXPECT_EQ(desk.get(cell.parameter, cell.channel), 0);
+    }
 }
 
 // What the user agreed to is not what would happen any more.

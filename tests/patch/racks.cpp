@@ -90,6 +90,8 @@ TEST(RackPatches, takeTheirSourceFromTheRackTheyShow) {
     EXPECT_EQ(in.popup->text(), "MIX3");
     EXPECT_EQ(questionsDuring([&] { in.popup->setSelectionConfirm(1); }, {no}),
               QStringList{"Change patch?\n[RACKIN 5R] : MIX3 -> MIX1"});
+    EXPECT_EQ(questionsDuring([&] { in.popup->setSelectionConfirm(0); }, {no}),
+              QStringList{"Change patch?\n[RACKIN 5R] : MIX3 -> NONE"});
     EXPECT_EQ(rack.get(side, 4), 3);
     in.binding->setRack(5);
     EXPECT_EQ(in.popup->text(), "NONE");

@@ -90,6 +90,46 @@ TEST(LinkGroups, MembersFollow) {
     });
 }
 
+// The keys of the other things that are linked have no say in the sends, nor have those in the rest.
+TEST(LinkGroups, SendsFollowByTheirOwnKeys) {
+    const auto mix = [](int bus) { return int(LinkMasks::mixBus(bus)); };
+    const auto matrix = [](int bus) { return int(LinkMasks::matrixBus(bus)); };
+    constexpr int mixLevel = 0x1, mixOn = 0x2, matrixLevel = 0x4, matrixOn = 0x8;
+    const struct {
+        const char* what;
+        int keys;
+        Module module;
+        int parameter;
+        bool follows;
+    } cases[] = {
+        {"a level", mixLevel | mix(6), kInputToMix, level(6), true},
+        {"before or behind the fader", mixLevel | mix(6), kInputToMix, pos(6), true},
+        {"a switch", mixOn | mix(6), kInputToMix, on(6), true},
+        {"the other part", mixLevel | mix(6), kInputToMix, on(6), false},
+        {"another bus", mixLevel | mix(6), kInputToMix, level(9), false},
+        {"a bus alone", mix(6), kInputToMix, level(6), false},
+        {"a part alone", mixLevel, kInputToMix, level(6), false},
+        {"to a matrix", matrixLevel | matrix(2), kInputToMatrix, level(2), true},
+        {"a switch to a matrix", matrixOn | matrix(2), kInputToMatrix, on(2), true},
+        {"a matrix, by the mixes' key", mixLevel | matrix(2), kInputToMatrix, level(2), false},
+        {"to the stereo bus", 0xFFFFFFF, kInputToStereo, kToStereoOn, false},
+        {"a fader", 0xFFFFFFF, kInputFader, kFader, false},
+    };
+    for (const auto& [what, keys, module, parameter, follows] : cases)
+        for (const int others : {0, int(LinkMasks::Dynamics1)})
+            for (const int source : {5, 50}) {
+                SCOPED_TRACE(std::string(what) + ", from " + std::to_string(source));
+                Console& console = Console::fresh();
+                for (const int input : {5, 6, 7, 50, 51}) console.put(group(input, 3));
+                console.put(shares(others));
+                console.put(sharesSends(keys));
+                const int before = console.get({module, 7, parameter}), wanted = !before;
+                console.change({module, source, parameter, wanted});
+                EXPECT_EQ(console.get({module, 7, parameter}), follows ? wanted : before);
+                EXPECT_EQ(console.get({module, 51, parameter}), follows || source == 50 ? wanted : before);
+            }
+}
+
 TEST(LinkGroups, ChannelsJoin) {
     check({
         {"a newcomer takes over from the first member",

@@ -82,9 +82,23 @@ TEST_F(PreparedScene, IsNoOtherWhenItIsGone) {
     EXPECT_EQ(user.asked.size(), 1);
 }
 
+// Somebody else's scene is under the number of the one that sounds, which the list doesn't mark.
+TEST_F(PreparedScene, IsAskedForAsLongAsTheCurrentOneIsGone) {
+    consoleDoes("LibRcl__", 3);
+    desk.console.command("LibCpy__", "SCENE___", {5, 0, 0});
+    desk.console.command("LibPst__", "SCENE___", {0, 0, 3});
+    rest();
+    user.answer = User::No;
+    for (int times = 0; times < 2; ++times)
+        for (const char* key : {"scene_store_btn", "scene_recall_btn"}) clickInMaster(key);
+    EXPECT_EQ(user.asked.size(), 4);
+    EXPECT_EQ(partOf(listWindow(), "currentEntry").accessibleName(), "CURRENT SCENE");
+}
+
 TEST_F(PreparedScene, IsTheOneThatSoundsOnlyUnderItsNewNumber) {
     consoleDoes("LibRcl__", 3);
     consoleDoes("LibCut__", 1);
+    EXPECT_EQ(partOf(listWindow(), "currentEntry").accessibleName(), "CURRENT SCENE 002 Initial Data");
     user.answer = User::No;
     const std::function<void()> meanwhile[] = {[] {}, [] {}, [&] { lookAt(4), lookAt(3); },
                                                [&] { openMaster(); },

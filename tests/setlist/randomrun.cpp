@@ -238,9 +238,19 @@ private:
         const QString title = below(3) ? newText() : QString(); // it is asked for
         type(title);
         if (title.isEmpty()) return;
-        tell("title", number);
-        beginStepOn(number);
+        story << "with a title";
         plain.scenes[number]->title = plain.live.title = title;
+        // It belongs to the store: taken back before it, and given again after it.
+        steps.front().swap = [=, this, store = steps.front().swap, isGiven = true]() mutable {
+            const auto give = [&](const QString& now, const QString& before) {
+                plain.scenes[number]->title = now;
+                if (number == plain.current && plain.live.title == before) plain.live.title = now;
+            };
+            if (isGiven) give({}, title);
+            store();
+            if (!isGiven) give(title, {});
+            isGiven = !isGiven;
+        };
     }
 
     void recall(int number) {

@@ -161,6 +161,50 @@ TEST(LibraryUndo, OfASceneRecallIsNamedUntilItIsDone) {
     EXPECT_EQ(afterCtrlZ(), "There was nothing to undo");
 }
 
+// The field opens by itself, so nobody takes the title for an act of its own.
+TEST(LibraryUndo, OfAStoreTakesItsTitleAlong) {
+    for (const bool inList : {true, false}) {
+        SCOPED_TRACE(inList ? "in the list" : "in the master window");
+        SetList s;
+        s.meetConsole();
+        QObject& scene = s.entry(kSceneLibrary, 1);
+        const auto state = [&] {
+            s.rest();
+            const bool edited = s.desk.value(kBackupLibrary, kLibEditFlag, kSceneLibrary);
+            EXPECT_EQ(edited, s.desk.console.value({kBackupLibrary, kLibEditFlag, kSceneLibrary}));
+            const auto record = s.desk.library(kSceneLibrary).GetEntryRecord(1);
+            const int level = *s.desk.library(kSceneLibrary).GetRecordField({kInputFader, kFader, 0}, record);
+            return std::tuple(scene.property("lib_title").toString().trimmed().toStdString(), level, edited);
+        };
+        const auto store = [&](int level, const char* title) {
+            s.desk.set(kInputFader, kFader, 0, level);
+            if (inList)
+                s.choose(1), s.press("onoffStore");
+            else
+                s.pressInMaster("scene_store_btn", 1);
+            SetList::type(title);
+        };
+        store(100, "");
+        store(200, "Finale");
+        EXPECT_EQ(state(), std::tuple("Finale", 200, false));
+        s.press("onoffUndo");
+        EXPECT_EQ(state(), std::tuple("", 100, true)) << "another mix sounds than that of the scene";
+        s.press("onoffUndo");
+        EXPECT_EQ(state(), std::tuple("Finale", 200, false));
+
+        s.choose(1);
+        QTest::keyClick(&s.list(), Qt::Key_F2);
+        SetList::type("Encore");
+        s.press("onoffUndo");
+        EXPECT_EQ(state(), std::tuple("Finale", 200, false)) << "a later title stands for itself";
+
+        s.drag(0, 1, SetList::Onto, 1);
+        EXPECT_TRUE(std::get<2>(state())) << "so does one that is dropped there";
+        s.press("onoffUndo");
+        EXPECT_EQ(state(), std::tuple("Finale", 200, false));
+    }
+}
+
 // No entry takes the new number to the console, and under the old one stands another scene now.
 TEST(Reorder, AndItsUndoMoveTheNumberOfACurrentSceneThatWasCleared) {
     SetList s;
@@ -241,6 +285,29 @@ TEST(SceneTitle, OfANewSceneIsNotThrownAwayWithoutAWord) {
         EXPECT_EQ(s.user.said.join('\n').toStdString(), c.told);
         s.entry(kSceneLibrary, place).setProperty("lib_clear", 1);
         s.rest();
+    }
+}
+
+TEST(SceneTitle, IsNotGivenToWhatTheConsoleHasStoredThereMeanwhile) {
+    SetList s;
+    s.meetConsole();
+    const struct {
+        const char *where, *told;
+        std::function<void()> begin;
+    } cases[] = {
+        {"STORE in the list", "Error|", [&] { s.choose(4), s.press("onoffStore"); }},
+        {"F2", "Error|", [&] { s.choose(4), QTest::keyClick(&s.list(), Qt::Key_F2); }},
+        {"STORE in the master window", "TALVO V2|", [&] { s.pressInMaster("scene_store_btn", 4); }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.where);
+        s.user.said.clear();
+        c.begin();
+        s.rest();
+        s.consoleDoes("LibStr__", 4);
+        SetList::type("Mine");
+        EXPECT_EQ(s.entry(kSceneLibrary, 4).property("lib_title").toString().trimmed(), "");
+        EXPECT_EQ(s.user.said, QStringList(c.told + QString("Something else has been stored there meanwhile.")));
     }
 }
 

@@ -70,6 +70,57 @@ TEST(Equality, AfterAPairIsReleasedAndMadeAgain) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// Its user lets go of a key while nobody hears of it. A recall would spare that channel for ever.
+TEST(Equality, OfSelectKeysAfterAnOutage) {
+    for (const int held : {5, 50}) {
+        Desk desk;
+        desk.goOnline();
+        desk.console.edit({kBackupSelPressIn, kSelPress, std::uint16_t(held)}, 1);
+        desk.quiet();
+        EXPECT_EQ(desk.value(kBackupSelPressIn, kSelPress, held), 1);
+        desk.store.memory().SetValueOf(kBackupSelPressIn, held, kSelPress, 0, Change::None);
+        desk.api->agreement().interrupted();
+        EXPECT_EQ(desk.value(kBackupSelPressIn, kSelPress, held), 0);
+        EXPECT_EQ(desk.value(kBackupSelPressIn, kSelPress, held ^ 1), 0);
+    }
+}
+
+// Whoever works on the selected channel means that one, wherever the console's user moves it.
+TEST(Equality, OfTheSelectedChannelThatIsMoved) {
+    for (const bool coupled : {true, false}) {
+        Desk desk;
+        desk.preferences.values = {{preference::SendSelection, coupled},
+                                   {preference::TakeSelection, coupled}};
+        desk.goOnline();
+        const auto after = [&](int selected, ChannelKind kind, int from, int to) {
+            desk.set(kBackupKeySelect, kKeySelectSelCh, 0, selected);
+            desk.quiet();
+            desk.console.command("ChCPMvCl", "CHMOVE__", {kind, from, to, 0});
+            desk.quiet();
+            return desk.value(kBackupKeySelect, kKeySelectSelCh, 0);
+        };
+        EXPECT_EQ(after(3, kInputs, 3, 7), 7);
+        EXPECT_EQ(after(5, kInputs, 3, 7), 4);
+        EXPECT_EQ(after(9, kInputs, 3, 7), 9);
+        EXPECT_EQ(after(49, kInputs, 48, 54), 55);
+        EXPECT_EQ(after(kFirstMix + 2, kMixes, 2, 0), kFirstMix);
+        EXPECT_EQ(after(kFirstMix + 2, kMatrices, 2, 0), kFirstMix + 2);
+        EXPECT_TRUE(!coupled || desk.difference().empty());
+    }
+}
+
+// Which units work is worked out where they are.
+TEST(Equality, OfTheRacksThatWorkAtTheConsolesRate) {
+    Desk desk;
+    constexpr int single = 0, twice = 3;
+    desk.store.memory().SetValueOf(kBackupCurrentFs, 0, kCurrentFs, single, Change::None);
+    desk.api->MAPI_setValueAndNotify(kBackupCurrentFs, kCurrentFs, 0, twice, Change::FromConsole);
+    EXPECT_EQ(desk.value(kEffect, kEffectUtility, 3), 0);
+    EXPECT_EQ(desk.synchronise(true), S_OK);
+    EXPECT_EQ(desk.difference(), "");
+    for (const int unit : {1, 3}) EXPECT_EQ(desk.value(kEffect, kEffectUtility, unit), 1);
+}
+
 // Whoever keeps the selections of the two sides apart still sees which cues are on.
 TEST(Equality, OfCuesWithSelectionsOfTheirOwn) {
     Desk desk;

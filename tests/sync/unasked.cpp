@@ -1,7 +1,11 @@
 #include "console/link/records.h"
 #include "console/link/sync/librarylink.h"
+#include "memapi/livemark.h"
 #include "tests/sync/desk.h"
 #include "tests/sync/storm.h"
+
+#include <QKeyEvent>
+#include <QTemporaryDir>
 
 #include <set>
 
@@ -130,6 +134,23 @@ TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
         EXPECT_EQ(desk.level(), his);
         EXPECT_EQ(desk.line("notice"),
                   his == 100 ? "" : "The change of CH 4 Fader was replaced at the console");
+    }
+}
+
+// Neither side keeps one.
+TEST(Unasked, ACommandIsNotCalledReplaced) {
+    Evening desk;
+    desk.share({{1, 200}});
+    desk.set(kRackMount, kRackMountType, 0, kGEQ31);
+    desk.quiet();
+    for (const auto& [module, parameter, gain] : {std::tuple(kGEQ, kGEQFlatL, kGEQGainL4),
+                                                  {kGEQ, kGEQFlatR, kGEQGainR4},
+                                                  {kInputEQ, kEQFlat, kEQ2G}}) {
+        desk.set(module, gain, 0, 50);
+        desk.quiet();
+        desk.set(module, parameter, 0, 1);
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_EQ(desk.line("notice"), "") << module;
     }
 }
 
@@ -741,7 +762,7 @@ TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
         EXPECT_EQ(sentBack(desk), QStringList());
         EXPECT_EQ(desk.here(), before);
         // The question before a synchronisation tells what it would replace.
-        EXPECT_EQ(desk.api->MAPI_countConsoleEntries(0, {}), 1);
+        EXPECT_EQ(desk.api->MAPI_consoleEntries(0, {}), std::vector{1});
     }
 }
 
@@ -978,6 +999,68 @@ TEST(Unasked, TheSceneThatSoundsDoesNotTellWhoIsThere) {
     EXPECT_EQ(desk.level(), 100);
 }
 
+// No timer has noticed, as all clocks stood still. Whoever acts first tells: this user, or the console.
+TEST(Unasked, ASleepOfTheComputerIsAnOutage) {
+    static std::chrono::nanoseconds slept;
+    slept = {};
+    for (const bool touched : {true, false}) {
+        Evening desk({.handsRest = 5ms, .pulse = 10s, .asleep = [] { return slept; }});
+        desk.share({{1, 100}, {2, 200}});
+        desk.console.meanwhile([&] { desk.store.memory().library(0)->Recall(0, 0, 1, Change::None); });
+        slept += 10s;
+        desk.act([&](CLibraryBase&) {
+            EXPECT_FALSE(mixThere(*desk.api).unsure);
+            if (touched) {
+                QKeyEvent key(QEvent::KeyPress, Qt::Key_Up, {});
+                QCoreApplication::sendEvent(&desk.api->document(), &key);
+            } else {
+                const QByteArray meter = QByteArray::fromHex("7D103E1121");
+                desk.api->MAPI_processMIDI(meter.data(), int(meter.size()), true, false);
+            }
+            EXPECT_TRUE(mixThere(*desk.api).unsure)
+                << "or STORE wouldn't ask whether it is the mix that is meant";
+            EXPECT_TRUE(desk.api->libraryLink().isUnsure(0, 2));
+        });
+        desk.quiet();
+        EXPECT_EQ(desk.level(), 100);
+        EXPECT_FALSE(mixThere(*desk.api).unsure);
+        EXPECT_TRUE(desk.is(Online::InStep)) << desk.line();
+    }
+}
+
+// Its file would lack them, and be taken for the whole show the next day.
+TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
+    // The console falls silent when it is asked which scenes it has, or for one of them.
+    for (const char question : {'U', 'M'}) {
+        SCOPED_TRACE(question);
+        const QTemporaryDir folder;
+        std::atomic<bool> asked = false;
+        Evening desk({.handsRest = 5ms, .question = 50ms, .pulse = 20ms, .nextPacket = 100ms});
+        Evening::fill(desk.store.memory(), {{1, 100}});
+        desk.port.overhear([&](const QByteArray& message) {
+            const bool isIt = question == 'U' ? message.contains("LibExist")
+                                              : message[2] == '\x20' && message[5] == 'M' && message[6] != 4;
+            if (isIt && !asked.exchange(true)) desk.console.setSilent(true);
+        });
+        auto& document = desk.api->document();
+        document.DSL_setDocumentName(folder.filePath("show.KTD"));
+        desk.api->agreement().beginUntouched();
+        ASSERT_TRUE(eventually([&] { return asked.load(); }));
+        for (const bool unplugged : {false, true}) {
+            if (unplugged) desk.api->switchOnline(0, Online::Answers);
+            EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+            EXPECT_TRUE(document.DSL_documentDirty()) << unplugged;
+            EXPECT_TRUE(desk.line("notice").starts_with("Scenes or presets are still to come"));
+        }
+        desk.console.setSilent(false);
+        desk.console.sayAlive();
+        ASSERT_TRUE(eventually([&] { return desk.is(Online::InStep); }, 20'000));
+        EXPECT_EQ(desk.here(), (Scenes{{1, 100}}));
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        EXPECT_FALSE(document.DSL_documentDirty());
+    }
+}
+
 // The session was still taking the first one's mix, but holds a scene of its own by now.
 TEST(Unasked, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
     Evening desk;
@@ -1142,6 +1225,33 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
         }
         EXPECT_EQ(desk.there(), wanted);
         EXPECT_EQ(desk.here(), wanted);
+    }
+}
+
+// The console is told the new number of the first one, and hears it after its user has gone on.
+TEST(Unasked, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
+    for (const char* const last : {"LibRcl__", "LibStr__"}) {
+        SCOPED_TRACE(last);
+        Evening desk;
+        desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
+        const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+        bool recalled = false, wentOn = false;
+        const auto does = [&](const char* command, int scene) {
+            desk.console.command(command, "SCENE___", {scene, kLiveRecords});
+        };
+        desk.port.overhear([&](const QByteArray& message) {
+            const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
+            if (isPacketOfTheSecond && !std::exchange(recalled, true)) does("LibRcl__", 3);
+            const wire::Address current{kBackupLibrary, kLibLast, kSceneLibrary};
+            const QByteArray told = wire::parameterChange(0, current, 1);
+            if (recalled && message == told && !std::exchange(wentOn, true)) does(last, 4);
+        });
+        EXPECT_EQ(desk.synchronise(true, 0, moved.get()), S_OK);
+        desk.quiet();
+        EXPECT_TRUE(wentOn);
+        EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary), 4);
+        EXPECT_EQ(desk.console.value({kBackupLibrary, kLibLast, kSceneLibrary}), 4);
     }
 }
 

@@ -192,6 +192,26 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
     }
 }
 
+// Two engineers share the show's folder.
+TEST_F(Documents, WhoeverCouldOpenTheFileCanOpenTheNewOne) {
+    std::vector<gid_t> groups(std::size_t(::getgroups(0, nullptr)));
+    ::getgroups(int(groups.size()), groups.data());
+    if (::geteuid() == 0) groups.push_back(12345);
+    std::erase(groups, ::getegid());
+    if (groups.empty()) GTEST_SKIP() << "this user has one group only";
+    put("show.KTD", "old");
+    const QByteArray name = QFile::encodeName(path("show.KTD"));
+    ASSERT_EQ(::chown(name.constData(), uid_t(-1), groups.front()), 0);
+    ASSERT_EQ(::chmod(name.constData(), 0660), 0);
+    document.DSL_setDocumentName(path("show.KTD"));
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_NE(content("show.KTD"), "old");
+    struct stat now {};
+    ASSERT_EQ(::stat(name.constData(), &now), 0);
+    EXPECT_EQ(now.st_gid, groups.front());
+    EXPECT_EQ(now.st_mode & 0777, 0660u);
+}
+
 TEST_F(Documents, OverwritingIsAskedForAndGivingUpChangesNothing) {
     put("show.KTD", "old");
     user.file = path("show");

@@ -115,9 +115,23 @@ TEST(NumEdit, ReturnProposesTheNumberAndLeavingDoesNot) {
     EXPECT_EQ(window.focusWidget(), &control);
     EXPECT_EQ(proposed.size(), 1u);
 
+    // Nor does the window, which takes no focus from it.
+    entry.doEdit("100", "%0.0f");
+    QTest::mouseClick(&window, Qt::LeftButton);
+    EXPECT_FALSE(edit->isVisible());
+
+    // The console's user changes the level: what was typed some time ago isn't sent any more.
+    entry.doEdit("100", "%0.0f");
+    QTest::keyClicks(edit, "5");
+    entry.giveWay();
+    EXPECT_TRUE(edit->isVisible()) << "somebody is typing";
+    entry.findChild<QTimer*>()->start(0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !edit->isVisible(); }));
+    EXPECT_EQ(proposed.size(), 1u);
+
     // What is no number changes nothing, and stays to be mended.
     entry.doEdit("900Hz", "%0.0f");
-    for (const char* typed : {"fast", "3dB", "1,000.5"}) {
+    for (const char* typed : {"fast", "3dB", "1.000.5"}) {
         edit->setText(typed);
         QTest::keyClick(edit, Qt::Key_Return);
         EXPECT_TRUE(edit->isVisible()) << typed;
@@ -195,20 +209,111 @@ TEST(Layers, AStripCollectsItsWidgets) {
     EXPECT_EQ(data.getCollapsibleMask(), 4u);
 }
 
+constexpr char kNotUnderstood[] = "is not understood", kBeyond[] = "is not between";
+
 TEST(NumberFormat, ReadsWhatPeopleType) {
+    const NumberField fader{"-10.00dB", QString("-") + QChar(0x20AC) + "dB", "10.00dB"},
+        hertz{"900Hz", "20.0Hz", "20.0kHz"}, kilohertz{"4.00kHz", "20.0Hz", "20.0kHz"},
+        milliseconds{"800ms", "5ms", "42.3 s"}, seconds{"5.09 s", "5ms", "42.3 s"},
+        hold{"1.20 s", "0.02ms", "1.96 s"}, pan{"L20", "L63", "R63"}, ratio{"4:1", "1:1", "Inf:1"},
+        q{"0.70", "10.0", "0.10"}, gain{"+1.2", "-15.0", "+15.0"}, tempo{"120 BPM", "20 BPM", "300 BPM"},
+        distance{"1.2 m", "0.1 m", "20.0 m"}, filter{"THRU", "21.2Hz", "8.00kHz"}, key{"ON", "OFF", "ON"};
+    struct Meaning {
+        std::optional<double> number;
+        const char* refusal = "";
+
+        Meaning(double meant)
+            : number(meant) {}
+        Meaning(const char* reason)
+            : refusal(reason) {}
+    };
     const struct {
         const char* typed;
-        const char* shown;
-        double number;
-    } cases[] = {{"4,5", "0.0dB", 4.5},       {"-10,5", "0.0dB", -10.5},  {"+3.5 DB", "0.0dB", 3.5},
-                 {"2k", "900Hz", 2000},       {"2 kHz", "1.00kHz", 2000}, {".5k", "20.0Hz", 500},
-                 {"1.5s", "20ms", 1500},      {"20 ms", "1.50 s", 20},    {"50 %", "10%", 50},
-                 {"2.5", "4:1", 2.5},         {"2.5:1", "4:1", 2.5},      {"L10", "Center", -10},
-                 {"r 10", "Center", 10},      {"center", "L10", 0},       {"3 m", "1.2 m", 3},
-                 {"-inf", "-10dB", -INFINITY}};
-    for (const auto& c : cases) EXPECT_EQ(readNumber(c.typed, c.shown), c.number) << c.typed;
-    EXPECT_EQ(readNumber("1.5", "2.0 s", NumberIn::ShownUnit), 1.5);
-    EXPECT_EQ(readNumber("500ms", "2.0 s", NumberIn::ShownUnit), 0.5);
-    for (const char* typed : {"", "-", "k", "4.5.1", "1,000.5", "2q", "3 ms", "--3"})
-        EXPECT_FALSE(readNumber(typed, "0.0dB")) << typed;
+        const NumberField& field;
+        Meaning meaning;
+    } cases[] = {
+        // levels
+        {"-5", fader, -5},
+        {"5dB", fader, 5},
+        {"-6.5dB", fader, -6.5},
+        {"-6,5 db", fader, -6.5},
+        {"+ 3 DB", fader, 3},
+        {"-.5", fader, -0.5},
+        {"\u22126", fader, -6}, // as other programs write it
+        {"inf", fader, -INFINITY},
+        {"-inf", fader, -INFINITY},
+        {"-\u221E", fader, -INFINITY},
+        {"\u221E dB", fader, -INFINITY},
+        {"-\u20AC"
+         "dB",
+         fader, -INFINITY},
+        {"-200", fader, -200},
+        {"+inf", fader, kBeyond},
+        {"20", fader, kBeyond},
+        {"1,200", fader, kBeyond},
+        {"200ms", fader, kNotUnderstood},
+        {"L20", fader, kNotUnderstood},
+        {"c", fader, kNotUnderstood},
+        {"loud", fader, kNotUnderstood},
+        {"--3", fader, kNotUnderstood},
+        {"-", fader, kNotUnderstood},
+        {"1.2", gain, 1.2},
+        {"1.2dB", gain, 1.2},
+        // frequencies
+        {"200", kilohertz, 200},
+        {"2.5", kilohertz, 2500},
+        {"20", kilohertz, 20000},
+        {"20", hertz, 20},
+        {"1,200", kilohertz, 1200},
+        {"1 200", hertz, 1200},
+        {"12,000.5 Hz", hertz, 12000.5},
+        {"1,25k", hertz, 1250},
+        {"2.5k", hertz, 2500},
+        {"1.2 kHz", hertz, 1200},
+        {"1K6", hertz, 1600},
+        {"800 hz", kilohertz, 800},
+        {"2.5", hertz, kBeyond},
+        {"25k", hertz, kBeyond},
+        {"inf", hertz, kBeyond},
+        {"5dB", hertz, kNotUnderstood},
+        {"1.000.5", hertz, kNotUnderstood},
+        {"200", filter, 200},
+        {"5dB", filter, kNotUnderstood},
+        // times
+        {"2", seconds, 2000},
+        {"10", seconds, 10000},
+        {"200", seconds, 200},
+        {"200ms", seconds, 200},
+        {"1.5s", milliseconds, 1500},
+        {"1.5 sec", milliseconds, 1500},
+        {"1,200", milliseconds, 1200},
+        {"0,125 s", milliseconds, 125},
+        {"1.5", hold, 1500},
+        {"1.5", milliseconds, kBeyond},
+        {"2k", milliseconds, kNotUnderstood},
+        // others
+        {"L20", pan, -20},
+        {"R 20", pan, 20},
+        {"20r", pan, 20},
+        {"-20", pan, -20},
+        {"C", pan, 0.0},
+        {"centre", pan, 0.0},
+        {"R70", pan, kBeyond},
+        {"2.5", ratio, 2.5},
+        {"2.5:1", ratio, 2.5},
+        {"inf", ratio, INFINITY},
+        {"0,7", q, 0.7},
+        {"2k", q, kNotUnderstood},
+        {"128", tempo, 128},
+        {"128 bpm", tempo, 128},
+        {"3 m", distance, 3},
+        {"3 ms", distance, kNotUnderstood},
+        {"5", key, kNotUnderstood},
+    };
+    for (const auto& [typed, field, meaning] : cases) {
+        const TypedNumber found = readTyped(typed, field);
+        EXPECT_EQ(found.number, meaning.number) << typed << " for " << qPrintable(field.shown);
+        EXPECT_TRUE(found.refusal.contains(meaning.refusal)) << typed << ": " << qPrintable(found.refusal);
+    }
+    EXPECT_EQ(readTyped("500ms", {"2.0 s", {}, {}, NumberField::ShownUnit}).number, 0.5);
 }

@@ -1,5 +1,6 @@
 #include "tests/forms/formchecks.h"
 #include "tests/windows/desk.h"
+#include "tests/windows/typedfields.h"
 
 #include "addons/common/followedvalues.h"
 #include "memapi/channels.h"
@@ -41,7 +42,7 @@ bool refusesNumbers(const QWidget& widget) {
     if (!widget.isEnabled() || (!slider && !display)) return false;
     const QString text = (slider ? slider->valueText() : display->text()).trimmed();
     const bool hasUnit = !text.isEmpty() && !text.back().isDigit();
-    return hasUnit && NS_Utilities::readNumber(text, text) && !widget.property("editable").toBool();
+    return hasUnit && NS_Utilities::readNumber(text) && !widget.property("editable").toBool();
 }
 
 QStringList faultsOf(QWidget& window) {
@@ -194,6 +195,20 @@ TEST_P(EveryWindow, IsSound) {
     pictures.removeIf([&](const QString& name) { return picturesBefore.contains(name); });
     const QStringList alike = formchecks::looksTooMuchAlike(pictures);
     EXPECT_TRUE(alike.isEmpty()) << qPrintable(alike.join('\n'));
+}
+
+TEST_P(EveryWindow, TakesWhatItShows) {
+    const QStringList parts = QString::fromStdString(GetParam()).split(':');
+    Desk desk;
+    IGenericEditorPluginInterface& addOn = addAllTo(desk, parts[0]);
+    for (const QString& entry : parts.mid(1)) {
+        const auto window = desk.open(addOn, entry.toInt());
+        ASSERT_TRUE(window);
+        window->show();
+        settle();
+        std::set<QString> known;
+        EXPECT_EQ(faultsOfTyping(*window, known), "") << entry.toStdString();
+    }
 }
 
 // Two consoles' worth of the same changes, one of them with windows that open and close meanwhile: a window

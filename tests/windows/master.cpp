@@ -177,7 +177,9 @@ TEST_F(MasterWindow, AsksBeforeTwoThatAreApartGoOnline) {
     for (const bool agreed : {false, true}) {
         settle();
         const auto click = [&] { in<QAbstractButton>("online_offline_btn").click(); };
-        EXPECT_EQ(questionsDuring(click, {agreed ? yes : no}).size(), 1);
+        const QStringList asked = questionsDuring(click, {agreed ? yes : no});
+        ASSERT_EQ(asked.size(), 1);
+        EXPECT_TRUE(asked[0].startsWith("The session was begun without the console's mix.\n\n"));
         EXPECT_EQ(bool(desk.memory().MAPI_online() & Online::Wanted), agreed);
     }
     // Nothing is known of the console's scenes then, and one is stored there while the question stands.

@@ -30,7 +30,9 @@ namespace {
 
 // A link that notes what it is asked for, and does what the test says.
 struct Link : FakeMemApi {
-    std::optional<int> MAPI_countConsoleEntries(int, std::stop_token) override { return consoleScenes; }
+    std::optional<std::vector<int>> MAPI_consoleEntries(int, std::stop_token) override {
+        return consoleScenes;
+    }
     Result MAPI_setPassword(short, const QString& text, int source) override {
         if (source == FromPreferences) password = text;
         return S_OK;
@@ -53,7 +55,7 @@ struct Link : FakeMemApi {
     }
 
     mutable FakePreferences preferences;
-    std::optional<int> consoleScenes = 0;
+    std::optional<std::vector<int>> consoleScenes = std::vector<int>();
     QString password;
     std::function<void(QProgressDialog&)> meanwhile;
     std::vector<Result> failures;
@@ -209,24 +211,37 @@ TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
 
 TEST_F(SyncDialog, ReturnNeverSendsAnything) {
     const struct {
-        std::optional<int> scenes;
-        bool upload, runs;
-    } cases[] = {{0, false, true}, {3, false, true}, {0, true, false}, {{}, true, false}};
+        std::optional<std::vector<int>> scenes;
+        bool upload;
+        const char* told;
+    } cases[] = {
+        {std::vector<int>(), false,
+         "What is heard stays as it is. All that the console holds (no scenes) is"},
+        {std::vector{1, 2, 5}, false, "holds (3 scenes) is shown here."},
+        {{}, false, "holds is shown here."},
+        {std::vector<int>(), true,
+         "holds (no scenes) is replaced by what is here (no scenes). Nothing takes"},
+        {std::vector{5}, true, "is heard at once. All that the console holds (1 scene) is replaced"},
+        {std::vector{1, 2, 5, 7, 9}, true,
+         "It loses scenes #001, #002, #005 and 2 more. Nothing takes that back."},
+        {{}, true, "holds is replaced by"},
+    };
     for (const auto& c : cases) {
+        SCOPED_TRACE(c.told);
         link.consoleScenes = c.scenes;
         link.runs = 0;
         item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);
-        // The console is asked in the background; Return comes once its answer is shown, if there is one.
+        // The console is asked in the background.
         QTimer hand;
         hand.callOnTimeout([&] {
-            if (c.scenes && !dialog->findChild<QLabel*>("replaced_item")->text().contains("memory (")) return;
+            if (!dialog->findChild<QLabel*>("replaced_item")->text().contains(c.told)) return;
             hand.stop();
             QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
             QCoreApplication::sendEvent(dialog.get(), &press);
         });
         hand.start(1);
         face().runModal();
-        EXPECT_EQ(link.runs, c.runs);
+        EXPECT_EQ(link.runs, !c.upload);
         reopen();
     }
 }

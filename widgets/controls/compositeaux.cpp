@@ -48,11 +48,8 @@ std::vector<CAuxChild::Address> CAuxChild::observed() const {
 }
 
 void CAuxChild::showValue(int value, bool) {
-    const int level = m_fixed ? kNominalLevel : value;
-    const bool on = valueOf(parameter - kOnOff) & 1;
-    if (level != m_level || on != m_on) letGo(); // somebody else has set what is held
-    m_level = level;
-    m_on = on;
+    m_level = m_fixed ? kNominalLevel : value;
+    m_on = valueOf(parameter - kOnOff) & 1;
     m_preFader = !m_fixed && valueOf(parameter - kPrePost) == 1;
     m_owner.sendChanged(*this);
 }
@@ -72,10 +69,24 @@ double CAuxChild::share() const {
     return range > 0 ? std::clamp(double(m_level - minimum) / range, 0.0, 1.0) : 0;
 }
 
-void CAuxChild::setFromBar(int place, int width) {
-    if (!isBound() || m_fixed || width <= 0) return;
-    const int minimum = memoryMinimum(), range = memoryMaximum() - minimum;
-    const int level = minimum + int(std::int64_t(std::clamp(place, 0, width)) * range / width);
+void CAuxChild::press(int place, int width) {
+    m_barWidth = width;
+    m_gripPlace = 0;
+    m_gripLevel = isBound() ? memoryMinimum() : 0;
+    takeHold(QPointF(place, 0));
+    move(place);
+}
+
+void CAuxChild::grip(QPointF hand) {
+    m_gripPlace = int(hand.x());
+    m_gripLevel = m_level;
+}
+
+void CAuxChild::pull(QPointF hand) {
+    if (!isBound() || m_fixed || m_barWidth <= 0) return;
+    const std::int64_t minimum = memoryMinimum(), maximum = memoryMaximum();
+    const std::int64_t way = (int(hand.x()) - m_gripPlace) * (maximum - minimum) / m_barWidth;
+    const int level = int(std::clamp(m_gripLevel + way, minimum, maximum));
     if (level == m_level) return;
     writeValue(level, UserAct::PartOfRun);
     m_level = memoryValue();
@@ -202,11 +213,6 @@ void CCompositeAux::sendChanged(const CAuxChild& child) {
 
 // Mouse
 
-void CCompositeAux::setLevelFrom(QPoint point) {
-    const QRect bar = barRect(m_pressed);
-    m_children[m_pressed]->setFromBar(point.x() - bar.left(), bar.width());
-}
-
 void CCompositeAux::mousePressEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
     if (event->button() != Qt::LeftButton) return;
@@ -214,24 +220,27 @@ void CCompositeAux::mousePressEvent(QMouseEvent* event) {
     if ((m_pressed = childAt(point)) < 0) return;
     if (point.x() < m_margin) {
         m_mouse = Mouse::OnSwitch;
+        m_wasOn = m_children[m_pressed]->isOn();
         return;
     }
     m_mouse = Mouse::OnBar;
     Q_EMIT alternativeDisplayBegin();
     if (event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier)) return;
     m_mouse = Mouse::Dragging;
-    setLevelFrom(point);
+    m_children[m_pressed]->press(placeOnBar(point), barSize().width());
 }
 
 void CCompositeAux::mouseMoveEvent(QMouseEvent* event) {
-    if (m_mouse == Mouse::Dragging) setLevelFrom(event->position().toPoint());
+    if (m_mouse == Mouse::Dragging) m_children[m_pressed]->move(placeOnBar(event->position().toPoint()));
 }
 
 void CCompositeAux::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || m_mouse == Mouse::Idle) return;
     const QPoint point = event->position().toPoint();
-    if (m_mouse == Mouse::OnSwitch && childAt(point) == m_pressed) m_children[m_pressed]->toggle();
-    if (m_mouse == Mouse::Dragging) setLevelFrom(point);
+    CAuxChild& send = *m_children[m_pressed];
+    // What the console's user has switched meanwhile stays as he wants it.
+    if (m_mouse == Mouse::OnSwitch && childAt(point) == m_pressed && send.isOn() == m_wasOn) send.toggle();
+    if (m_mouse == Mouse::Dragging) send.move(placeOnBar(point));
     letGo();
 }
 

@@ -23,8 +23,9 @@ public:
     bool isPreFader() const { return m_preFader; }
     // How far the level lies between its limits, from 0 to 1.
     double share() const;
-    // Sets the level from a place on a bar of the given width.
-    void setFromBar(int place, int width);
+    // The mouse on its bar, which is as wide. The level comes to where it was pressed.
+    void press(int place, int width);
+    void move(int place) { drag(QPointF(place, 0)); }
     void toggle();
 
     bool isFixed() const { return m_fixed; }
@@ -36,6 +37,8 @@ protected:
     std::vector<Address> observed() const override;
     void showValue(int value, bool force) override;
     void letGo() override;
+    void grip(QPointF hand) override;
+    void pull(QPointF hand) override;
     bool storeValue(int value) override;
 
 private:
@@ -44,6 +47,8 @@ private:
     bool m_on = true;
     bool m_preFader = false;
     bool m_fixed = false;
+    int m_barWidth = 0;
+    int m_gripPlace = 0, m_gripLevel = 0; // that belong together
 };
 
 // The sends of a channel strip: a column of level bars in groups ("layers") of four, which can be folded
@@ -151,6 +156,8 @@ private:
     enum Look { OffPost, OffPre, OnPost, OnPre, Looks };
     enum class Mouse { Idle, OnBar, Dragging, OnSwitch };
 
+    int placeOnBar(QPoint point) const { return point.x() - barRect(m_pressed).left(); }
+
     void setBar(Look look, const QPixmap& picture) { paintWith(*this, m_bars[look], PictureStrip(picture)); }
     void setCap(int preFader, const QPixmap& picture) {
         paintWith(*this, m_caps[preFader], PictureStrip(picture));
@@ -163,7 +170,6 @@ private:
     int childAt(QPoint point) const;
     void letGo();
     void letGo(const CAuxChild& child); // if it is held
-    void setLevelFrom(QPoint point);
     void paintBar(QPainter& painter, int child) const;
 
     PictureStrip m_bars[Looks];
@@ -183,4 +189,5 @@ private:
 
     Mouse m_mouse = Mouse::Idle;
     int m_pressed = -1;
+    bool m_wasOn = false; // the send whose switch is pressed
 };

@@ -112,12 +112,7 @@ void CDial::emitValueChanges(bool write) {
     Q_EMIT memoryAPIValueChange(value);
     const bool atMinimum = this->value() == minValue();
     QPixmap picture;
-    QString text = atMinimum ? "OFF" : "ON";
-    if (!m_onOffText) {
-        const int index = m_tableId >= 0 && minValue() < 0 ? value - minValue() : value;
-        const int variant = m_tableId == valuetable::HeadAmpGain && maxValue() == 5 ? 1 : 0;
-        text = valueText(m_tableId, index, variant, &picture);
-    }
+    const QString text = textAndPicture(value, &picture);
     if (picture.isNull()) {
         showTip(text);
         Q_EMIT textualValueChange(text);
@@ -125,6 +120,19 @@ void CDial::emitValueChanges(bool write) {
         Q_EMIT pixmapValueChange(picture);
     }
     Q_EMIT altAddressMode(atMinimum);
+}
+
+QString CDial::textAndPicture(int value, QPixmap* picture) const {
+    if (m_onOffText) return value == minValue() ? "OFF" : "ON";
+    const int index = m_tableId >= 0 && minValue() < 0 ? value - minValue() : value;
+    const int variant = m_tableId == valuetable::HeadAmpGain && maxValue() == 5 ? 1 : 0;
+    return valueText(m_tableId, index, variant, picture);
+}
+
+QString CDial::textOf(int value) const {
+    if (!isBound()) return {};
+    const auto text = effectText(value);
+    return text ? *text : textAndPicture(value, nullptr);
 }
 
 void CDial::triggerEmitValueChanged(bool write) {
@@ -143,12 +151,6 @@ void CDial::acceptNum(double number) {
     if (!isBound()) return;
     const int value = valueFromNumber(m_tableId, number);
     choose(m_tableId >= 0 && minValue() < 0 ? value + minValue() : value);
-}
-
-bool CDial::acceptWord(const QString& word) {
-    const auto value = valueFromWord(word);
-    if (value) choose(*value);
-    return value.has_value();
 }
 
 void CDial::choose(int value) {
@@ -191,10 +193,15 @@ void CDial::mousePressEvent(QMouseEvent* event) {
     const bool plainPress = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
     if (event->button() != Qt::LeftButton || !plainPress) return;
     m_mouse = Mouse::Pressed;
-    m_lastPoint = event->position().toPoint();
-    m_wanted = value();
-    m_drag.begin(QPointF(width() / 2, height() / 2), event->position(), degrees());
+    grip(event->position());
+    takeHold(event->position());
     Q_EMIT dialPressed();
+}
+
+void CDial::grip(QPointF hand) {
+    m_lastPoint = hand;
+    m_wanted = value();
+    m_drag.begin(QPointF(width() / 2, height() / 2), hand, degrees());
 }
 
 void CDial::mouseMoveEvent(QMouseEvent* event) {
@@ -203,18 +210,17 @@ void CDial::mouseMoveEvent(QMouseEvent* event) {
         m_mouse = Mouse::Dragging;
         Q_EMIT dialPressed();
     }
-    dragTo(*event);
-    Q_EMIT dialMoved(value());
+    drag(event->position());
+    if (m_mouse == Mouse::Dragging) Q_EMIT dialMoved(value());
 }
 
-void CDial::dragTo(const QMouseEvent& event) {
+void CDial::pull(QPointF hand) {
     const double range = double(maxValue()) - minValue();
     if (!s_VerticalMode) {
-        const double turned = (m_drag.move(event.position()) + kEnd) / (2 * kEnd);
+        const double turned = (m_drag.move(hand) + kEnd) / (2 * kEnd);
         return setValue(int(minValue() + std::int64_t(range * turned + 0.5)));
     }
-    const QPoint point = event.position().toPoint();
-    const QPoint way = point - std::exchange(m_lastPoint, point);
+    const QPointF way = hand - std::exchange(m_lastPoint, hand);
     constexpr double fullWay = 128; // pixels for the whole of a wide range
     const double turn = (way.x() - way.y()) * std::max(range / fullWay, 1.0);
     m_wanted = std::clamp<double>(m_wanted + turn, minValue(), maxValue());

@@ -53,6 +53,7 @@ public:
     void emitValueChanges(bool write);
     void triggerEmitValueChanged(bool write);
 
+    QString textOf(int value) const override;
     QSize sizeHint() const override;
 
 public Q_SLOTS:
@@ -62,8 +63,6 @@ public Q_SLOTS:
     void addPage() override { step(pageStep()); }
     void subtractPage() override { step(-pageStep()); }
     void acceptNum(double number);
-    // False for a word that no value is shown as.
-    bool acceptWord(const QString& word);
 
     void setCombinedImage(const QPixmap& picture) { paintWith(*this, m_strip, m_strip.withPicture(picture)); }
     void setnSubImages(int rows) { paintWith(*this, m_strip, m_strip.withRows(rows)); }
@@ -97,6 +96,8 @@ protected:
     bool takes(int) const override { return true; }
     void showValue(int value, bool force) override;
     void letGo() override;
+    void grip(QPointF hand) override;
+    void pull(QPointF hand) override;
     void valueChange() override;
     void choose(int value) override;
     void rangeChange() override { update(); }
@@ -115,8 +116,8 @@ protected:
 private:
     enum class Mouse { Idle, Pressed, Dragging };
 
+    QString textAndPicture(int value, QPixmap* picture) const;
     void step(int by);
-    void dragTo(const QMouseEvent& event);
     void showTip(const QString& text);
     double degrees() const;
 
@@ -135,7 +136,7 @@ private:
     bool m_emissionPosted = false;
     Mouse m_mouse = Mouse::Idle;
     KnobDrag m_drag;
-    QPoint m_lastPoint; // of a straight drag, like the next
+    QPointF m_lastPoint; // of a straight drag, like the next
     double m_wanted = 0;
     WheelSteps m_wheel;
     QPointer<QLabel> m_tip;

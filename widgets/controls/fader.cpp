@@ -114,6 +114,11 @@ void CFader::emit_textualValueChange() {
     Q_EMIT textualValueChange(isBound() ? valueText(m_tableId, value()) : QString::number(value()));
 }
 
+QString CFader::textOf(int value) const {
+    const auto text = effectText(value);
+    return text ? *text : isBound() ? valueText(m_tableId, value) : QString::number(value);
+}
+
 void CFader::acceptNum(double number) {
     if (isBound()) choose(valueFromNumber(m_tableId, number));
 }
@@ -142,6 +147,11 @@ void CFader::paintEvent(QPaintEvent*) {
         plain::faderCap(painter, sliderRect(), isVertical(), enabled);
     }
     if (hasFocus()) plain::focusFrame(painter, sliderRect());
+}
+
+void CFader::mousePressEvent(QMouseEvent* event) {
+    CSlider::mousePressEvent(event);
+    takeHold(event->position());
 }
 
 void CFader::mouseDoubleClickEvent(QMouseEvent* event) { event->accept(); }

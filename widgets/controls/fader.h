@@ -36,6 +36,8 @@ public:
     int valueFromPosition(int position) const override;
     QSize sizeHint() const override;
 
+    QString textOf(int value) const override;
+
 public Q_SLOTS:
     void setThumbImage(const QPixmap& picture);
     void setnSubImages(int rows);
@@ -61,12 +63,16 @@ protected:
         dropThumb();
         Q_EMIT interrupted();
     }
+    void grip(QPointF hand) override { gripThumb(hand.toPoint()); }
+    void pull(QPointF hand) override { CSlider::dragThumb(hand.toPoint()); }
+    void dragThumb(QPoint mouse) override { drag(mouse); }
     void showChange() override;
     void valueChange() override;
     void choose(int value) override;
 
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 
 private:

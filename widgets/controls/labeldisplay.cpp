@@ -36,7 +36,9 @@ CLabelDisplay::CLabelDisplay(QWidget* parent, const char* name)
 
 void CLabelDisplay::setText(const QString& text) {
     currentText() = text;
-    if (text != QLabel::text()) QLabel::setText(text);
+    if (text == QLabel::text()) return;
+    QLabel::setText(text);
+    m_entry.giveWay();
 }
 
 void CLabelDisplay::altDisplayBegin() {

@@ -43,8 +43,8 @@ public:
     void setEditTextPreprocessor(std::unique_ptr<CEditTextPreprocessor> use) {
         m_preprocessor = std::move(use);
     }
-    // For a control that shows words as well as numbers.
-    void setWordTaker(NS_Utilities::CNumEdit::WordTaker taker) { m_entry.setWordTaker(std::move(taker)); }
+    // The control whose text this is.
+    void setValues(RangeControl* values) { m_entry.setValues(values); }
 
 public Q_SLOTS:
     virtual void setText(const QString& text);

@@ -52,10 +52,9 @@ void MemoryControl::watchInput(QWidget& widget) {
             if (event->type() == QEvent::MouseButtonPress) aimWheel(*static_cast<QWidget*>(watched));
             auto* const control = dynamic_cast<MemoryControl*>(watched);
             if (!control) return false;
-            control->followHand(*watched, *event);
             const bool turns = event->type() == QEvent::Wheel || event->type() == QEvent::KeyPress;
             if (!turns && event->type() != QEvent::Hide) return false;
-            if (!turns) control->m_isHeld = false, control->letGo();
+            if (!turns) control->m_hand.reset(), control->letGo();
             if (!turns || !control->isMeantForAnother(static_cast<QInputEvent*>(event)->timestamp()))
                 return false;
             event->accept(); // or the wheel would scroll what lies behind
@@ -72,28 +71,36 @@ bool MemoryControl::isMeantForAnother(quint64 inputTime) {
     return m_inputEnds |= !m_unnoticed.hasExpired();
 }
 
-// The console may have moved what is dragged, or the memory has refused it. The hand goes on from what is
-// shown by now, and doesn't take that back.
-void MemoryControl::followHand(QObject& self, const QEvent& event) {
-    const bool presses = event.type() == QEvent::MouseButtonPress;
-    const bool releases = event.type() == QEvent::MouseButtonRelease;
-    if (!dynamic_cast<RangeControl*>(&self) || !(presses || releases || event.type() == QEvent::MouseMove))
-        return;
-    const auto& mouse = static_cast<const QMouseEvent&>(event);
-    const QPointF before = std::exchange(m_handAt, mouse.position());
-    if (presses) m_isHeld = true;
-    const bool hasSlipped = std::exchange(m_hasSlipped, false) && m_isHeld && !presses;
-    if (releases) m_isHeld = false;
-    if (!hasSlipped) return;
-    if (releases || !(mouse.buttons() & Qt::LeftButton)) return letGo();
-    QMouseEvent press(QEvent::MouseButtonPress, before, mouse.globalPosition(), Qt::LeftButton,
-                      mouse.buttons(), mouse.modifiers());
-    self.event(&press);
+std::vector<int> MemoryControl::draggedValues() const {
+    std::vector<int> values;
+    if (isBound())
+        for (const Address& each : dragged()) values.push_back(valueAt(*memAPI, each));
+    return values;
+}
+
+void MemoryControl::takeHold(QPointF hand) {
+    m_hand = hand;
+    m_leftByHand = draggedValues();
+    m_isRefused = false;
+}
+
+void MemoryControl::drag(QPointF hand) {
+    if (!m_hand) return;
+    std::optional<MemLocker> lock; // nobody else moves them meanwhile
+    if (isBound()) lock.emplace(*memAPI);
+    if (std::exchange(m_isRefused, false) || draggedValues() != m_leftByHand) {
+        process(nullptr, MemOperation::Refresh, 0); // they may have yet to be shown
+        if (!m_hand) return;
+        grip(*m_hand);
+    }
+    m_hand = hand;
+    pull(hand);
+    m_leftByHand = draggedValues();
 }
 
 void MemoryControl::interrupt() {
     letGo();
-    m_isHeld = false;
+    m_hand.reset();
     m_inputEnds = m_lastInput != 0;
 }
 
@@ -130,9 +137,8 @@ void MemoryControl::perform(int operation, const Q_UINT8* data, bool force) {
     }
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
     if (m_widget) paintTogether(*m_widget);
-    const int value = memoryValue();
-    m_hasSlipped |= std::exchange(m_known, value) != value;
-    showValue(value, force);
+    m_known = memoryValue();
+    showValue(m_known, force);
 }
 
 std::optional<int> MemoryControl::valueFor(int operation, const Q_UINT8* data) const {
@@ -186,7 +192,7 @@ bool MemoryControl::writeValue(int value, UserAct::Kind kind) {
     if (busy != 0 || !isBound() || !onGuiThread()) return false;
     const UserAct act(*this, kind);
     const bool stored = storeValue(value);
-    if (!stored && kind == UserAct::PartOfRun) letGo();
+    m_isRefused = !stored;
     if (memoryValue() != value) MAPI_postObserverEvent(memAPI, this);
     return stored;
 }
@@ -198,7 +204,7 @@ bool MemoryControl::writeRange(RangeControl& self) {
         const UserAct act(*this, writesAs);
         // A step from where it was would take back what the console has just done.
         const bool isShown = memoryValue() == m_known || writesAs == UserAct::Alone;
-        m_hasSlipped = !isShown || !storeValue(wanted);
+        m_isRefused = !isShown || !storeValue(wanted);
         m_known = memoryValue();
     }
     const int kept = m_known;
@@ -228,7 +234,7 @@ void MemoryControl::performOnEach(const std::vector<Address>& parameters, int op
 void MemoryControl::writeTo(const Address& at, int value) {
     const UserAct act(*this, UserAct::PartOfRun);
     if (succeeded(setValueAt(*memAPI, at, value))) return;
-    letGo(); // what was held stands elsewhere
+    m_isRefused = true;
     MAPI_postObserverEvent(memAPI, this);
 }
 
@@ -250,9 +256,9 @@ int MemoryControl::valueFromNumber(int table, double number) const {
                    : memAPI->MAPI_valueFromDisplay(table, float(number), 0);
 }
 
-std::optional<int> MemoryControl::valueFromWord(const QString& word) const {
+std::optional<QString> MemoryControl::effectText(int value) const {
     IMemAPIxtnd* const console = isBound() ? memAPI->MAPI_xtnd(nullptr) : nullptr;
-    return console ? console->MAPI_parameterFromWord(element, parameter, channel, word) : std::nullopt;
+    return console ? console->MAPI_effectValueText(element, parameter, channel, value) : std::nullopt;
 }
 
 QString MemoryControl::valueText(int table, int value, int variant, QPixmap* picture) const {

@@ -7,6 +7,7 @@
 #include "widgets/controls/sparedrefresh.h"
 
 #include <QDeadlineTimer>
+#include <QPointF>
 
 #include <atomic>
 #include <optional>
@@ -47,9 +48,22 @@ protected:
     // Shows a value of the memory; force asks for the texts and signals even if nothing changed. Runs with
     // the busy counter raised.
     virtual void showValue(int /*value*/, bool /*force*/) {}
-    // What the user has begun ends: the control is hidden or comes to show another parameter or channel, or
-    // the memory refuses what he drags. Under the lock.
+    // What the user has begun ends: the control is hidden or comes to show another parameter or channel.
+    // Under the lock.
     virtual void letGo() {}
+
+    // A hand drags the control. It moves the values by so much from where they are now: since its last
+    // movement the console's user may have moved them, too, or the memory may have refused. Then it takes
+    // hold of them anew where it was, and goes on from there.
+    void takeHold(QPointF hand); // at the press
+    void drag(QPointF hand);
+    // What it moves. Decided by the press.
+    virtual std::vector<Address> dragged() const { return {shownAddress()}; }
+    // From now on the hand, which is here, and the values belong together as they are.
+    virtual void grip(QPointF /*hand*/) {}
+    // The hand has come here, and takes the values along.
+    virtual void pull(QPointF /*hand*/) {}
+
     // The parameter that is shown and written, when it is another than the bound one.
     virtual Address shownAddress() const { return *this; }
     // Everything that the control shows.
@@ -78,10 +92,10 @@ protected:
     int memoryMaximum() const;
     // The value that reads as a typed number.
     int valueFromNumber(int table, double number) const;
-    // The value of a typed text that means something of its own to this parameter.
-    std::optional<int> valueFromWord(const QString& word) const;
-    // The text of a value of this control's parameter.
+    // The text of a value of this control's parameter. Of an effect, that of the present one.
     QString valueText(int table, int value, int variant = 0, QPixmap* picture = nullptr) const;
+    // How an effect's parameter would show another value; nothing for others.
+    std::optional<QString> effectText(int value) const;
 
 private:
     void interrupt();
@@ -89,7 +103,7 @@ private:
     void unregister();
     static void watchInput(QWidget& widget);
     bool isMeantForAnother(quint64 inputTime);
-    void followHand(QObject& self, const QEvent& event);
+    std::vector<int> draggedValues() const;
 
     QWidget* const m_widget;
     const bool m_onlyShows;
@@ -98,12 +112,11 @@ private:
     std::atomic<bool> m_forced = false; // asked for by another thread
     quint64 m_lastInput = 0;            // ms, of the wheel and the keys
     bool m_inputEnds = false;
-    int m_known = 0; // the memory's value, as shown or written last
-    // What the mouse drags
-    QPointF m_handAt;
-    bool m_isHeld = false;
-    bool m_hasSlipped = false;  // it isn't where the hand has left it
-    QDeadlineTimer m_unnoticed; // until the user can have seen that another channel has come
+    int m_known = 0;               // the memory's value, as shown or written last
+    std::optional<QPointF> m_hand; // that drags
+    std::vector<int> m_leftByHand; // the values after its last movement
+    bool m_isRefused = false;      // what it wanted then
+    QDeadlineTimer m_unnoticed;    // until the user can have seen that another channel has come
 };
 
 #define MEMORY_CONTROL                                                                                       \

@@ -2,20 +2,25 @@
 
 #include "utilities/numedit.h"
 
+class RangeControl;
+
 // The field for a typed number over a control's text, made when it is first needed.
 class NumberEntry {
 public:
-    // A control whose texts aren't read like others brings its own reader.
-    NumberEntry(QWidget& control, std::function<void(double)> accept,
-                NS_Utilities::CNumEdit::Reader reader = {})
+    NumberEntry(QWidget& control, std::function<void(double)> accept, RangeControl* values = nullptr)
         : m_control(control)
         , m_accept(std::move(accept))
-        , m_reader(std::move(reader)) {}
+        , m_values(values) {}
 
-    void setWordTaker(NS_Utilities::CNumEdit::WordTaker taker) { m_wordTaker = std::move(taker); }
+    // Whose values are typed. Without it, any number is taken.
+    void setValues(RangeControl* values) { m_values = values; }
 
     // An empty format stands for one decimal place.
     void open(const QString& text, const QString& format);
+    // The control shows another value.
+    void giveWay() {
+        if (m_field) m_field->giveWay();
+    }
     // Gives up what is being typed.
     void close() {
         if (m_field) m_field->abortInput();
@@ -24,7 +29,6 @@ public:
 private:
     QWidget& m_control;
     const std::function<void(double)> m_accept;
-    const NS_Utilities::CNumEdit::Reader m_reader;
-    NS_Utilities::CNumEdit::WordTaker m_wordTaker;
+    RangeControl* m_values;
     NS_Utilities::CNumEdit* m_field = nullptr; // a child of the control
 };

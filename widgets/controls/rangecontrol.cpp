@@ -25,6 +25,27 @@ void RangeControl::setState(int minimum, int maximum, int value) {
     if (newValue) valueChange();
 }
 
+NS_Utilities::NumberField RangeControl::numberField(const QString& shown) const {
+    constexpr int words = 4; // at either end, beside the numbers
+    const auto firstNumber = [&](int from, int step) {
+        for (int n = 0; n < words && from + n * step >= m_minimum && from + n * step <= m_maximum; ++n)
+            if (const QString text = textOf(from + n * step); NS_Utilities::readNumber(text)) return text;
+        return textOf(from);
+    };
+    return {shown, firstNumber(m_minimum, 1), firstNumber(m_maximum, -1)};
+}
+
+bool RangeControl::acceptWord(const QString& word) {
+    constexpr int most = 1 << 17; // samples of a delay; more has only what isn't bound
+    if (std::int64_t(m_maximum) - m_minimum > most) return false;
+    for (int value = m_minimum; value <= m_maximum; ++value) {
+        if (textOf(value).compare(word, Qt::CaseInsensitive) != 0) continue;
+        choose(value);
+        return true;
+    }
+    return false;
+}
+
 bool RangeControl::takeKey(int key) {
     switch (key) {
     case Qt::Key_Right:

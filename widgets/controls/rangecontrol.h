@@ -1,5 +1,7 @@
 #pragma once
 
+#include "utilities/numberformat.h"
+
 // A whole number between two limits, with a small and a large step, and one for each notch of the wheel.
 class RangeControl {
 public:
@@ -23,6 +25,13 @@ public:
     void setWheelStep(int step) { m_wheelStep = step; }
     // Limits and value in one go, so that no value in between is reported.
     void setState(int minimum, int maximum, int value);
+
+    // What the control shows for a value.
+    virtual QString textOf(int value) const { return QString::number(value); }
+    // For typing in the place of a text that the control shows.
+    virtual NS_Utilities::NumberField numberField(const QString& shown) const;
+    // Chooses the value that is shown as this word, such as "OFF"; false if there is none.
+    bool acceptWord(const QString& word);
 
     virtual void addLine() { stepBy(m_lineStep); }
     virtual void subtractLine() { stepBy(-m_lineStep); }

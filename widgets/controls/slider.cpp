@@ -125,7 +125,6 @@ void CSlider::moveSlider(int position) {
 // Mouse
 
 void CSlider::mousePressEvent(QMouseEvent* event) {
-    const bool isHeld = m_state == State::Dragging; // it has only slipped
     finish();
     if (event->button() == Qt::RightButton) return;
     if (!std::exchange(m_displayBegun, true)) Q_EMIT alternativeDisplayBegin();
@@ -133,9 +132,9 @@ void CSlider::mousePressEvent(QMouseEvent* event) {
 
     const QPoint point = event->position().toPoint();
     const bool movesByPages = !dynamic_cast<TMemProxy*>(this);
-    if (isHeld || sliderRect().contains(point)) {
+    if (sliderRect().contains(point)) {
         m_state = State::Dragging;
-        m_grip = along(point) - m_start;
+        gripThumb(point);
         Q_EMIT sliderPressed();
     } else if (event->button() == Qt::MiddleButton) {
         m_state = State::Dragging;
@@ -155,7 +154,7 @@ void CSlider::page(bool up) {
 }
 
 void CSlider::mouseMoveEvent(QMouseEvent* event) {
-    if (m_state == State::Dragging) moveSlider(along(event->position().toPoint()) - m_grip);
+    if (m_state == State::Dragging) dragThumb(event->position().toPoint());
 }
 
 void CSlider::mouseReleaseEvent(QMouseEvent*) {

@@ -87,6 +87,9 @@ protected:
     bool runsFromRight() const { return !isVertical() && isRightToLeft(); }
     int sliderStart() const { return m_start; }
     void dropThumb() { m_state = State::Idle; }
+    // The mouse has the thumb where both are now, and takes it along.
+    void gripThumb(QPoint mouse) { m_grip = along(mouse) - m_start; }
+    virtual void dragThumb(QPoint mouse) { moveSlider(along(mouse) - m_grip); }
 
     void paintEvent(QPaintEvent*) override;
     void resizeEvent(QResizeEvent* event) override;

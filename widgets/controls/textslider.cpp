@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <utility>
 
 namespace {
 
@@ -48,13 +49,6 @@ CTextSlider::CTextSlider(QWidget* parent, const char* name, Qt::WindowFlags flag
     , MemoryControl(this) {
     setObjectName(name);
     setFocusPolicy(Qt::StrongFocus); // the wheel leaves the keys to the window
-    m_entry.setWordTaker([this](const QString& word) {
-        const auto value = valueFromWord(word);
-        if (!value) return false;
-        setFocus();
-        choose(*value);
-        return true;
-    });
 }
 
 CTextSlider::CTextSlider(int minValue, int maxValue, int pageStep, int value, QWidget* parent,
@@ -76,19 +70,29 @@ double CTextSlider::divisor() const {
 }
 
 void CTextSlider::updateText() {
+    if (!m_lookup && !memAPI) return;
+    const QString before = std::exchange(m_text, textOf(value()));
+    if (m_text != before) m_entry.giveWay();
+}
+
+QString CTextSlider::textOf(int value) const {
     if (m_lookup) {
         QString text;
-        m_lookup(text, value());
-        m_text = text;
-    } else if (!memAPI) {
-        return;
-    } else if (!m_matchLabel.isEmpty() && value() == m_matchValue) {
-        m_text = m_matchLabel;
-    } else if (m_useTableId) {
-        m_text = MemoryControl::valueText(m_tableId, value());
-    } else {
-        m_text = NS_Utilities::formatNumber(m_formatLabel + m_valueLabel, value() / divisor());
+        m_lookup(text, value);
+        return text;
     }
+    if (!m_matchLabel.isEmpty() && value == m_matchValue) return m_matchLabel;
+    if (!memAPI) return {};
+    if (!m_useTableId) return NS_Utilities::formatNumber(m_formatLabel + m_valueLabel, value / divisor());
+    const auto effect = effectText(value);
+    return effect ? *effect : MemoryControl::valueText(m_tableId, value);
+}
+
+NS_Utilities::NumberField CTextSlider::numberField(const QString& shown) const {
+    using NS_Utilities::NumberField;
+    NumberField field = RangeControl::numberField(shown);
+    field.countsIn = m_useTableId ? NumberField::BaseUnit : NumberField::ShownUnit;
+    return field;
 }
 
 void CTextSlider::forceUpdate() {
@@ -121,16 +125,6 @@ void CTextSlider::stepPage(int by) {
                     : value() + by);
 }
 
-std::optional<double> CTextSlider::readText(const QString& typed) const {
-    using NS_Utilities::NumberIn;
-    const bool named = !m_matchLabel.isEmpty() && !typed.compare(m_matchLabel, Qt::CaseInsensitive);
-    if (named && !m_useTableId) return m_matchValue / divisor();
-    if (m_useTableId)
-        return NS_Utilities::readNumber(named ? MemoryControl::valueText(m_tableId, m_matchValue) : typed);
-    const QString shown = NS_Utilities::formatNumber(m_formatLabel + m_valueLabel, 1);
-    return NS_Utilities::readNumber(typed, shown, NumberIn::ShownUnit);
-}
-
 void CTextSlider::acceptNum(double number) {
     if (!memAPI) return;
     setFocus();
@@ -145,10 +139,10 @@ void CTextSlider::choose(int value) {
 // Mouse
 
 int CTextSlider::valueFromPoint(QPoint point) const {
-    std::int64_t steps = (m_pressPoint.y() - point.y()) / kPixelsPerStep;
+    std::int64_t steps = (m_gripPoint.y() - point.y()) / kPixelsPerStep;
     const std::int64_t range = std::int64_t(maxValue()) - minValue();
     if (!m_fineSteps && range >= 127) steps *= range >= 1000 ? 100 : 10;
-    return int(std::clamp<std::int64_t>(m_pressValue + steps, minValue(), maxValue()));
+    return int(std::clamp<std::int64_t>(m_gripValue + steps, minValue(), maxValue()));
 }
 
 void CTextSlider::mousePressEvent(QMouseEvent* event) {
@@ -156,9 +150,15 @@ void CTextSlider::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
     m_pressed = true;
     m_fineSteps = event->modifiers() & Qt::ShiftModifier;
-    m_pressValue = value();
     m_pressPoint = event->position().toPoint();
+    grip(event->position());
+    takeHold(event->position());
     Q_EMIT dialPressed();
+}
+
+void CTextSlider::grip(QPointF hand) {
+    m_gripPoint = hand.toPoint();
+    m_gripValue = value();
 }
 
 void CTextSlider::mouseMoveEvent(QMouseEvent* event) {
@@ -170,8 +170,8 @@ void CTextSlider::mouseMoveEvent(QMouseEvent* event) {
         m_lastHeight = point.y();
     }
     if (!m_pressed || !m_tracking || !(event->buttons() & Qt::LeftButton)) return;
-    setValue(valueFromPoint(point));
-    Q_EMIT dialMoved(value());
+    drag(point);
+    if (m_pressed) Q_EMIT dialMoved(value());
 }
 
 void CTextSlider::mouseReleaseEvent(QMouseEvent* event) {
@@ -179,7 +179,7 @@ void CTextSlider::mouseReleaseEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
     m_pressed = false;
     if (point.y() != m_pressPoint.y()) {
-        setValue(valueFromPoint(point));
+        drag(point);
     } else if (m_clickStepping) {
         point.y() <= height() / 2 ? addLine() : subtractLine();
     }

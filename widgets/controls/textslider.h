@@ -55,6 +55,8 @@ public:
     bool enableFocusRect() const { return m_focusRect; }
     bool greyOnDisable() const { return m_greyOnDisable; }
     const QString& valueText() const { return m_text; }
+    QString textOf(int value) const override;
+    NS_Utilities::NumberField numberField(const QString& shown) const override;
 
     // A click above or below the middle steps the value.
     void setClickStepping(bool on);
@@ -105,6 +107,8 @@ protected:
         m_pressed = false;
         m_entry.close();
     }
+    void grip(QPointF hand) override;
+    void pull(QPointF hand) override { setValue(valueFromPoint(hand.toPoint())); }
     void valueChange() override;
     void choose(int value) override;
 
@@ -121,7 +125,6 @@ protected:
 
 private:
     double divisor() const;
-    std::optional<double> readText(const QString& typed) const;
     void updateText();
     void stepPage(int by);
     int valueFromPoint(QPoint point) const;
@@ -145,9 +148,9 @@ private:
     bool m_pressed = false;
     bool m_fineSteps = false;
     QPoint m_pressPoint;
-    int m_pressValue = 0;
+    QPoint m_gripPoint; // where the hand had the next
+    int m_gripValue = 0;
     int m_lastHeight = 0;
     WheelSteps m_wheel;
-    NumberEntry m_entry{*this, [this](double number) { acceptNum(number); },
-                        [this](const QString& typed, const QString&) { return readText(typed); }};
+    NumberEntry m_entry{*this, [this](double number) { acceptNum(number); }, this};
 };

@@ -89,8 +89,7 @@ void Ui::showValue(const QString& control, const QString& display) {
     connect(control, SIGNAL(interrupted()), display, SLOT(endEntry()));
     if (QWidget* widget = m_widgets.value(display)) widget->setProperty("editable", true);
     auto* const label = qobject_cast<CLabelDisplay*>(m_widgets.value(display));
-    auto* const dial = qobject_cast<CDial*>(m_widgets.value(control));
-    if (label && dial) label->setWordTaker([dial](const QString& word) { return dial->acceptWord(word); });
+    if (label) label->setValues(dynamic_cast<RangeControl*>(m_widgets.value(control)));
 }
 
 std::vector<Row> expanded(const std::vector<Row>& rows) {

@@ -9,6 +9,9 @@ struct EqAxes {
 
     static constexpr int lastFrequency = 254;
     static constexpr int gainRange = 2500; // either way
+    // What an equalizer can be set to: 20 Hz to 20 kHz, and 18 dB either way.
+    static constexpr int settableFrequency(int frequency) { return std::clamp(frequency, 8, 248); }
+    static constexpr int settableGain(int gain) { return std::clamp(gain, -1800, 1800); }
 
     constexpr int FreqMemToXPos(double frequency) const {
         return int(std::clamp(frequency, 0., double(lastFrequency)) * (width - 1) / 255);
@@ -17,9 +20,9 @@ struct EqAxes {
         return height / 2 - int(double(std::clamp(gain, -gainRange, gainRange)) * (height - 1) / 5000);
     }
 
-    // The other way round, within what an equalizer can be set to: 20 Hz to 20 kHz and 18 dB.
-    constexpr int XPosToFreqMem(int x) const { return std::clamp(int(255. / (width - 1) * (x - 1)), 8, 248); }
+    // The other way round, within what can be set.
+    constexpr int XPosToFreqMem(int x) const { return settableFrequency(int(255. / (width - 1) * (x - 1))); }
     constexpr int YPosToGainMem(int y) const {
-        return std::clamp(int(5000. / (height - 1) * (height / 2 - y)), -1800, 1800);
+        return settableGain(int(5000. / (height - 1) * (height / 2 - y)));
     }
 };

@@ -181,6 +181,8 @@ void CEqCurve::mousePressEvent(QMouseEvent* event) {
     m_mouse = Mouse::Pressed;
     m_pressed = event->position().toPoint();
     m_caught = handleAt(m_pressed);
+    m_grip = {}; // the band comes to the mouse
+    takeHold(m_pressed);
     // The console's knobs follow to the bank that the band belongs to.
     if (m_caught && isBound() && (element == kMixEQ || element == kStereoEQ))
         setValueAt(*memAPI, {kBackupKeySelect, 0, kKeySelectEQUpper}, *m_caught >= 4);
@@ -189,18 +191,42 @@ void CEqCurve::mousePressEvent(QMouseEvent* event) {
 void CEqCurve::mouseMoveEvent(QMouseEvent* event) {
     if (m_mouse == Mouse::Idle || !m_caught || !hasCurve() || !isBound()) return;
     const QPoint point = event->position().toPoint();
-    // The band jumps to the mouse, which a click by an unsteady hand doesn't mean.
+    // That the band comes to the mouse isn't meant by a click of an unsteady hand.
     if (m_mouse == Mouse::Pressed && (point - m_pressed).manhattanLength() < unsteady) return;
     m_mouse = Mouse::Dragging;
-    const int frequency = axes().XPosToFreqMem(point.x()) / 2;
-    const int gain = axes().YPosToGainMem(point.y()) / 10;
-    const int band = *m_caught;
-    if (band == highPassHandle && ofInput()) writeTo({kInputHPF, channel, kEQHPFFreq}, frequency);
-    if (band >= 4) return;
+    drag(point);
+}
 
-    writeTo(kEQ1F + band * perBand, frequency);
+// The frequency, and behind it the gain if the band has one.
+std::vector<CEqCurve::Address> CEqCurve::dragged() const {
+    if (!m_caught) return {};
+    const int band = *m_caught;
+    if (band == highPassHandle && ofInput()) return {{kInputHPF, channel, kEQHPFFreq}};
+    if (band >= 4) return {};
     const int type = band == 3 ? valueOf(kEQ4Type) : band == 0 && !ofInput() ? valueOf(kEQ1Type) : 0;
-    if (type < firstFilterType) writeTo(kEQ1G + band * perBand, gain);
+    std::vector<Address> all{beside(kEQ1F + band * perBand)};
+    if (type < firstFilterType) all.push_back(beside(kEQ1G + band * perBand));
+    return all;
+}
+
+CEqCurve::Setting CEqCurve::settingAt(QPointF point) const {
+    return {axes().XPosToFreqMem(int(point.x())) / 2, axes().YPosToGainMem(int(point.y())) / 10};
+}
+
+void CEqCurve::grip(QPointF hand) {
+    const Setting meant = settingAt(hand);
+    const std::vector<Address> held = dragged();
+    m_grip = {};
+    if (held.size() > 0) m_grip.frequency = valueAt(*memAPI, held[0]) - meant.frequency;
+    if (held.size() > 1) m_grip.gain = valueAt(*memAPI, held[1]) - meant.gain;
+}
+
+void CEqCurve::pull(QPointF hand) {
+    const Setting meant = settingAt(hand);
+    const std::vector<Address> held = dragged();
+    if (held.size() > 0)
+        writeTo(held[0], EqAxes::settableFrequency(2 * (meant.frequency + m_grip.frequency)) / 2);
+    if (held.size() > 1) writeTo(held[1], EqAxes::settableGain(10 * (meant.gain + m_grip.gain)) / 10);
 }
 
 FORM_CLASS(CEqCurve)

@@ -42,6 +42,9 @@ public Q_SLOTS:
 
 protected:
     void letGo() override { m_caught.reset(); }
+    std::vector<Address> dragged() const override;
+    void grip(QPointF hand) override;
+    void pull(QPointF hand) override;
     std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
@@ -52,6 +55,9 @@ protected:
 
 private:
     enum class Mouse { Idle, Pressed, Dragging };
+    struct Setting { // of a band, as the memory has it
+        int frequency = 0, gain = 0;
+    };
     struct Handle {
         int index;
         bool filter; // has no gain
@@ -68,6 +74,7 @@ private:
 
     std::vector<Handle> handles() const;
     std::optional<int> handleAt(QPoint point) const;
+    Setting settingAt(QPointF point) const;
     void drawCurve(QPainter& painter) const;
     void drawHandle(QPainter& painter, const Handle& handle) const;
 
@@ -79,5 +86,6 @@ private:
     bool m_mustCatch = false;
     Mouse m_mouse = Mouse::Idle;
     QPoint m_pressed;
+    Setting m_grip; // how far the band is from what the mouse points at
     std::optional<int> m_caught;
 };

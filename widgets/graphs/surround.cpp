@@ -176,12 +176,17 @@ void CSurround::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || m_puck.isNull()) return;
     m_dragging = QRect(cornerAt(m_position), sizeOf(m_puck)).contains(event->position().toPoint());
     m_untilGhost = stepsPerGhost;
+    m_grip = {}; // the puck comes to the mouse
+    takeHold(event->position());
 }
 
 void CSurround::mouseMoveEvent(QMouseEvent* event) {
-    if (!m_dragging) return;
-    const QPoint to = positionAt(event->position().toPoint());
-    setXY(to.x(), to.y());
+    if (m_dragging) drag(event->position());
+}
+
+void CSurround::pull(QPointF hand) {
+    const QPoint to = positionAt(hand.toPoint()) + m_grip;
+    setXY(std::clamp(to.x(), -reach, reach), std::clamp(to.y(), -reach, reach));
 }
 
 void CSurround::mouseReleaseEvent(QMouseEvent* event) {

@@ -58,6 +58,9 @@ Q_SIGNALS:
 
 protected:
     void letGo() override { m_dragging = false; }
+    std::vector<Address> dragged() const override { return observed(); }
+    void grip(QPointF hand) override { m_grip = m_position - positionAt(hand.toPoint()); }
+    void pull(QPointF hand) override;
     std::vector<Address> observed() const override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
@@ -88,6 +91,7 @@ private:
     surrKind m_kind = InChSurr;
     QPoint m_position;
     bool m_dragging = false;
+    QPoint m_grip; // how far the position is from what the mouse points at
 
     std::vector<QPoint> m_trail; // oldest first
     int m_mostGhosts = 0;

@@ -192,7 +192,10 @@ void CCollectionBase::writeToMemory(RecordOperation& request, bool usePredicate)
 }
 
 void CCollectionBase::finishWriting(int, int record, ChangeKinds kinds) {
-    if (ownNumber == kEffectCollection) applyEffectRulesAfterWrite(memory, record);
+    if (ownNumber == kEffectCollection) {
+        updateEffectUnitAvailability(memory, kinds);
+        applyEffectRulesAfterWrite(memory, record);
+    }
     memory.post(kCollectionChanged, kinds, {ownNumber, 0, kNoEntry, record});
 }
 

@@ -76,6 +76,7 @@ CLibraryBase::StoredRecord CLibraryBase::take(int entry) const {
 void CLibraryBase::put(int entry, std::span<const std::byte> record, bool isUsed) noexcept {
     std::ranges::copy(record, slot(entry).begin());
     used[storageOf(entry)] = isUsed;
+    memory.marks.contentsReplaced(Marks::ofEntries(number()), entry);
 }
 
 void CLibraryBase::empty(int entry) noexcept {
@@ -399,7 +400,8 @@ int CLibraryBase::RunAfterRecallProc(int kind, int channel, int entry, ChangeKin
 }
 
 void CLibraryBase::UpdateEditFlag(ChangeKinds kinds) {
-    const std::span<const std::byte> scene = GetEntryRecord(noted(kLibLast));
+    const std::span<const std::byte> scene =
+        GetEntryRecord(memory.marks.placeOfLive(number(), noted(kLibLast)));
     std::vector<std::byte> mix(GetRecordSize());
     ReadRecord(0, 0, mix);
     const auto differs = [&](const RecordValues& values) {
@@ -458,5 +460,6 @@ void CLibraryBase::finishWriting(int kind, int channel, ChangeKinds kinds) {
     updateAllActiveOnMirrors(values);
     values.set({kBackupIndicator, 0}, values.anyOn(kInputLCR));
     values.set({kBackupIndicator, 1}, values.anyOn(kMixLCR));
+    updateEffectUnitAvailability(memory, kinds); // at the present sampling rate
     memory.post(kLibraryChanged, kinds, {number(), kNoEntry, kind, channel});
 }

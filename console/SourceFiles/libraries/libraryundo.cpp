@@ -48,6 +48,7 @@ int CLibraryBase::StoreUndo(ChangeKinds kinds, Origin origin) {
     if (IsLockedForUser(origin, kStore)) return Mem::UserRefused;
     memory.post(kLibraryUndoStarting, kinds, {number(), entry, 1, OfStore});
     swapBytes(storeUndo.record, slot(entry));
+    memory.marks.contentsReplaced(Marks::ofEntries(number()), entry);
     memory.post(kStoreDone, kinds, {number(), entry, 1, OfStore});
     return Mem::Done;
 }

@@ -1,5 +1,6 @@
 #include "console/SourceFiles/recall/proceduretables.h"
 #include "console/SourceFiles/rules/procedures.h"
+#include "console/SourceFiles/rules/usersettings.h"
 
 namespace {
 enum UserLevel { kAdministrator, kGuest };

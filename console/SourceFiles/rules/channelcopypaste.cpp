@@ -248,6 +248,21 @@ void renumberPatches(const Values& v, const MovedRange& range) {
             }
 }
 
+// Whoever works on the selected channel goes on working on that one.
+void reselect(const Values& v, ChannelKind kind, const MovedRange& range) {
+    const int number = channelsOf(kind).firstSelection;
+    const auto follow = [&](int parameter, int first) {
+        const At selected{kBackupKeySelect, 0, parameter};
+        const int channel = v.get(selected) - first;
+        if (range.contains(channel)) v.set(selected, first + range.placeOf(channel));
+    };
+    follow(kKeySelectSelCh, number);
+    if (kind == kInputs) return follow(kKeySelectIn, number);
+    follow(kKeySelectOut, number - channelsOf(kMixes).firstSelection);
+    if (kind == kMixes) follow(kKeySelectMix, 0);
+    if (kind == kMatrices) follow(kKeySelectMatrix, 0);
+}
+
 // A pair of stereo inputs without a group of its choice belongs to the group of its place.
 void returnStereoGroups(const Values& v) {
     for (int input = kFirstStereoInput; input < channelsOf(kInputs).count; ++input)
@@ -282,6 +297,7 @@ int CChannelCopyPaste::Move(int kind, int from, int to, ChangeKinds kinds, bool 
     moveAll(PositionSlot, PartnerPositionSlot);
     moveAll(MovedSlot, MovedPartnerSlot);
     updateAllActiveOnMirrors(v);
+    reselect(v, ChannelKind(kind), range);
 
     if (kind == kInputs) renumberPatches(v, range);
     copyNewlyLinkedFromLeaders(v, readSelectorMasks());

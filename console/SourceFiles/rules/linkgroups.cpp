@@ -86,10 +86,10 @@ std::uint32_t sendBits(int module, int parameter) {
     return (parts & part) | (toMix ? LinkMasks::mixBus(bus) : LinkMasks::matrixBus(bus));
 }
 
-// A send follows when its part is linked, and its bus or the one beside it.
-bool sendIsLinked(const LinkMasks& masks, const ParamRecord& change) {
+// A send follows when its part is linked, and its bus or the one beside it: whatever else is.
+bool isLinked(const LinkMasks& masks, const LinkedModule& linked, const ParamRecord& change) {
     const std::uint32_t own = sendBits(change.module, change.parameter);
-    if (!own) return true;
+    if (!own) return masks.selector & linked.category;
     constexpr std::uint32_t parts = LinkMasks::MixParts | LinkMasks::MatrixParts;
     const std::uint32_t buses = (own | sendBits(change.module, twinSend(change.parameter))) & ~parts;
     return own & masks.sends & parts && buses & masks.sends;
@@ -153,8 +153,7 @@ Followers CChannelCopyPaste::PropagateToGroup(const Values& v, ParamRecord& chan
 
     // The other half of a stereo input always follows, the rest of the group only in what is linked.
     const LinkMasks masks = readSelectorMasks();
-    const bool groupFollows =
-        masks.selector & linked->category && !(linked->flags & kPairOnly) && sendIsLinked(masks, change);
+    const bool groupFollows = !(linked->flags & kPairOnly) && isLinked(masks, *linked, change);
     std::array<int, channelsOf(kInputs).count> members;
     int count = 0;
     for (int i = 0; i < groups.instances(); ++i) {

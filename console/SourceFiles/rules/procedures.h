@@ -125,16 +125,6 @@ void libraryState(Rule&);
 
 // -- what several of them do --
 
-// Preferences and user-defined keys, with the copies that belong to the administrator and the guest.
-struct PreferenceCopies {
-    Module present, admin, guest;
-};
-inline constexpr PreferenceCopies kPreferenceCopies[] = {
-    {kSetupPreference, kBackupPreferenceAdmin, kBackupPreferenceGuest},
-    {kSetupPreferenceByte, kBackupPreferenceByteAdmin, kBackupPreferenceByteGuest},
-    {kSetupUserDefine, kBackupUserDefineAdmin, kBackupUserDefineGuest},
-};
-
 // The parameters that mean something else with each dynamics type take their defaults.
 void resetDynamics(const Values&, Module dynamics, int index);
 void countDCAMembers(const Values&, int group, std::initializer_list<ChannelKind>, int counter);

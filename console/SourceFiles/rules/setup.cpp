@@ -6,6 +6,7 @@
 #include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/rules/procedures.h"
 #include "console/SourceFiles/rules/timecode.h"
+#include "console/SourceFiles/rules/usersettings.h"
 
 namespace {
 void markOthers(const Rule& rule, int first, int last) {
@@ -25,7 +26,7 @@ std::optional<Module> copyOfLevel(const Values& v, const rules::PreferenceCopies
 }
 
 void mirrorForUser(const Rule& rule, Preferences which) {
-    if (const auto copy = copyOfLevel(rule, rules::kPreferenceCopies[which], rule.get({kUK_UserLevel})))
+    if (const auto copy = rules::copyOfUser(rule, rules::kPreferenceCopies[which]))
         rule.set({*copy, rule.change.instance, rule.change.parameter}, rule.change.value);
 }
 
@@ -146,7 +147,7 @@ void rules::userDefinedKey(Rule& rule) {
     rule.store();
     resetKeyParameters(rule, rule.module(), rule.change.instance);
     if (rule.module() == kSetupUserDefine)
-        if (const auto copy = copyOfLevel(rule, kPreferenceCopies[kUserKeys], rule.get({kUK_UserLevel})))
+        if (const auto copy = copyOfUser(rule, kPreferenceCopies[kUserKeys]))
             resetKeyParameters(rule, *copy, rule.change.instance);
 }
 
@@ -176,10 +177,16 @@ void rules::preferenceNumber(Rule& rule) {
 }
 
 void rules::userLevel(Rule& rule) {
-    if (rule.change.parameter != kUserLevel) return;
+    if (rule.change.parameter == kUserLevel) takeOwnSettings(rule, rule.change.value);
+}
+
+std::optional<Module> rules::copyOfUser(const Values& v, const PreferenceCopies& copies) {
+    return copyOfLevel(v, copies, v.get({kUK_UserLevel}));
+}
+
+void rules::takeOwnSettings(const Values& v, int userLevel) {
     for (const PreferenceCopies& copies : kPreferenceCopies)
-        if (const auto own = copyOfLevel(rule, copies, rule.change.value))
-            rule.copyModule(*own, copies.present);
+        if (const auto own = copyOfLevel(v, copies, userLevel)) v.copyModule(*own, copies.present);
 }
 
 // -- paste filters --

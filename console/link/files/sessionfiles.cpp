@@ -4,6 +4,7 @@
 #include "console/link/files/consoledata.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
+#include "console/SourceFiles/rules/usersettings.h"
 #include "memapi/vocabulary.h"
 #include "platform/appserver.h"
 #include "platform/preferences.h"
@@ -99,6 +100,8 @@ void SessionFiles::apply(const ConsoleData& data) {
     api.leaveConsole();
     api.agreement().part(QStringLiteral("the session was opened from a file"));
     data.apply(api.image());
+    const Values values(api.image(), Change::FromConsole);
+    rules::takeOwnSettings(values, values.get({kUK_UserLevel}));
     api.image().library(kSceneLibrary)->UpdateEditFlag(Change::FromConsole);
     api.distributeSoon();
 }

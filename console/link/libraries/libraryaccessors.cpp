@@ -154,7 +154,9 @@ bool ILibAccessor::SetDateTime(int entry, const QDateTime& time) {
     return write(entry, &SceneItems::SetDateTime, stored(time));
 }
 
-int ILibAccessor::currentEntry() const { return memory()[kBackupLibrary].GetRawValue(kind, kLibLast); }
+int ILibAccessor::currentEntry() const {
+    return memory().marks.placeOfLive(kind, memory()[kBackupLibrary].GetRawValue(kind, kLibLast));
+}
 
 bool ILibAccessor::titleBelongsToCurrent() const {
     const auto title = library().GetTitle(kNoEntry);
@@ -202,6 +204,16 @@ ILibAccessor::RowValues CLibAccessMapi::EntryChanged(int entry, const RowValues&
     if (valueIn(edited, paramAddress(kBackupLibraryTitle, kTitle1, 0)))
         api.titleFromRow(kind) = *library().GetTitle(kNoEntry);
     return live;
+}
+
+// What sounds may no longer be what its scene holds. The console can't tell by itself.
+void CLibAccessMapi::ContentsReplaced(int entry) {
+    if (kind != kSceneLibrary || entry != currentEntry()) return;
+    const auto isEdited = [this] { return memory()[kBackupLibrary].GetRawValue(kind, kLibEditFlag); };
+    const int before = isEdited();
+    library().UpdateEditFlag(Change::FromConsole);
+    if (const int now = isEdited(); now != before)
+        api.MAPI_transmitValue(kBackupLibrary, kLibEditFlag, short(kind), unsigned(now));
 }
 
 int CLibAccessMapi::liveInstance(const ParamAddress& item) const {
@@ -312,10 +324,12 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
         const int source = from[place - first];
         records.push_back(library().IsEntryUsed(source) ? ExportData(source) : QByteArray());
     }
-    const int current = memory().marks.placeOfLive(kind, currentEntry());
+    // One that is gone has left a number, under which no other entry may come.
+    const auto called = [&] { return memory()[kBackupLibrary].GetRawValue(kind, kLibLast); };
+    const int current = currentEntry() < 0 ? called() : currentEntry();
     memory().marks.moved(Marks::ofEntries(kind), first, {from.data(), std::size_t(from.size())});
+    const Marks moved = memory().marks;
     for (int place = first; const QByteArray& record : records) {
-        const Marks::Mark moved = memory().marks.at(Marks::ofEntries(kind), place);
         if (!record.isEmpty())
             ImportData(place, record);
         else if (library().IsEntryUsed(place))
@@ -332,6 +346,7 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
     };
     // The console is told these along with the entry.
     for (const short number : {kLibNow, kLibLast}) follow(kBackupLibrary, number, kind, current);
+    memory().marks.callLive(kind, called());
     for (int rack = 0; kind == kEffectLibrary && rack < memory()[kBackupEffectLibrary].instances(); ++rack)
         follow(kBackupEffectLibrary, kEffectLibLast, rack,
                memory()[kBackupEffectLibrary].GetRawValue(rack, kEffectLibLast));

@@ -49,6 +49,8 @@ public:
     using RowValues = std::vector<ParamValue>;
     virtual RowValues RowItems(int) const { return {}; }
     virtual RowValues EntryChanged(int, const RowValues&, const RowValues* = nullptr) { return {}; }
+    // The entry holds something else now, otherwise than by a store.
+    virtual void ContentsReplaced(int) {}
     // The whole record; empty when there is none.
     virtual QByteArray ExportData(int entry) = 0;
     virtual bool ImportData(int entry, const QByteArray& record) = 0;
@@ -105,7 +107,7 @@ protected:
     CMixerMemory& memory() const;
     CLibraryBase& library() const;
     std::optional<LiveRecord> destination(int variant);
-    int currentEntry() const; // of the console's, recalled or stored last
+    int currentEntry() const; // of the console's, recalled or stored last; -1 when it is gone
     // The live values have its title, whatever it is called by now, and nobody has given them another. A new
     // entry doesn't take that, or it would stand there twice.
     bool titleBelongsToCurrent() const;
@@ -166,6 +168,7 @@ public:
     bool MayChange() override;
     RowValues RowItems(int entry) const override;
     RowValues EntryChanged(int entry, const RowValues& before, const RowValues* takenBack) override;
+    void ContentsReplaced(int entry) override;
     QByteArray ExportData(int entry) override;
     bool ImportData(int entry, const QByteArray& record) override;
     QByteArray GetTitle(int entry) override;

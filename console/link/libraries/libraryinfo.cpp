@@ -28,7 +28,9 @@ void CCorvanLibInfoBase::set_lib_title(const QString& title) {
 }
 
 void CCorvanLibInfoBase::set_lib_buffer(const QByteArray& record) {
-    record.isEmpty() ? change(&ILibAccessor::ClearEntry) : change(&ILibAccessor::ImportData, record);
+    if (record.isEmpty()) return set_lib_clear(true);
+    const ApiLocker lock(api.mutex());
+    if (change(&ILibAccessor::ImportData, record)) accessor->ContentsReplaced(entry);
 }
 
 void CCorvanLibInfoBase::set_lib_recallsafeonoff(const bool) {
@@ -54,7 +56,7 @@ void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {
 void CCorvanLibInfoBase::set_lib_order(const QList<int>& from) {
     const ApiLocker lock(api.mutex());
     if (Order order{from}; restore(order)) {
-        api.MAPI_flushUndoBuffers();
+        api.endHistory(accessor->kind);
         steps.emplace_back(std::move(order));
     }
 }
@@ -107,7 +109,7 @@ void CCorvanLibInfoBase::set_lib_undo(const bool) {
     if (newestFirst) std::ranges::reverse(steps);
     newestFirst = !newestFirst || steps.empty();
     const auto isRecall = [](const Step& step) { return std::holds_alternative<RecalledValues>(step); };
-    if (!std::ranges::all_of(steps, isRecall)) api.MAPI_flushUndoBuffers();
+    if (!std::ranges::all_of(steps, isRecall)) api.endHistory();
 }
 
 CCorvanLibInfoBase::Content CCorvanLibInfoBase::content() const {
@@ -121,6 +123,7 @@ bool CCorvanLibInfoBase::restore(Content& kept) {
     const bool restored =
         record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, record);
     if (kept.isEdit) kept.live = accessor->EntryChanged(entry, shown, &kept.live);
+    accessor->ContentsReplaced(entry);
     return restored;
 }
 

@@ -56,7 +56,7 @@ protected:
         const auto shown = accessor->RowItems(entry);
         if (!accessor->MayChange() || !(accessor.get()->*setter)(entry, values...)) return false;
         before.live = accessor->EntryChanged(entry, shown);
-        api.MAPI_flushUndoBuffers(); // the list has an undo of its own
+        api.endHistory(accessor->kind);
         steps.emplace_back(std::move(before));
         return true;
     }

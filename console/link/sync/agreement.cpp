@@ -61,12 +61,14 @@ void Agreement::stand(Standing now, const QString& why) {
     if (now != standing || !why.isEmpty())
         qCInfo(link, "%s -> %s%s", nameOf(standing), nameOf(now),
                qUtf8Printable(why.isEmpty() ? why : ": " + why));
+    if (standing == Standing::Blank && now == Standing::Filling) entriesAreKnown = false;
     standing = now;
 }
 
 void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     turn(Turn::NewSession);
+    entriesAreKnown = true;
     ledger.startAnew(Clock::now(), true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -123,7 +125,17 @@ void Agreement::messageLost() {
     if (!isApart()) ledger.openAll(Clock::now());
     since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger, .fills = since.fills};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
+    releaseSelectKeys();
     reconsider();
+}
+
+// That its user has let go of one is told only once, and a recall spares the channels whose keys are held.
+void Agreement::releaseSelectKeys() {
+    const Acting taken(*this, Hand::Taken);
+    for (short module = kBackupSelPressIn; module <= kBackupSelPressDCA; ++module)
+        for (short i = 0; i < api.image()[module].instances(); ++i)
+            if (valueHere(paramAddress(module, kSelPress, i)))
+                api.MAPI_setValueAndNotify(module, kSelPress, fromConsole(i), 0, Change::FromConsole);
 }
 
 void Agreement::recognise(Console now) {
@@ -176,6 +188,7 @@ void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
 bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven() && ledger.allAgrees(); }
 
 void Agreement::settle() {
+    entriesAreKnown = entriesAreKnown || hasCountedEntries();
     if (isComparing() && ledger.mixIsProven()) {
         turn(Turn::MixProven);
         since = {};
@@ -201,11 +214,12 @@ void Agreement::show() {
     if (std::exchange(recallWasKnown, knowsLastRecall()) != knowsLastRecall())
         api.document().emitLibAttrChanged(kSceneLibrary, kMix.second, 0);
     api.showNewestStep();
-    api.showAgreement(isApart()                                   ? Online::Apart
-                      : !api.fullyOnline() || !ledger.mixAgrees() ? 0u
-                      : allAgrees()                               ? Online::InStep
-                      : mixIsProven()                             ? Online::MixAgrees
-                                                                  : Online::Comparing);
+    const unsigned unsure = standing == Standing::Interrupted && api.fullyOnline() ? Online::Unsure : 0u;
+    api.showAgreement(unsure | (isApart()                                   ? Online::Apart
+                                : !api.fullyOnline() || !ledger.mixAgrees() ? 0u
+                                : allAgrees()                               ? Online::InStep
+                                : mixIsProven()                             ? Online::MixAgrees
+                                                                            : Online::Comparing));
 }
 
 QString Agreement::difference() const {
@@ -296,7 +310,9 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (address) ledger.overtake(*address, by);
     if (standing == Standing::Consented && !isEntry(item) && !isFetched()) return;
     ledger.touch(item, by, Clock::now());
-    if (address && by == Hand::Here) ledger.want(*address, valueHere(*address));
+    // A command isn't kept by either side.
+    const bool isKept = address && !isTrigger(address->module, address->parameter);
+    if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));
     if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
@@ -406,6 +422,27 @@ bool Agreement::isEditedThere(const RecordNumber& entry) const {
 bool Agreement::follows(const RecordNumber& entry) const {
     return !isShared(entry) || ::follows(ledger.bondOf(entry)) || takesAll() ||
            !api.image().library(entry.first)->IsEntryUsed(entry.second);
+}
+
+bool Agreement::hasCountedEntries() const {
+    for (int library = 0; library < kLibraryCount; ++library)
+        if (ledger.isOpen(RecordNumber{library, kUsage})) return false;
+    return true;
+}
+
+bool Agreement::awaitsEntries() const {
+    if (isApart()) return false;
+    if (!entriesAreKnown || (standing == Standing::Blank && isComparing())) return true;
+    for (int library = 0; library < kLibraryCount; ++library) {
+        const EntryRange own = userEntriesOf(library);
+        for (int number = own.first; number <= own.last; ++number) {
+            const RecordNumber entry{library, number};
+            const bool isNews = ledger.isOpen(entry) && ledger.handOn(entry) <= Hand::Taken;
+            if (isNews && !ledger.isNamed(entry) && !api.image().library(library)->IsEntryUsed(number))
+                return true;
+        }
+    }
+    return false;
 }
 
 bool Agreement::takesAll() const {

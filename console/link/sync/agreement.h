@@ -114,6 +114,8 @@ public:
     bool isEditedThere(const RecordNumber& entry) const;
     // Whether what the console's user does to it may happen here as well.
     bool follows(const RecordNumber& entry) const;
+    // Whether the console has entries that are still to come here, be the cable out or not.
+    bool awaitsEntries() const;
 
     int valueHere(const ParamAddress& address) const;
     // Unless both follow each other, a selection made on one side alone stays there.
@@ -169,11 +171,13 @@ private:
     bool isComparing() const;
     bool mixIsProven() const;
     bool takesAll() const; // that the console has, entries included
+    bool hasCountedEntries() const;
     bool allAgrees() const;
     void show();
     void reconsider();
     void fetch(const RecordNumber& live);
     void askForLevels(Clock::time_point now);
+    void releaseSelectKeys();
     void touch(const SharedItem& item, Hand by);
     // That explains what the mix differs in. But once something was missed, it may be another console's.
     void toldOfMuch() { since.explained |= !since.missed; }
@@ -193,7 +197,8 @@ private:
         bool explained = false; // whatever the mix differs in
         bool fills = false;     // a session that held no work before: the rest is still to come
     } since;
-    bool recallWasKnown = true; // as the windows were told
+    bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
+    bool recallWasKnown = true;  // as the windows were told
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;

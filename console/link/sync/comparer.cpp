@@ -202,7 +202,8 @@ bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token st
 
 // Which console it is, and what only it knows. All else is compared later, if at all.
 void Comparer::identify(std::stop_token stop) {
-    const bool answered = learn(SyncLists::initialPrologue, stop) | learn(SyncLists::cards, stop);
+    const bool knowsCards = learn(SyncLists::cards, stop); // first: the formats follow from the sampling rate
+    const bool answered = learn(SyncLists::initialPrologue, stop) || knowsCards;
     // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
     const auto state = [&](int parameter) {
         if (!answered || stop.stop_requested()) return 0;

@@ -131,13 +131,17 @@ void LibraryLink::followStore(const Heard& h) {
     followEntries(h.kind, stored,
                   [&] { return h.library->Store(h.live.part, h.live.channel, h.entry, kinds); });
     if (h.kind == kSceneLibrary) lastStore = stored;
+    moved.becameCurrentThere(h.kind, h.entry);
 }
 
 // The console may still have the entry under another number than it has here.
 void LibraryLink::followRecall(const Heard& h) {
     const int place = moved.placeOf(h.kind, h.entry);
     h.library->Recall(h.live.part, h.live.channel, place, kinds);
-    if (place == h.entry) return hearOfRecall(h.kind, h.entry, h.live);
+    if (place == h.entry) {
+        moved.becameCurrentThere(h.kind, h.entry);
+        return hearOfRecall(h.kind, h.entry, h.live);
+    }
     api.agreement().mayDiffer(recordOf(h.kind, h.live), Hand::Nobody);
     if (api.agreement().isCommon({h.kind, place})) moved.tellCurrent(h.kind);
 }
@@ -273,7 +277,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         known &= !moves || precedes || agreement.isCommon({kind, entry});
     }
     Marks& marks = api.image().marks;
-    if (moves) marks.keepLive(kind, api.image()[kBackupLibrary].GetRawValue(kind, kLibLast));
+    marks.keepLive(kind, api.image()[kBackupLibrary].GetRawValue(kind, kLibLast));
     const Marks marksBefore = marks;
     const int space = Marks::ofEntries(kind);
     std::map<int, std::vector<std::byte>> before;
@@ -284,7 +288,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
     const EntryNews news = isRepeated && known ? repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
-    for (const int entry : staying) marks.stayed(space, entry, marksBefore.at(space, entry));
+    for (const int entry : staying) marks.stayed(space, entry, marksBefore);
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         if (isPending(kind, entry)) withdraw(kind, entry);
         moved.changedThere(kind, entry);

@@ -123,6 +123,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
                api.libraryLink().movedEntries().meansTheSame(each);
     });
     if (again) return ledger.touch(item, Hand::Taken, Clock::now());
+    if (item == partWith(kSounding)) api.libraryLink().movedEntries().currentIsKnown();
     // Who it is must not be taken along with the rest of a record.
     std::erase_if(differences, [&](const auto& each) {
         const bool tellsWho = std::ranges::count(SyncLists::identity, each.address);

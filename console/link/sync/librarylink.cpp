@@ -128,7 +128,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     if (ours) hearOfRecall(library, entry, live);
     api.document().emitLibRecalled(library, entry, channel);
     api.document().markChanged();
-    if (ours && library == kSceneLibrary) api.mixOvertaken("The UNDO of the scene list takes that back");
+    if (ours && library == kSceneLibrary) api.mixOvertaken(library);
     if (!ours) api.MAPI_flushUndoBuffers(); // any other of this user is a step itself
     api.distributeSoon();
 }

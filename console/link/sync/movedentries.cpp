@@ -41,7 +41,7 @@ void MovedEntries::arrived(int kind, int number) {
     for (const short which : {kLibNow, kLibLast}) {
         const int now = current(kind, which);
         const bool isLost = replaced.mapped() == here(kind, now) && there.contains({kind, now});
-        if (now == number || isLost) tell(kind, which);
+        if (now == number || isLost) tell(kind, which, now);
     }
     std::erase_if(there, [&](const auto& entry) {
         const auto& [record, mark] = entry;
@@ -50,11 +50,19 @@ void MovedEntries::arrived(int kind, int number) {
 }
 
 void MovedEntries::tellCurrent(int kind) {
-    for (const short which : {kLibNow, kLibLast}) tell(kind, which);
+    for (const short which : {kLibNow, kLibLast}) tell(kind, which, current(kind, which));
 }
 
-void MovedEntries::tell(int kind, short which) {
-    api.MAPI_transmitValue(kBackupLibrary, which, short(kind), unsigned(current(kind, which)));
+void MovedEntries::becameCurrentThere(int kind, int number) {
+    if (!isTelling) return;
+    for (const short which : {kLibNow, kLibLast}) tell(kind, which, number);
+}
+
+// And asks, so that it is known when this has arrived.
+void MovedEntries::tell(int kind, short which, int number) {
+    api.MAPI_transmitValue(kBackupLibrary, which, short(kind), unsigned(number));
+    api.agreement().mayDiffer(paramAddress(kBackupLibrary, which, kind), Agreement::Hand::Nobody);
+    isTelling = true;
 }
 
 void MovedEntries::changedThere(int kind, int number) {

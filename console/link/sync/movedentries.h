@@ -35,6 +35,11 @@ public:
     int placeOf(int kind, int number) const;
     // He has recalled one by its old number, and the console has it under the new one, too.
     void tellCurrent(int kind);
+    // He has recalled or stored this one. If the console was told another just before, that has crossed his
+    // command, and is put right.
+    void becameCurrentThere(int kind, int number);
+    // It has answered which ones are current since it was told.
+    void currentIsKnown() { isTelling = false; }
     // Whether the numbers of the current entry differ only because it hasn't arrived.
     bool meansTheSame(const ValueDifference& found) const;
     void forgetAll() { there.clear(); }
@@ -42,11 +47,12 @@ public:
 private:
     Marks::Mark here(int kind, int number) const;
     int current(int kind, short which) const; // kLibNow or kLibLast
-    void tell(int kind, short which);
+    void tell(int kind, short which, int number);
     bool isSent(int kind, int number) const;
 
     CorvanIMemAPI& api;
     // What the console has under a number, while that is another entry than here. One that has arrived stays
     // under its old number as well until that is written over.
     std::map<RecordNumber, Marks::Mark> there;
+    bool isTelling = false; // the console which entry is current
 };

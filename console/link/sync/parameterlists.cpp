@@ -35,6 +35,9 @@ const std::vector<ParamAddress> consoleInformation = addresses({
 
 const std::vector<ParamAddress> cards = addresses({{kBackupDIOSlot, kSlotCardID, kSlotCardID}});
 
+const std::vector<ParamAddress> testTones = addresses(
+    {{kSetupOscSetting, kOscSettingOn, kOscSettingOn}, {kSetupSurrMonitor, kSpeakerOscOn, kSpeakerOscOn}});
+
 const std::vector<ParamAddress> partialPrologue = addresses({{kUK_UserLevel, kUserLevel, kUserLevel}});
 
 const std::vector<ParamAddress> identity = addresses({{kBackupModelName}, {kUK_Password_Admin}});

@@ -10,8 +10,9 @@ namespace SyncLists {
 
 extern const std::vector<ParamAddress> consoleInformation; // how the console is doing
 extern const std::vector<ParamAddress> identity;           // which console it is
-extern const std::vector<ParamAddress> initialPrologue;    // that, and what only it knows
-extern const std::vector<ParamAddress> cards;              // in its slots, which decide on their formats
+extern const std::vector<ParamAddress> cards;              // in its slots: the sampling rate needs them
+extern const std::vector<ParamAddress> initialPrologue;    // which console it is, and what only it knows
+extern const std::vector<ParamAddress> testTones;          // their switches are in blocks, but stay its own
 extern const std::vector<ParamAddress> partialPrologue;
 extern const std::vector<ParamAddress> prologue;
 extern const std::vector<ParamAddress> epilogue; // what refers to the libraries

@@ -20,6 +20,10 @@ void CorvanIMemAPIQObject::scheduleSelectiveReception() {
 void CorvanIMemAPIQObject::startSelectiveBulkReception() {
     // Its dialog takes the keyboard and the mouse. Questions don't hold it up: one may be whether to end.
     if (api.synchronizer().running() || NS_Utilities::handsAtWork()) return scheduleSelectiveReception();
+    sendPendingEntries();
+}
+
+void CorvanIMemAPIQObject::sendPendingEntries() {
     SharedSyncSelection selection;
     {
         const ApiLocker lock(api.mutex());

@@ -141,15 +141,16 @@ Result CorvanIMemAPI::MAPI_totalRecall(const SyncSelection* selection, bool uplo
     return synchronizer().synchronize({selection, upload, withLibraries, handler}, result, nullptr).error;
 }
 
-std::optional<int> CorvanIMemAPI::MAPI_countConsoleEntries(int kind, std::stop_token stop) {
+std::optional<std::vector<int>> CorvanIMemAPI::MAPI_consoleEntries(int kind, std::stop_token stop) {
     const TBulkBlockInfo* const library = findBulkBlockByKind(kind);
     if (!library || kind < 0) return {};
     const EntryRange own = userEntriesOf(kind);
     const auto used = RecordTransfer(*this, 1, stop).used(*library, own.last);
     if (!used) return {};
-    int count = 0;
-    for (int entry = own.first; entry <= own.last; ++entry) count += used->test(std::size_t(entry));
-    return count;
+    std::vector<int> entries;
+    for (int entry = own.first; entry <= own.last; ++entry)
+        if (used->test(std::size_t(entry))) entries.push_back(entry);
+    return entries;
 }
 
 void CorvanIMemAPI::MAPI_cancelRecall() { synchronizer().cancel(); }

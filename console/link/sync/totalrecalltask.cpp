@@ -9,6 +9,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
+#include "console/SourceFiles/rules/usersettings.h"
 
 #include <QElapsedTimer>
 
@@ -22,6 +23,12 @@ std::span<const TBulkBlockInfo> blocks() { return bulkBlockTable(BulkTable::Cons
 // Whether a value is to be the same on both sides, and no block carries it.
 bool isSharedAlone(const ParamAddress& address) {
     return ownerOf(address) == Owner::Both && partWith(address) == SharedItem(address);
+}
+
+bool isIn(const TBulkBlockInfo& row, const ParamAddress& address) {
+    const auto part = partWith(address);
+    const auto* const record = part ? std::get_if<RecordNumber>(&*part) : nullptr;
+    return record && record->first == row.kind;
 }
 
 QString textOf(const QString& text, const ParamAddress& address, int firstInstance = 0) {
@@ -94,6 +101,7 @@ void TTotalRecallTask::transfer() {
     if (order.selection) {
         requestParameters(QStringLiteral("Receiving partial Prologue..."), partialPrologue);
     } else {
+        askFor(QStringLiteral("Receiving Console Information..."), cards, api.times.consoleInformation);
         requestParameters(QStringLiteral("Receiving intial Prologue..."), initialPrologue);
         if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kOtherPassword;
         // These come with all that follows from them.
@@ -119,9 +127,9 @@ int TTotalRecallTask::countBytes() const {
     if (order.selection)
         questions += partialPrologue.size();
     else
-        for (const auto& list : {initialPrologue, prologue, epilogue}) questions += list.size();
+        for (const auto& list : {cards, initialPrologue, prologue, epilogue}) questions += list.size();
     if (order.upload && !order.selection)
-        questions += std::size_t(std::ranges::count_if(epilogue, isSharedAlone));
+        questions += std::size_t(std::ranges::count_if(epilogue, isSharedAlone)) + testTones.size();
     int bytes = SyncProgress::question * int(questions);
     for (const TBulkBlockInfo& row : blocks()) {
         for (int i = 0; takesPart(row, false) && i < row.count; ++i) bytes += shareOf(row, row.indexBase + i);
@@ -257,9 +265,25 @@ bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
     return by == Agreement::Hand::There || (by == Agreement::Hand::Here && !order.upload);
 }
 
+// A session knows only the settings of the administrator and the guest. Another user's stay as they are.
+bool TTotalRecallTask::isHeldHere(const TBulkBlockInfo& row) const {
+    const ApiLocker lock(api.mutex());
+    const Values values(api.image(), Change::None);
+    return std::ranges::none_of(rules::kPreferenceCopies, [&](const rules::PreferenceCopies& copies) {
+        return isIn(row, paramAddress(copies.present, 0, 0)) && !rules::copyOfUser(values, copies);
+    });
+}
+
+// The block goes back with their switches as they are at the console.
+void TTotalRecallTask::askForTestTones(const TBulkBlockInfo& row) {
+    for (const ParamAddress& tone : SyncLists::testTones)
+        if (isIn(row, tone)) requestParameters(QStringLiteral("Receiving Prologue..."), {&tone, 1});
+}
+
 void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
     for (const TBulkBlockInfo& row : blocks()) {
         if (!takesPart(row, false)) continue;
+        const bool sends = order.upload && isHeldHere(row);
         for (int i = 0; i < row.count; ++i) {
             if (!good()) return;
             const int number = row.blockBase + i, index = row.indexBase + i;
@@ -268,7 +292,8 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
                 progress.step(blockText("Skipping Current", row, index), shareOf(row, index));
                 continue;
             }
-            if (order.upload) {
+            if (sends) {
+                askForTestTones(row);
                 progress.step(blockText("Sending Current", row, index, i, row.count), shareOf(row, index));
                 const auto data = readRecord(row.kind, index);
                 note(data.empty() ? E_FAIL : records.send(row, number, index, data));

@@ -67,6 +67,8 @@ private:
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isWanted(int kind, int index) const;
     bool isOvertaken(const RecordNumber& record) const;
+    bool isHeldHere(const TBulkBlockInfo& row) const;
+    void askForTestTones(const TBulkBlockInfo& row);
     Result sendParameter(const ParamAddress& address);
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number, int index);

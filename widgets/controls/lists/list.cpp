@@ -363,12 +363,20 @@ QItemSelectionModel::SelectionFlags CListWidge::selectionCommand(const QModelInd
 void CListWidge::mousePressEvent(QMouseEvent* event) {
     m_pressedAt = event->globalPosition().toPoint();
     m_clickedTwice = m_dragged = false;
+    m_onlySelects = !m_selection->isSelected(indexAt(event->position().toPoint()));
+    setDragEnabled(!m_onlySelects);
     QTreeView::mousePressEvent(event);
 }
 
 // A drag that has yet to begin, or doesn't, selects no rows on its way.
 void CListWidge::mouseMoveEvent(QMouseEvent* event) {
-    if (!m_dragged || !(event->buttons() & Qt::LeftButton)) QTreeView::mouseMoveEvent(event);
+    const bool isHeld = event->buttons() & Qt::LeftButton;
+    if (m_dragged && isHeld) return;
+    // The view itself would leave out the row that the mouse has just come to.
+    const QModelIndex reached = indexAt(event->position().toPoint());
+    if (m_onlySelects && isHeld && reached.isValid())
+        m_selection->setCurrentIndex(reached, QItemSelectionModel::NoUpdate);
+    QTreeView::mouseMoveEvent(event);
 }
 
 void CListWidge::mouseDoubleClickEvent(QMouseEvent* event) {

@@ -39,8 +39,8 @@ struct ListLook {
 // The list of a library's entries.
 //
 // It keeps the window's Store, Recall, Clear, Undo and Protect buttons enabled as its selection allows, and
-// carries the commands out on the selected rows. Rows are dragged within a list and between lists of the same
-// content type; with the keys they are copied and pasted, and moved by Alt with an arrow.
+// carries the commands out on the selected rows. Selected rows are dragged within a list and between lists of
+// the same content type; with the keys they are copied and pasted, and moved by Alt with an arrow.
 //
 // One list at a time holds the selection: the one that last had the focus (isActiveList()). It keeps the
 // selection while the focus is on a button, so that the buttons can be reached by keyboard.
@@ -108,15 +108,21 @@ public:
 
     // The counterpart in the window: its undo steps come and go with this list's.
     void setOtherList(CListWidge* list) { m_other = list; }
-    // What the rows store from and recall into, and how questions call it.
-    void setSubId(int id, const QString& name = {}) {
+    // What the rows store from and recall into, and how questions call it. If it was something else when they
+    // were chosen, they ask first, and forget it once the user agrees.
+    void setSubId(int id, const QString& name = {}, const QString& meant = {}) {
         m_subId = id;
         m_target = name;
+        m_meant = meant;
     }
+    bool meansAnother() const { return !m_meant.isEmpty(); }
     int subId() const { return m_subId; }
     int contentType() const { return m_contentType; }
     bool isActiveList() const;
     bool isEditing() const { return m_lead->m_editing; }
+    // The mouse was pressed on a row that wasn't selected yet. It does nothing else there, and selects more
+    // rows on its way.
+    bool onlySelects() const { return m_onlySelects; }
     bool isUndoAvailable(bool withOther) const;
     void goClearAllUndo(bool withOther);
     bool isDropEnabled(const Rows& dragged) const { return !m_mayDrop || m_mayDrop(dragged); }
@@ -314,7 +320,7 @@ private:
     bool m_recallAllowed = true;
     QPointer<CListWidge> m_other;
     int m_subId = -1;
-    QString m_target;
+    QString m_target, m_meant;
     int m_contentType = -1;
 
     QPointer<CNameEditor> m_editor;
@@ -322,12 +328,15 @@ private:
     RowRef m_edited;
     int m_editedColumn = 0;
     QString m_textBefore; // of the edited cell
+    Held m_contentsBefore;
+    bool m_titlesStore = false; // the edit belongs to the store that has opened it
     int m_extra = 0;
     int m_valueBefore = 0;
     bool m_editing = false;
     QPoint m_pressedAt;
     bool m_dragged = false; // since then
     bool m_clickedTwice = false;
+    bool m_onlySelects = false;
 
     bool m_centres = false;
     bool m_centring = false;

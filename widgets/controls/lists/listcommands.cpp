@@ -15,10 +15,13 @@
 namespace {
 
 // "Store to Scene Memory #012 from CH 7?"
-QString question(const QString& text, const CListWidgeItem& row, const QString& whose,
-                 const QString& target) {
+QString question(const QString& text, const CListWidgeItem& row, const QString& whose, const QString& target,
+                 const QString& meant) {
     return text.arg(row.kindName()).arg(row.getLibIndex(), 3, 10, QLatin1Char('0')) +
-           (target.isEmpty() ? "" : whose.arg(target)) + '?';
+           (target.isEmpty() ? "" : whose.arg(target)) + '?' +
+           (meant.isEmpty()
+                ? ""
+                : "\n\n" + CListWidge::tr("When you chose the entry, %1 was selected.").arg(meant));
 }
 
 } // namespace
@@ -42,13 +45,15 @@ bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, con
             }
         return places;
     };
-    return confirmEntryAct(this, act, question, wanted, places, [mix] { return mix ? markOfMix(*mix) : 0; });
+    return confirmEntryAct(this, act, question, wanted, places,
+                           [mix] { return mix ? mixThere(*mix) : MixThere(); });
 }
 
 bool CListWidge::confirmStore(const CListWidgeItem& row, bool ofMix) {
-    const QString source = ofMix ? m_target : QString();
-    return confirm(EntryAct::Store, question(tr("Store to %1 #%2"), row, tr(" from %1"), source),
-                   getPreference(preference::ConfirmStore, row), {ref(&row)},
+    const QString source = ofMix ? m_target : QString(), meant = ofMix ? m_meant : QString();
+    const EntryAct act = ofMix && source.isEmpty() ? EntryAct::StoreMix : EntryAct::Store;
+    return confirm(act, question(tr("Store to %1 #%2"), row, tr(" from %1"), source, meant),
+                   !meant.isEmpty() || getPreference(preference::ConfirmStore, row), {ref(&row)},
                    ofMix ? row.getMemAPI() : nullptr);
 }
 
@@ -89,12 +94,13 @@ void CListWidge::forEach(const RowRefs& rows, const QString& progress, const Row
 void CListWidge::Store() {
     const RowRefs rows = selectedRefs();
     if (rows.empty()) return;
-    const bool asks = getPreference(preference::ConfirmStore, *rows.front().lock()) ||
+    const bool asks = meansAnother() || getPreference(preference::ConfirmStore, *rows.front().lock()) ||
                       std::ranges::any_of(selectedItems(), &CListWidgeItem::isUnsure);
     bool first = true, stored = false;
     const QPointer<CListWidge> alive(this);
     forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
         if (!confirmStore(row, true)) return QString();
+        if (alive) m_meant.clear();
         // Not before: whoever answers No keeps what can be undone.
         if (std::exchange(first, false)) goClearAllUndo(true);
         const QString error = row.store();
@@ -105,18 +111,20 @@ void CListWidge::Store() {
     });
     const auto only = rows.size() == 1 && stored && alive ? rows.front().lock() : nullptr;
     // Without a title it looks like an empty one.
-    if (only && only->columnText(only->TitleColumn, false).trimmed().isEmpty())
-        editTitle(position(only.get()));
+    if (!only || !only->columnText(only->TitleColumn, false).trimmed().isEmpty()) return;
+    editTitle(position(only.get()));
+    m_titlesStore = true;
 }
 
 void CListWidge::Recall() {
     const RowRefs rows = selectedRefs();
     const auto row = rows.empty() ? nullptr : rows.front().lock();
     if (!row) return;
-    if (!confirm(EntryAct::Recall, question(tr("Recall from %1 #%2"), *row, tr(" to %1"), m_target),
-                 getPreference(preference::ConfirmRecall, *row), {row},
+    if (!confirm(EntryAct::Recall, question(tr("Recall from %1 #%2"), *row, tr(" to %1"), m_target, m_meant),
+                 meansAnother() || getPreference(preference::ConfirmRecall, *row), {row},
                  m_target.isEmpty() ? nullptr : row->getMemAPI())) // a scene replaces it all
         return;
+    m_meant.clear();
     // Something else may be mounted there by now.
     if (m_mayRecall && !m_mayRecall({row.get()}))
         return UserDialogs::current().fail(this, "TALVO V2", tr("%1 has changed meanwhile.").arg(m_target));

@@ -58,6 +58,8 @@ void CListWidge::doEditBox(CListWidgeItem* row, int realColumn, const QString& t
     m_edited = ref(row);
     m_editedColumn = realColumn;
     m_textBefore = row->columnText(realColumn, false);
+    m_contentsBefore = row->contents();
+    m_titlesStore = false;
     setEditing(true);
     m_editor->focusIn();
 }
@@ -69,15 +71,18 @@ void CListWidge::editDoneUpd() {
     // Also while another window is in front: the focus must not fall to whatever comes next.
     if (window()->focusWidget() == m_editor) setFocus();
     m_editor->hide();
-    if (const auto row = m_edited.lock()) {
-        if (text != m_textBefore) {
-            m_lead->goClearAllUndo(true);
+    const bool isChanged = text != m_textBefore;
+    if (isChanged && m_contentsBefore.isOverwritten()) {
+        UserDialogs::current().fail(this, tr("Error"), tr(kEntryIsAnother));
+    } else if (const auto row = m_edited.lock()) {
+        if (isChanged) {
+            if (!m_titlesStore) m_lead->goClearAllUndo(true);
             const QPointer<CListWidge> alive(this);
             row->setColumnText(m_editedColumn, text);
             if (!alive) return;
         }
         repaintItem(row.get());
-    } else if (text != m_textBefore) {
+    } else if (isChanged) {
         UserDialogs::current().fail(this, tr("Error"), tr(kEntryIsGone));
     }
     Q_EMIT m_lead->selectionChanged();

@@ -78,18 +78,23 @@ bool ReverbKnob::isActive() const {
 
 void ReverbKnob::mousePress(QPoint at) {
     pressed = true;
-    pressedAt = at;
-    grip = at - geometry().topLeft();
+    grip(at);
+    takeHold(at);
+}
+
+void ReverbKnob::grip(QPointF hand) {
+    start = hand.toPoint();
+    fromCorner = start - geometry().topLeft();
     before = graph.GetParameter(about.parameter);
 }
 
 void ReverbKnob::mouseRelease() { pressed = false; }
 
 int ReverbKnob::valueAt(QPoint at) const {
-    const QPoint corner = at - grip;
+    const QPoint corner = at - fromCorner;
     const QPoint track = about.end - about.start;
     // Pixels are coarser than values, and the knob may stand for one that lies outside of the graph.
-    if (QPoint::dotProduct(at - pressedAt, track) == 0) return before;
+    if (QPoint::dotProduct(at - start, track) == 0) return before;
     const double right = double(corner.x() - about.start.x()) / track.x();
     if (about.scale == Scale::Time) return graph.getRevShape().valueAt(about.parameter, right * span());
     const auto [lowest, highest] = RevShape::range(about.parameter);
@@ -102,8 +107,11 @@ int ReverbKnob::valueAt(QPoint at) const {
 }
 
 void ReverbKnob::mouseMove(QPoint at) {
-    if (!pressed || !isBound() || !isActive()) return;
-    const int value = valueAt(at);
+    if (pressed && isBound() && isActive()) drag(at);
+}
+
+void ReverbKnob::pull(QPointF hand) {
+    const int value = valueAt(hand.toPoint());
     if (value != graph.GetParameter(about.parameter)) writeValue(rawFrom(value), UserAct::PartOfRun);
 }
 

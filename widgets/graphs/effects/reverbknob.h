@@ -41,6 +41,8 @@ public:
 protected:
     void showValue(int raw, bool force) override;
     void letGo() override { pressed = false; }
+    void grip(QPointF hand) override;
+    void pull(QPointF hand) override;
 
 private:
     double span() const;
@@ -51,8 +53,8 @@ private:
     const Description& about;
     CReverbGraph& graph;
     bool pressed = false;
-    // At the press: the mouse, from the knob's corner too, and the value.
-    QPoint pressedAt, grip;
+    // Where the mouse has taken hold, from the knob's corner too, and of which value.
+    QPoint start, fromCorner;
     int before = 0;
 };
 

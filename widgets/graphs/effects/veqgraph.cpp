@@ -272,27 +272,42 @@ void CVEQGraph::drawMarker(QPainter& painter, int band) const {
 // ---- The mouse takes the nearest band that is on.
 
 void CVEQGraph::mousePressEvent(QMouseEvent* event) {
-    m_pressed = event->position().toPoint();
+    const QPoint pressed = event->position().toPoint();
     m_held = 0;
-    if (!plot.contains(m_pressed)) return;
+    if (!plot.contains(pressed)) return;
     int nearest = 0;
     for (int band = 1; band <= bandCount; ++band) {
         if (!m_model.IsBandOn(band)) continue;
-        const QPointF way = at(m_model.BandFreq(band), m_model.BandGain(band)) - m_pressed;
+        const QPointF way = at(m_model.BandFreq(band), m_model.BandGain(band)) - pressed;
         const int distance = int(std::hypot(way.x(), way.y()));
         if (m_held && distance >= nearest) continue;
         nearest = distance;
         m_held = band;
     }
     if (!m_held) return;
-    m_startFrequency = m_model.BandFreq(m_held);
-    m_startLevel = m_model.BandGain(m_held);
+    grip(pressed);
+    takeHold(pressed);
     update();
 }
 
 void CVEQGraph::mouseMoveEvent(QMouseEvent* event) {
-    if (!m_held) return;
-    const QPoint way = event->position().toPoint() - m_pressed;
+    if (m_held) drag(event->position().toPoint());
+}
+
+std::vector<CVEQGraph::Address> CVEQGraph::dragged() const {
+    if (!m_held) return {};
+    const std::size_t frequency = 2 * std::size_t(m_held - 1);
+    return {beside(copied[frequency]), beside(copied[frequency + 1])};
+}
+
+void CVEQGraph::grip(QPointF hand) {
+    m_start = hand;
+    m_startFrequency = m_model.BandFreq(m_held);
+    m_startLevel = m_model.BandGain(m_held);
+}
+
+void CVEQGraph::pull(QPointF hand) {
+    const QPointF way = hand - m_start;
     if (hasGain(m_held))
         writeModel(CVEQModel::GetLevTag(m_held), m_startLevel - (m_top - m_bottom) * way.y() / plot.height());
     const double span = highestFrequency() / lowestFrequency;

@@ -44,6 +44,9 @@ public Q_SLOTS:
 protected:
     std::vector<Address> observed() const override;
     void letGo() override { m_held = 0; }
+    std::vector<Address> dragged() const override;
+    void grip(QPointF hand) override;
+    void pull(QPointF hand) override;
     void perform(int operation, const Q_UINT8* data, bool force) override;
 
     void paintEvent(QPaintEvent*) override;
@@ -74,6 +77,7 @@ private:
     bool m_lowHasGain = true, m_highHasGain = true;
 
     int m_held = 0; // band
-    QPoint m_pressed;
+    // Where the mouse has taken hold, and of what
+    QPointF m_start;
     double m_startFrequency = 0, m_startLevel = 0;
 };
