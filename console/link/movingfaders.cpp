@@ -124,7 +124,10 @@ void MovingFaders::mixCame(bool isNews) {
     const auto arrived = later(begun, takes + api.times.handsRest);
     unsureUntil = takes > Duration(0) ? std::max(arrived, later(now, api.times.handsRest)) : now;
     // Also when nobody here has heard of a recall, they may be on their way: a second look tells.
-    if (takes > Duration(0)) arrival = unsureUntil;
+    if (takes == Duration(0)) return;
+    arrival = unsureUntil;
+    for (const ParamAddress& each : all())
+        if (fades(each)) api.heldTurns().doubt(each);
 }
 
 std::optional<Clock::time_point> MovingFaders::afterUnheardRecall() {
