@@ -42,6 +42,33 @@ void putRecordHeader(QByteArray& image, RecordType type, std::size_t length, cha
 
 } // namespace
 
+QString contentOfKind(unsigned char kind) {
+    switch (kind) {
+    case 0x04:
+        return "User Keys";
+    case 0x05:
+        return "Console File";
+    case 0x10:
+        return "Scene Memory";
+    case 0x31:
+        return "Input EQ Library";
+    case 0x34:
+        return "Effect Library";
+    case 0x35:
+        return "Input Channel Library";
+    case 0x36:
+        return "GEQ Library";
+    case 0x3C:
+        return "Output EQ Library";
+    case 0x3D:
+        return "Output Channel Library";
+    case 0x3E:
+        return "Dynamics Library";
+    default:
+        return {};
+    }
+}
+
 // ---- Writing
 
 std::size_t CMwtMemRec::GetSize() const { return kRecordHeader + std::size_t(data.size() + data.size() % 2); }

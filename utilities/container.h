@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QString>
 
 #include <memory>
 #include <optional>
@@ -60,6 +61,9 @@ private:
     std::vector<std::unique_ptr<CMwtRecHdr>> entries;
     CMwtFile* filling = nullptr;
 };
+
+// What a file of this kind holds, as its user calls it; empty for what no file has.
+QString contentOfKind(unsigned char kind);
 
 // Start, then SetData for each record, then End.
 class CMwtDataEncoder {

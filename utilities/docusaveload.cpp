@@ -3,6 +3,7 @@
 #include "platform/openfile.h"
 #include "platform/persistentstream.h"
 #include "platform/savefile.h"
+#include "utilities/container.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
 
@@ -33,6 +34,15 @@ QString freeNameBeside(const QString& name) {
         const QString other = QString(name).insert(extensionAt(name), ' ' + QString::number(number));
         if (!QFileInfo::exists(other)) return other;
     }
+}
+
+// Console files and libraries have the same extension.
+QString contentOf(const QString& name) {
+    QFile file(name);
+    CMwtDataDecoder decoder;
+    const bool isKnown = whyNotOpened(file).isEmpty() && decoder.Start(file.readAll());
+    const QString content = isKnown ? contentOfKind(decoder.kind()) : QString();
+    return content.isEmpty() ? content : QStringLiteral("\n\nIt holds: %1").arg(content);
 }
 
 // Empty for a file that can't be read.
@@ -211,7 +221,8 @@ Result TDocuSaveLoad::chooseFile(QWidget* parent, QString& name, int& format) {
 }
 
 bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QString& question) {
-    return user().confirm(parent, captionFor(parent, "Overwrite File?"), question.arg(name));
+    return user().confirm(parent, captionFor(parent, "Overwrite File?"),
+                          question.arg(name) + contentOf(name));
 }
 
 // The new file takes the old one's place only when all of it is on the disk.

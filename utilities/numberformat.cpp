@@ -42,10 +42,10 @@ double numberOf(QString digits) {
 
 // Keyboards and displays have more than one sign for some things.
 QString plain(const QString& text) {
-    static const QRegularExpression minus(R"([\x{2212}\x{2013}])"),
-        infinity(
-            R"(infinity|\x{20AC}|\x{221E})"), // the displays' fonts have it in the place of the euro sign
-        pointOfThousands(R"(^([-+]?\d+)k(\d+)$)"); // "1k6"
+    static const QRegularExpression minus(R"([\x{2212}\x{2013}])");
+    // The displays' fonts have it in the place of the euro sign.
+    static const QRegularExpression infinity(R"(infinity|\x{20AC}|\x{221E})");
+    static const QRegularExpression pointOfThousands(R"(^([-+]?\d+)k(\d+)$)"); // "1k6"
     return text.simplified()
         .toLower()
         .replace(minus, "-")
@@ -54,9 +54,9 @@ QString plain(const QString& text) {
 }
 
 std::optional<Parts> partsOf(const QString& text) {
-    static const QRegularExpression side(R"(^(?:([lr]) ?(\d+)|(\d+) ?([lr]))$)"),
-        number(
-            R"(^([-+]?) ?(?:([1-9]\d{0,2}(?:[, ]\d{3})+(?:\.\d*)?|\d+(?:[.,]\d*)?|[.,]\d+)|inf) ?(\D*|:1)$)");
+    static const QRegularExpression side(R"(^(?:([lr]) ?(\d+)|(\d+) ?([lr]))$)");
+    static const QRegularExpression number(
+        R"(^([-+]?) ?(?:([1-9]\d{0,2}(?:[, ]\d{3})+(?:\.\d*)?|\d+(?:[.,]\d*)?|[.,]\d+)|inf) ?(\D*|:1)$)");
     const QString typed = plain(text);
     if (typed == "hard") return Parts();
     if (typed == "c" || typed == "center" || typed == "centre") return Parts{0, {{}, Quantity::Side}};
@@ -89,6 +89,8 @@ std::vector<double> meanings(const Parts& typed, const Unit& shown) {
     const double number = typed.number;
     if (std::isinf(number) && !typed.isSigned) return {number, -number};
     if (!typed.unit.name.isEmpty()) return {number * typed.unit.factor};
+    // Fields offer frequencies in hertz, and times as they are shown.
+    if (shown.quantity == Quantity::Frequency) return {number, number * shown.factor};
     return {number * shown.factor, number};
 }
 

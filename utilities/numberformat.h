@@ -32,9 +32,9 @@ struct TypedNumber {
 // A number as people type it: "4,5", "-10.5 dB", "2k", "1k6", "1,200", "1.5 s", "inf", or as displays show
 // it.
 //
-// Without a unit, it counts in the one that is shown or, where that lies beyond the range, in hertz or
-// milliseconds. What lies beyond the range anyway is refused: it is more likely a slip than meant for the
-// end.
+// Without a unit, it counts as the field offers it: frequencies in hertz, times in the unit that is shown.
+// Where that lies beyond the range, it is the other one of "Hz" and "kHz", or "ms" and "s", that is meant.
+// What lies beyond the range anyway is refused: it is more likely a slip than meant for the end.
 TypedNumber readTyped(const QString& typed, const NumberField& field);
 
 } // namespace NS_Utilities

@@ -161,10 +161,10 @@ View PatchList::look(FollowedValues& values) {
 QString questionOf(const QStringList& changes) {
     constexpr int shown = 12;
     const auto more = changes.size() - shown;
-    return PatchList::tr("These files also hold patches. They change what is heard, and where:") + "\n\n" +
+    return PatchList::tr("These files also hold patches. They would change what is heard:") + "\n\n" +
            changes.mid(0, shown).join('\n') +
            (more > 0 ? '\n' + PatchList::tr("and %1 more").arg(more) : "") + "\n\n" +
-           PatchList::tr("Import the patches, too? No leaves them as they are.");
+           PatchList::tr("Import the patches, too? With No, only the names are imported.");
 }
 
 QString PatchList::folder(const QString& caption, const QString& first, const QString& second) {

@@ -2,6 +2,7 @@
 
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/librarylink.h"
 #include "console/link/sync/sharedmix.h"
 #include "console/link/sync/synchronizer.h"
 #include "platform/services.h"
@@ -192,7 +193,11 @@ CorvanIMemAPIQObject::Entries CorvanIMemAPIQObject::entries() const {
 // The console would keep half of what was done, and differ from the file. If the rest takes long, the user
 // sees how far it is and may leave it.
 void CorvanIMemAPIQObject::finishSending(QWidget* parent) {
-    sendPendingEntries();
+    const auto isPending = [this] {
+        const ApiLocker lock(api.mutex());
+        return api.libraryLink().hasPending();
+    };
+    if (isPending()) sendPendingEntries();
     const Outbox& outbox = api.outbox();
     const std::size_t first = outbox.done(), last = outbox.posted();
     const auto isDone = [&] { return outbox.done() >= last || !api.fullyOnline(); };

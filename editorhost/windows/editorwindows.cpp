@@ -173,6 +173,25 @@ void EditorWindows::moveIntoView(EditorFrame& frame, std::optional<QPoint> wante
     frame.move(placeFor(frame.size(), view, others, wanted));
 }
 
+void EditorWindows::bringTopIntoView() {
+    const auto isCovered = [this](const EditorFrame* frame) {
+        return std::ranges::any_of(frames(), [&](const EditorFrame* other) {
+            return other != frame && other->staysOnTop() && other->geometry().intersects(frame->geometry());
+        });
+    };
+    std::vector<EditorFrame*> top, free;
+    for (EditorFrame* frame : frames()) {
+        if (frame->isMinimized()) continue;
+        if (frame->staysOnTop())
+            top.push_back(frame);
+        else if (!isCovered(frame))
+            free.push_back(frame);
+    }
+    for (EditorFrame* frame : top) moveIntoView(*frame, frame->pos());
+    for (EditorFrame* frame : free)
+        if (isCovered(frame)) moveIntoView(*frame, frame->pos());
+}
+
 QRect EditorWindows::viewOf(const QSize& largest) const {
     QSize view = area->maximumViewportSize();
     const int bar = area->style()->pixelMetric(QStyle::PM_ScrollBarExtent);
@@ -231,8 +250,7 @@ bool EditorWindows::anyVisible() const { return area && !frames().isEmpty(); }
 bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
     // Also when scroll bars appear.
     if (event->type() == QEvent::Resize && area && watched == area->viewport()) {
-        for (EditorFrame* frame : frames())
-            if (frame->staysOnTop() && !frame->isMinimized()) moveIntoView(*frame, frame->pos());
+        bringTopIntoView();
         fillRoomAgain();
     }
     if (event->type() == QEvent::DeferredDelete) {

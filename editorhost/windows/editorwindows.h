@@ -80,6 +80,8 @@ private:
     void place(EditorFrame& frame, const EditorKey& key, const QRect* wanted);
     const EditorFrame::Reopening* lastPlaceOf(const EditorKey& key) const;
     void moveIntoView(EditorFrame& frame, std::optional<QPoint> wanted);
+    // After the view has become smaller. What they would cover now, and didn't before, moves aside.
+    void bringTopIntoView();
     void show(QWidget& window);
     // Maximised windows follow the workspace and the windows that stay on top.
     void fillRoomAgain();

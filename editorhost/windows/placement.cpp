@@ -1,6 +1,7 @@
 #include "editorhost/windows/placement.h"
 
 #include <algorithm>
+#include <iterator>
 #include <tuple>
 #include <vector>
 
@@ -54,7 +55,12 @@ QRect roomBeside(std::span<const StandingWindow> windows, const QRect& area) {
 QPoint placeFor(const QSize& size, const QRect& area, std::span<const StandingWindow> others,
                 std::optional<QPoint> wanted) {
     if (wanted) {
+        // All of it, if need be moved aside; of one that is too large for that, the head.
+        std::vector<StandingWindow> onTop;
+        std::ranges::copy_if(others, std::back_inserter(onTop), &StandingWindow::onTop);
         const QPoint near = within(area, size, *wanted);
+        for (const QPoint at : {near, within(roomBeside(onTop, area), size, near)})
+            if (std::get<1>(faults({at, size}, area, others)) == 0) return at;
         if (std::get<0>(faults({near, size}, area, others)) == 0) return near;
     }
     // A free place touches the borders of the area or of other windows; otherwise one sees the others'

@@ -414,6 +414,20 @@ TEST_F(Windows, OneThatIsAsLargeAsItGetsStaysWhereItIs) {
     EXPECT_EQ(frame->size(), frame->maximumSize());
 }
 
+TEST_F(Windows, OneOnTopCoversNothingWhenTheScreenGetsSmaller) {
+    editor.show();
+    QMdiArea& area = *editor.workspace();
+    const QRect view = area.viewport()->rect(), corner(view.width() - 100, 0, 100, 100);
+    auto* const top = static_cast<QMdiSubWindow*>(editor.open(OnTop, &corner)->parentWidget());
+    const QRect beside(top->x() - 310, 20, 310, 210);
+    auto* const other = static_cast<QMdiSubWindow*>(editor.open(Single, &beside)->parentWidget());
+    ASSERT_FALSE(other->geometry().intersects(top->geometry()));
+    area.resize(area.width() - 40, area.height());
+    settle();
+    EXPECT_TRUE(area.viewport()->rect().contains(top->geometry()));
+    EXPECT_FALSE(other->geometry().intersects(top->geometry()));
+}
+
 TEST_F(Windows, AMaximisedWindowLeavesRoomForThoseOnTop) {
     editor.show();
     const QRect corner(0, 0, 100, 100), normal(150, 20, 310, 210);

@@ -196,6 +196,7 @@ TEST_F(Jack, TellsOfAPortThatIsGoneForAMoment) {
     const auto there = [&] { return backend.ports(MidiBackend::Output).contains("Echo In:port"); };
     backend.onPortsChanged = [&] { absences += !there(); };
     ASSERT_TRUE(backend.start());
+    ASSERT_TRUE(eventually([&] { return backend.trouble().isEmpty(); }));
     auto echo = std::make_unique<Echo>();
     ASSERT_TRUE(eventually(there));
     for (int pulls = 1; pulls <= 3; ++pulls) {

@@ -14,16 +14,22 @@ namespace {
 using LiveValues = std::map<ParamAddress, int>;
 
 enum User { Administrator, Guest, SomebodyElse };
+enum Card { WithoutFormat0 = 1, WithAllFormats = 7 };
 
 // What a console is apart from its settings.
 struct Equipment {
-    int rate, card;
+    int rate;
+    Card card;
     bool testTone;
     User user = Administrator;
 
     void put(SimConsole& console) const {
         console.setValue({kBackupCurrentFs, kCurrentFs, 0}, rate);
-        for (int slot = 0; slot < 3; ++slot) console.setValue({kBackupDIOSlot, kSlotCardID, slot}, card);
+        for (int slot = 0; slot < 3; ++slot) {
+            console.setValue({kBackupDIOSlot, kSlotCardID, slot}, card);
+            for (const int format : {kSlotHighFsFormIn, kSlotHighFsFormOut})
+                console.setValue({kSetupSlotParam, format, slot}, card == WithoutFormat0);
+        }
         console.setValue({kSetupOscSetting, kOscSettingOn, 0}, testTone);
         console.setValue({kSetupSurrMonitor, kSpeakerOscOn, 0}, testTone);
         console.setValue({kUK_UserLevel, kUserLevel, 0}, user);
@@ -58,12 +64,11 @@ std::optional<ParamAddress> placeInSession(const ParamAddress& at, User user) {
 
 // Whatever the next console has, and whoever works there.
 TEST(ASessionThatTravels, ChangesNothingThatItDoesNotHold) {
-    constexpr int anyFormat = 7, noSingleFormat = 1;
     const struct {
         Equipment from, to;
-    } ways[] = {{{3, anyFormat, true}, {3, anyFormat, false, Administrator}},
-                {{0, noSingleFormat, true}, {2, anyFormat, false, Guest}},
-                {{3, anyFormat, false}, {0, noSingleFormat, true, SomebodyElse}}};
+    } ways[] = {{{3, WithAllFormats, true}, {3, WithAllFormats, false, Administrator}},
+                {{0, WithoutFormat0, true}, {2, WithAllFormats, false, Guest}},
+                {{3, WithAllFormats, false}, {0, WithoutFormat0, true, SomebodyElse}}};
     for (unsigned seed = 1; const auto& [from, to] : ways) {
         SCOPED_TRACE(testing::Message() << "way " << seed);
         QByteArray session;

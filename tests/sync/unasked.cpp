@@ -1061,6 +1061,21 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
     }
 }
 
+// A scene that was moved here goes ahead of its recall. Half of it would leave the console with the old one.
+TEST(Unasked, ASessionDoesNotGoBeforeAllIsSent) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
+    desk.toConsole.become({.secondsPerByte = 20e-6});
+    desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 1, Change::All); });
+    const std::size_t posted = desk.api->outbox().posted();
+    EXPECT_LT(desk.api->outbox().done(), posted);
+    desk.api->document().markChanged(false);
+    EXPECT_EQ(desk.api->document().DSL_discardCurrentDocument(nullptr, 0), S_OK);
+    EXPECT_GE(desk.api->outbox().done(), posted);
+    EXPECT_EQ(desk.there().at(1), 200);
+}
+
 // The session was still taking the first one's mix, but holds a scene of its own by now.
 TEST(Unasked, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
     Evening desk;

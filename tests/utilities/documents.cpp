@@ -1,6 +1,7 @@
 #include "tests/baddisk.h"
 #include "tests/events.h"
 #include "tests/utilities/scripteddialogs.h"
+#include "utilities/container.h"
 #include "utilities/docusaveload.h"
 
 #include <gmock/gmock.h>
@@ -220,7 +221,13 @@ TEST_F(Documents, OverwritingIsAskedForAndGivingUpChangesNothing) {
     EXPECT_EQ(content("show.KTD"), "old");
     EXPECT_EQ(user.said[0], "Overwrite File?|A file called " + path("show.KTD") +
                                 " already exists. Do you want to overwrite it?");
-    user.answers = {UserDialogs::Yes};
+    // A library may have been saved under that name.
+    CMwtDataEncoder effects;
+    effects.Start(QByteArray("desk"), 0x34);
+    put("show.KTD", effects.End());
+    user.answers = {UserDialogs::No, UserDialogs::Yes};
+    EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
+    EXPECT_TRUE(user.said[1].endsWith("\n\nIt holds: Effect Library")) << user.said[1].toStdString();
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
 
     // Neither does giving up "save as".

@@ -262,7 +262,8 @@ TEST(NumberFormat, ReadsWhatPeopleType) {
         // frequencies
         {"200", kilohertz, 200},
         {"2.5", kilohertz, 2500},
-        {"20", kilohertz, 20000},
+        {"20", kilohertz, 20},
+        {"12", kilohertz, 12000},
         {"20", hertz, 20},
         {"1,200", kilohertz, 1200},
         {"1 200", hertz, 1200},

@@ -101,20 +101,32 @@ protected:
         return isPort || at == selectedChannel || (kind >= kInputs && kind <= kStereoOuts);
     }
 
-    // For the cue of an effect, say, which he did mean.
-    static bool makesWay(const ParamAddress& at, int now) {
-        return ownerOf(at) == Owner::Moment && at != selectedChannel && !now;
+    // For the cue of an effect, say, which he did mean; or it returns as that one goes off.
+    static bool makesWay(const ParamAddress& at, int now, const std::set<ParamAddress>& interrupted) {
+        return ownerOf(at) == Owner::Moment && at != selectedChannel && (!now || interrupted.contains(at));
+    }
+    std::set<ParamAddress> interruptedCues() {
+        const MemLocker lock(api);
+        const int active = api.image()[kSetupCue].GetValue(0, kCueActive);
+        std::set<ParamAddress> found;
+        for (const CueModule& each : kCueModules)
+            for (int i = 0; mayReturn(each, active) && i < ElementDesc[each.cue].instances; ++i)
+                if (api.image()[each.stack].GetValue(i, kCueOn))
+                    found.insert(paramAddress(each.cue, kCueOn, i));
+        return found;
     }
 
     // Answers what was changed that the user didn't mean.
     std::string useWhileChannelsGo(QWidget& control, const Hands::Way& way) {
         std::optional<Settings> then;
+        std::set<ParamAddress> interrupted;
         int left = below(random, 6);
         const bool inTime = below(random, 2);
         hands.meanwhile = [&] {
             if (left-- != 0) return true;
             replaceChannels();
             then = settings();
+            interrupted = interruptedCues();
             return inTime;
         };
         hands.use(control, way, {below(random, control.width()), below(random, control.height())});
@@ -125,7 +137,7 @@ protected:
         std::string changed;
         for (std::size_t i = 0; i < now.size(); ++i)
             if (const ParamAddress at = watched()[i];
-                now[i] != (*then)[i] && isChannels(at) && !makesWay(at, now[i]))
+                now[i] != (*then)[i] && isChannels(at) && !makesWay(at, now[i], interrupted))
                 changed +=
                     ' ' + nameOf(at) + ' ' + std::to_string((*then)[i]) + "->" + std::to_string(now[i]);
         return changed.empty() ? "" : (inTime ? "told in time:" : "not told yet:") + changed.substr(0, 300);
@@ -149,11 +161,11 @@ TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
     settle();
     auto& key = partOf(partOf(*window, "ChannelStrip10"), "onoffSelect");
     const auto selected = [this] { return api.image()[kBackupKeySelect].GetValue(0, kKeySelectSelCh); };
-    const int before = selected();
-    ASSERT_NE(before, 9);
+    ASSERT_NE(selected(), 9);
     for (const bool wasTold : {false, true}) {
         QTest::mousePress(&key, Qt::LeftButton);
         replaceChannels();
+        const int before = selected(); // the same channel as ever, which may have moved
         if (wasTold) settle();
         QTest::mouseRelease(&key, Qt::LeftButton);
         EXPECT_EQ(selected(), before) << wasTold;
@@ -164,18 +176,21 @@ TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
 
 // Nobody has seen yet that another channel has come.
 TEST_F(InHand, TheFirstNotchAfterAMoveIsMeantForWhatWasThere) {
-    QWidget* const window = desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_editor_mainLayer_addon.so"), 1).release();
+    QWidget* const window =
+        desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_editor_mainLayer_addon.so"), 1).release();
     workspace.addSubWindow(window)->show();
     settle();
     auto& fader = *partOf(*window, "ChannelStrip10").findChild<CFader*>();
     const auto turns = [&](quint64 time) {
         const Settings before = settings();
-        QWheelEvent notch({5, 5}, fader.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        QWheelEvent notch({5, 5}, fader.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                          false);
         notch.setTimestamp(time);
         QCoreApplication::sendEvent(&fader, &notch);
         return settings() != before;
     };
-    const QByteArray move = wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(9).word(20).word(0).end();
+    const QByteArray move =
+        wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(9).word(20).word(0).end();
     api.switchOnline(Online::Wanted, 0);
     api.MAPI_processMIDI(move.data(), int(move.size()), false, false);
     settle();
@@ -196,7 +211,8 @@ TEST_F(InHand, APatchThatWasAgreedToReachesNoOtherChannel) {
     } user;
     for (int input = 0; input < 8; ++input) desk.set("kPatchInInput/kPatchIn", input, 0);
     desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 0);
-    QWidget* const window = desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_selectedChannel_addon.so"), 1).release();
+    QWidget* const window =
+        desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_selectedChannel_addon.so"), 1).release();
     workspace.addSubWindow(window)->show();
     settle();
     const auto patches = [&] {
@@ -206,7 +222,8 @@ TEST_F(InHand, APatchThatWasAgreedToReachesNoOtherChannel) {
     };
     const auto before = patches();
     user.meanwhile = [&] {
-        const QByteArray move = wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(0).word(5).word(0).end();
+        const QByteArray move =
+            wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(0).word(5).word(0).end();
         api.switchOnline(Online::Wanted, 0);
         api.MAPI_processMIDI(move.data(), int(move.size()), false, false);
         settle();

@@ -202,8 +202,12 @@ bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token st
 
 // Which console it is, and what only it knows. All else is compared later, if at all.
 void Comparer::identify(std::stop_token stop) {
-    const bool knowsCards = learn(SyncLists::cards, stop); // first: the formats follow from the sampling rate
-    const bool answered = learn(SyncLists::initialPrologue, stop) || knowsCards;
+    // The formats of the slots follow from the sampling rate, once it is known which cards are there.
+    const auto others = std::span(SyncLists::initialPrologue).subspan(SyncLists::identity.size());
+    bool answered = false;
+    for (const std::span<const ParamAddress> list :
+         {std::span(SyncLists::identity), std::span(SyncLists::cards), others})
+        answered |= learn(list, stop);
     // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
     const auto state = [&](int parameter) {
         if (!answered || stop.stop_requested()) return 0;

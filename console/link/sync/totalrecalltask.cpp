@@ -101,7 +101,7 @@ void TTotalRecallTask::transfer() {
     if (order.selection) {
         requestParameters(QStringLiteral("Receiving partial Prologue..."), partialPrologue);
     } else {
-        askFor(QStringLiteral("Receiving Console Information..."), cards, api.times.consoleInformation);
+        api.agreement().comparer().learn(cards, stopSource.get_token()); // the rate limits their formats
         requestParameters(QStringLiteral("Receiving intial Prologue..."), initialPrologue);
         if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kOtherPassword;
         // These come with all that follows from them.
@@ -127,7 +127,7 @@ int TTotalRecallTask::countBytes() const {
     if (order.selection)
         questions += partialPrologue.size();
     else
-        for (const auto& list : {cards, initialPrologue, prologue, epilogue}) questions += list.size();
+        for (const auto& list : {initialPrologue, prologue, epilogue}) questions += list.size();
     if (order.upload && !order.selection)
         questions += std::size_t(std::ranges::count_if(epilogue, isSharedAlone)) + testTones.size();
     int bytes = SyncProgress::question * int(questions);
