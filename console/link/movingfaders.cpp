@@ -160,6 +160,8 @@ void MovingFaders::wasElsewhere(const ParamAddress& fader) {
     if (!takes) return;
     api.heldTurns().doubt(fader);
     unsureUntil = std::max(unsureUntil, later(Clock::now(), *takes + api.times.question));
+    // With its record it may be asked for again at once, and look as if it stood.
+    if (arrival == never && !recall) arrival = later(Clock::now(), api.times.handsRest);
 }
 
 // ---- The console's answers
