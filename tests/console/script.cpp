@@ -120,6 +120,11 @@ constexpr Command Commands[] = {
          c.setFades(mode->second);
          return ok();
      }},
+    {"late", "MS: after a recall of a scene was told, until it is done; 0 for at once", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.setRecallDelay(milliseconds(n[0]));
+         return ok();
+     }},
     {"log", "what it heard", 0,
      [](SimConsole& c, const std::vector<int>&, const Words&) { return printLog(c); }},
     {"forget", "empties the log", 0,

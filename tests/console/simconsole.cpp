@@ -124,7 +124,7 @@ void SimConsole::settle() {
 
 bool SimConsole::hasSaidAll() const {
     const std::lock_guard lock(mutex);
-    return unsaid == 0;
+    return unsaid == 0 && recallsToDo == 0;
 }
 
 // ---- what the console holds
@@ -182,7 +182,7 @@ void SimConsole::command(const QByteArray& name, const QByteArray& block, std::i
     if (value) message.value(*value);
     const QByteArray whole = message.end();
     constexpr qsizetype head = 22; // up to the name of the block
-    if (!store->command(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)))) answer(whole);
+    if (!obey(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)))) answer(whole);
     tellFollowers();
 }
 
@@ -238,6 +238,11 @@ void SimConsole::setFades(Fades newFades, std::chrono::microseconds unit) {
     moveFaders();
     if (fades != Fades::Jump && !std::exchange(fading, true))
         schedule(Clock::now(), [this] { repeatFades(); });
+}
+
+void SimConsole::setRecallDelay(std::chrono::milliseconds newDelay) {
+    const std::lock_guard lock(mutex);
+    recallDelay = newDelay;
 }
 
 void SimConsole::repeatFades() {
@@ -485,6 +490,19 @@ void SimConsole::takeDump(Reader body) {
 
 // ---- library commands
 
+std::int32_t SimConsole::obey(const QByteArray& command, const QByteArray& name, Reader operands) {
+    const bool recalls = name == "SCENE___" && (command == "LibRcl__" || command == "LibRclUd");
+    if (!recalls || recallDelay == 0ms) return store->command(command, name, operands);
+    ++recallsToDo;
+    schedule(Clock::now() + recallDelay, [=, this, numbers = operands.remaining().toByteArray()] {
+        const std::lock_guard lock(mutex);
+        --recallsToDo;
+        moveFaders();
+        store->command(command, name, Reader(numbers));
+    });
+    return 0;
+}
+
 void SimConsole::takeCommand(Reader body) {
     const QByteArray command = body.name();
     const QByteArray name = body.name();
@@ -492,7 +510,7 @@ void SimConsole::takeCommand(Reader body) {
     const int entry = body.word();
     const int second = body.word();
     if (!body.ok()) return;
-    const std::int32_t result = refusal ? refusal : store->command(command, name, operands);
+    const std::int32_t result = refusal ? refusal : obey(command, name, operands);
     if (!wire::libraryNamed(name)) return;
     if (command == "LibStr__")
         answer(wire::command(device, "RLibStr_", name).word(entry).word(second).result(result).end());

@@ -63,6 +63,8 @@ public:
     // one step of the scenes' fade times takes.
     enum class Fades { Jump, Silent, Told };
     void setFades(Fades fades, std::chrono::microseconds unit = std::chrono::milliseconds(10));
+    // How long after a recall of a scene was told it is done. No message says that it is.
+    void setRecallDelay(std::chrono::milliseconds delay);
 
     // Ways that other consoles have, and none of which is a fault.
     enum class Manner {
@@ -106,7 +108,7 @@ public:
     bool waitForMessages(std::size_t count, std::chrono::milliseconds atMost = std::chrono::seconds(20));
     // Returns once all that was to be said now has been said.
     void settle();
-    bool hasSaidAll() const;
+    bool hasSaidAll() const; // and has done all recalls
 
 private:
     using Task = std::function<void()>;
@@ -137,6 +139,7 @@ private:
     void takeDump(wire::Reader body);
     void takeChange(wire::Reader body);
     void takeCommand(wire::Reader body);
+    std::int32_t obey(const QByteArray& command, const QByteArray& name, wire::Reader operands);
     void takeDumpRequest(wire::Reader body);
     void takeRequest(wire::Reader body);
     void tell(const Address& a);
@@ -181,6 +184,8 @@ private:
 
     Fades fades = Fades::Jump;
     bool fading = false; // looks after them again and again
+    std::chrono::milliseconds recallDelay{0};
+    int recallsToDo = 0;
 
     std::multimap<Clock::time_point, Task> agenda;
     int unsaid = 0; // answers on the agenda

@@ -18,6 +18,8 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .pulse = 70ms,
                           .longestRest = 24s,
                           .fadeUnit = 1ms,
+                          .recall = 200ms,
+                          .recallLook = 3ms,
                           .parameter = 1000ms,
                           .libraryCommand = 1000ms,
                           .packetTaken = 1000ms,
@@ -115,6 +117,7 @@ void Crossing::play(Round round) {
         note(QStringLiteral("the cable %1 the console is cut for %2 ms").arg(back ? "from" : "to").arg(time));
     }
     desk.console.setFades(SimConsole::Fades(below(3)), quick.fadeUnit);
+    desk.console.setRecallDelay(below(3) ? 0ms : std::chrono::milliseconds(below(80)));
     if (hasManners) changeManners();
     (this->*script.play)();
     rest();

@@ -2,7 +2,6 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/movingfaders.h"
-#include "console/link/recalledvalues.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -54,19 +53,21 @@ Comparer::Task Comparer::next() {
     const ApiLocker lock(api.mutex());
     Task task;
     if (api.fullyOnline() && !agreement.isTransferring()) {
-        agreement.fadersArrived();
+        const auto again = api.goOn();
         const Ledger::Next next =
             ledger.next(Clock::now(), !agreement.isApart(), api.libraryLink().hasPending());
         if (!identified)
             task = {notBefore, [this](auto stop) { identify(stop); }, true};
         else if (unanswered)
             task = {notBefore, [this](auto stop) { listen(stop); }, true};
+        else if (api.movingFaders().holdsUpComparing())
+            task = {again, [](auto) {}, true};
         else
             task = {std::max(notBefore, next.due),
                     [this, next, before = ledger.touches()](auto stop) { compare(next, before, stop); },
                     next.open};
-        task.due = std::min(task.due, api.movingFaders().arrival());
-        task.open |= api.movingFaders().areMoving();
+        task.due = std::min(task.due, again);
+        task.open |= !api.movingFaders().areAtRest();
     }
     planned = task.due;
     return task;
@@ -260,7 +261,6 @@ void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_toke
     const Ledger::Duration took = outcome == Outcome::Unanswered ? Clock::duration() : Clock::now() - started;
     ledger.compared(next, took, Clock::now());
     if (outcome == Outcome::Answered) {
-        api.recalledValues().answered(before);
         ledger.answered(next.item);
     } else {
         failed(next.item, outcome, before);

@@ -49,10 +49,6 @@ bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored,
     return kind && isOn(kSceneFadeTimeEnable, 0) && isOn(modules::fadeTime[*kind], level.instance);
 }
 
-bool isOfFades(const ParamAddress& at) {
-    return at.module == kSceneFadeTimeEnable || modules::fadeTime.kindOf(at.module);
-}
-
 bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
     return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
            std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
@@ -151,13 +147,16 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
             tellReplaced(std::get<ParamAddress>(item), wanted->value);
         const bool wasOpen = ledger.isOpen(item);
         ledger.proven(item, asked, Clock::now());
-        if (item == SharedItem(kMix)) agreement.lookAfterFades(wasOpen);
+        // Nobody here has heard of a recall, and its faders rest, or move by less than two looks can tell.
+        if (item == SharedItem(kMix))
+            ledger.lookAgain(item, wasOpen ? api.movingFaders().afterUnheardRecall().value_or(Ledger::Time())
+                                           : Ledger::Time());
         return;
     }
 
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
     const auto isExplained = [&](const ValueDifference& each) {
-        return ledger.isTouched(each.address) || api.movingFaders().fadeOf(each.address).has_value();
+        return ledger.isTouched(each.address) || api.movingFaders().fades(each.address);
     };
     const bool isExpected = holdsNoWork(agreement.stands()) || agreement.isApart() ||
                             ledger.isTouched(item) || ledger.isNamed(item) ||
@@ -205,9 +204,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
-    const bool fadesDiffer = std::ranges::any_of(differences, isOfFades, &ValueDifference::address);
-    const bool isNews = item == SharedItem(kMix) && !api.movingFaders().areExpected();
-    if (agreement.hasRecalled() && (isNews || fadesDiffer)) api.movingFaders().setOff();
+    if (item == SharedItem(kMix)) api.movingFaders().mixCame(true);
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
@@ -272,7 +269,6 @@ std::optional<RecordNumber> Judge::sceneOfBoth() const {
     return sounding ? sounding : touched;
 }
 
-// As it is: the console has applied its rules already.
 void Judge::take(const SharedItem& item, std::span<const ValueDifference> differences) {
     const Agreement::Acting taken(agreement, Hand::Taken);
     for (const ValueDifference& each : differences) {
@@ -281,7 +277,7 @@ void Judge::take(const SharedItem& item, std::span<const ValueDifference> differ
     }
     write(item, differences);
     // A recall that nobody here has heard of may be moving them.
-    for (const ValueDifference& each : differences) api.movingFaders().mayMove(each.address);
+    for (const ValueDifference& each : differences) api.movingFaders().wasElsewhere(each.address);
 }
 
 void Judge::write(const SharedItem& item, std::span<const ValueDifference> differences) {

@@ -165,8 +165,8 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
     const auto [library, entry, isUndo, which, unused1, unused2] = event.payload;
     const bool ours = isOurs(event);
     if (which == CLibraryBase::OfRecall) {
-        api.agreement().recalled(kMix);
         if (ours) sendCommand(command::undoRecall, library, {0, 0});
+        api.agreement().recalled(kMix);
         if (ours && api.fullyOnline()) { // it may have had another mix before the recall
             api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
             doubtCurrentEntry(library);
