@@ -4,13 +4,18 @@
 #include "console/link/protocol/messages.h"
 #include "console/link/sync/agreement.h"
 
+#include <algorithm>
+
 namespace {
 constexpr ParamAddress kNeverChanges{kBackupModelName, 0, 0};
 }
 
 unsigned Questions::ask(std::span<const ParamAddress> values) {
-    for (const auto& [module, parameter, instance] : values)
+    for (const ParamAddress& value : values) {
+        const auto& [module, parameter, instance] = value;
         api.send(parameterRequest(api.midiCommunicationChannel(), module, parameter, instance));
+        underWay.push_back({value, asked + 1, Clock::now()});
+    }
     return ask();
 }
 
@@ -27,13 +32,28 @@ void Questions::alsoAsked(const ParamAddress& value) {
     if (value != kNeverChanges) return;
     giveUpLate();
     askedAt = Clock::now();
-    ++asked;
+    underWay.push_back({value, ++asked, askedAt});
 }
 
-bool Questions::take(const ParamAddress& value, int theirs) {
-    if (value != kNeverChanges || over == asked || theirs != api.agreement().valueHere(value)) return false;
-    ++over;
-    return true;
+// In their order: those before it get no answer any more.
+Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
+    std::erase_if(underWay,
+                  [&](const Question& each) { return each.askedAt + api.times.parameter < Clock::now(); });
+    const auto found = std::ranges::find(underWay, value, &Question::value);
+    if (found == underWay.end()) return Answer::None;
+    const unsigned number = found->number;
+    const bool isLate = isOver(number);
+    underWay.erase(underWay.begin(), found + 1);
+    if (value == kNeverChanges) {
+        if (isLate || theirs != api.agreement().valueHere(value)) return Answer::ToOne;
+        over = number;
+        return Answer::Ends;
+    }
+    if (isLate) { // should the answer have got lost, this is a move after all, and is asked for
+        const Agreement::Acting nobody(api.agreement(), Agreement::Hand::Nobody);
+        api.agreement().mayDiffer({&value, 1});
+    }
+    return Answer::ToOne;
 }
 
 Questions::Clock::time_point Questions::due() const {

@@ -4,6 +4,7 @@
 #include "memapi/outbox.h"
 
 #include <chrono>
+#include <deque>
 #include <span>
 
 class CorvanIMemAPI;
@@ -29,8 +30,9 @@ public:
 
     // Somebody who waits by himself asks for a value.
     void alsoAsked(const ParamAddress& value);
-    // A value from the console. True when some questions are over.
-    bool take(const ParamAddress& value, int theirs);
+    // A value from the console. An answer, be it late, is no move of its user.
+    enum class Answer { None, ToOne, Ends }; // some questions
+    Answer take(const ParamAddress& value, int theirs);
     // It is telling something long, and all else comes after that.
     void wait() { askedAt = Clock::now(); }
     void giveUpLate();
@@ -38,7 +40,14 @@ public:
     Clock::time_point due() const; // when the answer is late
 
 private:
+    struct Question {
+        ParamAddress value;
+        unsigned number;
+        Clock::time_point askedAt;
+    };
+
     CorvanIMemAPI& api;
+    std::deque<Question> underWay; // also of those that are given up
     unsigned asked = 0, over = 0;
     Clock::time_point askedAt;
 };
