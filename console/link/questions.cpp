@@ -14,7 +14,7 @@ unsigned Questions::ask(std::span<const ParamAddress> values) {
     for (const ParamAddress& value : values) {
         const auto& [module, parameter, instance] = value;
         api.send(parameterRequest(api.midiCommunicationChannel(), module, parameter, instance));
-        underWay.push_back({value, asked + 1, Clock::now()});
+        underWay.push_back({value, asked + 1, api.agreement().touches(), Clock::now()});
     }
     return ask();
 }
@@ -32,7 +32,7 @@ void Questions::alsoAsked(const ParamAddress& value) {
     if (value != kNeverChanges) return;
     giveUpLate();
     askedAt = Clock::now();
-    underWay.push_back({value, ++asked, askedAt});
+    underWay.push_back({value, ++asked, api.agreement().touches(), askedAt});
 }
 
 // In their order: those before it get no answer any more.
@@ -41,23 +41,26 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
                   [&](const Question& each) { return each.askedAt + api.times.parameter < Clock::now(); });
     const auto found = std::ranges::find(underWay, value, &Question::value);
     if (found == underWay.end()) return Answer::None;
-    const unsigned number = found->number;
-    const bool isLate = isOver(number);
+    const Question question = *found;
+    const bool isLate = isOver(question.number);
     underWay.erase(underWay.begin(), found + 1);
     if (value == kNeverChanges) {
         if (isLate || theirs != api.agreement().valueHere(value)) return Answer::ToOne;
-        over = number;
+        over = question.number;
         return Answer::Ends;
     }
-    if (isLate) { // should the answer have got lost, this is a move after all, and is asked for
-        const Agreement::Acting nobody(api.agreement(), Agreement::Hand::Nobody);
-        api.agreement().mayDiffer({&value, 1});
-    }
-    return Answer::ToOne;
+    // Should the answer have got lost, this is a move, and nothing that was done here is taken back by it.
+    const bool isHarmless = !question.ofBefore && !api.agreement().isOvertaken(value, question.touches);
+    return isLate && isHarmless ? Answer::None : Answer::ToOne;
 }
 
 Questions::Clock::time_point Questions::due() const {
     return over == asked ? Clock::time_point::max() : askedAt + api.times.question;
+}
+
+void Questions::forgetAll() {
+    over = asked;
+    for (Question& each : underWay) each.ofBefore = true;
 }
 
 void Questions::giveUpLate() {

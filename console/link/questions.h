@@ -36,14 +36,15 @@ public:
     // It is telling something long, and all else comes after that.
     void wait() { askedAt = Clock::now(); }
     void giveUpLate();
-    void forgetAll() { over = asked; }
+    void forgetAll();              // they were for another session, or another console
     Clock::time_point due() const; // when the answer is late
 
 private:
     struct Question {
         ParamAddress value;
-        unsigned number;
+        unsigned number, touches; // before it
         Clock::time_point askedAt;
+        bool ofBefore = false;
     };
 
     CorvanIMemAPI& api;
