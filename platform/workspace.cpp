@@ -2,8 +2,6 @@
 
 #include <QMdiSubWindow>
 #include <QPainter>
-#include <QScrollBar>
-#include <QWheelEvent>
 
 QWorkspace::QWorkspace(QWidget* parent)
     : QMdiArea(parent) {
@@ -21,19 +19,6 @@ QWidgetList QWorkspace::windowList(QMdiArea::WindowOrder order) const {
 QWidget* QWorkspace::activeWindow() const {
     const QMdiSubWindow* frame = currentSubWindow();
     return frame ? frame->widget() : nullptr;
-}
-
-bool QWorkspace::isScrolledBy(const QWheelEvent& wheel) {
-    constexpr double tremor = 4; // of the hand, in pixels
-    const bool rests = scrolledFrom && (wheel.globalPosition() - *scrolledFrom).manhattanLength() <= tremor;
-    if (!rests) scrolledFrom.reset();
-    return rests;
-}
-
-void QWorkspace::wheelEvent(QWheelEvent* event) {
-    const bool scrolls = verticalScrollBar()->minimum() < verticalScrollBar()->maximum();
-    scrolledFrom = scrolls ? std::optional(event->globalPosition()) : std::nullopt;
-    QMdiArea::wheelEvent(event);
 }
 
 void QWorkspace::paintEvent(QPaintEvent* event) {

@@ -2,8 +2,6 @@
 
 #include <QMdiArea>
 
-#include <optional>
-
 // The area that holds the editor windows.
 class QWorkspace : public QMdiArea {
     Q_OBJECT
@@ -16,15 +14,7 @@ public:
     // The window that was active last, also while another program has the focus.
     QWidget* activeWindow() const;
 
-    // The wheel goes on scrolling the area as long as the mouse rests, whatever comes beneath it.
-    bool isScrolledBy(const QWheelEvent& wheel);
-    void endScrolling() { scrolledFrom.reset(); }
-
 protected:
-    void wheelEvent(QWheelEvent* event) override;
     // Tells the way to the windows while none is there.
     void paintEvent(QPaintEvent* event) override;
-
-private:
-    std::optional<QPointF> scrolledFrom; // on the screen
 };

@@ -1,8 +1,8 @@
 #include "editorhost/windows/userinterfaceserver.h"
 
 #include "editorhost/editor.h"
-#include "editorhost/windows/blindtyping.h"
 #include "editorhost/windows/heldkeys.h"
+#include "editorhost/windows/strayinput.h"
 #include "editorhost/windows/windowsmenu.h"
 #include "platform/appserver.h"
 #include "platform/workspace.h"
@@ -22,7 +22,7 @@ CUserInterfaceServer::~CUserInterfaceServer() = default;
 void CUserInterfaceServer::showIn(QMainWindow& main) {
     main.setCentralWidget(&windows.makeWorkspace());
     new HeldKeys(&main);
-    new BlindTyping(&main);
+    new StrayInput(&main);
     menus = std::make_unique<EditorMenus>(*main.menuBar());
     if (IMemAPI* memory = editor.memory())
         menus->build(editor.plugins(), *memory, [this](TAddOnDescriptor& addOn, int entry, bool alternative) {

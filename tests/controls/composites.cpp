@@ -119,6 +119,7 @@ TEST_F(SendsTest, IsSwitchedWhileItsLevelMovesAtTheConsole) {
         mouse(QEvent::MouseButtonPress, {5, 10});
         store(5, 300 + wanted);
         mouse(QEvent::MouseButtonRelease, {5, 10});
+        ASSERT_FALSE(memory.writes.empty());
         EXPECT_EQ(memory.writes.back(), (ControlMemory::Write{observerKey(5, 3, 0), wanted}));
         settle();
     }

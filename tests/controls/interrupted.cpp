@@ -1,3 +1,4 @@
+#include "editorhost/windows/strayinput.h"
 #include "platform/workspace.h"
 #include "tests/controls/controlmemory.h"
 #include "widgets/controls/dial.h"
@@ -233,8 +234,11 @@ TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
     window->parentWidget()->resize(100, 600);
     window->parentWidget()->show();
 
-    const auto turn = [](QWidget& widget, QPointF mouse) {
+    const StrayInput filter(nullptr);
+    quint64 now = 1000;
+    const auto turn = [&now](QWidget& widget, QPointF mouse) {
         QWheelEvent notch({5, 5}, mouse, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        notch.setTimestamp(now += 1000);
         QSpontaneKeyEvent::setSpontaneous(&notch); // as others aren't passed on to what lies beneath
         qApp->notify(&widget, &notch);
     };
@@ -250,7 +254,8 @@ TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
 
     turn(*window, {50, 150});
     control->setValue(500);
-    QTest::mousePress(control, Qt::RightButton); // which moves nothing
+    // Which moves nothing.
+    QTest::mousePress(area.windowHandle(), Qt::RightButton, {}, control->mapTo(&area, QPoint(5, 5)));
     turn(*control, {50, 150});
     EXPECT_NE(control->value(), 500) << "it was chosen";
 }
@@ -259,6 +264,7 @@ TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
 TEST(InterruptedWheel, TurnsNothingThatComesBeneathTheMouse) {
     ControlMemory memory;
     memory.maximum = 1000;
+    const StrayInput filter(nullptr);
     CDial before, opened;
     for (CDial* dial : {&before, &opened}) {
         dial->resize(40, 40);
@@ -274,7 +280,8 @@ TEST(InterruptedWheel, TurnsNothingThatComesBeneathTheMouse) {
     EXPECT_TRUE(turns(before, {50, 50}, 1000));
     for (const quint64 time : {1100, 1400, 1700}) EXPECT_FALSE(turns(opened, {51, 50}, time));
     EXPECT_TRUE(turns(opened, {51, 50}, 2700)) << "after a pause";
-    EXPECT_TRUE(turns(before, {90, 50}, 2800)) << "where the mouse has gone";
+    EXPECT_FALSE(turns(before, {90, 50}, 2800)) << "it only passes";
+    EXPECT_TRUE(turns(before, {90, 50}, 3300));
 }
 
 // Had it gone at once, the click that was meant for it would hit whatever lies behind.

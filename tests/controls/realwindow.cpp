@@ -172,8 +172,9 @@ TEST_F(RealWindow, DragsRowsOfAList) {
         const QRect place = list.visualRect(list.model()->index(row, 0));
         return to(*list.viewport(), {40, place.top() + y});
     };
-    input(at(1, 12) + QStringList{"mousedown", "1", "sleep", "0.05"} + at(1, 18) + at(2, 12) + at(3, 12) +
-          at(3, 21) + QStringList{"mouseup", "1", "sleep", "0.05"});
+    input(at(1, 12) + QStringList{"click", "1", "sleep", "0.05"}); // a selected one
+    input(QStringList{"mousedown", "1", "sleep", "0.05"} + at(1, 18) + at(2, 12) + at(3, 12) + at(3, 21) +
+          QStringList{"mouseup", "1", "sleep", "0.05"});
     const auto order = [&] {
         QByteArray text;
         for (const CListWidgeItem* row : list.items()) text += static_cast<const LibraryRow*>(row)->record[0];

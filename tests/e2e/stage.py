@@ -165,7 +165,7 @@ class Editor(Process):
                 self.xdotool('mousemove', '--window', window, end[0] + aside, end[1], 'sleep', 0.05)
             return number() != unmarked
         unmarked = number()
-        self.xdotool('mousemove', '--window', window, *start, 'mousedown', 1)
+        self.xdotool('mousemove', '--window', window, *start, 'click', 1, 'sleep', 0.5, 'mousedown', 1)
         try:
             until(marked, what='the mark of the drop')
         finally:

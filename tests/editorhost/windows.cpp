@@ -1,5 +1,5 @@
-#include "editorhost/windows/blindtyping.h"
 #include "editorhost/windows/heldkeys.h"
+#include "editorhost/windows/strayinput.h"
 #include "platform/appserver.h"
 #include "platform/persistentstream.h"
 #include "platform/settings.h"
@@ -187,8 +187,8 @@ TEST(HeldKeys, ActOnce) {
 }
 
 // Somebody types names where no field has the keys.
-TEST(BlindTyping, PressesNothing) {
-    const BlindTyping filter(nullptr);
+TEST(StrayInput, TypedIntoNothingPressesNothing) {
+    const StrayInput filter(nullptr);
     QWidget window;
     QCheckBox onKey(&window), muteKey(&window);
     window.show();

@@ -1,5 +1,6 @@
 #include "widgets/forms/formbuilder.h"
 
+#include "editorhost/windows/strayinput.h"
 #include "memapi/nameobserver.h"
 #include "utilities/input.h"
 #include "widgets/artwork/recipes.h"
@@ -84,6 +85,7 @@ TEST(Panel, TabGoesFromNameToName) {
     window.show();
     window.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const StrayInput filter(nullptr);
     for (const char* strip : {"1", "2", "3"})
         TNameObserver::CreateAndConnect(ui.get(strip), {}, true, 0, false);
     const auto press = [](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
@@ -110,6 +112,7 @@ TEST(Panel, TabGoesFromNameToName) {
 
 // As in a list: the columns stand further apart than the names in them.
 TEST(Panel, TabGoesDownAColumnOfNamesAndNotBackToTheFirst) {
+    const StrayInput filter(nullptr);
     Panel window;
     std::vector<Row> rows;
     for (int i = 0; i < 6; ++i)

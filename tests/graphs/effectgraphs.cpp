@@ -83,10 +83,14 @@ TEST(EffectEqualizer, ConvertsTheMemorysValues) {
     EXPECT_NEAR(frequency.ToDisplay(100000), 39810.7, 0.1);
 }
 
-void drag(QWidget& widget, QPoint from, QPoint to) {
-    QTest::mousePress(&widget, Qt::LeftButton, {}, from);
+void move(QWidget& widget, QPoint to) {
     QMouseEvent move(QEvent::MouseMove, to, widget.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
     QCoreApplication::sendEvent(&widget, &move);
+}
+
+void drag(QWidget& widget, QPoint from, QPoint to) {
+    QTest::mousePress(&widget, Qt::LeftButton, {}, from);
+    move(widget, to);
     QTest::mouseRelease(&widget, Qt::LeftButton, {}, to);
 }
 
@@ -107,6 +111,13 @@ TEST(EffectEqualizer, DragsTheNearestBandAndWritesItOnce) {
     drag(graph, {100, 100}, {100, 60});
     ASSERT_EQ(memory.writes.size(), 1u) << "the frequency stays";
     EXPECT_EQ(memory.writes[0].key, observerKey(127, 13, 1));
+
+    QTest::mousePress(&graph, Qt::LeftButton, {}, {100, 100});
+    move(graph, {100, 60});
+    memory.FakeMemApi::MAPI_setValue(127, 13, 1, 0, FakeMemApi::All, 0); // at the console
+    move(graph, {100, 59});
+    EXPECT_LT(memory.MAPI_getValue(127, 13, 1, 0, nullptr), 10);
+    QTest::mouseRelease(&graph, Qt::LeftButton, {}, {100, 59});
     memory.writes.clear();
     graph.disconnectMemAPI();
     drag(graph, {100, 100}, {100, 60});
@@ -192,6 +203,21 @@ TEST_F(ReverbGraphTest, WritesWhatAKnobIsDraggedTo) {
     memory.writes.clear();
     drag(graph, grip, grip);
     EXPECT_TRUE(memory.writes.empty());
+}
+
+TEST_F(ReverbGraphTest, AKnobThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
+    ReverbKnob& time = *graph.knobs()[0];
+    const auto become = [&](int value) {
+        memory.FakeMemApi::MAPI_setValue(1, 0, 0, value, FakeMemApi::All, 0);
+        time.process(nullptr, 0, 0);
+    };
+    become(40);
+    const QPoint hand = time.geometry().center();
+    QTest::mousePress(&graph, Qt::LeftButton, {}, hand);
+    move(graph, hand + QPoint(2, 0));
+    become(10);
+    move(graph, hand + QPoint(3, 0));
+    EXPECT_NEAR(memory.MAPI_getValue(1, 0, 0, 0, nullptr), 10, 3);
 }
 
 TEST_F(ReverbGraphTest, KeepsWhatAKnobIsOnlyTouchedAt) {

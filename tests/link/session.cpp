@@ -2,6 +2,7 @@
 #include "console/link/files/userkeyfile.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/link/records.h"
+#include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "platform/persistentstream.h"
 #include "tests/link/fixture.h"
@@ -138,9 +139,16 @@ TEST_P(SessionFile, OpensWhateverAConsoleHasSent) {
                 change(row.kind, row.indexBase, row.indexBase + int(random() % row.count));
                 if (row.kind >= 0) change(row.kind, row.indexBase, userEntriesOf(row.kind).first + i);
             }
+        Link other;
+        {
+            // Which racks work is no part of it.
+            const MemLocker lock(api);
+            const int rate = other.value(kBackupCurrentFs, kCurrentFs, 0);
+            api.image().SetValueOf(kBackupCurrentFs, 0, kCurrentFs, rate, Change::None);
+            updateEffectUnitAvailability(api.image());
+        }
         const QByteArray bytes = save(link, GetParam());
         EXPECT_EQ(test(link, bytes, GetParam()), S_OK);
-        Link other;
         EXPECT_EQ(load(other, bytes, GetParam()), S_OK);
         const auto sent = recordsIn(save(link, SessionFiles::ConsoleFile));
         auto opened = recordsIn(save(other, SessionFiles::ConsoleFile));

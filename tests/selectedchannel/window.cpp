@@ -1,3 +1,4 @@
+#include "editorhost/windows/strayinput.h"
 #include "memapi/imemapixtnd.h"
 #include "tests/events.h"
 #include "tests/selectedchannel/desk.h"
@@ -124,6 +125,7 @@ TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
     EXPECT_EQ(desk.get("kInputFader/kFader", 0), moved);
 
     // The wheel goes on turning for a while before the hand has understood.
+    const StrayInput filter(nullptr);
     QWidget& gain = in(window, "eqG_2");
     quint64 now = 1000;
     const auto turn = [&](quint64 pause) {

@@ -333,9 +333,11 @@ private:
                      .arg(row)
                      .arg(active == File ? "file's" : "console's");
         pressAt(placeOf(half(active, true), row, 4, part * 33 + 12));
+        const bool onlySelects = !rows().lit.contains(row);
         rows().only(row);
         auto& entry = held()[row];
-        if (!entry || entry->guarded || entry->readOnly || (bit == All && entry->focus == All)) return;
+        if (onlySelects || !entry || entry->guarded || entry->readOnly || (bit == All && entry->focus == All))
+            return;
         before = entries;
         entry->focus = bit == All ? All : entry->focus ^ bit;
     }

@@ -10,6 +10,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/SourceFiles/rules/cue.h"
+#include "editorhost/windows/strayinput.h"
 #include "memapi/memproxy.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/popup.h"
@@ -151,6 +152,7 @@ protected:
     CorvanIMemAPI& api = static_cast<CorvanIMemAPI&>(desk.memory());
     QWorkspace workspace;
     Hands hands{random};
+    const StrayInput filter{nullptr};
     int acts = 0;
 };
 
@@ -165,8 +167,8 @@ TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
     for (const bool wasTold : {false, true}) {
         QTest::mousePress(&key, Qt::LeftButton);
         replaceChannels();
-        const int before = selected(); // the same channel as ever, which may have moved
         if (wasTold) settle();
+        const int before = selected(); // which has followed its channel
         QTest::mouseRelease(&key, Qt::LeftButton);
         EXPECT_EQ(selected(), before) << wasTold;
     }

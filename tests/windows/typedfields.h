@@ -67,7 +67,7 @@ inline std::vector<TypedField> fieldsIn(QWidget& window, std::set<QString>& know
 }
 
 // Whatever a field shows can be typed into it again, wherever it stands meanwhile; without its unit, too,
-// where that is shown. Tries at most so many values of a range.
+// where that is shown, and in hertz. Tries at most so many values of a range.
 inline std::string faultsOfTyping(QWidget& window, std::set<QString>& known, int most = 150) {
     QStringList faults;
     static const QRegularExpression number(R"(^([-+]?[\d.]+) ?(\D*)$)");
@@ -89,7 +89,9 @@ inline std::string faultsOfTyping(QWidget& window, std::set<QString>& known, int
             const auto now = number.match(text), then = number.match(before);
             if (now.hasMatch() && now.captured(2) == then.captured(2)) {
                 control.setValue(value - step);
-                comesBack(now.captured(1), before);
+                const QString bare = now.captured(1);
+                const bool isInThousands = now.captured(2) == "kHz";
+                comesBack(isInThousands ? QString::number(1000 * bare.toDouble()) : bare, before);
             }
             for (const int other : {lowest, highest}) {
                 control.setValue(other);

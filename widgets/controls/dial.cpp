@@ -179,7 +179,7 @@ void CDial::keyPressEvent(QKeyEvent* event) {
 }
 
 void CDial::wheelEvent(QWheelEvent* event) {
-    if (!turnsControl(*event, *this)) return event->ignore();
+    if (!rect().contains(event->position().toPoint())) return event->ignore();
     if (const int steps = m_wheel.take(*event, wheelStep())) setValue(value() + steps);
     focusEditorWindow(*this);
     event->accept();

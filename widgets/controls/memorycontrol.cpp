@@ -3,7 +3,6 @@
 #include "memapi/imemapixtnd.h"
 #include "memapi/paraminfo.h"
 #include "platform/appserver.h"
-#include "widgets/controls/wheel.h"
 
 #include <QEvent>
 #include <QHash>
@@ -28,8 +27,6 @@ void paintTogether(const QWidget& control) {
     if (++changes[window] == many) window->update();
 }
 
-constexpr quint64 rest = 400; // ms
-
 unsigned keyOf(const IMemAPI::TSingleBaseAddress& at) {
     return observerKey(at.element, at.parameter, at.channel);
 }
@@ -49,26 +46,13 @@ MemoryControl::MemoryControl(QObject* self, Clicks clicks)
 void MemoryControl::watchInput(QWidget& widget) {
     static struct : QObject {
         bool eventFilter(QObject* watched, QEvent* event) override {
-            if (event->type() == QEvent::MouseButtonPress) aimWheel(*static_cast<QWidget*>(watched));
             auto* const control = dynamic_cast<MemoryControl*>(watched);
             if (!control) return false;
-            const bool turns = event->type() == QEvent::Wheel || event->type() == QEvent::KeyPress;
-            if (!turns && event->type() != QEvent::Hide) return false;
-            if (!turns) control->m_hand.reset(), control->letGo();
-            if (!turns || !control->isMeantForAnother(static_cast<QInputEvent*>(event)->timestamp()))
-                return false;
-            event->accept(); // or the wheel would scroll what lies behind
-            return true;
+            if (event->type() == QEvent::Hide) control->m_hand.reset(), control->letGo();
+            return false;
         }
     } watcher;
     widget.installEventFilter(&watcher);
-}
-
-// A hand that turns the wheel or holds a key doesn't stop at once when the control gets another parameter.
-// Nor does anybody see at once that another channel has come.
-bool MemoryControl::isMeantForAnother(quint64 inputTime) {
-    if (inputTime - std::exchange(m_lastInput, inputTime) >= rest) m_inputEnds = false;
-    return m_inputEnds |= !m_unnoticed.hasExpired();
 }
 
 std::vector<int> MemoryControl::draggedValues() const {
@@ -101,7 +85,7 @@ void MemoryControl::drag(QPointF hand) {
 void MemoryControl::interrupt() {
     letGo();
     m_hand.reset();
-    m_inputEnds = m_lastInput != 0;
+    ++m_shown;
 }
 
 void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) {
@@ -116,7 +100,8 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         return;
     if (operation == MemOperation::Refresh && !data && lookAgain()) {
         interrupt();
-        m_unnoticed.setRemainingTime(qint64(rest));
+        constexpr int untilSeen = 400; // ms
+        m_unnoticed.setRemainingTime(untilSeen);
     }
     const bool asked = operation != MemOperation::Copy && m_forced.exchange(false);
     perform(operation, data, asked || extra != 0);

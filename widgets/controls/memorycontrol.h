@@ -34,6 +34,11 @@ public:
     void connectMemAPI() override;
     void disconnectMemAPI() override;
 
+    // Another number once something else is shown.
+    int shown() const { return m_shown; }
+    // Nobody can have seen yet that another channel has come.
+    bool isUnnoticed() const { return !m_unnoticed.hasExpired(); }
+
 protected:
     using Address = IMemAPI::TSingleBaseAddress;
 
@@ -102,7 +107,6 @@ private:
     std::optional<int> valueFor(int operation, const Q_UINT8* data) const;
     void unregister();
     static void watchInput(QWidget& widget);
-    bool isMeantForAnother(quint64 inputTime);
     std::vector<int> draggedValues() const;
 
     QWidget* const m_widget;
@@ -110,8 +114,7 @@ private:
     std::vector<Address> m_observed; // as long as the control is connected
     SparedRefresh m_spared;
     std::atomic<bool> m_forced = false; // asked for by another thread
-    quint64 m_lastInput = 0;            // ms, of the wheel and the keys
-    bool m_inputEnds = false;
+    int m_shown = 0;
     int m_known = 0;               // the memory's value, as shown or written last
     std::optional<QPointF> m_hand; // that drags
     std::vector<int> m_leftByHand; // the values after its last movement

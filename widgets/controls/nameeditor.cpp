@@ -105,7 +105,6 @@ void CNameEditor::focusInEvent(QFocusEvent* event) {
 }
 
 void CNameEditor::focusOutEvent(QFocusEvent* event) {
-    lastLeft = this;
     QLineEdit::focusOutEvent(event);
     if (m_keepsOnMenu && event->reason() == Qt::PopupFocusReason) return;
     if (m_editing) finishEditing();

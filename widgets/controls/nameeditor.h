@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QLineEdit>
-#include <QPointer>
 
 // The field for names that the console stores; it takes only characters that the console knows. Return and a
 // click elsewhere accept the edit, Escape gives it up.
@@ -15,9 +14,6 @@ public:
     Q_ENUM(TrancateMode)
 
     explicit CNameEditor(QWidget* parent = nullptr, const char* name = nullptr);
-
-    // The one that was left last, unless something has been clicked since.
-    static inline QPointer<CNameEditor> lastLeft;
 
     TrancateMode trancateMode() const { return m_truncates; }
     // The editor hides when it loses the focus, and a label shows the name in its place.

@@ -131,16 +131,16 @@ void CSlider::mousePressEvent(QMouseEvent* event) {
     showChange(); // the console may have moved the fader just now: what is shown isn't written
 
     const QPoint point = event->position().toPoint();
-    const bool movesByPages = !dynamic_cast<TMemProxy*>(this);
+    const bool leaps = !dynamic_cast<TMemProxy*>(this);
     if (sliderRect().contains(point)) {
         m_state = State::Dragging;
         gripThumb(point);
         Q_EMIT sliderPressed();
-    } else if (event->button() == Qt::MiddleButton) {
+    } else if (leaps && event->button() == Qt::MiddleButton) {
         m_state = State::Dragging;
         m_grip = getSlideLength() / 2;
         moveSlider(along(point) - m_grip);
-    } else if (movesByPages) {
+    } else if (leaps) {
         const bool before = along(point) < m_start;
         page(before == runsFromRight());
     }
@@ -173,7 +173,7 @@ void CSlider::finish() {
 // Wheel and keys
 
 void CSlider::wheelEvent(QWheelEvent* event) {
-    if (!turnsControl(*event, *this)) return event->ignore();
+    if (!rect().contains(event->position().toPoint())) return event->ignore();
     const int steps = m_wheel.take(*event, std::max(lineStep(), pageStep()));
     if (steps) {
         const int shown = applyFlipedTransformation(value(), minValue(), maxValue());

@@ -9,8 +9,9 @@
 
 // The straight slider below the fader: a thumb that is dragged along the widget, with keys and wheel.
 //
-// A press beside the thumb moves it by pages until the release. On a slider that edits a parameter it does
-// nothing: nobody wants a level to jump because of a missed thumb.
+// A press beside the thumb moves it by pages until the release, and the middle button brings it to the mouse.
+// On a slider that edits a parameter neither does anything: nobody wants a level to jump because of a missed
+// thumb, or of a wheel that was pressed while he turned it.
 class CSlider : public QWidget, public RangeControl {
     Q_OBJECT
     Q_PROPERTY(int minValue READ minValue WRITE setMinValue)

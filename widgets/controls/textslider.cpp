@@ -193,7 +193,7 @@ void CTextSlider::mouseDoubleClickEvent(QMouseEvent* event) {
 // Wheel and keys
 
 void CTextSlider::wheelEvent(QWheelEvent* event) {
-    if (!turnsControl(*event, *this)) return event->ignore();
+    if (!rect().contains(event->position().toPoint())) return event->ignore();
     if (const int steps = m_wheel.take(*event, wheelStep())) setValue(value() + steps);
     focusEditorWindow(*this);
     event->accept();

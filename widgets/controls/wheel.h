@@ -13,12 +13,5 @@ private:
     int m_rest = 0;
 };
 
-// Whether a turn of the wheel is meant for a control, and not for the workspace that scrolls beneath the
-// mouse or for what was there a moment ago.
-bool turnsControl(const QWheelEvent& event, const QWidget& control);
-
-// Whoever has pressed a control has seen what the wheel turns.
-void aimWheel(const QWidget& control);
-
 // The keyboard belongs to the editor window again after the wheel was turned over one of its controls.
 void focusEditorWindow(QWidget& control);

@@ -46,13 +46,6 @@ bool Panel::focusNextPrevChild(bool next) {
         outer = outer->parentWidget();
         if (qobject_cast<const Panel*>(outer)) return QFrame::focusNextPrevChild(next);
     }
-    // Return, Escape, saving and the last Tab leave a name to what is around it. From there Tab goes on with
-    // the names, or more of them would press keys.
-    QWidget* const name = CNameEditor::lastLeft;
-    if (from && from != name && from->isAncestorOf(name) && name->isVisible()) {
-        name->setFocus(Qt::BacktabFocusReason);
-        if (!next) return true;
-    }
     QWidget* const to = nextInReadingOrder(*this, next);
     if (!to || to == QApplication::focusWidget()) return false;
     to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);

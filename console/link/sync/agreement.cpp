@@ -129,11 +129,12 @@ void Agreement::messageLost() {
 
 // That its user has let go of one is told only once, and a recall spares the channels whose keys are held.
 void Agreement::releaseSelectKeys() {
-    const Acting taken(*this, Hand::Taken);
     for (short module = kBackupSelPressIn; module <= kBackupSelPressDCA; ++module)
-        for (short i = 0; i < api.image()[module].instances(); ++i)
-            if (valueHere(paramAddress(module, kSelPress, i)))
-                api.MAPI_setValueAndNotify(module, kSelPress, fromConsole(i), 0, Change::FromConsole);
+        for (short i = 0; i < api.image()[module].instances(); ++i) {
+            if (!valueHere(paramAddress(module, kSelPress, i))) continue;
+            const Acting taken(*this, Hand::Taken);
+            api.MAPI_setValueAndNotify(module, kSelPress, fromConsole(i), 0, Change::FromConsole);
+        }
 }
 
 void Agreement::recognise(Console now) {

@@ -374,12 +374,13 @@ void CListWidge::mouseMoveEvent(QMouseEvent* event) {
     if (m_dragged && isHeld) return;
     // The view itself would leave out the row that the mouse has just come to.
     const QModelIndex reached = indexAt(event->position().toPoint());
-    if (m_onlySelects && isHeld && reached.isValid())
+    if (!dragEnabled() && isHeld && reached.isValid())
         m_selection->setCurrentIndex(reached, QItemSelectionModel::NoUpdate);
     QTreeView::mouseMoveEvent(event);
 }
 
 void CListWidge::mouseDoubleClickEvent(QMouseEvent* event) {
+    setDragEnabled(true); // its row is selected by now
     m_pressedAt = event->globalPosition().toPoint();
     QTreeView::mouseDoubleClickEvent(event);
 }

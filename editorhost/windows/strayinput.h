@@ -1,0 +1,56 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QObject>
+#include <QPointer>
+#include <QPointF>
+
+#include <memory>
+#include <optional>
+
+class QKeyEvent;
+class QMouseEvent;
+class QWheelEvent;
+class QWidget;
+class QWindow;
+
+// What goes on from an input a moment ago acts only where that input began, in all windows of the program. A
+// hand doesn't stop at once when something else comes under the mouse or gets the keys: the second half of a
+// double click, a wheel that spins on, a word typed past its field.
+class StrayInput : public QObject {
+public:
+    explicit StrayInput(QObject* parent);
+    ~StrayInput();
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    // Something that the user has seen.
+    struct Place {
+        QPointer<const QWidget> widget;
+        int shown = 0; // a control comes to show other parameters
+        bool operator==(const Place&) const = default;
+    };
+    struct Input {
+        Place began; // nowhere, when that wasn't meant for anything
+        std::optional<quint64> time;
+        QPointF mouse;
+
+        bool isWithin(quint64 ms, quint64 now) const { return time && now - *time < ms; }
+        // Notes what comes now. Answers whether it belongs elsewhere.
+        bool strays(bool goesOn, const QWidget& here, quint64 now);
+    };
+
+    bool strays(QWindow& window, const QMouseEvent& mouse);
+    bool strays(const QWidget& here, QWheelEvent& wheel);
+    bool strays(const QWidget& receiver, const QKeyEvent& key);
+    bool onlyBringsForward(QWidget& pressed);
+    bool goesOnWithNames(bool backwards);
+
+    Input click, turn, typing;
+    bool isClickStray = false;          // until the release
+    std::unique_ptr<QMouseEvent> press; // that only brings a window forward, unless the mouse drags
+    QElapsedTimer cameForward;          // the program's window
+    QPointer<QWidget> name;             // that was typed last
+    QPointer<const QWidget> ledTo;      // by Tab
+};
