@@ -342,8 +342,9 @@ def main(schema, folder):
     apply_values(found['values'], modules)
     apply_modules(found, modules)
     for name, lines in (('schema/parameters.h', constants(modules)), ('schema/names.h', names(modules)),
-                        ('schema/hooks.h', hook_lists()), ('memapi/modulechannels.h', channel_kinds(modules)),
-                        ('console/memorytables.cpp', tables(found, modules))):
+                        ('memapi/modulechannels.h', channel_kinds(modules)),
+                        ('console/memorytables.cpp', tables(found, modules)),
+                        ('schema/hooks.h', hook_lists())):  # last: the tables find the hooks
         path, text = pathlib.Path(folder, name), '\n'.join(lines) + '\n'
         path.parent.mkdir(parents=True, exist_ok=True)
         if not path.exists() or path.read_text() != text:      # an unchanged header rebuilds nothing
