@@ -220,12 +220,12 @@ void LibraryLink::changing(int library, int entry, EntryNews news) {
     api.agreement().mayDiffer({library, entry}, isPending(library, entry) ? EntryNews::Loaded : news);
 }
 
+// One that waits to be sent goes ahead of the command.
 void LibraryLink::sendAhead(int library, int entry) {
     if (sendPending(library, entry))
         api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
 }
 
-// One that waits to be sent goes ahead of the command.
 bool LibraryLink::isUnsure(int kind, int entry) const {
     return api.fullyOnline() && !isPending(kind, entry) && !api.agreement().isCommon({kind, entry});
 }
