@@ -134,9 +134,9 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
     finishTyping();
     parent = parentOr(parent);
     if (!DSL_documentDirty()) return S_OK;
-    QStringList question{"Save changes to " + DSL_documentName() + "?", stillToCome()};
-    question.removeAll(QString());
-    switch (user().ask(parent, captionFor(parent, "Save Changes..."), question.join("\n\n"))) {
+    QString question = "Save changes to " + DSL_documentName() + "?";
+    if (const QString missing = stillToCome(); !missing.isEmpty()) question += "\n\n" + missing + '.';
+    switch (user().ask(parent, captionFor(parent, "Save Changes..."), question)) {
     case UserDialogs::Yes:
         return DSL_save(parent, 0);
     case UserDialogs::No:

@@ -357,15 +357,11 @@ TEST_F(LibraryWindows, AskWhenTheConsolesUserHasSelectedAnother) {
         QString question;
     } cases[] = {
         {InputChannels, 0, channel, "CH 1", "CH12",
-         "Confirmation|Recall from Input Channel Library #000 to CH12?\n\nWhen you chose the entry, CH 1 was "
-         "selected."},
+         "Confirmation|Recall from Input Channel Library #000 to CH12?\n\nCH 1 was selected before."},
         {Dynamics, 3, channel, "CH 1", "CH12",
-         "Confirmation|Recall from Dynamics Library #003 to CH12 DYNAMICS 1?\n\nWhen you chose the entry, CH "
-         "1 "
-         "was selected."},
+         "Confirmation|Recall from Dynamics Library #003 to CH12 DYNAMICS 1?\n\nCH 1 was selected before."},
         {Effects, 3, effect, "RACK 5", "RACK 7",
-         "Confirmation|Recall from Effect Library #003 to RACK 7?\n\nWhen you chose the entry, RACK 5 was "
-         "selected."},
+         "Confirmation|Recall from Effect Library #003 to RACK 7?\n\nRACK 5 was selected before."},
     };
     FakePreferences preferences(false, {{preference::TakeSelection, true}});
     desk.memory().MAPI_associate(nullptr, &preferences, 0, &desk);

@@ -19,9 +19,7 @@ QString question(const QString& text, const CListWidgeItem& row, const QString& 
                  const QString& meant) {
     return text.arg(row.kindName()).arg(row.getLibIndex(), 3, 10, QLatin1Char('0')) +
            (target.isEmpty() ? "" : whose.arg(target)) + '?' +
-           (meant.isEmpty()
-                ? ""
-                : "\n\n" + CListWidge::tr("When you chose the entry, %1 was selected.").arg(meant));
+           (meant.isEmpty() ? "" : "\n\n" + CListWidge::tr("%1 was selected before.").arg(meant));
 }
 
 } // namespace
