@@ -113,11 +113,10 @@ bool StrayInput::eventFilter(QObject* watched, QEvent* event) {
     }
 }
 
-bool StrayInput::Input::strays(bool goesOn, const QWidget& here, quint64 now) {
+bool StrayInput::Input::strays(bool goesOn, const QWidget& here) {
     const auto* const control = dynamic_cast<const MemoryControl*>(&here);
     const Place place{&here, control ? control->shown() : 0};
     if (!goesOn) began = isUnnoticed(here) ? Place() : place;
-    time = now;
     return began != place;
 }
 
@@ -140,10 +139,11 @@ bool StrayInput::strays(QWindow& window, const QMouseEvent& mouse) {
     if (!here) return false;
     const bool goesOn =
         click.isWithin(rest, mouse.timestamp()) && isNear(mouse.globalPosition(), click.mouse);
-    isClickStray = click.strays(goesOn, *here, mouse.timestamp());
-    click.mouse = mouse.globalPosition();
+    isClickStray = click.strays(goesOn, *here);
     press.reset();
-    if (isClickStray) return true;
+    if (isClickStray) return true; // and the next one counts from the first, or quick hands would get nowhere
+    click.time = mouse.timestamp();
+    click.mouse = mouse.globalPosition();
     // Whoever has pressed something has seen what the wheel turns and where the keys go.
     turn = {};
     typing = {};
@@ -175,9 +175,13 @@ bool StrayInput::onlyBringsForward(QWidget& pressed) {
 bool StrayInput::strays(const QWidget& here, QWheelEvent& wheel) {
     // Whoever scrolls doesn't look at what comes beneath the mouse, however long he takes.
     const bool goesOnScrolling = scrolls(turn.began.widget);
-    const bool goesOn = turn.isWithin(rest, wheel.timestamp()) ||
-                        (goesOnScrolling && isNear(wheel.globalPosition(), turn.mouse));
-    const bool isStray = turn.strays(goesOn, here, wheel.timestamp());
+    // Whoever has moved on sees what he turns, once the wheel has come to rest.
+    constexpr quint64 betweenNotches = 200; // ms
+    const bool hasMoved = !isNear(wheel.globalPosition(), turn.mouse);
+    const bool goesOn =
+        turn.isWithin(hasMoved ? betweenNotches : rest, wheel.timestamp()) || (goesOnScrolling && !hasMoved);
+    const bool isStray = turn.strays(goesOn, here);
+    turn.time = wheel.timestamp();
     turn.mouse = wheel.globalPosition();
     if (!isStray || !hasValue(&here)) return false;
     wheel.setAccepted(!goesOnScrolling);
@@ -212,7 +216,8 @@ bool StrayInput::strays(const QWidget& receiver, const QKeyEvent& key) {
     const bool isLetter = !text.isEmpty() && text.front().isPrint();
     const bool isBlind =
         typing.unused.began.widget == here && typing.unused.isWithin(isLetter ? rest : betweenWords, now);
-    const bool isStray = typing.last.strays(typing.last.isWithin(rest, now), *here, now) || isBlind;
+    const bool isStray = typing.last.strays(typing.last.isWithin(rest, now), *here) || isBlind;
+    typing.last.time = now;
     if (isLetter && (isBlind || receiver.isWindow())) typing.unused = meant;
     if (ends && !isStray) typing = {}; // what opens then may be answered at once
     // These two lead far away, and a value that isn't under the mouse isn't in view either.

@@ -37,8 +37,8 @@ private:
         QPointF mouse;
 
         bool isWithin(quint64 ms, quint64 now) const { return time && now - *time < ms; }
-        // Notes what comes now. Answers whether it belongs elsewhere.
-        bool strays(bool goesOn, const QWidget& here, quint64 now);
+        // Whether what comes now belongs elsewhere. What doesn't go on begins here.
+        bool strays(bool goesOn, const QWidget& here);
     };
 
     bool strays(QWindow& window, const QMouseEvent& mouse);

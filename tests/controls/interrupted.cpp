@@ -282,6 +282,7 @@ TEST(InterruptedWheel, TurnsNothingThatComesBeneathTheMouse) {
     EXPECT_TRUE(turns(opened, {51, 50}, 2700)) << "after a pause";
     EXPECT_FALSE(turns(before, {90, 50}, 2800)) << "it only passes";
     EXPECT_TRUE(turns(before, {90, 50}, 3300));
+    EXPECT_TRUE(turns(opened, {50, 50}, 3550)) << "a hand goes from one to the next";
 }
 
 // Had it gone at once, the click that was meant for it would hit whatever lies behind.

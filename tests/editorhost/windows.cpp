@@ -18,6 +18,7 @@
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QTest>
 
 namespace {
@@ -253,6 +254,32 @@ TEST(StrayInput, AKeyPressesAgainSomeTimeAfterTheLastLetter) {
     strike(Qt::Key_C, "c", 1000);
     for (const quint64 time : {1100, 2500, 3900}) EXPECT_FALSE(strike(Qt::Key_Space, " ", time));
     EXPECT_TRUE(strike(Qt::Key_Space, " ", 4100));
+}
+
+// Such as questions that follow each other at one place.
+TEST(StrayInput, QuickHandsGetThroughWhatADoubleClickDoesNot) {
+    const StrayInput filter(nullptr);
+    QWidget window;
+    QPushButton last(&window), middle(&window), first(&window);
+    for (QPushButton* each : {&last, &middle, &first})
+        QObject::connect(each, &QPushButton::clicked, each, &QWidget::hide);
+    window.show();
+    settle();
+    const QPoint at = first.rect().center();
+    const auto click = [&](int time) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+            qt_handleMouseEvent(window.windowHandle(), at, window.mapToGlobal(at),
+                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton,
+                                Qt::LeftButton, type, {}, time);
+        settle();
+    };
+    click(1000);
+    EXPECT_TRUE(first.isHidden());
+    click(1150);
+    EXPECT_TRUE(middle.isVisible());
+    click(1450);
+    EXPECT_TRUE(middle.isHidden());
+    EXPECT_TRUE(last.isVisible());
 }
 
 TEST_F(Windows, AKeptWindowReturnsToItsPlace) {
