@@ -102,7 +102,11 @@ TYPED_TEST(Shared, IsNotThrownOpenByAHandThatWasInAHurry) {
             this->move(at - QPoint(0, 2), held);
             become(100);
             for (const int way : {3, 4}) this->move(at - QPoint(0, way), held);
-            EXPECT_LT(this->control.value(), 300) << held << twice;
+            const int before = this->control.value();
+            EXPECT_LT(before, 300) << held << twice;
+            this->move(at - QPoint(0, 40), held);
+            EXPECT_NE(this->control.value(), before) << held << twice << " it is held";
+            this->move(at - QPoint(0, 4), held);
             QTest::mouseRelease(&this->control, Qt::LeftButton, held, at - QPoint(0, 4));
             EXPECT_LT(this->control.value(), 300) << held << twice;
         }
