@@ -1,10 +1,10 @@
 #include "memapi/marks.h"
 
 #include "memapi/livemark.h"
+#include "memapi/modulechannels.h"
 #include "memapi/stdimemapi.h"
 #include "memapi/vocabulary.h"
 #include "platform/online.h"
-#include "schema/modulechannels.h"
 
 #include <algorithm>
 #include <atomic>

@@ -150,6 +150,8 @@ Result StdIMemAPI::MAPI_setResponseHandler(TResponseHandler* handler) {
 }
 
 Result StdIMemAPI::MAPI_readMIDIFromPort(int, const void* data, int length, bool a, bool b) {
+    const bool isWhole = data && length > 0;
+    if (isWhole && echoes.take({static_cast<const std::uint8_t*>(data), std::size_t(length)})) return S_OK;
     return MAPI_processMIDI(data, length, a, b);
 }
 
@@ -161,8 +163,11 @@ Result StdIMemAPI::MAPI_associate(TMIDIProxyInOut* newPort, IPrefsQuery* newPref
     port = newPort;
     Outbox::Port send;
     if (newPort)
-        send = [newPort](Outbox::Bytes message) {
-            return newPort->send(int(message.size()), message.data());
+        send = [this, newPort](Outbox::Bytes message) {
+            echoes.sending(message);
+            const bool sent = newPort->send(int(message.size()), message.data());
+            if (!sent) echoes.notSent(message);
+            return sent;
         };
     messages.setPort(std::move(send));
     // The thread that reads the port asks the preferences under the lock: once this returns, it is done with

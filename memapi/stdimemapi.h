@@ -1,5 +1,6 @@
 #pragma once
 
+#include "memapi/echoes.h"
 #include "memapi/imemapi.h"
 #include "memapi/memapitask.h"
 #include "memapi/observers.h"
@@ -160,6 +161,7 @@ private:
     mutable ApiLock apiLock;
     Outbox messages{times};
     RequestBroker broker{messages};
+    Echoes echoes;
     std::unique_ptr<MemAPITask> task;
 
     // Under the lock

@@ -28,6 +28,8 @@ struct LinkTimes {
     std::chrono::milliseconds pulse{700};      // between comparisons when nothing is open
     std::chrono::seconds longestRest{240};     // that a long record waits for hands to rest
     std::chrono::microseconds fadeUnit{10000}; // one step of the console's fade times
+    std::chrono::milliseconds recall{2000};    // that the console may take before it has done one
+    std::chrono::milliseconds recallLook{30};  // between questions whether it has
     std::chrono::seconds notice{60};           // that a change which didn't get there is told
 
     // Until the console has answered.

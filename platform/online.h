@@ -12,6 +12,7 @@ enum Bit : unsigned {
     Apart = 32,     // nothing is compared until a synchronisation; they are online only if the user insists
     Shared = 64,    // the console has held this very session, without a break since
     Unsure = 128,   // another mix may sound there since a break
+    OtherDevice = 256, // a console is there, but has another device number
 };
 inline constexpr unsigned Connected = Wanted | Answers;
 } // namespace Online

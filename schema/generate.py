@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """Turns memory.schema into the C++ tables of the console memory.
 
-generate.py SCHEMA OUTPUT_FOLDER writes parameters.h (the names as constants), names.h (the same as texts),
-modulechannels.h, memorytables.cpp and hooks.h, which lists the functions that the schema names.
+generate.py SCHEMA OUTPUT_FOLDER writes schema/parameters.h (the names as constants), schema/names.h (the same as texts),
+schema/hooks.h, which lists the functions that the schema names, memapi/modulechannels.h and console/memorytables.cpp.
 """
 import pathlib
 import re
@@ -341,10 +341,12 @@ def main(schema, folder):
     modules = read_modules(found['modules'])
     apply_values(found['values'], modules)
     apply_modules(found, modules)
-    for name, lines in (('parameters.h', constants(modules)), ('names.h', names(modules)),
-                        ('modulechannels.h', channel_kinds(modules)), ('memorytables.cpp', tables(found, modules)),
-                        ('hooks.h', hook_lists())):
+    for name, lines in (('schema/parameters.h', constants(modules)), ('schema/names.h', names(modules)),
+                        ('memapi/modulechannels.h', channel_kinds(modules)),
+                        ('console/memorytables.cpp', tables(found, modules)),
+                        ('schema/hooks.h', hook_lists())):  # last: the tables find the hooks
         path, text = pathlib.Path(folder, name), '\n'.join(lines) + '\n'
+        path.parent.mkdir(parents=True, exist_ok=True)
         if not path.exists() or path.read_text() != text:      # an unchanged header rebuilds nothing
             path.write_text(text)
 

@@ -4,7 +4,7 @@
 #include "console/SourceFiles/memorydescription.h"
 #include "console/SourceFiles/memorytypes.h"
 #include "console/SourceFiles/rules/hooks.h"
-#include "schema/modulechannels.h"
+#include "memapi/modulechannels.h"
 
 #include <QScopedValueRollback>
 #include <span>

@@ -1,8 +1,8 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "console/link/heldturns.h"
 #include "console/link/mixsettings.h"
-#include "console/link/movingfaders.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/selections.h"
 #include "console/link/settingname.h"
@@ -86,20 +86,24 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
         paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
     const int by = value - MAPI_getValue(element, parameter, channel, 0, nullptr);
-    const bool isAwaited = undo.isInRun() && recalled->isAwaited(cause);
-    const bool isHeld = !isAwaited && undo.isInRun() && moving->holds(cause, by, undo.run());
-    if (isHeld && !moving->isLate()) return E_FAIL; // the hand goes on from what is shown by then
-    if (isHeld || isAwaited) {
+    if (undo.isInRun() && agreeing->isKeptApart(cause)) {
         documentObject->tellLeftOut(
-            QStringLiteral("%1 stays as it is: the console has yet to tell how it stands")
+            QStringLiteral("%1 stays as it is: the console has a value there that this editor can't follow")
                 .arg(settingName(cause)));
         return E_FAIL;
     }
-    const bool isAsked = moving->asksBefore(cause);
+    const HeldTurns::Act act{.at = cause,
+                             .called = paramAddress(element, parameter, channel),
+                             .value = value,
+                             .by = by,
+                             .run = undo.isInRun() ? undo.run() : nullptr,
+                             .canBeUndone = undo.canBeUndone()};
+    if (transmit == 1 && elementAt(element, parameter, channel) && held->holds(act)) return E_FAIL;
+    held->asksBefore(cause);
     const auto overwritten = overwrittenBy(*memory, change);
     if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before
-        if (isAsked) moving->belongsTo(*step, cause);
+        held->belongsTo(*step, cause);
         recalled->askForTypes(overwritten, *step);
     }
     showNewestStep();
@@ -113,7 +117,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
     value = selectionOnThisModel(element, parameter, value);
     const int before = MAPI_getValue(element, parameter, channel, 0, nullptr);
-    if (value == before) return S_OK;
+    if (value == before && !agreeing->isKeptApart(paramAddress(element, parameter, channel))) return S_OK;
 
     // The console works out for itself what depends on a change, so only the change itself is sent. Effects
     // choose on their own: what they keep behind their last parameter goes out too.
@@ -146,8 +150,8 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     else
         distribute(element, parameter, channel);
     if (transmit == 1)
-        moving->wasSet(paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel));
-    return result;
+        held->wasSet(paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel));
+    return value == before && done ? S_OK : result;
 }
 
 // ---- By the console, or from a record

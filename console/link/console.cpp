@@ -1,11 +1,13 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "console/link/heldturns.h"
 #include "console/link/meters/meterrelay.h"
 #include "console/link/mixsettings.h"
 #include "console/link/movingfaders.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
+#include "console/link/questions.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
@@ -13,6 +15,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/recordtransfer.h"
 #include "console/link/sync/synchronizer.h"
+#include "console/SourceFiles/libraries/collection.h"
 #include "console/SourceFiles/rules/cue.h"
 
 // ---- To the console
@@ -23,6 +26,10 @@ Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short c
 
 Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
                                        std::stop_token stop) {
+    {
+        const ApiLocker lock(mutex());
+        asked->alsoAsked(address);
+    }
     PendingAnswer answer(requests(), [&](const ConsoleAnswer& heard) {
         const bool same = heard.bytes.empty() && heard.element == address.module &&
                           heard.parameter == address.parameter && heard.channel == address.instance;
@@ -31,6 +38,17 @@ Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono:
     return answer.request(
         parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance),
         timeout, stop);
+}
+
+std::chrono::steady_clock::time_point CorvanIMemAPI::goOn() {
+    asked->giveUpLate();
+    recalled->goOn();
+    if (moving->goOn()) {
+        held->doubtAll(); // whatever was told before is replaced
+        agreeing->comparer().wake();
+    }
+    held->goOn();
+    return std::min(asked->due(), moving->due());
 }
 
 bool CorvanIMemAPI::isArriving() {
@@ -55,7 +73,9 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     changeOnline(set, clear);
     if (before == fullyOnline()) return agreeing->settle();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
+    asked->forgetAll();
     recalled->forgetAll();
+    held->forgetAll();
     if (!before) {
         wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
         mixOvertaken(); // nobody knows what has become of it there meanwhile
@@ -94,7 +114,10 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
 
     using Kind = IncomingMessage::Kind;
     const IncomingMessage incoming = readIncoming(message, midiCommunicationChannel());
-    if (incoming.kind == Kind::Foreign) return S_OK;
+    if (incoming.kind == Kind::Foreign) {
+        if (const auto other = deviceAlive(message)) documentObject->otherDeviceResponded(*other);
+        return S_OK;
+    }
     if (incoming.kind == Kind::Alive) {
         documentObject->consoleResponded();
         return S_OK;
@@ -114,6 +137,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         if (!requests().offer({.bytes = incoming.body})) receiveCommand(incoming.body);
         break;
     case Kind::BulkDump:
+        asked->wait();
         if (!recalled->take(incoming.body)) arriving->take(incoming.body);
         break;
     case Kind::Meter:
@@ -146,8 +170,13 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
     const bool answer =
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
-    const bool isForHand = moving->take(address, change->value(0));
-    if (agreeing->comparer().takesAnswer(address, change->value(0), answer) || isForHand) return;
+    const int theirs = change->value(0);
+    const Questions::Answer its = asked->take(address, theirs);
+    const bool isTaken = moving->take(address, theirs) | held->take(address, theirs);
+    const bool isForOthers = isTaken || its != Questions::Answer::None;
+    const bool isCompared = agreeing->comparer().takesAnswer(address, theirs, answer);
+    if (its == Questions::Answer::Ends) goOn();
+    if (isCompared || isForOthers) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && (changesOthers(address) || isOneForAll(address.module)))
         agreeing->mayDiffer(address, Agreement::Hand::There);
@@ -168,6 +197,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const auto overwritten = overwrittenBy(*memory, [&] {
         for (int i = 0; i < count && !isPreview && !unwanted; ++i)
             refused |=
+                !isWithinLimits(address, change->value(i)) ||
                 MAPI_setValueAndNotify(short(change->element), short(change->parameter),
                                        fromConsole(first + i), change->value(i), Change::FromConsole) != S_OK;
         if (follows) return;

@@ -2,9 +2,11 @@
 
 #include "console/link/document.h"
 #include "console/link/files/userkeyfile.h"
+#include "console/link/heldturns.h"
 #include "console/link/libraries/libraryinfo.h"
 #include "console/link/meters/meterrelay.h"
 #include "console/link/movingfaders.h"
+#include "console/link/questions.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
@@ -42,8 +44,10 @@ CorvanIMemAPI::CorvanIMemAPI(const LinkTimes& times)
     synchronizing = std::make_unique<Synchronizer>(*this);
     libraries = std::make_unique<LibraryLink>(*this);
     arriving = std::make_unique<BlockReception>();
+    asked = std::make_unique<Questions>(*this);
     recalled = std::make_unique<RecalledValues>(*this);
     moving = std::make_unique<MovingFaders>(*this);
+    held = std::make_unique<HeldTurns>(*this);
     agreeing = std::make_unique<Agreement>(*this);
     rebuild();
 }

@@ -20,8 +20,10 @@ class CorvanIMemAPI;
 class CorvanIMemAPIQObject;
 class LibraryLink;
 class QInputEvent;
-class RecalledValues;
+class HeldTurns;
 class MovingFaders;
+class Questions;
+class RecalledValues;
 class Synchronizer;
 struct IncomingMessage;
 struct LiveRecord;
@@ -89,6 +91,11 @@ public:
     Agreement& agreement() const { return *agreeing; }
     RecalledValues& recalledValues() const { return *recalled; } // under the lock
     MovingFaders& movingFaders() const { return *moving; }       // under the lock
+    HeldTurns& heldTurns() const { return *held; }               // under the lock
+    Questions& questions() const { return *asked; }              // under the lock
+    // Whoever waits for an answer goes on with it, or notices that it is lost. Answers when to look again.
+    // Under the lock.
+    std::chrono::steady_clock::time_point goOn();
     // InStep, Comparing, MixAgrees or Apart of Online, or none; and Unsure.
     void showAgreement(unsigned bits);
     void distributeNow(); // under the lock
@@ -318,8 +325,10 @@ private:
     std::unique_ptr<Synchronizer> synchronizing;
     std::unique_ptr<LibraryLink> libraries;
     std::unique_ptr<BlockReception> arriving;
+    std::unique_ptr<Questions> asked;
     std::unique_ptr<RecalledValues> recalled;
     std::unique_ptr<MovingFaders> moving;
+    std::unique_ptr<HeldTurns> held;
     std::unique_ptr<Agreement> agreeing;
 
     // Under the lock

@@ -50,15 +50,25 @@ CorvanIMemAPIQObject::CorvanIMemAPIQObject(CorvanIMemAPI& api)
 void CorvanIMemAPIQObject::consoleResponded() {
     onGui([this] {
         watch.start();
-        api.switchOnline(Online::Answers, 0);
+        api.switchOnline(Online::Answers, Online::OtherDevice);
         emitOnlineChanged();
+    });
+}
+
+// Another one at the same cable is of interest only where the right one isn't.
+void CorvanIMemAPIQObject::otherDeviceResponded(int device) {
+    onGui([=, this] {
+        if (api.MAPI_online() & Online::Answers) return;
+        otherDevice = device;
+        watch.start();
+        api.switchOnline(Online::OtherDevice, 0);
     });
 }
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
     // A block may keep a slow cable busy for longer than this, and so may all that the console has to tell.
     if (api.synchronizer().running() || api.isArriving()) return;
-    api.switchOnline(0, Online::Answers);
+    api.switchOnline(0, Online::Answers | Online::OtherDevice);
     emitOnlineChanged();
 }
 
@@ -98,7 +108,10 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
     });
 }
 
-QString CorvanIMemAPIQObject::difference() const { return api.agreement().difference(); }
+QString CorvanIMemAPIQObject::difference() const {
+    if (!(api.MAPI_online() & Online::OtherDevice)) return api.agreement().difference();
+    return QStringLiteral("%1, see MIDI Ports and Preferences").arg(otherDevice + 1);
+}
 
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());

@@ -40,6 +40,7 @@ public:
     // Any thread.
     void markChanged(bool on = true) { changed = on; }
     void consoleResponded();
+    void otherDeviceResponded(int device);
     void lookForSleep() { sleep.look(); }
     void emitOnlineChanged();
     void emitFrequentServiceEvent() { emitOnGui(&CorvanIMemAPIQObject::frequentServiceEvent); }
@@ -102,6 +103,7 @@ private:
     SessionFiles files{api};
     SleepWatch sleep{api};
     QTimer watch;
+    int otherDevice = 0; // of a console that isn't meant
     QTimer modelUpdate;
     QTimer selectiveReception;
     QPointer<QMessageBox> failure; // the one that is shown

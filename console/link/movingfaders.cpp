@@ -1,11 +1,13 @@
 #include "console/link/movingfaders.h"
 
 #include "console/link/corvanimemapi.h"
-#include "console/link/document.h"
+#include "console/link/heldturns.h"
 #include "console/link/mixsettings.h"
-#include "console/link/protocol/messages.h"
-#include "console/link/settingname.h"
+#include "console/link/questions.h"
+#include "console/link/records.h"
 #include "console/link/sync/agreement.h"
+#include "console/SourceFiles/libraries/library.h"
+#include "memapi/channelkinds.h"
 
 #include <algorithm>
 
@@ -13,15 +15,16 @@ namespace {
 
 using Clock = MovingFaders::Clock;
 
-constexpr ParamAddress kNeverChanges{kBackupModelName, 0, 0};
+constexpr auto never = Clock::time_point::max();
+constexpr std::chrono::seconds longest{60}; // that any fader may take
 
-Clock::time_point after(MovingFaders::Duration time) {
-    return Clock::now() + std::chrono::duration_cast<Clock::duration>(time);
+Clock::time_point later(Clock::time_point time, MovingFaders::Duration by) {
+    return time + std::chrono::duration_cast<Clock::duration>(by);
 }
 
-} // namespace
+bool isFader(const ParamAddress& at) { return at.parameter == kFader && modules::fader.kindOf(at.module); }
 
-// ---- Recalls
+} // namespace
 
 std::span<const ParamAddress> MovingFaders::all() {
     static const std::vector<ParamAddress> faders = [] {
@@ -34,12 +37,14 @@ std::span<const ParamAddress> MovingFaders::all() {
     return faders;
 }
 
+// ---- How long they take
+
 std::optional<MovingFaders::Duration> MovingFaders::fadeOf(const ParamAddress& fader) const {
     const auto kind = modules::fader.kindOf(fader.module);
     const auto value = [&](Module module, int parameter, int instance) {
         return api.agreement().valueHere(paramAddress(module, parameter, instance));
     };
-    if (!kind || !value(kSceneFadeTimeEnable, kFadeLevelOn, 0)) return {};
+    if (!kind || !api.agreement().valueHere(kFades)) return {};
     const Module its = modules::fadeTime[*kind];
     if (!value(its, kFadeLevelOn, fader.instance)) return {};
     return (value(its, kFadeStartOffset, fader.instance) + value(its, kFadeTime, fader.instance)) *
@@ -52,164 +57,147 @@ MovingFaders::Duration MovingFaders::longestFade() const {
     return longest;
 }
 
-void MovingFaders::setOff() {
-    takes = longestFade();
-    if (takes == Duration(0)) return;
-    caught.clear();
-    turns.clear();
-    recall = askForProof();
-    until = after(takes + 5 * api.times.question); // the console may hear of it late
-    unsureUntil = std::max(unsureUntil, until);
+// ---- Recalls
+
+// What stands at the console as it was before, proves that it has yet to do it. Faders may rest before they
+// set off, so others tell more.
+std::vector<MovingFaders::Change> MovingFaders::changedByRecall() const {
+    constexpr std::size_t most = 3;
+    const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
+    std::vector<std::byte> before(now.size());
+    if (api.image().library(kSceneLibrary)->GetUndoData(CLibraryBase::OfRecall, before) != Mem::Done)
+        return {};
+    std::vector<Change> settings, faders;
+    for (const ValueDifference& each : differencesOf(kMix, before, now))
+        if (isSetting(each.address))
+            (isFader(each.address) ? faders : settings).push_back({each.address, each.ours, each.theirs});
+    const auto& best = settings.empty() ? faders : settings;
+    std::vector<Change> some;
+    for (std::size_t i = 0; i < std::min(most, best.size()); ++i)
+        some.push_back(
+            best[i * (best.size() - 1) / std::max<std::size_t>(1, std::min(most, best.size()) - 1)]);
+    return some;
 }
 
-bool MovingFaders::haveArrived() {
-    if (Clock::now() < arrival()) return false;
-    until = {};
-    return true;
+void MovingFaders::recalled() {
+    if (!api.fullyOnline()) return;
+    api.heldTurns().doubtAll();
+    const bool wasSame = !isRecalling() && api.agreement().mixWasSame();
+    recall.emplace();
+    recall->values = changedByRecall();
+    if (recall->values.empty() && wasSame)
+        recall.reset(); // it changes nothing there either
+    else
+        ask();
+    begun = Clock::now();
+    if (longestFade() > Duration(0)) expect(later(begun, api.times.recall));
 }
+
+void MovingFaders::recalledElsewhere() {
+    if (!api.fullyOnline()) return;
+    api.heldTurns().doubtAll();
+    if (!recall) {
+        recall.emplace();
+        ask();
+    }
+    begun = Clock::now();
+    arrival = never;
+    unsureUntil = later(begun, longest); // nobody knows yet whether they fade
+}
+
+void MovingFaders::ask() {
+    std::vector<ParamAddress> values;
+    for (const Change& each : recall->values) values.push_back(each.at);
+    recall->question = api.questions().ask(values);
+    recall->next = Clock::now() + api.times.recallLook;
+}
+
+void MovingFaders::expect(Clock::time_point start) {
+    arrival = later(start, longestFade() + api.times.handsRest);
+    unsureUntil = std::max(unsureUntil, arrival);
+}
+
+void MovingFaders::mixCame(bool isNews) {
+    if (recall && recall->values.empty()) recall->isDone |= isNews;
+    const Duration takes = longestFade();
+    const auto now = Clock::now();
+    const auto arrived = later(begun, takes + api.times.handsRest);
+    unsureUntil = takes > Duration(0) ? std::max(arrived, later(now, api.times.handsRest)) : now;
+    // Also when nobody here has heard of a recall, they may be on their way: a second look tells.
+    if (takes == Duration(0)) return;
+    arrival = unsureUntil;
+    for (const ParamAddress& each : all())
+        if (fades(each)) api.heldTurns().doubt(each);
+}
+
+std::optional<Clock::time_point> MovingFaders::afterUnheardRecall() {
+    const Duration takes = longestFade();
+    if (takes == Duration(0)) return {};
+    const auto over = later(Clock::now(), takes + api.times.handsRest);
+    unsureUntil = std::max(unsureUntil, over);
+    return over;
+}
+
+// ---- Faders
 
 bool MovingFaders::isMoving(const ParamAddress& fader) const {
-    return areExpected() && fadeOf(fader) && !caught.contains(markOf(fader));
+    return arrival != never && fades(fader) && !api.heldTurns().knows(fader);
 }
 
-bool MovingFaders::areMoving() const {
-    return areExpected() &&
-           std::ranges::any_of(all(), [this](const ParamAddress& each) { return isMoving(each); });
+bool MovingFaders::areAtRest() const {
+    const auto moves = [this](const ParamAddress& each) { return isMoving(each); };
+    return !isRecalling() && (arrival == never || std::ranges::none_of(all(), moves));
 }
 
-void MovingFaders::stopAll() { until = {}; }
+bool MovingFaders::mayMove(const ParamAddress& at) const { return isFader(at) && Clock::now() < unsureUntil; }
 
-void MovingFaders::loseAll() {
-    constexpr std::chrono::seconds longest{60};
-    caught.clear();
-    until = {};
-    unsureUntil = after(longest);
+void MovingFaders::learned(const ParamAddress& setting) {
+    if (setting == kFades && !api.agreement().valueHere(kFades) && !recall) unsureUntil = {};
 }
 
-void MovingFaders::mayMove(const ParamAddress& fader) {
-    const auto its = fadeOf(fader);
-    if (!its) return;
-    if (!turns.contains(markOf(fader))) caught.erase(markOf(fader));
-    mayMove(*its);
+void MovingFaders::wasElsewhere(const ParamAddress& fader) {
+    const auto takes = isFader(fader) ? fadeOf(fader) : std::nullopt;
+    if (!takes) return;
+    api.heldTurns().doubt(fader);
+    unsureUntil = std::max(unsureUntil, later(Clock::now(), *takes + api.times.question));
+    // With its record it may be asked for again at once, and look as if it stood.
+    if (arrival == never && !recall) arrival = later(Clock::now(), api.times.handsRest);
 }
 
-void MovingFaders::mayMove(Duration takes) {
-    if (takes > Duration(0)) unsureUntil = std::max(unsureUntil, after(takes + api.times.question));
-}
-
-// ---- Hands
-
-Marks::Mark MovingFaders::markOf(const ParamAddress& fader) const {
-    const auto kind = fader.parameter == kFader ? modules::fader.kindOf(fader.module) : std::nullopt;
-    return kind ? api.image().marks.at(Marks::ofChannels(*kind), fader.instance) : 0;
-}
-
-bool MovingFaders::isUnsure(const ParamAddress& fader) const {
-    const Marks::Mark mark = Clock::now() < unsureUntil && api.fullyOnline() ? markOf(fader) : 0;
-    return mark && !caught.contains(mark) && known != fader;
-}
-
-void MovingFaders::ask(const ParamAddress& at) {
-    api.send(parameterRequest(api.midiCommunicationChannel(), at.module, at.parameter, at.instance));
-}
-
-bool MovingFaders::isProofAwaited() const {
-    return asked != answered && Clock::now() < askedAt + api.times.question;
-}
-
-unsigned MovingFaders::askForProof() {
-    if (!isProofAwaited()) answered = asked; // the last ones are lost
-    ask(kNeverChanges);
-    askedAt = Clock::now();
-    return ++asked;
-}
-
-bool MovingFaders::holds(const ParamAddress& fader, int by, const void* run) {
-    if (!isUnsure(fader)) return false;
-    const Marks::Mark mark = markOf(fader);
-    if (!turns.contains(mark) || !isProofAwaited()) {
-        api.distributeNow(); // what the console is told of earlier acts goes ahead
-        ask(fader);
-        turns[mark] = {*modules::fader.kindOf(fader.module), askForProof()};
-    }
-    turns[mark].by += by;
-    turns[mark].run = run;
-    return true;
-}
-
-bool MovingFaders::isLate() const { return isProofAwaited() && Clock::now() > askedAt + api.times.handsRest; }
-
-void MovingFaders::wasSet(const ParamAddress& fader) {
-    const Marks::Mark mark = markOf(fader);
-    if (!mark || Clock::now() >= unsureUntil || !api.fullyOnline() || !caught.insert(mark).second) return;
-    api.distributeNow();
-    turns[mark] = {*modules::fader.kindOf(fader.module), askForProof()};
-}
-
-bool MovingFaders::asksBefore(const ParamAddress& fader) {
-    if (!isUnsure(fader)) return false;
-    api.distributeNow();
-    ask(fader);
-    return true;
-}
-
-void MovingFaders::belongsTo(const UndoStep& step, const ParamAddress& fader) {
-    if (const auto turn = turns.find(markOf(fader)); turn != turns.end()) turn->second.step = step.number;
-}
+// ---- The console's answers
 
 bool MovingFaders::take(const ParamAddress& at, int value) {
-    if (at == kNeverChanges && asked != answered && value == api.agreement().valueHere(at)) {
-        ++answered;
-        proven();
-        return true;
-    }
-    const auto turn = turns.find(markOf(at));
-    if (turn == turns.end() || !isProofAwaited()) return false;
-    turn->second.told = value;
-    return true;
+    if (!recall || api.questions().isOver(recall->question)) return false;
+    const auto its = std::ranges::find(recall->values, at, &Change::at);
+    if (its == recall->values.end()) return false;
+    recall->isDone |= value != its->before;
+    return isFader(at) || value == its->before || value == its->after;
 }
 
-void MovingFaders::proven() {
-    if (recall && recall <= answered) {
-        recall = 0;
-        if (areExpected()) until = after(takes + api.times.handsRest);
+bool MovingFaders::goOn() {
+    const auto now = Clock::now();
+    const bool isOver = recall && api.questions().isOver(recall->question);
+    if (isOver && !std::exchange(recall->isHeard, true)) recall->until = now + api.times.recall;
+    const bool isDone = recall && (recall->isDone || now >= recall->until);
+    if (isDone) {
+        const bool wasSeen = recall->isDone;
+        recall.reset();
+        if (arrival != never) expect(now);
+        if (!wasSeen) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+    } else if (isOver && now >= recall->next) {
+        ask();
     }
-    for (auto each = turns.begin(); each != turns.end();) {
-        const auto [mark, turn] = *each;
-        if (turn.proof > answered) {
-            ++each;
-            continue;
-        }
-        turns.erase(each);
-        const int place = api.image().marks.placeOf(Marks::ofChannels(turn.kind), mark);
-        if (turn.told && (turn.by || turn.step) && place >= 0)
-            goOn(paramAddress(modules::fader[turn.kind], kFader, place), turn);
-        each = turns.upper_bound(mark);
+    if (now >= arrival) {
+        arrival = never;
+        std::vector<ParamAddress> arrived;
+        std::ranges::copy_if(all(), std::back_inserter(arrived),
+                             [this](const ParamAddress& each) { return fades(each); });
+        api.agreement().compare(arrived);
     }
+    return isDone;
 }
 
-void MovingFaders::goOn(const ParamAddress& fader, const Turn& turn) {
-    if (turn.step) {
-        api.undoHistory().follow(api.image());
-        if (UndoStep* const step = api.undoHistory().find(turn.step))
-            for (UndoStep::Change& each : step->changes)
-                if (each.at == fader) each.before = *turn.told;
-        return;
-    }
-    // Those that are linked to it go along, as they will there.
-    const auto overwritten = overwrittenBy(api.image(), [&] { api.agreement().learn(fader, *turn.told); });
-    api.undoHistory().leaveToOthers(api.image(), overwritten);
-    if (Clock::now() > askedAt + api.times.question) // nobody expects any more that it stops
-        return api.document().tellLeftOut(
-            QStringLiteral("%1 stays as it is: the console has told late how it stands")
-                .arg(settingName(fader)));
-    const auto [module, parameter, instance] = fader;
-    const CElement& faders = api.image()[module];
-    const int to = std::clamp(*turn.told + turn.by, faders.GetMinValue(parameter, instance),
-                              faders.GetMaxValue(parameter, instance));
-    known = fader;
-    api.undoHistory().beginAct(turn.run, true);
-    api.MAPI_setValue(short(module), short(parameter), short(instance), to, Change::All, 1);
-    api.undoHistory().endAct();
-    known.reset();
+Clock::time_point MovingFaders::due() const {
+    if (!recall || !api.questions().isOver(recall->question)) return arrival;
+    return std::min({arrival, recall->next, recall->until});
 }

@@ -4,6 +4,7 @@
 #include "console/link/mixsettings.h"
 #include "console/link/protocol/answers.h"
 #include "console/link/protocol/messages.h"
+#include "console/link/questions.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/recordtransfer.h"
@@ -49,8 +50,8 @@ void RecalledValues::askForTypes(std::span<const ParamValue> overwritten, UndoSt
 }
 
 void RecalledValues::send(Question question) {
-    api.send(bulkRequest(api.midiCommunicationChannel(), rowOf(question.live).dataType,
-                         numberOnCable(question.live)));
+    question.number = api.questions().ask(bulkRequest(
+        api.midiCommunicationChannel(), rowOf(question.live).dataType, numberOnCable(question.live)));
     ++question.tries;
     questions.push_back(question);
 }
@@ -92,9 +93,9 @@ bool RecalledValues::isAwaited(const UndoStep& step) const {
            });
 }
 
-void RecalledValues::answered(unsigned touches) {
+void RecalledValues::goOn() {
     constexpr int mostTries = 3; // after that it is compared like everything else
-    const auto isLost = [&](const Question& each) { return each.touches <= touches; };
+    const auto isLost = [&](const Question& each) { return api.questions().isOver(each.number); };
     std::vector<Question> again;
     std::ranges::copy_if(questions, std::back_inserter(again), isLost);
     std::erase_if(questions, isLost);

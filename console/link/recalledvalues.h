@@ -23,9 +23,8 @@ public:
     void askForTypes(std::span<const ParamValue> overwritten, UndoStep& by);
     // The body of a bulk dump. False when it answers none of these questions.
     bool take(std::span<const std::uint8_t> body);
-    // The console has answered what was asked after so many touches: an earlier answer that hasn't come is
-    // lost.
-    void answered(unsigned touches);
+    // Some questions are over: an answer to them that hasn't come is lost.
+    void goOn();
     // No answer will come any more.
     void forgetAll();
 
@@ -40,6 +39,7 @@ private:
         unsigned step;    // its number
         unsigned touches; // before it
         unsigned turn;    // of blocks: whoever awaited one by then had asked before
+        unsigned number = 0;
         int tries = 0;
     };
     void send(Question question);

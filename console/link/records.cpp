@@ -64,6 +64,12 @@ std::vector<std::byte> MemoryRecords::read(int kind, int number) const {
     return data;
 }
 
+std::vector<std::byte> MemoryRecords::fitting(int kind, int number, std::span<const std::byte> data) const {
+    std::vector<std::byte> record(data.begin(), data.end());
+    if (!record.empty()) collectionOf(memory, kind)->LimitRecord(record, read(kind, number));
+    return record;
+}
+
 int MemoryRecords::write(int kind, int number, std::span<const std::byte> data, bool withProcedures) {
     CLibraryBase* const library = memory.library(kind);
     const bool isEntry = library && number <= library->GetMaxNumber();

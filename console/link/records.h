@@ -47,6 +47,8 @@ public:
     std::vector<std::byte> read(int kind, int number) const;
     // Whether a record is in the memory as it is; without data, whether the entry is empty.
     bool holds(int kind, int number, std::span<const std::byte> data) const;
+    // As far as it can stand here. Elsewhere, what is there now stays.
+    std::vector<std::byte> fitting(int kind, int number, std::span<const std::byte> data) const;
     // Without data an entry is cleared. Answers Mem::Done or another code of that namespace; a record that
     // isn't valid changes nothing.
     int write(int kind, int number, std::span<const std::byte> data, bool withProcedures);

@@ -3,7 +3,7 @@
 #include "console/SourceFiles/dictionary.h"
 #include "console/SourceFiles/memorydescription.h"
 #include "memapi/channels.h"
-#include "schema/modulechannels.h"
+#include "memapi/modulechannels.h"
 
 #include <QRegularExpression>
 

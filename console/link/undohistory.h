@@ -77,6 +77,7 @@ public:
     // Whether a hand is turning something: it goes on from what it sees.
     bool isInRun() const { return act.run && act.run != &act; }
     const void* run() const { return act.run; }
+    bool canBeUndone() const { return act.canBeUndone; }
     // What was overwritten when the user set a value. Answers the step that it belongs to, if it is any.
     UndoStep* record(const CMixerMemory& memory, const ParamAddress& cause,
                      std::vector<ParamValue> overwritten);

@@ -99,12 +99,13 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
          theme::select, !difference.isEmpty()},
         {Online::Connected, "Connected, but not in step", theme::cue, true},
         {Online::Answers, "Offline Edit: nothing done here is heard", theme::cue, true},
+        {Online::Wanted | Online::OtherDevice, "The console has another device number", theme::cue},
         {Online::Wanted, "No answer from the console", theme::cue},
         {0, "Offline", theme::dim},
     };
     const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
-    const bool known =
-        online & Online::Answers && online & (Online::Wanted | Online::Apart) && !difference.isEmpty();
+    const bool known = online & (Online::Answers | Online::OtherDevice) &&
+                       online & (Online::Wanted | Online::Apart) && !difference.isEmpty();
     const QString text = !known ? look.text : QString("%1 (%2)").arg(look.text, difference);
     if (online & Online::InStep) {
         madeGood = lost;

@@ -67,6 +67,14 @@ template <SimConsole::Fault fault> QByteArray fail(SimConsole& c, const std::vec
     return ok();
 }
 
+template <SimConsole::Manner manner>
+QByteArray behave(SimConsole& console, const std::vector<int>&, const Words& words) {
+    const auto on = onOrOff(words);
+    if (!on) return "? on | off";
+    console.setManner(manner, *on);
+    return ok();
+}
+
 constexpr Command Commands[] = {
     {"set", "ELEMENT PARAMETER CHANNEL VALUE: as its user would", 4,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
@@ -112,6 +120,11 @@ constexpr Command Commands[] = {
          c.setFades(mode->second);
          return ok();
      }},
+    {"late", "MS: after a recall of a scene was told, until it is done; 0 for at once", 1,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.setRecallDelay(milliseconds(n[0]));
+         return ok();
+     }},
     {"log", "what it heard", 0,
      [](SimConsole& c, const std::vector<int>&, const Words&) { return printLog(c); }},
     {"forget", "empties the log", 0,
@@ -149,6 +162,25 @@ constexpr Command Commands[] = {
     {"ignore", "ELEMENT PARAMETER CHANNEL: leaves questions about this value unanswered", 3,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          c.setUnknown({n[0], n[1], n[2]});
+         return ok();
+     }},
+    {"twice", "on | off: answers each question about a value twice", -1,
+     behave<SimConsole::Manner::AnswersTwice>},
+    {"neighbours", "on | off: tells the next channel's value along with each that it is asked for", -1,
+     behave<SimConsole::Manner::BringsNeighbours>},
+    {"clock", "on | off: tells the time each second", -1, behave<SimConsole::Manner::TellsTime>},
+    {"echo", "on | off: sends back whatever it hears", -1, behave<SimConsole::Manner::Echoes>},
+    {"loading", "on | off: says so when it is asked", -1, behave<SimConsole::Manner::Loads>},
+    {"hold", "ELEMENT PARAMETER CHANNEL VALUE: without a word, and whatever its range is", 4,
+     [](SimConsole& c, const std::vector<int>& n, const Words&) {
+         c.hold({n[0], n[1], n[2]}, n[3]);
+         return ok();
+     }},
+    {"restless", "ELEMENT PARAMETER CHANNEL | off: has another value whenever it is asked for", -1,
+     [](SimConsole& c, const std::vector<int>&, const Words& w) {
+         c.setRestless(w.size() == 3
+                           ? std::optional<SimConsole::Address>({w[0].toInt(), w[1].toInt(), w[2].toInt()})
+                           : std::nullopt);
          return ok();
      }},
     {"refuse", "CODE: the result of every command; 0 accepts", 1,

@@ -14,6 +14,7 @@ constexpr auto StreamLapse = 10s; // the editor asks again every 8 s
 constexpr int MeterData = 0x21, TimeCode = 0x2B;
 constexpr int OverIndicators = 16; // the meter group that holds 24 bits in each of 5 rows
 constexpr SimConsole::Address ModelName{437, 1, 0};
+constexpr SimConsole::Address LoadingStatus{461, 3, 0}, Seconds{293, 0, 5};
 constexpr int EntryAttribute = 325;
 constexpr int ChecksumError = -2, OutOfOrder = -6;
 
@@ -123,7 +124,7 @@ void SimConsole::settle() {
 
 bool SimConsole::hasSaidAll() const {
     const std::lock_guard lock(mutex);
-    return unsaid == 0;
+    return unsaid == 0 && recallsToDo == 0;
 }
 
 // ---- what the console holds
@@ -181,7 +182,7 @@ void SimConsole::command(const QByteArray& name, const QByteArray& block, std::i
     if (value) message.value(*value);
     const QByteArray whole = message.end();
     constexpr qsizetype head = 22; // up to the name of the block
-    if (!store->command(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)))) answer(whole);
+    if (!obey(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)))) answer(whole);
     tellFollowers();
 }
 
@@ -239,6 +240,11 @@ void SimConsole::setFades(Fades newFades, std::chrono::microseconds unit) {
         schedule(Clock::now(), [this] { repeatFades(); });
 }
 
+void SimConsole::setRecallDelay(std::chrono::milliseconds newDelay) {
+    const std::lock_guard lock(mutex);
+    recallDelay = newDelay;
+}
+
 void SimConsole::repeatFades() {
     const std::lock_guard lock(mutex);
     moveFaders();
@@ -248,6 +254,37 @@ void SimConsole::repeatFades() {
 void SimConsole::moveFaders() {
     for (const Address& each : store->travel())
         if (fades == Fades::Told) answer(wire::parameterChange(device, each, store->value(each)));
+}
+
+// ---- its manners
+
+void SimConsole::setManner(Manner manner, bool on) {
+    const std::lock_guard lock(mutex);
+    const bool before = has(manner);
+    on ? void(manners.insert(manner)) : void(manners.erase(manner));
+    if (manner == Manner::Loads) store->change(LoadingStatus, on);
+    if (manner == Manner::TellsTime && on && !before) schedule(Clock::now(), [this] { repeatTime(); });
+}
+
+void SimConsole::repeatTime() {
+    const std::lock_guard lock(mutex);
+    if (!has(Manner::TellsTime)) return;
+    answer(wire::parameterChange(device, Seconds, ++second % 60));
+    schedule(Clock::now() + 1s, [this] { repeatTime(); });
+}
+
+void SimConsole::hold(const Address& a, std::int32_t v) {
+    const std::lock_guard lock(mutex);
+    store->hold(a, v);
+}
+
+void SimConsole::setRestless(std::optional<Address> a) {
+    const std::lock_guard lock(mutex);
+    restless = a;
+}
+
+void SimConsole::beRestless() {
+    if (restless) store->change(*restless, (store->value(*restless) + 1) % 60);
 }
 
 // ---- what goes wrong
@@ -269,7 +306,7 @@ void SimConsole::setDelay(std::chrono::milliseconds newDelay) {
 
 void SimConsole::setUnknown(const Address& a) {
     const std::lock_guard lock(mutex);
-    unknown = a;
+    unknown.insert(a);
 }
 
 void SimConsole::setRefusal(std::int32_t code) {
@@ -321,7 +358,10 @@ void SimConsole::receive(const QByteArray& message) {
     log.push_back({Clock::now(), message});
     const int kind = message.size() > 2 ? message[2] & 0xF0 : 0;
     changes += kind != wire::Request && kind != wire::DumpRequest;
-    for (const QByteArray& m : hearing.pass(message)) understand(m);
+    for (const QByteArray& m : hearing.pass(message)) {
+        if (has(Manner::Echoes)) answer(m);
+        understand(m);
+    }
     changed.notify_all();
 }
 
@@ -364,7 +404,7 @@ void SimConsole::takeRequest(Reader body) {
     switch (body.byte()) {
     case 0x01: {
         const Address a = body.address();
-        if (body.atEnd() && a != unknown) answer(wire::parameterChange(device, a, store->value(a)));
+        if (body.atEnd() && !unknown.contains(a)) tell(a);
         break;
     }
     case 0x00:
@@ -379,6 +419,15 @@ void SimConsole::takeRequest(Reader body) {
         takeStreamRequest(whole);
         break;
     }
+}
+
+void SimConsole::tell(const Address& a) {
+    if (a == restless) beRestless();
+    const QByteArray told = wire::parameterChange(device, a, store->value(a));
+    answer(told);
+    if (has(Manner::AnswersTwice)) answer(told);
+    const Address next{a.element, a.parameter, a.channel + 1};
+    if (has(Manner::BringsNeighbours)) answer(wire::parameterChange(device, next, store->value(next)));
 }
 
 void SimConsole::tellUse(const QByteArray& library, int start) {
@@ -404,6 +453,7 @@ void SimConsole::takeDumpRequest(Reader body) {
     const int type = body.byte();
     const int number = body.word();
     if (!body.atEnd()) return;
+    beRestless();
     for (const QByteArray& packet : wire::dump(device, type, number, store->block(type, number)))
         answer(packet);
 }
@@ -440,6 +490,19 @@ void SimConsole::takeDump(Reader body) {
 
 // ---- library commands
 
+std::int32_t SimConsole::obey(const QByteArray& command, const QByteArray& name, Reader operands) {
+    const bool recalls = name == "SCENE___" && (command == "LibRcl__" || command == "LibRclUd");
+    if (!recalls || recallDelay == 0ms) return store->command(command, name, operands);
+    ++recallsToDo;
+    schedule(Clock::now() + recallDelay, [=, this, numbers = operands.remaining().toByteArray()] {
+        const std::lock_guard lock(mutex);
+        --recallsToDo;
+        moveFaders();
+        store->command(command, name, Reader(numbers));
+    });
+    return 0;
+}
+
 void SimConsole::takeCommand(Reader body) {
     const QByteArray command = body.name();
     const QByteArray name = body.name();
@@ -447,7 +510,7 @@ void SimConsole::takeCommand(Reader body) {
     const int entry = body.word();
     const int second = body.word();
     if (!body.ok()) return;
-    const std::int32_t result = refusal ? refusal : store->command(command, name, operands);
+    const std::int32_t result = refusal ? refusal : obey(command, name, operands);
     if (!wire::libraryNamed(name)) return;
     if (command == "LibStr__")
         answer(wire::command(device, "RLibStr_", name).word(entry).word(second).result(result).end());

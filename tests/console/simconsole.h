@@ -12,6 +12,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <thread>
 #include <vector>
 
@@ -62,13 +63,29 @@ public:
     // one step of the scenes' fade times takes.
     enum class Fades { Jump, Silent, Told };
     void setFades(Fades fades, std::chrono::microseconds unit = std::chrono::milliseconds(10));
+    // How long after a recall of a scene was told it is done. No message says that it is.
+    void setRecallDelay(std::chrono::milliseconds delay);
+
+    // Ways that other consoles have, and none of which is a fault.
+    enum class Manner {
+        AnswersTwice,
+        BringsNeighbours, // the next channel's value with each that it is asked for
+        TellsTime,        // each second
+        Echoes,           // whatever it is sent
+        Loads,            // and says so when it is asked
+    };
+    void setManner(Manner manner, bool on);
+    // Holds something there that the editor may have never heard of, without a word.
+    void hold(const Address& a, std::int32_t v);
+    // Its value is another one whenever it is asked for.
+    void setRestless(std::optional<Address> a);
 
     // What goes wrong.
     void setDevice(int number);
     void setSilent(bool silent); // hears and remembers, but says nothing
     void setDelay(std::chrono::milliseconds delay);
     void setCable(int newBytesPerSecond) { bytesPerSecond = newBytesPerSecond; } // each way; 0 for no limit
-    void setUnknown(const Address& a);  // leaves questions about this value unanswered
+    void setUnknown(const Address& a);  // has never heard of this value, either
     void setRefusal(std::int32_t code); // of every command that is answered by a result; 0 accepts
     enum class Fault { Drop, Repeat, Corrupt, Delay, Cut };
     // Befalls `count` of its answers and edits, after `skip` good ones. Corrupt spoils
@@ -91,7 +108,7 @@ public:
     bool waitForMessages(std::size_t count, std::chrono::milliseconds atMost = std::chrono::seconds(20));
     // Returns once all that was to be said now has been said.
     void settle();
-    bool hasSaidAll() const;
+    bool hasSaidAll() const; // and has done all recalls
 
 private:
     using Task = std::function<void()>;
@@ -112,6 +129,7 @@ private:
     void repeatAlive(int generation);
     void repeatStreams();
     void repeatFades();
+    void repeatTime();
 
     // All below is called under the mutex.
     void answer(const QByteArray& message);
@@ -121,8 +139,12 @@ private:
     void takeDump(wire::Reader body);
     void takeChange(wire::Reader body);
     void takeCommand(wire::Reader body);
+    std::int32_t obey(const QByteArray& command, const QByteArray& name, wire::Reader operands);
     void takeDumpRequest(wire::Reader body);
     void takeRequest(wire::Reader body);
+    void tell(const Address& a);
+    void beRestless();
+    bool has(Manner manner) const { return manners.contains(manner); }
     void takeStreamRequest(wire::Reader body);
     void tellUse(const QByteArray& library, int start);
     QByteArray meters(const QByteArray& request) const;
@@ -146,7 +168,9 @@ private:
     std::chrono::milliseconds delay{0};
     std::atomic<int> bytesPerSecond = 0;
     std::int32_t refusal = 0;
-    std::optional<Address> unknown;
+    std::set<Address> unknown;
+    std::set<Manner> manners;
+    std::optional<Address> restless;
     Line speaking, hearing;
 
     std::chrono::milliseconds aliveEvery{0};
@@ -156,10 +180,12 @@ private:
     QByteArray lastStreamed;
     bool streaming = false;
     Levels levels;
-    int frame = 0;
+    int frame = 0, second = 0;
 
     Fades fades = Fades::Jump;
     bool fading = false; // looks after them again and again
+    std::chrono::milliseconds recallDelay{0};
+    int recallsToDo = 0;
 
     std::multimap<Clock::time_point, Task> agenda;
     int unsaid = 0; // answers on the agenda

@@ -6,7 +6,7 @@ import unittest
 import stage
 from stage import EQ_GAIN, until
 
-CHANGE = 'f0 7d 10 3e 11 01 00 3c 00 16 00 05'  # of the dial's parameter, up to its value
+CHANGE = 'f0 id 10 3e 11 01 00 3c 00 16 00 05'  # of the dial's parameter, up to its value
 DIAL = 40, 82  # in the main window
 PARTED = bytes([255, 176, 46])  # the lamp when both hold other values
 

@@ -85,7 +85,7 @@ class SetUp(stage.Test):
         desk.ask('forget')
         again = self.editor()
         main = again.window('Untitled')
-        self.assertTrue(until(desk.heard, what='the first message')[0].startswith('f0 7d 32 3e 11 01'))
+        self.assertTrue(until(desk.heard, what='the first message')[0].startswith('f0 id 32 3e 11 01'))
         desk.meet_editor()
         again.click(main, *MOVED_DIAL, button=4)
         until(lambda: desk.value(*stage.ECHO), what='the turn of the dial')

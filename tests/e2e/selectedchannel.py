@@ -69,7 +69,7 @@ class SelectedChannel(stage.WindowTest):
 
     def changes(self):
         """The parameter changes that the console heard since the last "forget"."""
-        return [message for message in self.desk.heard() if message.startswith('f0 7d 1')]
+        return [message for message in self.desk.heard() if message.startswith('f0 id 1')]
 
     def test_a_dial_and_the_console_move_each_other(self):
         self.desk.ask(f'set {EQ_GAIN} 60')
@@ -77,14 +77,14 @@ class SelectedChannel(stage.WindowTest):
         self.desk.ask('forget')
         self.click(GAIN_4, 4)
         self.assertEqual(until(self.changes, what='the message'),
-                         ['f0 7d 10 3e 11 01 00 3c 00 16 00 05 00 00 00 00 41 f7'])
+                         ['f0 id 10 3e 11 01 00 3c 00 16 00 05 00 00 00 00 41 f7'])
 
         # Nothing is told back to the console, nor what it knows already.
         self.sees_a_change(GAIN_4_DIAL, f'set {EQ_GAIN} {HIGHEST_GAIN}')
         self.click(GAIN_4, 4)
         self.click(GAIN_4, 5)
         until(lambda: len(self.changes()) > 1, what='the message')
-        self.assertEqual(self.changes()[1:], ['f0 7d 10 3e 11 01 00 3c 00 16 00 05 00 00 00 01 2f f7'])
+        self.assertEqual(self.changes()[1:], ['f0 id 10 3e 11 01 00 3c 00 16 00 05 00 00 00 01 2f f7'])
 
     def test_a_name_is_typed_in_its_place(self):
         self.open(NAME_FIELD, (*NAME_FIELD, 30, 5))

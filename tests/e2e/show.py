@@ -152,7 +152,7 @@ class Show(stage.Test):
         editor.drop(main, SCENE_2, FIRST_IN_FILE)
         console.ask('forget')
         editor.drop(main, FIRST_IN_FILE, SCENE_5)
-        until(lambda: any(message.startswith('f0 7d 0') for message in console.heard()), what='the scene\'s block')
+        until(lambda: any(message.startswith('f0 id 0') for message in console.heard()), what='the scene\'s block')
         until(lambda: not editor.xdotool('search', '--onlyvisible', '--name', SYNCHRONIZATION), 60, 'the transfer\'s end')
         editor.in_step(main)
         self.assertEqual(console.value(*FADER, 0), 100, 'the mix stays')

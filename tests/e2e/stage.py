@@ -12,6 +12,8 @@ import time
 import unittest
 
 BIN = pathlib.Path(os.environ['TALVO_BIN'])
+WIRE = pathlib.Path(__file__).parents[1] / 'console' / 'wire.h'
+MAKER = re.search('Maker = 0x(..);', WIRE.read_text())[1].lower()  # the byte that its messages begin with
 TRIAL = '{7E57AB1E-0001-4000-8000-000000000001};1'  # the window of the plug-in for tests
 SELECTED_CHANNEL = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
 EQ_GAIN = '60 22 5'  # what its dial shows: the band-4 gain of input channel 6
@@ -80,15 +82,16 @@ class Console(Process):
         return self.process.stdout.readline().rstrip()
 
     def heard(self):
-        """Every message since the last "forget", as text like "f0 7d ..."."""
+        """Every message since the last "forget", as text like "f0 id 10 3e ...". The maker's byte is called "id"."""
         count = int(self.ask('log').split()[0])
-        return [self.process.stdout.readline().split(': ')[1].rstrip() for _ in range(count)]
+        messages = [self.process.stdout.readline().split(': ')[1].rstrip() for _ in range(count)]
+        return [re.sub(f'^f0 {MAKER}', 'f0 id', message) for message in messages]
 
     def meet_editor(self):
         """Waits until an editor without work of its own has the console's mix. If something is changed there before,
         the two stay apart."""
         # It asks for the next part of the memory once it has taken the mix, the first.
-        until(lambda: sum(message.startswith('f0 7d 2') for message in self.heard()) > 1, what="the console's mix")
+        until(lambda: sum(message.startswith('f0 id 2') for message in self.heard()) > 1, what="the console's mix")
 
     def value(self, element, parameter, channel):
         return int(self.ask(f'get {element} {parameter} {channel}'))

@@ -4,6 +4,7 @@
 
 #include "addons/common/followedvalues.h"
 #include "addons/effect/taptempo.h"
+#include "tests/bytes.h"
 #include "widgets/controls/dial.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/popup.h"
@@ -38,7 +39,7 @@ public:
         settle();
         // No console answers here. On a busy machine it has been given up by now.
         api.MAPI_setOnline(Online::Connected);
-        const QByteArray last("\xF0\x7D\x10last\xF7");
+        const QByteArray last = bytes("F0 id 10") + "last\xF7";
         EXPECT_EQ(api.MAPI_sendMIDI(last.data(), int(last.size())), S_OK);
         for (const QDeadlineTimer patience(5000); !patience.hasExpired(); std::this_thread::yield()) {
             const std::lock_guard lock(mutex);
@@ -342,7 +343,7 @@ TEST_F(EffectWindow, TriggersTheFreeze) {
         all.removeIf([](const QByteArray& message) { return !message.contains("ModFxTrg"); });
         return all;
     };
-    const QByteArray head("\xF0\x7D\x10\x3E\x11\x00ModFxTrg", 14);
+    const QByteArray head = bytes("F0 id 10 3E 1100") + "ModFxTrg";
     in<QAbstractButton>("recButton").click();
     EXPECT_EQ(triggers(), QByteArrayList{head + "FRZREC__\x02\x01\xF7"});
     in<QAbstractButton>("playButton").click();

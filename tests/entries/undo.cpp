@@ -518,8 +518,9 @@ TEST_F(UndoSteps, BringBackAPresetAsTheConsoleHasIt) {
     EXPECT_EQ(desk.api->document().notice(), "");
 }
 
-// What the editor shows of a preset or a type is its own until then. A hand would turn on from there.
-TEST_F(UndoSteps, LetNobodyTurnWhatTheConsoleHasYetToTell) {
+// What the editor shows of a preset or a type is its own until the console has told. A hand goes on from
+// that.
+TEST_F(UndoSteps, AreTurnedFromWhatTheConsoleHasMadeOfThem) {
     constexpr int channel = 7, step = 10;
     const auto recall = [&](int kind, int entry, int into) {
         return [this, kind, entry, into] { desk.api->MAPI_recallLibrary(kind, entry, short(into), 0); };
@@ -548,21 +549,25 @@ TEST_F(UndoSteps, LetNobodyTurnWhatTheConsoleHasYetToTell) {
             const UserAct run(hand, UserAct::PartOfRun);
             desk.set(at.module, at.parameter, at.instance, value() + step);
         };
+        act();
+        desk.hearOfRecall();
+        const int there = value();
+        undo();
+        desk.quiet();
         {
             const MemLocker lock(*desk.api); // so that no answer comes in between
             act();
             const int shown = value();
             turn();
+            turn();
             EXPECT_EQ(value(), shown) << nameOf(turned);
-            EXPECT_NE(desk.api->document().notice(), "") << "why it doesn't move";
         }
-        desk.hearOfRecall();
-        const int there = value();
-        turn();
         desk.quiet();
-        EXPECT_EQ(value(), there + step) << nameOf(turned);
+        EXPECT_EQ(value(), there + 2 * step) << nameOf(turned);
         EXPECT_EQ(desk.api->document().notice(), "");
         EXPECT_EQ(desk.difference(), "") << nameOf(turned);
+        undo();
+        EXPECT_EQ(value(), there) << nameOf(turned);
     }
 }
 

@@ -27,6 +27,8 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
          "The mix agrees; the libraries differ (Scene 101, Scene 102, Scene 103 and 99 more)"},
         // What was found out earlier says nothing about a console that is gone.
         {Online::Wanted, "Another console has answered", "No answer from the console"},
+        {Online::Wanted | Online::OtherDevice, "4, see MIDI Ports and Preferences",
+         "The console has another device number (4, see MIDI Ports and Preferences)"},
         {Online::Answers, "Another console has answered", "Offline Edit: nothing done here is heard"},
         {0, "Another console has answered", "Offline"},
     };

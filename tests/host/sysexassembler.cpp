@@ -1,14 +1,9 @@
 #include "host/midi/sysexassembler.h"
+#include "tests/bytes.h"
 
 #include <gtest/gtest.h>
 
 #include <QList>
-
-namespace {
-
-QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
-
-} // namespace
 
 TEST(SysExAssembler, DeliversWholeMessagesOnly) {
     const QByteArray longest = '\xF0' + QByteArray(SysExAssembler::LongestMessage - 2, 1) + '\xF7';

@@ -1,5 +1,6 @@
 #include "memapi/simplenotifier.h"
 #include "memapi/times.h"
+#include "tests/bytes.h"
 #include "tests/link/fixture.h"
 
 #include <gtest/gtest.h>
@@ -9,8 +10,6 @@
 #include <thread>
 
 namespace {
-
-QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
 
 // Every parameter, of its first channel, with a value that it does not have.
 template <class Use> void forEachParameter(const Link& link, const Use& use) {
@@ -32,7 +31,7 @@ TEST(Live, AUsersChangeIsSentOnce) {
     EXPECT_EQ(link.set(kInputEQ, kEQ4G, 5, 120), S_OK);
     EXPECT_EQ(link.set(kInputEQ, kEQ4G, 6, 90, 0), S_OK); // not to be transmitted
     link.quiet();
-    EXPECT_EQ(link.console.messages(), QList{bytes("F07D103E1101 003C 0016 0005 0000000078 F7")});
+    EXPECT_EQ(link.console.messages(), QList{bytes("F0 id 10 3E 1101 003C 0016 0005 0000000078 F7")});
 }
 
 TEST(Live, ChangesMadeWhileIntermediateOnesAreIgnoredAreSentAsWell) {
@@ -61,7 +60,7 @@ TEST(Live, AChangeOfTheConsoleIsShownAndNotSentBack) {
 
     dial->setValue(60);
     link.quiet();
-    EXPECT_EQ(link.console.messages(), QList{bytes("F07D103E1101 003C 0016 0005 000000003C F7")});
+    EXPECT_EQ(link.console.messages(), QList{bytes("F0 id 10 3E 1101 003C 0016 0005 000000003C F7")});
 }
 
 // Also not by way of the rules that a change sets off.
@@ -103,7 +102,7 @@ TEST(Live, ComingOnlineAsksForTheConsolesState) {
     const QList<QByteArray> asked = link.console.messages();
     EXPECT_EQ(asked.size(),
               62); // which cards it has, whether it is busy, what is selected and which cues are on
-    EXPECT_EQ(asked.value(0), bytes("F07D303E1101 0335 0000 0000 F7"));
+    EXPECT_EQ(asked.value(0), bytes("F0 id 30 3E 1101 0335 0000 0000 F7"));
     link.console.forget();
     link.api->MAPI_setOnline(Online::Connected);
     link.quiet();
@@ -211,7 +210,7 @@ TEST(Live, TruncatedMessagesChangeNothing) {
         wire::command(0, "ChCPMvCl", "CHCLEAR_").word(0).word(3).word(1).word(0).end(),
         wire::command(0, "WindCtrl", "ABCDEFGH").word(1).end(),
         wire::dumpPacket(0, 'S', 0x201, 0, 0, "12345678"),
-        bytes("F07D103E1121 05 00 7F 00 01 F7"),
+        bytes("F0 id 10 3E 1121 05 00 7F 00 01 F7"),
     };
     link.api->document().DSL_setDocumentDirty(false);
     for (const QByteArray& message : messages)

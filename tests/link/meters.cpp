@@ -1,6 +1,7 @@
 #include "console/link/meters/groups.h"
 #include "memapi/memproxy.h"
 #include "memapi/times.h"
+#include "tests/bytes.h"
 #include "tests/link/fixture.h"
 
 #include <gtest/gtest.h>
@@ -27,7 +28,7 @@ struct MeterLink : Link {
     Result request(bool on, Meter& meter, int module, int parameter, int channel) {
         return api->MAPI_reqMeterData(on, &meter, short(module), short(parameter), short(channel));
     }
-    void say(const char* hex) { console.say(QByteArray::fromHex(hex)); }
+    void say(const char* hex) { console.say(bytes(hex)); }
     // Meter messages among what the console heard.
     QByteArray asked() {
         quiet();
@@ -84,16 +85,16 @@ TEST(Meters, ShowTheHighestLevelOfACycle) {
     link.request(true, over, kMeterMixSigma, 0, 2);
 
     const auto receive = [&](const char* hex) {
-        const QByteArray message = QByteArray::fromHex(hex);
+        const QByteArray message = bytes(hex);
         link.api->MAPI_processMIDI(message.data(), int(message.size()), false, false);
     };
     // All six points of channel 0, then those of channel 1.
-    receive("F07D103E1121 01 7F 7F 010101010101 2801010101 3C F7");
-    receive("F07D103E1121 01 7F 01 3C01010101 28 F7");
-    receive("F07D103E1121 01 00 01 32 F7");
-    receive("F07D103E1121 10 03 7F 00000005 F7"); // over indicators: columns 0 and 2
-    receive("F07D103E1121 01 06 01 7F F7");       // no such point
-    receive("F07D103E1121 11 00 00 7F F7");       // nor group
+    receive("F0 id 10 3E 1121 01 7F 7F 010101010101 2801010101 3C F7");
+    receive("F0 id 10 3E 1121 01 7F 01 3C01010101 28 F7");
+    receive("F0 id 10 3E 1121 01 00 01 32 F7");
+    receive("F0 id 10 3E 1121 10 03 7F 00000005 F7"); // over indicators: columns 0 and 2
+    receive("F0 id 10 3E 1121 01 06 01 7F F7");       // no such point
+    receive("F0 id 10 3E 1121 11 00 00 7F F7");       // nor group
     EXPECT_TRUE(eventually([&] { return mix.level == 60 && reduction.level == 40 && over.level == 127; }))
         << mix.level << ' ' << reduction.level << ' ' << over.level;
     EXPECT_EQ(mix.peak, 60);

@@ -1,6 +1,7 @@
 #include "console/link/protocol/answers.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/link/protocol/messages.h"
+#include "tests/bytes.h"
 #include "tests/console/blocks.h"
 #include "tests/console/wire.h"
 
@@ -14,7 +15,6 @@ namespace {
 
 using Bytes = std::span<const std::uint8_t>;
 
-QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
 QByteArray bytes(const SysExMessage& message) {
     return {reinterpret_cast<const char*>(message.data()), message.size()};
 }
@@ -43,15 +43,15 @@ TEST(Protocol, BuildsExactlyTheseMessages) {
         SysExMessage message;
         const char* hex;
     } cases[] = {
-        {parameterChange(0, 60, 22, 5, 120), "F07D103E1101 003C 0016 0005 0000000078 F7"},
-        {parameterChange(2, 437, 1, 0, std::uint32_t(-1)), "F07D123E1101 0335 0001 0000 0F7F7F7F7F F7"},
-        {parameterRequest(0, 437, 0, 0), "F07D303E1101 0335 0000 0000 F7"},
-        {meterRequest(0, 16, 0x7F, 1), "F07D303E1121 10 7F 00 00 01 F7"},
-        {meterStop(7), "F07D373E1121 7F 00 00 00 00 F7"},
-        {timeCodeRequest(0, true), "F07D303E112B 00 F7"},
-        {timeCodeRequest(0, false), "F07D303E112B 7F F7"},
-        {store, "F07D103E1100 4C69625374725F5F 44594E415F5F5F5F 002A 0A03"},
-        {usage, "F07D333E1100 4C69624578697374 44594E415F5F5F5F 022C"},
+        {parameterChange(0, 60, 22, 5, 120), "F0 id 10 3E 1101 003C 0016 0005 0000000078 F7"},
+        {parameterChange(2, 437, 1, 0, std::uint32_t(-1)), "F0 id 12 3E 1101 0335 0001 0000 0F7F7F7F7F F7"},
+        {parameterRequest(0, 437, 0, 0), "F0 id 30 3E 1101 0335 0000 0000 F7"},
+        {meterRequest(0, 16, 0x7F, 1), "F0 id 30 3E 1121 10 7F 00 00 01 F7"},
+        {meterStop(7), "F0 id 37 3E 1121 7F 00 00 00 00 F7"},
+        {timeCodeRequest(0, true), "F0 id 30 3E 112B 00 F7"},
+        {timeCodeRequest(0, false), "F0 id 30 3E 112B 7F F7"},
+        {store, "F0 id 10 3E 1100 4C69625374725F5F 44594E415F5F5F5F 002A 0A03"},
+        {usage, "F0 id 33 3E 1100 4C69624578697374 44594E415F5F5F5F 022C"},
         {negative, "7F7F7F7F7F"},
     };
     for (const auto& c : cases) EXPECT_EQ(bytes(c.message).toHex(' '), bytes(c.hex).toHex(' '));
@@ -91,11 +91,11 @@ TEST(Protocol, TellsIncomingMessagesApart) {
         {wire::parameterChange(3, {60, 22, 5}, 120), Kind::Parameter},
         {wire::command(3, "RLibStr_", "DYNA____").end(), Kind::Command},
         {wire::dumpPacket(3, 'S', 0x201, 0, 0, "x"), Kind::BulkDump},
-        {bytes("F07D133E1121 05 00 7F 00 01 F7"), Kind::Meter},
-        {bytes("F07D133E112B 01 02 03 04 F7"), Kind::TimeCode},
-        {bytes("F07D133E1122 01 F7"), Kind::Foreign},
-        {bytes("F07C133E117F F7"), Kind::Foreign},
-        {bytes("F07D133E117F 00 F7"), Kind::Foreign},
+        {bytes("F0 id 13 3E 1121 05 00 7F 00 01 F7"), Kind::Meter},
+        {bytes("F0 id 13 3E 112B 01 02 03 04 F7"), Kind::TimeCode},
+        {bytes("F0 id 13 3E 1122 01 F7"), Kind::Foreign},
+        {bytes("F0 7E 13 3E 117F F7"), Kind::Foreign},
+        {bytes("F0 id 13 3E 117F 00 F7"), Kind::Foreign},
     };
     for (const auto& c : cases) EXPECT_EQ(incoming(c.message, 3).kind, c.kind) << c.message.toHex(' ').data();
 }
@@ -113,7 +113,7 @@ TEST(Protocol, ReadsParameterChangesWholeOrNotAtAll) {
         EXPECT_EQ(incoming(cut).kind, IncomingMessage::Kind::Foreign) << length;
         EXPECT_FALSE(readParameterChange(incoming(cut + '\xF7').body)) << length;
     }
-    EXPECT_FALSE(readParameterChange(incoming(bytes("F07D103E1101 003C 0016 0005 0000800078 F7")).body));
+    EXPECT_FALSE(readParameterChange(incoming(bytes("F0 id 10 3E 1101 003C 0016 0005 0000800078 F7")).body));
 }
 
 TEST(Protocol, ReadsAnswers) {
@@ -184,7 +184,7 @@ TEST(Protocol, SurvivesNoise) {
         wire::command(0, "RLibStr_", "DYNA____").word(42).word(3).result(0).end(),
         wire::command(0, "LibExist", "DYNA____").byte(1).word(0).word(41).word(42).end(),
         wire::dumpPacket(0, 'S', 0x201, 0, 0, "12345678"),
-        bytes("F07D103E1121 05 00 7F 00 01 F7"),
+        bytes("F0 id 10 3E 1121 05 00 7F 00 01 F7"),
     };
     std::minstd_rand random(1);
     const auto pick = [&](qsizetype below) { return qsizetype(random() % std::uint32_t(below)); };

@@ -1,5 +1,6 @@
 #include "host/midi/socketbackend.h"
 #include "host/midi/systembackend.h"
+#include "tests/bytes.h"
 #include "tests/events.h"
 
 #include <gtest/gtest.h>
@@ -22,8 +23,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
 
 // What came back, gathered from the back end's threads.
 class Received {
@@ -67,13 +66,13 @@ TEST(SocketBackend, ComesBackWithItsConsole) {
     const auto openBoth = [&] {
         return backend.open(MidiBackend::Input, {}) && backend.open(MidiBackend::Output, {});
     };
-    const QByteArray request = bytes("F07D303E1101003C00160005F7"), alive = bytes("F07D103E117FF7");
+    const QByteArray request = bytes("F0 id 30 3E 1101003C00160005F7"), alive = bytes("F0 id 10 3E 117FF7");
     const auto answers = [&] {
         if (!backend.send(request)) return false;
         return eventually([&] {
             QList<QByteArray> got = received.take();
             got.removeAll(alive);
-            return got == QList{bytes("F07D103E1101003C001600050000000000F7")};
+            return got == QList{bytes("F0 id 10 3E 1101003C001600050000000000F7")};
         });
     };
     {

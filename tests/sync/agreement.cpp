@@ -356,23 +356,21 @@ TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
     const auto moveAll = [&](int level) {
         for (int i = 0; i < faders; ++i) desk.set(kInputFader, kFader, i, level);
     };
-    // What the console was asked, by channel
-    const auto questions = [&] {
-        std::vector<int> all;
-        for (const QByteArray& message : desk.console.messages())
-            for (int i = 0; i < faders; ++i)
-                if (message[2] == '\x30' &&
-                    message.mid(6, 6) == wire::parameterChange(0, address(i), 0).mid(6, 6))
-                    all.push_back(i);
-        return all;
-    };
-    desk.console.setSilent(true);
-    desk.console.forget();
+    // What the console was asked, by channel; then it says nothing for a while.
+    std::atomic<int> asked = -1;
+    desk.port.overhear([&](const QByteArray& message) {
+        for (int i = 0; i < faders && asked < 0; ++i)
+            if (message[2] == '\x30' &&
+                message.mid(6, 6) == wire::parameterChange(0, address(i), 0).mid(6, 6)) {
+                desk.console.setSilent(true);
+                asked = i;
+            }
+    });
     moveAll(500);
-    ASSERT_TRUE(eventually([&] { return questions().size() > faders + 1; }));
-    const std::vector<int> asked = questions();
+    ASSERT_TRUE(eventually([&] { return asked >= 0; }));
+    eventually([] { return false; }, 300); // the question is given up
     moveAll(600);
-    for (const int channel : asked) desk.fromConsole.carry(wire::parameterChange(0, address(channel), 500));
+    desk.fromConsole.carry(wire::parameterChange(0, address(asked), 500));
     desk.fromConsole.carry(wire::parameterChange(0, address(faders), 700)); // its user moves another one
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, faders) == 700; }));
     for (int i = 0; i < faders; ++i) EXPECT_EQ(desk.value(kInputFader, kFader, i), 600) << i;

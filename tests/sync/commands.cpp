@@ -4,6 +4,7 @@
 #include "console/link/sync/synchronizer.h"
 #include "memapi/paraminfo.h"
 #include "memapi/undostep.h"
+#include "tests/bytes.h"
 #include "tests/link/testservices.h"
 #include "tests/sync/desk.h"
 
@@ -14,8 +15,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-QByteArray bytes(const char* hex) { return QByteArray::fromHex(hex); }
 
 constexpr int kScenes = 0, kDynamics = 7;
 
@@ -37,7 +36,7 @@ TEST(Commands, TellTheConsoleWhatWasDoneToAnEntry) {
     }
     desk.quiet();
     EXPECT_TRUE(desk.console.messages().contains(
-        bytes("F07D103E1100 4C69625374725F5F 44594E415F5F5F5F 002A 0A03 F7")));
+        bytes("F0 id 10 3E 1100 4C69625374725F5F 44594E415F5F5F5F 002A 0A03 F7")));
     for (const QByteArray& message : desk.console.messages())
         EXPECT_FALSE(message.contains("LibStr__") && message.endsWith(bytes("002B0000F7")));
     EXPECT_FALSE(desk.console.block('Y', 42).isEmpty());

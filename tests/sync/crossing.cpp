@@ -18,6 +18,8 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .pulse = 70ms,
                           .longestRest = 24s,
                           .fadeUnit = 1ms,
+                          .recall = 200ms,
+                          .recallLook = 3ms,
                           .parameter = 1000ms,
                           .libraryCommand = 1000ms,
                           .packetTaken = 1000ms,
@@ -115,9 +117,27 @@ void Crossing::play(Round round) {
         note(QStringLiteral("the cable %1 the console is cut for %2 ms").arg(back ? "from" : "to").arg(time));
     }
     desk.console.setFades(SimConsole::Fades(below(3)), quick.fadeUnit);
+    desk.console.setRecallDelay(below(3) ? 0ms : std::chrono::milliseconds(below(80)));
+    if (hasManners) changeManners();
     (this->*script.play)();
     rest();
     if (!faults.isEmpty()) faults += steps;
+}
+
+void Crossing::changeManners() {
+    using Manner = SimConsole::Manner;
+    const std::pair<Manner, const char*> manners[] = {{Manner::AnswersTwice, "answers twice"},
+                                                      {Manner::BringsNeighbours, "brings neighbours"},
+                                                      {Manner::TellsTime, "tells the time"},
+                                                      {Manner::Echoes, "echoes"}};
+    for (const auto& [manner, name] : manners) {
+        const bool has = !below(4);
+        desk.console.setManner(manner, has);
+        if (has) note(QStringLiteral("the console %1").arg(name));
+    }
+    // It lacks some functions, of which nobody speaks here.
+    if (rounds == 1)
+        for (const int each : {0, 1, 2, 3, 4}) desk.console.setUnknown({kBackupOperationLock, each, 0});
 }
 
 // ---- What the users do

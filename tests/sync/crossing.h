@@ -48,6 +48,8 @@ public:
     Crossing(unsigned seed, const Line& line);
 
     void play(Round round = Round::Any);
+    // In each round it has some, as other consoles do.
+    bool hasManners = true;
 
     int rounds = 0, green = 0, apart = 0, lost = 0;
     qint64 longest = 0; // that something lost remained unknown, in ms
@@ -66,6 +68,7 @@ private:
         eventually([] { return false; }, ms);
     }
 
+    void changeManners();
     // What the users do
     int perform(Step& step);
     int performHere(Step& step);

@@ -530,3 +530,44 @@ TEST(Fades, ThatNobodyHasBegunHoldUpNothing) {
         EXPECT_TRUE(desk.isGreen()) << anew;
     }
 }
+
+// ---- Recalls that the console does late, of which no message tells
+
+// Scene 2 is quiet. The whole mix changes, and nothing says when.
+TEST(Fades, ThatTheConsoleBeginsLateAreNoLostChanges) {
+    for (const bool here : {true, false})
+        for (const auto late : {30ms, 500ms}) {
+            SCOPED_TRACE(QString("%1, %2 ms").arg(here ? "here" : "there").arg(late.count()).toStdString());
+            Fading desk(SimConsole::Fades::Jump);
+            desk.console.edit(Fading::fader, Fading::loud);
+            desk.quiet();
+            desk.console.setRecallDelay(late);
+            here ? desk.recallHere(2) : desk.recallThere(2);
+            desk.awaitOutbox();
+            desk.console.settle();
+            EXPECT_TRUE(eventually([&] { return desk.level() == Fading::low; }));
+            EXPECT_TRUE(desk.isGreen());
+            EXPECT_EQ(desk.level(), Fading::low);
+            EXPECT_EQ(desk.levelThere(), Fading::low) << "green before it was done";
+            EXPECT_EQ(desk.api->agreement().notice(), "");
+        }
+}
+
+// Each notch comes at another moment of the recall.
+TEST(Fades, ThatTheConsoleBeginsLateThrowNoHand) {
+    Fading desk(SimConsole::Fades::Jump);
+    desk.console.edit(Fading::fader, Fading::loud);
+    desk.quiet();
+    desk.console.setRecallDelay(300ms);
+    desk.recallHere(2);
+    Hand hand(desk);
+    for (int notches = 1; notches <= 30; ++notches) {
+        hand.turn(1);
+        const int level = desk.levelThere();
+        EXPECT_TRUE(level == Fading::loud || std::abs(level - Fading::low) <= notches) << level;
+        eventually([] { return false; }, 20);
+    }
+    EXPECT_TRUE(eventually([&] { return desk.levelThere() == Fading::low + 30; })) << desk.levelThere();
+    EXPECT_TRUE(desk.isGreen());
+    EXPECT_EQ(desk.level(), desk.levelThere());
+}

@@ -178,7 +178,7 @@ TEST(OneLostMessage, OneLostCommandOfTheConsolePartsNobody) {
 }
 
 TEST(OneLostMessage, ASceneThatWasStoredInAnOutagePartsNobody) {
-    for (const int stored : {1, 2}) {
+    for (const int stored : {1, 2, 3}) {
         Night desk;
         desk.console.meanwhile([&] {
             CLibraryBase& scenes = *desk.store.memory().library(0);

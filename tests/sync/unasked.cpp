@@ -1,6 +1,7 @@
 #include "console/link/records.h"
 #include "console/link/sync/librarylink.h"
 #include "memapi/livemark.h"
+#include "tests/bytes.h"
 #include "tests/sync/desk.h"
 #include "tests/sync/storm.h"
 
@@ -1014,7 +1015,7 @@ TEST(Unasked, ASleepOfTheComputerIsAnOutage) {
                 QKeyEvent key(QEvent::KeyPress, Qt::Key_Up, {});
                 QCoreApplication::sendEvent(&desk.api->document(), &key);
             } else {
-                const QByteArray meter = QByteArray::fromHex("7D103E1121");
+                const QByteArray meter = bytes("id 10 3E 1121");
                 desk.api->MAPI_processMIDI(meter.data(), int(meter.size()), true, false);
             }
             EXPECT_TRUE(mixThere(*desk.api).unsure)

@@ -17,23 +17,29 @@ const ValueTypeRecord& typeOf(const RecordValues& values) {
 
 // Bits can't be out of range and full words may hold anything, as may the keys that users define: a newer
 // console has more functions for them. What a locate time may be depends on the machine.
-bool hasLimits(const RecordValues& values) {
-    switch (values.field.module) {
+bool hasLimits(int module, StorageKind kind) {
+    switch (module) {
     case kSetupUserDefine:
     case kBackupUserDefineAdmin:
     case kBackupUserDefineGuest:
     case kSetupLocTime422:
         return false;
     default:
-        return values.kind != kPackedBit && values.kind != kSInt32;
+        return kind != kPackedBit && kind != kSInt32;
     }
 }
+bool hasLimits(const RecordValues& values) { return hasLimits(values.field.module, values.kind); }
 
 bool isWithin(const ValueTypeRecord& type, std::int32_t value) {
     return !lessThan(type.kind, value, type.minimum) && !lessThan(type.kind, type.maximum, value);
 }
 
 } // namespace
+
+bool isWithinLimits(const ParamAddress& at, std::int32_t value) {
+    const ValueTypeRecord& type = ValueTypeTable[ElementDesc[at.module].parameters[at.parameter].valueType];
+    return !hasLimits(at.module, type.kind) || isWithin(type, value);
+}
 
 std::optional<std::int32_t> RecordOperation::incoming(const ParamAddress& address) const {
     return owner.GetRecordField(address, record);
@@ -266,7 +272,15 @@ int CCollectionBase::ValidateRecord(std::span<std::byte> data) const {
     return Mem::Done;
 }
 
-int CCollectionBase::limitValues(std::span<std::byte> record) const {
+void CCollectionBase::LimitRecord(std::span<std::byte> record, std::span<const std::byte> instead) const {
+    std::vector<std::byte> imported(largestRecord);
+    const bool isCurrent = ImportRecord(record, imported) == Mem::Done &&
+                           std::ranges::equal(record, std::span(imported).first(record.size()));
+    if (isCurrent) limitValues(record, instead);
+}
+
+int CCollectionBase::limitValues(std::span<std::byte> record, std::span<const std::byte> instead) const {
+    const bool hasOther = kindOf(instead) == kindOf(record);
     int changed = 0;
     for (const RecordValues& values : layouts[kindOf(record)].values)
         for (int i = 0; hasLimits(values) && i < values.count; ++i) {
@@ -275,7 +289,9 @@ int CCollectionBase::limitValues(std::span<std::byte> record) const {
             const std::int32_t value = loadStored(at, values.kind, i);
             if (values.field.mode == InstanceMode::Context || isWithin(type, value)) continue;
             storeValue(at, values.kind, i,
-                       type.maximum == kHighestText ? limitedLetters(value) : type.defaultValue);
+                       hasOther ? loadStored(instead.data() + values.offset, values.kind, i)
+                       : type.maximum == kHighestText ? limitedLetters(value)
+                                                      : type.defaultValue);
             ++changed;
         }
     if (changed) UpdateRecordChecksum(record);

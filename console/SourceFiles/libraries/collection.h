@@ -6,6 +6,9 @@
 
 #include <vector>
 
+// Whether a record may have this value there. The console may know others.
+bool isWithinLimits(const ParamAddress& at, std::int32_t value);
+
 // A group of values that travels as one record: in a bulk block, in a file, or as the entry of a library. It
 // has no values of its own; it turns those of the memory into records, and records into values.
 //
@@ -51,6 +54,10 @@ public:
     // data, a number of input modules out of range, is mended in the data instead.
     int ValidateRecord(std::span<std::byte> data) const;
 
+    // Where a valid record but for its values goes beyond the limits, it gets those of another one, or the
+    // defaults.
+    void LimitRecord(std::span<std::byte> record, std::span<const std::byte> instead) const;
+
     // -- records by themselves; the kind is the one that the record names --
     int kindOf(std::span<const std::byte> record) const; // -1 when it names none of this collection
     std::optional<std::int32_t> GetRecordField(const ParamAddress&, std::span<const std::byte> record) const;
@@ -89,8 +96,9 @@ protected:
     void writeToMemory(RecordOperation&, bool usePredicate = true);
     // What is left to do when a record has been written to the memory.
     virtual void finishWriting(int kind, int record, ChangeKinds);
-    // Replaces values that are out of the limits of their types by the defaults; answers how many there were.
-    int limitValues(std::span<std::byte> record) const;
+    // Replaces values that are out of the limits of their types by those of another record of that kind, if
+    // there is one, or by the defaults; answers how many there were.
+    int limitValues(std::span<std::byte> record, std::span<const std::byte> instead = {}) const;
 
     CMixerMemory& memory;
     std::vector<Layout> layouts;

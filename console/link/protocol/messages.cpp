@@ -85,6 +85,13 @@ SysExMessage timeCodeRequest(int device, bool on) {
     return end(begin(MessageClass::Request, device, MessageTopic::TimeCode), {on ? 0 : 0x7F});
 }
 
+std::optional<int> deviceAlive(std::span<const std::uint8_t> message) {
+    constexpr int devices = 16;
+    const int device = message.size() > 1 ? message[1] % devices : 0;
+    if (readIncoming(message, device).kind != IncomingMessage::Kind::Alive) return {};
+    return device;
+}
+
 IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device) {
     using Kind = IncomingMessage::Kind;
     if (message.size() < 6 || message.back() != kSysExEnd) return {};

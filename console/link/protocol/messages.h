@@ -37,6 +37,8 @@ struct IncomingMessage {
 // Takes a whole message without its F0. Messages of other devices and makers are Foreign, and so is whatever
 // doesn't end with F7.
 IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device);
+// The number of the device that says that it is alive, whichever it is.
+std::optional<int> deviceAlive(std::span<const std::uint8_t> message);
 
 struct ReceivedChange {
     int element = 0;

@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/heldturns.h"
 #include "console/link/movingfaders.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
@@ -81,12 +82,14 @@ void Agreement::part(const QString& why) {
 
 void Agreement::consent() {
     const ApiLocker lock(api.mutex());
+    api.heldTurns().doubtAll();
     turn(Turn::Consent);
 }
 
 void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
+    if (up && since.missed) api.heldTurns().askForLevels();
     up ? coupleSelections() : interrupted();
 }
 
@@ -117,11 +120,10 @@ void Agreement::interrupted() {
 
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
+    api.heldTurns().doubtAll();
+    if (!isApart()) api.heldTurns().askForLevels();
     if (!isApart()) ledger.openAll(Clock::now());
-    since = {.missed = !isApart(),
-             .takenFromStranger = since.takenFromStranger,
-             .fills = since.fills,
-             .recalled = since.recalled};
+    since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger, .fills = since.fills};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     releaseSelectKeys();
     reconsider();
@@ -151,25 +153,36 @@ bool Agreement::isComparing() const {
 }
 
 bool Agreement::mixIsProven() const {
-    return isComparing() && ledger.mixIsProven() && !api.movingFaders().areMoving();
+    return isComparing() && ledger.mixIsProven() && api.movingFaders().areAtRest();
 }
 
 bool Agreement::knowsLastRecall() const { return !since.missed || !(api.MAPI_online() & Online::Wanted); }
 
-bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
-    return knowsLastRecall() || std::ranges::all_of(settings, [this](const UndoStep::Change& each) {
-               return since.found.contains(each.at) || !ledger.isOpen(partWith(each.at).value_or(kMix));
-           });
+// Online by consent, or without the console's mix, they may differ in anything.
+bool Agreement::knows(const ParamAddress& setting) const {
+    const SharedItem part = partWith(setting).value_or(kMix);
+    if (api.heldTurns().knows(setting)) return true;
+    if (isApart() || ledger.isNamed(part)) return false;
+    return !(since.missed || holdsNoWork(standing)) || !ledger.isOpen(part);
 }
 
+bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
+    return knowsLastRecall() ||
+           std::ranges::all_of(settings, [this](const UndoStep::Change& each) { return knows(each.at); });
+}
+
+bool Agreement::mixWasSame() const { return isComparing() && ledger.mixIsProven() && ledger.mixAgrees(); }
+
 void Agreement::answered(const ParamAddress& setting) {
-    if (since.missed && !ledger.isOpen(setting)) since.found.insert(setting);
+    if (ledger.isOpen(setting)) return;
+    api.movingFaders().learned(setting);
+    api.heldTurns().learned(setting);
 }
 
 void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
     if (!since.missed || standing == Standing::Interrupted) return;
     for (const UndoStep::Change& each : settings)
-        if (!since.found.contains(each.at)) ledger.askFirst(each.at, Hand::Nobody, Clock::now());
+        if (!api.heldTurns().knows(each.at)) ledger.askFirst(each.at, Hand::Nobody, Clock::now());
     asking.wake();
 }
 
@@ -214,6 +227,7 @@ QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
     if (isApart()) return reason;
     if (asking.isUnheard()) return QStringLiteral("no answer: is the cable to it plugged in?");
+    if (asking.isConsoleBusy()) return QStringLiteral("once it has finished loading");
     return namesOf(ledger.named());
 }
 
@@ -314,7 +328,7 @@ void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
 }
 
 void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
-    if (isApart()) return;
+    if (isApart() || !partWith(value)) return;
     ledger.touch(kEdited, Hand::Nobody, Clock::now());
     const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, value.instance);
     if (value.module == kBackupLibraryTitle && partWith(ofTitle))
@@ -338,17 +352,17 @@ void Agreement::fetch(const RecordNumber& live) {
     if (!isShared(live) || standing == Standing::Apart) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
-    since.recalled |= live == kMix;
     toldOfMuch();
-    if (live == kMix) askForFaders(now);
+    if (live == kMix) askForLevels(now);
     mayDiffer(kEdited, Hand::There);
     reconsider();
 }
 
-// Over a MIDI cable the whole mix takes seconds, in which a notch would make a wrong level live.
-void Agreement::askForFaders(Clock::time_point now) {
-    api.movingFaders().loseAll();
+// Over a MIDI cable the whole mix takes seconds, in which the windows would show wrong levels.
+void Agreement::askForLevels(Clock::time_point now) {
+    api.movingFaders().recalledElsewhere();
     if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
+    ledger.askFirst(MovingFaders::kFades, Hand::There, now - std::chrono::milliseconds(1));
     for (const ParamAddress& fader : MovingFaders::all()) ledger.askFirst(fader, Hand::There, now);
 }
 
@@ -363,29 +377,14 @@ void Agreement::renumbered(const Marks& before) {
 }
 
 void Agreement::recalled(const RecordNumber& live) {
-    if (live == kMix && api.MAPI_online() & Online::Wanted) {
-        api.movingFaders().setOff();
-        since.recalled = true;
-    }
+    if (live == kMix) api.movingFaders().recalled();
     gather();
     ledger.overtake(live);
     ledger.wantNothing();
 }
 
-void Agreement::fadersArrived() {
-    MovingFaders& moving = api.movingFaders();
-    if (!moving.haveArrived()) return;
-    for (const ParamAddress& fader : MovingFaders::all())
-        if (moving.fadeOf(fader)) ledger.touch(fader, Hand::Taken, Clock::now());
-}
-
-// Nobody here has heard of their recall, and they rest, or move by less than two looks can tell.
-void Agreement::lookAfterFades(bool mayHaveBegun) {
-    MovingFaders& moving = api.movingFaders();
-    const Ledger::Duration longest = mayHaveBegun ? moving.longestFade() : Ledger::Duration(0);
-    moving.mayMove(longest);
-    const auto rest = std::chrono::duration_cast<Clock::duration>(longest + api.times.handsRest);
-    ledger.lookAgain(kMix, longest.count() > 0 ? Clock::now() + rest : Clock::time_point());
+void Agreement::compare(std::span<const ParamAddress> values) {
+    for (const ParamAddress& each : values) ledger.touch(each, Hand::Taken, Clock::now());
 }
 
 void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
@@ -502,11 +501,7 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
         return ledger.touch(record, Hand::Taken, Clock::now());
     }
     const auto ours = records.read(kind, number);
-    if (record == kMix && ledger.isReplaced(kMix) && !api.movingFaders().areExpected())
-        api.movingFaders().setOff();
-    // Those that fade may be on their way, of which nobody here has heard. A second look tells.
-    if (record == kMix && valueHere(paramAddress(kSceneFadeTimeEnable, kFadeLevelOn, 0)))
-        return ledger.touch(record, Hand::Taken, Clock::now());
+    if (record == kMix) api.movingFaders().mixCame(false);
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
         ledger.proven(record, asked, Clock::now());
 }
@@ -526,7 +521,6 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     agreement.gather();
     agreement.transfer = this;
     before = agreement.standing;
-    if (upload) agreement.api.movingFaders().stopAll();
     if (!partial) {
         agreement.ledger.startAnew(Clock::now(), withLibraries);
         if (withLibraries) agreement.api.libraryLink().movedEntries().forgetAll();

@@ -89,11 +89,8 @@ public:
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
     void leaveUnsent();
-    // Faders that must be there by now are compared.
-    void fadersArrived();
-    // The mix is the same now. When the longest fade that may have begun there must be over, it is compared
-    // once more.
-    void lookAfterFades(bool mayHaveBegun);
+    // These may have changed there without a word.
+    void compare(std::span<const ParamAddress> values);
     // What the memory has changed so far is the doing of whoever is acting.
     void gather();
 
@@ -107,7 +104,9 @@ public:
     bool knowsLastRecall() const;
     // The same of settings: whether the console is known to hold what stands here. They can be asked for
     // ahead of all else.
+    bool knows(const ParamAddress& setting) const;
     bool knows(std::span<const UndoStep::Change> settings) const;
+    bool mixWasSame() const; // when it was compared last, and nothing has happened since
     void askFirst(std::span<const UndoStep::Change> settings);
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
@@ -119,12 +118,13 @@ public:
     bool awaitsEntries() const;
 
     int valueHere(const ParamAddress& address) const;
+    // Whether the console holds something else there that can't be followed. No hand can go on from it.
+    bool isKeptApart(const ParamAddress& value) const { return ledger.isKeptApart(value); }
     // Unless both follow each other, a selection made on one side alone stays there.
     bool isOwnSelection(const ParamAddress& address) const;
     // Whether something from the console may have got lost since the mix was proven, who it is since then,
     // and whether it is known why the mix differs.
     bool hasMissed() const { return since.missed; }
-    bool hasRecalled() const { return since.recalled; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing) || isApart(); }
@@ -147,6 +147,8 @@ public:
     void proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs);
     // Who has changed it since it was last proven, or since a synchronisation of everything began.
     Hand handOn(const SharedItem& item) const;
+    // Whether it has changed after so many touches.
+    bool isOvertaken(const SharedItem& item, unsigned asked) const { return ledger.isOvertaken(item, asked); }
 
     // While one exists, nothing else is asked. Not under the API lock.
     class Transfer {
@@ -178,7 +180,7 @@ private:
     void show();
     void reconsider();
     void fetch(const RecordNumber& live);
-    void askForFaders(Clock::time_point now);
+    void askForLevels(Clock::time_point now);
     void releaseSelectKeys();
     void touch(const SharedItem& item, Hand by);
     // That explains what the mix differs in. But once something was missed, it may be another console's.
@@ -196,10 +198,8 @@ private:
         bool missed = false; // something from the console, perhaps
         Console console = Console::Unknown;
         int takenFromStranger = 0;
-        bool explained = false;       // whatever the mix differs in
-        bool fills = false;           // a session that held no work before: the rest is still to come
-        bool recalled = false;        // a scene, here or there
-        std::set<ParamAddress> found; // what was asked for since something was missed
+        bool explained = false; // whatever the mix differs in
+        bool fills = false;     // a session that held no work before: the rest is still to come
     } since;
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool recallWasKnown = true;  // as the windows were told

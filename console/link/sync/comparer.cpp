@@ -2,7 +2,6 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/movingfaders.h"
-#include "console/link/recalledvalues.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -54,17 +53,21 @@ Comparer::Task Comparer::next() {
     const ApiLocker lock(api.mutex());
     Task task;
     if (api.fullyOnline() && !agreement.isTransferring()) {
-        agreement.fadersArrived();
+        const auto again = api.goOn();
         const Ledger::Next next =
             ledger.next(Clock::now(), !agreement.isApart(), api.libraryLink().hasPending());
-        if (identified)
+        if (!identified)
+            task = {notBefore, [this](auto stop) { identify(stop); }, true};
+        else if (unanswered)
+            task = {notBefore, [this](auto stop) { listen(stop); }, true};
+        else if (api.movingFaders().holdsUpComparing())
+            task = {again, [](auto) {}, true};
+        else
             task = {std::max(notBefore, next.due),
                     [this, next, before = ledger.touches()](auto stop) { compare(next, before, stop); },
                     next.open};
-        else
-            task = {notBefore, [this](auto stop) { identify(stop); }, true};
-        task.due = std::min(task.due, api.movingFaders().arrival());
-        task.open |= api.movingFaders().areMoving();
+        task.due = std::min(task.due, again);
+        task.open |= !api.movingFaders().areAtRest();
     }
     planned = task.due;
     return task;
@@ -102,7 +105,7 @@ void Comparer::linkChanged() {
     wake();
     stopAsking();
     const ApiLocker lock(api.mutex());
-    identified = false;
+    identified = busy = false;
     unanswered = 0;
     notBefore = {};
 }
@@ -167,6 +170,11 @@ bool Comparer::isBehind() const {
 bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
     const auto question = std::ranges::find(questions, address, &Question::address);
     const bool wasAsked = question != questions.end();
+    // Some consoles answer twice, or tell a neighbour as well. That is no news.
+    const bool comesAlong = !wasAsked && !awaited && isAnswering && address.module == answer.address.module &&
+                            (wasAnswered(address, value) || agreement.valueHere(address) == value);
+    isAnswering = wasAsked || awaited || comesAlong;
+    if (comesAlong) return true;
     (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), {}, value};
     if (wasAsked) {
@@ -180,6 +188,10 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited)
         agreement.mayDiffer({&address, 1});
     }
     return wasAsked && (waits || !awaited);
+}
+
+bool Comparer::isThere(std::chrono::milliseconds timeout, std::stop_token stop) {
+    return ask(SyncLists::identity[1], timeout, std::move(stop)).has_value();
 }
 
 // Who is there is asked twice if need be: an answer may have got lost, but an old console doesn't know every
@@ -213,13 +225,25 @@ void Comparer::identify(std::stop_token stop) {
         if (!answered || stop.stop_requested()) return 0;
         return ask(paramAddress(kConsoleInfo, parameter, 0), api.times.consoleInformation, stop).value_or(0);
     };
-    const bool busy = (state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF);
+    const bool isBusy = (state(kStartupSyncStatus) & 0xFFF) || (state(kLoadingStatus) & 0x7FFFFF);
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
+    busy = isBusy;
     identified = answered && !busy;
     if (identified) agreement.recognise(Console::Named);
     unanswered = answered ? 0 : unanswered + 1;
     if (!identified) notBefore = Clock::now() + api.times.pulse;
+    agreement.settle();
+}
+
+// Something wasn't answered. Was that the cable?
+void Comparer::listen(std::stop_token stop) {
+    const bool there = isThere(2 * api.times.question, stop); // it may have much to tell
+    const ApiLocker lock(api.mutex());
+    if (stop.stop_requested()) return;
+    notBefore = there ? Clock::time_point() : Clock::now() + api.times.pulse;
+    unanswered = there ? 0 : isBehind() ? unanswered : unanswered + 1;
+    if (isUnheard()) agreement.interrupted();
     agreement.settle();
 }
 
@@ -237,8 +261,6 @@ void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_toke
     const Ledger::Duration took = outcome == Outcome::Unanswered ? Clock::duration() : Clock::now() - started;
     ledger.compared(next, took, Clock::now());
     if (outcome == Outcome::Answered) {
-        unanswered = 0;
-        api.recalledValues().answered(before);
         ledger.answered(next.item);
     } else {
         failed(next.item, outcome, before);
@@ -248,20 +270,16 @@ void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_toke
 
 void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) {
     if (outcome == Outcome::Unanswered && isBehind()) return ledger.postpone(item, Clock::now());
-    if (outcome == Outcome::Spoiled) unanswered = 0;
     // It answers other questions, so it isn't the cable. This one is asked again in its turn.
-    if (unanswered == 0 && ledger.hasFailed(item)) {
+    if (ledger.hasFailed(item)) {
         if (std::holds_alternative<ParamAddress>(item))
             return ledger.proven(item, before, Clock::now()); // an older console doesn't know every value
         return ledger.name(item, before, Clock::now());
     }
-    unanswered += outcome == Outcome::Unanswered;
+    unanswered = outcome == Outcome::Unanswered;
     notBefore = Clock::now() + api.times.pulse;
     // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew.
-    if (isUnheard())
-        agreement.interrupted();
-    else if (!agreement.hasMissed())
-        agreement.messageLost();
+    if (!agreement.hasMissed()) agreement.messageLost();
     ledger.failed(item, Clock::now());
 }
 

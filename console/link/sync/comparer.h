@@ -37,6 +37,7 @@ public:
     bool knowsConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
+    bool isConsoleBusy() const { return busy; } // with itself: it is starting up or loading
     // A record was handed to the port at once. The console hears no question before it has the whole.
     void posted(int bytes);
     // Whether the console still gets such a record, or tells what its faders did a while ago, or answers as
@@ -63,6 +64,9 @@ public:
     // The console's value, which the memory doesn't take.
     std::optional<int> ask(const ParamAddress& address, std::chrono::milliseconds timeout,
                            std::stop_token stop);
+    // Whether it answers what every console knows. Then one that it leaves unanswered is none of its values,
+    // for answers come in order.
+    bool isThere(std::chrono::milliseconds timeout, std::stop_token stop);
     // Tells the agreement what only the console knows of these. Whether it has answered at all.
     bool learn(std::span<const ParamAddress> addresses, std::stop_token stop);
 
@@ -80,6 +84,7 @@ private:
     Task next();
 
     void identify(std::stop_token stop);
+    void listen(std::stop_token stop);
     // Chosen after so many touches. What happens to a record from then on makes the answer out of date, be it
     // only asked for later.
     void compare(const Ledger::Next& next, unsigned before, std::stop_token stop);
@@ -96,7 +101,8 @@ private:
     // Under the API lock
     Ledger& ledger;
     bool identified = false; // the console has told which one it is
-    int unanswered = 0;      // questions in a row
+    bool busy = false;
+    int unanswered = 0; // questions in a row; after one it is asked what every console knows
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     struct Question {
         ParamAddress address;
@@ -110,6 +116,7 @@ private:
     bool waits = false;         // for the answer to the last one
     Clock::duration lastTook{}; // of the answers
     Question answer{};
+    bool isAnswering = false; // the last message from there was that, or has come along with it
 
     std::mutex mutex; // a leaf below the API lock
     std::condition_variable_any changedOrEnded;

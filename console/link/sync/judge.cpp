@@ -23,13 +23,22 @@
 
 namespace {
 
-// The same for the same answer.
+// The same when the same values differ again. Faders may be on their way.
 std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
     std::size_t print = 0;
     for (const ValueDifference& each : differences)
-        print = qHashMulti(print, each.offset, each.place, each.theirs);
+        print = qHashMulti(print, each.offset, each.place,
+                           modules::fader.kindOf(each.address.module) ? each.theirs : 0);
     return print;
 }
+
+std::vector<ParamAddress> addressesOf(std::span<const ValueDifference> differences) {
+    std::vector<ParamAddress> all;
+    for (const ValueDifference& each : differences) all.push_back(each.address);
+    return all;
+}
+
+bool canStandHere(const ValueDifference& each) { return isWithinLimits(each.address, each.theirs); }
 
 // After a recall, faders travel for a while. Whoever stores meanwhile stores them where they are.
 bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored, const ParamAddress& level) {
@@ -38,10 +47,6 @@ bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored,
         return scenes.GetRecordField(paramAddress(fade, kFadeLevelOn, channel), stored).value_or(0) != 0;
     };
     return kind && isOn(kSceneFadeTimeEnable, 0) && isOn(modules::fadeTime[*kind], level.instance);
-}
-
-bool isOfFades(const ParamAddress& at) {
-    return at.module == kSceneFadeTimeEnable || modules::fadeTime.kindOf(at.module);
 }
 
 bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
@@ -135,22 +140,35 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         return tellsWho;
     });
     if (agreement.isApart() && !ledger.isOpen(item)) return;
+    const bool isKeptApart = !keepApart(item, differences);
+    if (differences.empty() && isKeptApart) return ledger.name(item, asked, Clock::now());
     if (differences.empty()) {
         if (const auto wanted = ledger.wanted(item))
             tellReplaced(std::get<ParamAddress>(item), wanted->value);
         const bool wasOpen = ledger.isOpen(item);
         ledger.proven(item, asked, Clock::now());
-        if (item == SharedItem(kMix)) agreement.lookAfterFades(wasOpen);
+        // Nobody here has heard of a recall, and its faders rest, or move by less than two looks can tell.
+        if (item == SharedItem(kMix))
+            ledger.lookAgain(item, wasOpen ? api.movingFaders().afterUnheardRecall().value_or(Ledger::Time())
+                                           : Ledger::Time());
         return;
     }
 
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
+    const auto isExplained = [&](const ValueDifference& each) {
+        return ledger.isTouched(each.address) || api.movingFaders().fades(each.address);
+    };
+    const bool isExpected = holdsNoWork(agreement.stands()) || agreement.isApart() ||
+                            ledger.isTouched(item) || ledger.isNamed(item) ||
+                            std::ranges::all_of(differences, isExplained);
+    if (!isExpected) ledger.suspect(); // be it judged now, or once the console has told who it is
     const LiveDifference found{agreement.takenFromStranger() + int(differences.size()),
                                std::ranges::any_of(differences, isOurs),
                                std::holds_alternative<ParamAddress>(item),
                                ledger.differed(item, fingerprintOf(differences)),
                                std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
                                agreement.isExplained(),
+                               isExpected,
                                agreement.consoleThere()};
     switch (ruleOn(found, agreement.stands())) {
     case Ruling::Part:
@@ -158,6 +176,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
                                   ? QStringLiteral("the console's mix isn't from this show")
                                   : QStringLiteral("%1 differs after a break").arg(nameOf(item)));
     case Ruling::Name:
+        ledger.keepApart(item, addressesOf(differences));
         return ledger.name(item, asked, Clock::now());
     case Ruling::AskWho:
         agreement.comparer().askWho();
@@ -173,12 +192,6 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     case Ruling::Take:
         break;
     }
-    const auto isExplained = [&](const auto& each) {
-        return ledger.isTouched(each.address) || api.movingFaders().fadeOf(each.address).has_value();
-    };
-    const bool expected = holdsNoWork(agreement.stands()) || agreement.isApart() || ledger.isTouched(item) ||
-                          ledger.isNamed(item);
-    if (!expected && !std::ranges::all_of(differences, isExplained)) ledger.suspect();
     const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
         return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);
     });
@@ -191,9 +204,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost != differences.end()) tellTakenBack(*lost, wish);
-    const bool fadesDiffer = std::ranges::any_of(differences, isOfFades, &ValueDifference::address);
-    const bool isNews = item == SharedItem(kMix) && !api.movingFaders().areExpected();
-    if (agreement.hasRecalled() && (isNews || fadesDiffer)) api.movingFaders().setOff();
+    if (item == SharedItem(kMix)) api.movingFaders().mixCame(true);
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
@@ -206,6 +217,29 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         api.libraryLink().forgetUndo();
         if (found.console != Console::Foreign) agreement.mayDiffer(kMix, Hand::There);
     }
+}
+
+// Leaves the values that can be the same. False if there are others.
+bool Judge::keepApart(const SharedItem& item, std::vector<ValueDifference>& differences) {
+    const auto* const value = std::get_if<ParamAddress>(&item);
+    const auto whole = value && ledger.isKeptApart(*value) ? partWith(*value) : std::nullopt;
+    if (whole && differences.empty())
+        ledger.touch(*whole, Hand::Taken, Clock::now()); // it may be the same now
+    std::vector<ParamAddress> apart;
+    for (const ValueDifference& each : differences)
+        if (!canStandHere(each) || ledger.isKeptApart(each.address)) apart.push_back(each.address);
+    ledger.keepApart(item, apart);
+    return !std::erase_if(differences, std::not_fn(canStandHere));
+}
+
+// Its user may have stored just this one meanwhile. So it takes two to be another show.
+void Judge::missScene(const RecordNumber& scene) {
+    ledger.touch(scene, Hand::Nobody, Clock::now());
+    ledger.bind(scene, Bond::Unknown);
+    const auto another = agreement.consoleThere() == Console::Named ? sceneOfBoth() : std::nullopt;
+    if (!another || *another == scene) return meetStranger();
+    agreement.recognise(Console::Doubtful);
+    ledger.askOnlyFor(*another, Clock::now());
 }
 
 // Its mix tells whether the two can go on. Not a fader of it is taken before.
@@ -235,7 +269,6 @@ std::optional<RecordNumber> Judge::sceneOfBoth() const {
     return sounding ? sounding : touched;
 }
 
-// As it is: the console has applied its rules already.
 void Judge::take(const SharedItem& item, std::span<const ValueDifference> differences) {
     const Agreement::Acting taken(agreement, Hand::Taken);
     for (const ValueDifference& each : differences) {
@@ -244,7 +277,7 @@ void Judge::take(const SharedItem& item, std::span<const ValueDifference> differ
     }
     write(item, differences);
     // A recall that nobody here has heard of may be moving them.
-    for (const ValueDifference& each : differences) api.movingFaders().mayMove(each.address);
+    for (const ValueDifference& each : differences) api.movingFaders().wasElsewhere(each.address);
 }
 
 void Judge::write(const SharedItem& item, std::span<const ValueDifference> differences) {
@@ -318,7 +351,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     if (ledger.openedSince(entry, asked) || (agreement.isApart() && !ledger.isOpen(entry))) return;
     const MemoryRecords records(api.image());
     if (ledger.isAskedAlone(entry)) {
-        if (!records.holds(kind, number, theirs)) return meetStranger(); // and judge this later, if at all
+        if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all
         agreement.recognise(Console::Familiar);
     }
     if (!records.holds(kind, number, theirs)) {
@@ -331,7 +364,8 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         if (isStrange(found)) ledger.doubtEntries(Clock::now());
         if (ruleOn(found, agreement.stands()) == Ruling::Take) {
             const Agreement::Acting taken(agreement, Hand::Taken);
-            api.MAPI_writeBulkBlock(kind, number, 0, theirs.data(), unsigned(theirs.size()), true);
+            const auto known = records.fitting(kind, number, theirs);
+            api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
             api.document().markChanged();
         }
     }
@@ -342,7 +376,9 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
 void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences,
                            unsigned asked) {
     agreement.gather();
-    std::erase_if(differences, [&](const auto& each) { return ledger.isOvertaken(each.address, asked); });
+    std::erase_if(differences, [&](const auto& each) {
+        return ledger.isOvertaken(each.address, asked) || !canStandHere(each);
+    });
     if (!differences.empty()) take(live, differences);
 }
 

@@ -25,6 +25,8 @@ public:
     void judgeValue(const ParamAddress& address, int theirs, unsigned asked);
     void judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked);
     void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
+    // As it is: the console has applied its rules already.
+    void take(const SharedItem& item, std::span<const ValueDifference> differences);
     // What the console has made of a recall.
     void recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences, unsigned asked);
 
@@ -33,6 +35,7 @@ private:
     using Hand = Ledger::Hand;
 
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
+    bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     void hearCurrentTitle();
     void proveSilentCues(int activeThere, unsigned asked);
@@ -40,8 +43,8 @@ private:
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
     bool isLostThere(const SharedItem& item, const ValueDifference& each) const;
     std::optional<RecordNumber> sceneOfBoth() const;
+    void missScene(const RecordNumber& scene);
     void meetStranger();
-    void take(const SharedItem& item, std::span<const ValueDifference> differences);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const ValueDifference& lost, const std::optional<Ledger::Wish>& wish);
     void tellReplaced(const ParamAddress& address, int wanted);

@@ -11,6 +11,8 @@ constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
 constexpr int kAtATime = 16;                    // comparisons for a pulse at most, on the fastest cable
 // Times as long as a record takes: hands rest before it, or it has waited long enough.
 constexpr int kRestBeforeARecord = 3, kLongestRest = 50;
+// Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
+constexpr int kLooksAtAFade = 20;
 
 Ledger::Time after(Ledger::Time time, Ledger::Duration rest) {
     return time + duration_cast<Ledger::Time::duration>(rest);
@@ -50,7 +52,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
         state.within = partWith(*address);
     state.touchedAt = now;
     if (by == Hand::Taken) return;
-    state.attempts = 0;
+    state.attempts = state.looks = 0;
     if (by == Hand::Nobody) return;
     state.by = by;
     state.changedHere |= by == Hand::Here;
@@ -126,6 +128,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
         item = goes ? forget(item) : std::next(item);
     }
     namedInMix.clear();
+    apart.clear();
     suspicious = false;
     alone.reset();
     openAll(now);
@@ -156,6 +159,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
     state.changedHere = false;
+    state.looks = 0;
     state.wanted.reset();
     state.touchedAt = {};
     return true;
@@ -186,6 +190,23 @@ void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
     lookAgainIfSuspicious(now);
 }
 
+void Ledger::keepApart(const SharedItem& item, std::span<const ParamAddress> values) {
+    std::erase_if(
+        apart, [&](const ParamAddress& each) { return item == SharedItem(each) || partWith(each) == item; });
+    apart.insert(values.begin(), values.end());
+}
+
+std::set<SharedItem> Ledger::named() const {
+    if (mixAgrees()) return namedEntries;
+    std::set<SharedItem> all = namedInMix;
+    for (const ParamAddress& each : apart)
+        if (const auto part = partWith(each); part && namedInMix.contains(*part)) {
+            all.erase(*part);
+            all.insert(each);
+        }
+    return all;
+}
+
 void Ledger::nameUnsent() {
     for (const auto& [item, state] : items)
         if (isEntry(item) && state.open && state.by == Hand::File) namedEntries.insert(item);
@@ -197,7 +218,9 @@ void Ledger::lookAgainIfSuspicious(Time now) {
 
 int Ledger::differed(const SharedItem& item, std::size_t fingerprint) {
     State& state = items[item];
-    if (std::exchange(state.fingerprint, fingerprint) != fingerprint) state.attempts = 0;
+    const bool isSame = std::exchange(state.fingerprint, fingerprint) == fingerprint;
+    if (!isSame && state.looks < kLooksAtAFade) state.attempts = 0;
+    ++state.looks;
     return ++state.attempts;
 }
 
@@ -215,7 +238,6 @@ void Ledger::answered(const SharedItem& item) {
 
 void Ledger::failed(const SharedItem& item, Time now) {
     failing.insert(item);
-    unheard = item;
     postpone(item, now);
 }
 
@@ -351,19 +373,21 @@ std::set<SharedItem> Ledger::joinTouches(Time now) {
 }
 
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
+    const Duration takes = perByte * state.bytes;
+    const auto betweenLooks = std::max<Duration>(times.handsRest, takes) * std::max(state.looks - 2, 0);
     if (std::holds_alternative<ParamAddress>(item)) {
-        const Time rested = state.touchedAt == Time() ? Time() : state.touchedAt + times.handsRest;
+        const Time rested =
+            state.touchedAt == Time() ? Time() : after(state.touchedAt, times.handsRest + betweenLooks);
         // A small question now and then also tells at once that the cable is out.
         return state.open ? rested : std::min(mixFrom, lastCompared + times.pulse);
     }
     if (state.urgent) return state.waitsFrom + times.handsRest;
     // While a long record arrives, the console's faders stand still here.
-    const Duration takes = perByte * state.bytes;
     const Duration rest = std::max<Duration>(times.handsRest, kRestBeforeARecord * takes);
     const Time rested = lastTouchAt == Time() ? Time() : after(lastTouchAt, rest);
     const Time due =
         std::min(rested, after(state.waitsFrom, std::min<Duration>(times.longestRest, kLongestRest * takes)));
-    if (state.open) return due;
+    if (state.open) return state.looks > 2 ? std::max(due, after(state.touchedAt, betweenLooks)) : due;
     if (state.lookAt != Time()) return std::max(rested, state.lookAt);
     return std::max(due, isEntry(item) ? std::max(mixFrom, entriesFrom) : mixFrom);
 }
@@ -375,13 +399,12 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
     // values that somebody has touched or turns to, those that may have followed, records, other values, what
     // is open no more, entries. Of these what is asked for first, the oldest, and the longest, which tells
-    // most. What wasn't answered just now comes last: any other one tells whether that was the cable.
+    // most.
     const auto rank = [this](const SharedItem& item, const State& state) {
         const bool touched = state.touchedAt != Time();
         const bool isInHand = state.urgent || state.by > Hand::Taken;
         const auto* const address = std::get_if<ParamAddress>(&item);
-        const int place = item == unheard                                   ? 6
-                          : !state.open && state.lookAt == Time()           ? 4
+        const int place = !state.open && state.lookAt == Time()             ? 4
                           : item == SharedItem(kSounding)                   ? -1
                           : touched && address && tellsWhatSounds(*address) ? -1
                           : isEntry(item)                                   ? 5
@@ -411,7 +434,6 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
 
 void Ledger::compared(const Next& which, Duration took, Time now) {
     lastCompared = now;
-    unheard.reset();
     if (which.alone && alone && which.item == SharedItem(*alone)) alone.reset();
     if (which.open) return;
     owed += std::max<Duration>(kPause * took, times.pulse / kAtATime);

@@ -81,9 +81,14 @@ public:
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
     // It differs and stays so. It is open no more, and waits for its next turn.
     void name(const SharedItem& item, unsigned asked, Time now);
+    // In these values the console can't be followed: it has one that can't stand here, or another at each
+    // look.
+    void keepApart(const SharedItem& item, std::span<const ParamAddress> values);
+    bool isKeptApart(const ParamAddress& value) const { return apart.contains(value); }
     // Entries from files that aren't to be sent any more: the console holds others, until they are compared.
     void nameUnsent();
-    // How often in a row it has differed in this very way since somebody touched it.
+    // How often in a row it has differed in this very way since somebody touched it. The more looks it has
+    // taken by then, the longer is the rest before the next one.
     int differed(const SharedItem& item, std::size_t fingerprint);
     // That was no attempt to make it equal: something else has to be asked first.
     void judgeLater(const SharedItem& item, Time now);
@@ -121,8 +126,8 @@ public:
     }
     bool mixAgrees() const { return namedInMix.empty(); }
     bool allAgrees() const { return namedInMix.empty() && namedEntries.empty(); }
-    // Those of the mix, if there are any.
-    const std::set<SharedItem>& named() const { return mixAgrees() ? namedEntries : namedInMix; }
+    // Those of the mix, if there are any. Single values, where it is just these.
+    std::set<SharedItem> named() const;
 
     struct Next {
         SharedItem item;
@@ -151,7 +156,7 @@ private:
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
         unsigned provenBefore = 0;           // it was stored
-        int attempts = 0;
+        int attempts = 0, looks = 0;
         std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};            // if it was touched since it was proven
         Time waitsFrom{};            // when it was opened or proven, or no answer came
@@ -174,10 +179,10 @@ private:
     Items items;
     int openInMix = 0, openEntries = 0;
     std::set<SharedItem> namedInMix, namedEntries, failing;
+    std::set<ParamAddress> apart;
     bool suspicious = false;
     std::optional<RecordNumber> alone;
-    std::optional<SharedItem> unheard; // just now
-    unsigned newest = 0;               // number
+    unsigned newest = 0; // number
     struct Change {
         unsigned number = 0;
         unsigned notTaken = 0; // of the last one that wasn't just taken from the console

@@ -165,8 +165,8 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
     const auto [library, entry, isUndo, which, unused1, unused2] = event.payload;
     const bool ours = isOurs(event);
     if (which == CLibraryBase::OfRecall) {
-        api.agreement().recalled(kMix);
         if (ours) sendCommand(command::undoRecall, library, {0, 0});
+        api.agreement().recalled(kMix);
         if (ours && api.fullyOnline()) { // it may have had another mix before the recall
             api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
             doubtCurrentEntry(library);
@@ -220,12 +220,12 @@ void LibraryLink::changing(int library, int entry, EntryNews news) {
     api.agreement().mayDiffer({library, entry}, isPending(library, entry) ? EntryNews::Loaded : news);
 }
 
+// One that waits to be sent goes ahead of the command.
 void LibraryLink::sendAhead(int library, int entry) {
     if (sendPending(library, entry))
         api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
 }
 
-// One that waits to be sent goes ahead of the command.
 bool LibraryLink::isUnsure(int kind, int entry) const {
     return api.fullyOnline() && !isPending(kind, entry) && !api.agreement().isCommon({kind, entry});
 }

@@ -62,7 +62,8 @@ public:
     // The body of a command of the console; false when it isn't about libraries.
     bool receive(std::span<const std::uint8_t> body);
 
-    // Whether a command for this number might meet another entry at the console than the one here.
+    // Whether a command for this number might meet another entry at the console than the one here. One
+    // that is pending goes ahead of it.
     bool isUnsure(int kind, int entry) const;
 
     // Entries that have come from a file are gathered and then sent, with the user's consent.

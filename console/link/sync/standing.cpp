@@ -86,9 +86,11 @@ Ruling ruleOn(const LiveDifference& found, Standing standing) {
     // What counted as the answer may be a move of the console's user that crossed the question.
     if (found.single && found.changedHere && found.times == 1) return Ruling::AskAgain;
     if (standing == Standing::Interrupted && found.changedHere) return Ruling::Part;
-    if (!found.explained && (found.recall || found.values > handful)) {
-        if (found.console == Console::Unknown) return Ruling::AskWho;
-        if (found.console == Console::Named) return Ruling::AskForScene;
+    const bool isMuch = found.recall || found.values > handful;
+    if (!found.explained && (isMuch || !found.touched) && found.console == Console::Unknown)
+        return Ruling::AskWho;
+    if (!found.explained && isMuch) {
+        if (found.console == Console::Named || found.console == Console::Doubtful) return Ruling::AskForScene;
         if (found.console == Console::Foreign && found.values > handful) return Ruling::Part;
     }
     // Once it was named, it gets one more try in each of its turns.

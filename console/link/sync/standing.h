@@ -91,6 +91,7 @@ enum class Ruling {
 enum class Console {
     Unknown,
     Named,    // it answers to the same name, as others of its model may
+    Doubtful, // that, but one scene is another there
     Familiar, // it has a scene of this show
     Foreign,  // it hasn't
 };
@@ -102,10 +103,13 @@ struct LiveDifference {
     int times = 1;            // in a row that the console has given this very answer
     bool recall = false;      // another scene sounds there
     bool explained = true;    // by what was told
+    bool touched = true;      // so are all of them
     Console console = Console::Familiar;
 };
 // Live values follow the console, whoever changed them last: that is what the audience hears. But after a
-// break the two part if one of them was changed here; and if there are many, it must be the same console.
+// break the two part if one of them was changed here; and it must be the same console. Its name tells that of
+// others of its kind only if they are of another model, so if there are many differences it must have a scene
+// of this show as well.
 Ruling ruleOn(const LiveDifference& found, Standing standing);
 
 struct EntryDifference {

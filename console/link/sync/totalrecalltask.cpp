@@ -193,9 +193,14 @@ Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddres
         if (!good() || answer != S_OK) break;
         const QString full = textOf(text, address);
         progress.step(full);
+        const bool mayLack = !std::ranges::count(SyncLists::identity, address);
         answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
-            return requestParameter(address, timeout);
+            const Result answered = requestParameter(address, std::min(timeout, api.times.question));
+            // Not every console has all functions. One whose answer got lost is compared afterwards.
+            const bool isLacking = answered == kTimedOut && mayLack &&
+                                   api.agreement().comparer().isThere(timeout, stopSource.get_token());
+            return isLacking ? S_OK : answered;
         });
     }
     return answer;
@@ -320,8 +325,10 @@ Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int
 Result TTotalRecallTask::keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before) {
     const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
     const auto [kind, number] = where;
+    // What this editor has never heard of is named when the two are compared.
+    const auto known = MemoryRecords(api.image()).fitting(kind, number, record);
     const Result result =
-        api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
+        api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
     if (result == S_OK) api.agreement().proven(where, before, record);
     return result;
 }

@@ -76,6 +76,12 @@ void DeskStore::change(const wire::Address& a, std::int32_t v) {
     element->ClearChanged(a.channel, a.parameter, Change::Console); // a command has arrived here
 }
 
+void DeskStore::hold(const wire::Address& a, std::int32_t v) {
+    CElement& element = (*model)[a.element];
+    const auto unchecked = element.UncheckedAccess();
+    model->SetValueOf(a.element, a.channel, a.parameter, v, Change::None);
+}
+
 // Notes, times and whatever else belongs together in an effect. An editor takes what it is told as it is, and
 // so has to be told of each.
 void DeskStore::changeEffect(const wire::Address& a, int number, std::int32_t v) {

@@ -13,6 +13,7 @@ public:
 
     std::int32_t value(const wire::Address& a) const override;
     void change(const wire::Address& a, std::int32_t v) override;
+    void hold(const wire::Address& a, std::int32_t v) override;
     QByteArray block(int type, int number) const override;
     std::int32_t setBlock(int type, int number, const QByteArray& data) override;
     std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) override;

@@ -1,0 +1,244 @@
+#include "console/link/heldturns.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/document.h"
+#include "console/link/mixsettings.h"
+#include "console/link/movingfaders.h"
+#include "console/link/questions.h"
+#include "console/link/recalledvalues.h"
+#include "console/link/settingname.h"
+#include "console/link/sync/agreement.h"
+#include "console/SourceFiles/mem_operation.h"
+
+#include <algorithm>
+
+namespace {
+
+// What a change of it would set, without doing it.
+std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress& at, int value) {
+    const MemoryOperation undoneAtTheEnd(memory);
+    std::vector<ParamAddress> all;
+    for (const ParamValue& old : overwrittenBy(memory, [&] {
+             memory[at.module].SetValueInternal(at.instance, at.parameter, value, Change::None, kFromApi);
+         }))
+        if (old.at != at && isSetting(old.at) && !std::ranges::count(all, old.at)) all.push_back(old.at);
+    return all;
+}
+
+bool isLevel(const ParamAddress& at) { return at.parameter == kFader && modules::fader.kindOf(at.module); }
+
+} // namespace
+
+// ---- What is known
+
+bool HeldTurns::isUnsure(const ParamAddress& at) const {
+    if (present == at || !api.fullyOnline() || api.agreement().isTransferring() || !isSetting(at))
+        return false;
+    if (api.recalledValues().isAwaited(at) || api.movingFaders().isRecalling()) return true;
+    return !known.contains(at) && (api.movingFaders().mayMove(at) || !api.agreement().knows(at));
+}
+
+void HeldTurns::learned(const ParamAddress& at) {
+    if (!api.movingFaders().mayMove(at)) known.insert(at);
+}
+
+// ---- Hands
+
+HeldTurns::Turn* HeldTurns::find(const ParamAddress& at) {
+    const auto turn = std::ranges::find(turns, at, [](const Turn& each) { return each.act.at; });
+    return turn == turns.end() ? nullptr : &*turn;
+}
+
+HeldTurns::Turn HeldTurns::begin(const Act& act) const {
+    Turn turn{.act = act, .owners = api.image().marks.ownersOf(act.at)};
+    turn.told.push_back({act.at, {}});
+    if (api.movingFaders().mayMove(act.at))
+        for (const ParamAddress& each : setAlongWith(api.image(), act.at, act.value))
+            if (isUnsure(each)) turn.told.push_back({each, {}});
+    return turn;
+}
+
+void HeldTurns::ask(Turn& turn) const {
+    turn.question.reset();
+    if (api.movingFaders().isRecalling()) return;
+    std::vector<ParamAddress> values;
+    for (auto& [at, value] : turn.told) {
+        value.reset();
+        values.push_back(at);
+    }
+    api.distributeNow(); // what the console is told of earlier acts goes ahead
+    turn.question = api.questions().ask(values);
+}
+
+bool HeldTurns::holds(const Act& act) {
+    Turn* turn = find(act.at);
+    if (turn && !turn->isDone) {
+        if (!act.run && turn->told.size() == 1) { // typed after all
+            turns.erase(turns.begin() + (turn - turns.data()));
+            return false;
+        }
+        if (!act.run) turn->act = act;
+        if (act.run) (turn->act.run ? turn->act.by : turn->act.value) += act.by;
+        turn->last = Clock::now();
+        if (turn->last > turn->begun + api.times.handsRest)
+            tellThatItStays(*turn, "the console has yet to tell how it stands");
+        return true;
+    }
+    if (!isUnsure(act.at)) return false;
+    if (!act.run && !api.movingFaders().mayMove(act.at)) return false;
+    Turn begun = begin(act);
+    if (!act.run && begun.told.size() == 1) return false;
+    std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
+    const bool isResting = isLevel(act.at) && begun.told.size() == 1 && !api.movingFaders().fades(act.at);
+    const auto level = levels.find(act.at);
+    if (isResting && level != levels.end()) {
+        begun.told.front().second = level->second;
+        goOn(begun);
+        return true;
+    }
+    if (isResting && !api.questions().isOver(askedForLevels))
+        begun.question = askedForLevels;
+    else
+        ask(begun);
+    turns.push_back(std::move(begun));
+    return true;
+}
+
+void HeldTurns::asksBefore(const ParamAddress& at) {
+    // Online by consent, what is shown here was to count.
+    if (!isUnsure(at) || find(at) || (api.agreement().isApart() && !api.movingFaders().mayMove(at))) return;
+    Turn turn{.act = {.at = at, .called = at, .value = 0, .by = 0},
+              .owners = api.image().marks.ownersOf(at),
+              .isDone = true};
+    turn.told.push_back({at, {}});
+    api.distributeNow();
+    turn.question = api.questions().ask({{at}});
+    turns.push_back(std::move(turn));
+}
+
+// What the console has told before it hears of that isn't news any more.
+void HeldTurns::wasSet(const ParamAddress& at) {
+    if (!api.fullyOnline() || known.contains(at)) return;
+    const bool mayMove = api.movingFaders().mayMove(at);
+    Turn* turn = find(at);
+    if (mayMove && !turn) {
+        turns.push_back({.act = {.at = at, .called = at, .value = 0, .by = 0},
+                         .owners = api.image().marks.ownersOf(at),
+                         .isDone = true});
+        turn = &turns.back();
+        turn->told.push_back({at, {}});
+    }
+    if (turn && turn->isDone) {
+        api.distributeNow();
+        turn->question = api.questions().ask();
+    }
+    if (!api.movingFaders().isRecalling()) known.insert(at);
+}
+
+void HeldTurns::belongsTo(const UndoStep& step, const ParamAddress& at) {
+    if (Turn* const turn = find(at); turn && turn->isDone) turn->step = step.number;
+}
+
+void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
+    api.document().tellLeftOut(
+        QStringLiteral("%1 stays as it is: %2").arg(settingName(turn.act.at), QLatin1String(why)));
+}
+
+void HeldTurns::askForLevels() {
+    if (api.fullyOnline() && !api.agreement().isTransferring() && api.questions().isOver(askedForLevels))
+        askedForLevels = api.questions().ask(MovingFaders::all());
+}
+
+// ---- The console's answers
+
+bool HeldTurns::take(const ParamAddress& at, int value) {
+    bool isAwaited = isLevel(at) && !api.questions().isOver(askedForLevels);
+    if (isAwaited || levels.contains(at)) levels[at] = value;
+    for (Turn& turn : turns)
+        for (auto& [its, told] : turn.told)
+            if (its == at && turn.question) told = value, isAwaited = true;
+    return isAwaited;
+}
+
+void HeldTurns::goOn() {
+    const auto isOver = [this](const Turn& each) {
+        return each.question ? api.questions().isOver(*each.question) : !api.movingFaders().isRecalling();
+    };
+    std::vector<Turn> over;
+    std::ranges::copy_if(turns, std::back_inserter(over), isOver);
+    std::erase_if(turns, isOver);
+    for (Turn& turn : over) {
+        const bool isAnswered =
+            std::ranges::all_of(turn.told, [](const auto& each) { return each.second.has_value(); });
+        const bool isInTime = Clock::now() < turn.last + api.times.question;
+        if (!follows(turn)) continue; // its channel is gone
+        if (turn.isDone)
+            correct(turn);
+        else if (turn.question && isAnswered && !api.movingFaders().isRecalling())
+            goOn(turn);
+        else if (isInTime)
+            ask(turn), turns.push_back(turn);
+        else
+            tellThatItStays(turn, "the console hasn't told how it stands");
+    }
+}
+
+// Its channel may have another number since then, and the answers are about whatever stood there.
+bool HeldTurns::follows(Turn& turn) const {
+    const auto place = api.image().marks.find(turn.act.at, turn.owners);
+    if (!place) return false;
+    if (*place == turn.act.at) return true;
+    turn.act.called.instance = place->instance;
+    if (turn.act.called.module == place->module) turn.act.called.parameter = place->parameter;
+    turn.act.at = *place;
+    turn.told = {{*place, {}}};
+    return true;
+}
+
+void HeldTurns::correct(const Turn& turn) {
+    const auto told = turn.told.front().second;
+    if (!turn.step || !told) return;
+    api.undoHistory().follow(api.image());
+    if (UndoStep* const step = api.undoHistory().find(turn.step))
+        for (UndoStep::Change& each : step->changes)
+            if (each.at == turn.act.at) each.before = *told;
+}
+
+// False when it is for the two users to tell which of them counts.
+bool HeldTurns::learn(const Turn& turn) {
+    Agreement& agreement = api.agreement();
+    std::vector<ValueDifference> news;
+    for (const auto& [at, told] : turn.told)
+        if (const int ours = rawValue(api.image(), at); ours != *told) news.push_back({at, ours, *told});
+    const auto wasChangedHere = [&](const ValueDifference& each) {
+        return agreement.handOn(each.address) == Agreement::Hand::Here;
+    };
+    if (agreement.stands() == Standing::Interrupted && std::ranges::any_of(news, wasChangedHere))
+        return false;
+    const auto overwritten = overwrittenBy(api.image(), [&] {
+        for (const ValueDifference& each : news) agreement.judge().take(each.address, {{each}});
+    });
+    api.undoHistory().leaveToOthers(api.image(), overwritten);
+    for (const auto& [at, told] : turn.told) learned(at);
+    return true;
+}
+
+void HeldTurns::goOn(const Turn& turn) {
+    if (!learn(turn)) return;
+    const auto& [at, called, value, by, run, canBeUndone] = turn.act;
+    // Nobody expects any more that it moves.
+    if (Clock::now() > turn.last + api.times.question)
+        return tellThatItStays(turn, "the console has told late how it stands");
+    const short module = short(called.module), parameter = short(called.parameter),
+                instance = short(called.instance);
+    const int from = run ? api.MAPI_getValue(module, parameter, instance, 0, nullptr) : value;
+    const int to = std::clamp(from + (run ? by : 0), api.MAPI_minValue(module, parameter, instance, nullptr),
+                              api.MAPI_maxValue(module, parameter, instance, nullptr));
+    present = at;
+    api.undoHistory().beginAct(run, canBeUndone);
+    api.MAPI_setValue(module, parameter, instance, to, Change::All, 1);
+    api.undoHistory().endAct();
+    present.reset();
+    known.insert(at);
+    levels.erase(at);
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "console/link/undohistory.h"
+
+#include <chrono>
+#include <map>
+#include <set>
+
+class CorvanIMemAPI;
+
+// A hand goes on from where the console is. Only that knows where a fader is amid a fade, what it has made of
+// a preset, or what its user has done during a break. So what isn't surely known is asked for first. The turn
+// of a wheel, a key or a drag is held meanwhile, and done from the answer.
+//
+// To ask for a value that is as it is shown costs a moment and nothing else. So nobody has to say when a
+// doubt ends: it lasts until somebody turns to the value, or both sides are proven equal. Everything under
+// the API lock.
+class HeldTurns {
+public:
+    explicit HeldTurns(CorvanIMemAPI& api)
+        : api(api) {}
+
+    // What the user does to a value.
+    struct Act {
+        ParamAddress at;
+        ParamAddress called; // by whoever changes it: it may have a name in another module
+        int value;
+        int by;               // from what is shown
+        const void* run = {}; // of the hand that turns it; nothing when it was typed or chosen
+        bool canBeUndone = true;
+    };
+    // Whether it will be done when the console has told. What is typed goes out at once, but for a fader that
+    // takes others along: where they are is known to nobody here.
+    bool holds(const Act& act);
+    // It is set at once. Where it was is asked for, so that the step brings it back there.
+    void asksBefore(const ParamAddress& at);
+    void wasSet(const ParamAddress& at);
+    void belongsTo(const UndoStep& step, const ParamAddress& at);
+
+    // The console may have made something else of any value, or of this one.
+    void doubtAll() { known.clear(), levels.clear(); }
+    void doubt(const ParamAddress& at) { known.erase(at), levels.erase(at); }
+    // Before the whole mix, which may take seconds: nobody can turn a fader while that is on its way.
+    void askForLevels();
+    void learned(const ParamAddress& at); // from the console, just now
+    bool knows(const ParamAddress& at) const { return known.contains(at); }
+
+    // A value from the console. True when it isn't for the memory.
+    bool take(const ParamAddress& at, int value);
+    // Some questions are over, or the console has done a recall.
+    void goOn();
+    void forgetAll() { turns.clear(); }
+
+private:
+    using Clock = std::chrono::steady_clock;
+    struct Turn {
+        Act act;
+        Marks::Owners owners;             // of the value
+        bool isDone = false;              // it was set at once
+        std::optional<unsigned> question; // none while the console may still be at a recall
+        // Its own value, and those that go along
+        std::vector<std::pair<ParamAddress, std::optional<int>>> told{};
+        unsigned step = 0; // that it belongs to
+        Clock::time_point begun = Clock::now(), last = begun;
+    };
+    bool isUnsure(const ParamAddress& at) const;
+    Turn* find(const ParamAddress& at);
+    Turn begin(const Act& act) const;
+    void ask(Turn& turn) const;
+    bool follows(Turn& turn) const;
+    void goOn(const Turn& turn);
+    bool learn(const Turn& turn);
+    void correct(const Turn& turn);
+    void tellThatItStays(const Turn& turn, const char* why) const;
+
+    CorvanIMemAPI& api;
+    std::set<ParamAddress> known;       // since the last doubt
+    std::map<ParamAddress, int> levels; // of faders, as told. The windows show others
+    unsigned askedForLevels = 0;
+    std::vector<Turn> turns;
+    std::optional<ParamAddress> present; // is being done
+};

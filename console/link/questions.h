@@ -1,0 +1,54 @@
+#pragma once
+
+#include "memapi/address.h"
+#include "memapi/outbox.h"
+
+#include <chrono>
+#include <deque>
+#include <span>
+
+class CorvanIMemAPI;
+
+// What somebody waits for is asked at once, ahead of all that is only compared. The answer looks like any
+// other change of the console, may come late, or get lost.
+//
+// Behind each question goes one for something that never changes. The console answers in order: when that is
+// answered, the question is over, and whatever was told of a value last is how it stands. In the same way the
+// console proves that it has heard what was sent before. Everything under the API lock.
+class Questions {
+public:
+    using Clock = std::chrono::steady_clock;
+
+    explicit Questions(CorvanIMemAPI& api)
+        : api(api) {}
+
+    // Answers the question's number.
+    unsigned ask(std::span<const ParamAddress> values);
+    unsigned ask(Outbox::Bytes question = {});
+    // Whether it is answered, or won't be any more.
+    bool isOver(unsigned question) const { return question <= over; }
+
+    // Somebody who waits by himself asks for a value.
+    void alsoAsked(const ParamAddress& value);
+    // A value from the console. An answer, be it late, is no move of its user.
+    enum class Answer { None, ToOne, Ends }; // some questions
+    Answer take(const ParamAddress& value, int theirs);
+    // It is telling something long, and all else comes after that.
+    void wait() { askedAt = Clock::now(); }
+    void giveUpLate();
+    void forgetAll();              // they were for another session, or another console
+    Clock::time_point due() const; // when the answer is late
+
+private:
+    struct Question {
+        ParamAddress value;
+        unsigned number, touches; // before it
+        Clock::time_point askedAt;
+        bool ofBefore = false;
+    };
+
+    CorvanIMemAPI& api;
+    std::deque<Question> underWay; // also of those that are given up
+    unsigned asked = 0, over = 0;
+    Clock::time_point askedAt;
+};

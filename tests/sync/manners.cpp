@@ -1,0 +1,192 @@
+#include "tests/sync/desk.h"
+
+#include "console/SourceFiles/libraries/library.h"
+#include "memapi/memproxy.h"
+#include "memapi/undostep.h"
+
+using namespace std::chrono_literals;
+
+// A console needn't be like this editor. It may know more or less, talk more, and repeat what it hears.
+
+namespace {
+
+using Manner = SimConsole::Manner;
+
+// Questions are soon given up.
+constexpr LinkTimes hasty{.handsRest = 5ms, .question = 100ms, .pulse = 50ms, .consoleInformation = 50ms};
+
+struct Guest : Desk {
+    explicit Guest(const LinkTimes& times = hasty)
+        : Desk(times) {
+        goOnline();
+        console.edit({kInputFader, kFader, 3}, 300);
+        console.command("LibStr__", "SCENE___", {5, 512});
+        EXPECT_EQ(synchronise(false), S_OK);
+        EXPECT_TRUE(getsGreen());
+        console.forget();
+    }
+    unsigned lamp() const { return api->MAPI_online(); }
+    bool getsGreen(int atMost = 5000) {
+        return eventually([this] { return bool(lamp() & Online::InStep); }, atMost);
+    }
+    std::string line() const { return api->document().property("difference").toString().toStdString(); }
+};
+
+} // namespace
+
+TEST(Manners, NoneKeepsTheLampFromGettingGreenAndStayingIt) {
+    const auto has = [](Manner manner) { return [=](SimConsole& c) { c.setManner(manner, true); }; };
+    const std::pair<const char*, std::function<void(SimConsole&)>> consoles[] = {
+        {"answers twice", has(Manner::AnswersTwice)},
+        {"brings neighbours along", has(Manner::BringsNeighbours)},
+        {"tells the time", has(Manner::TellsTime)},
+        {"echoes", has(Manner::Echoes)},
+        {"lacks functions",
+         [&](SimConsole& c) {
+             for (const int each : {0, 1, 2, 3, 4}) c.setUnknown({kBackupOperationLock, each, 0});
+         }},
+    };
+    for (const auto& [name, behave] : consoles) {
+        SCOPED_TRACE(name);
+        Guest desk;
+        behave(desk.console);
+        const int heard = desk.console.changesHeard();
+        desk.console.hold({kInputFader, kFader, 7}, 444);
+        desk.api->agreement().messageLost();
+        EXPECT_TRUE(desk.getsGreen()) << desk.line();
+        EXPECT_EQ(desk.value(kInputFader, kFader, 7), 444);
+        int notGreen = 0;
+        eventually([&] { return (notGreen += !(desk.lamp() & Online::InStep)), false; }, 1500);
+        EXPECT_EQ(notGreen, 0);
+        desk.console.edit({kInputFader, kFader, 7}, 555);
+        EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 7) == 555; }));
+        EXPECT_TRUE(desk.getsGreen()) << desk.line();
+        EXPECT_EQ(desk.console.changesHeard(), heard);
+        EXPECT_EQ(desk.synchronise(false), S_OK);
+    }
+}
+
+// It is newer, or its user writes "Ä". Everything else goes on, and the line tells which values it is.
+TEST(Manners, AValueThatThisEditorHasNeverHeardOfCostsNoOther) {
+    constexpr ParamAddress type{kEffect, kEffectType, 1}, name{kNameInputChannel, kNameShort1, 4};
+    constexpr wire::Address there{type.module, type.parameter, type.instance};
+    constexpr std::int32_t umlaut = std::int32_t(0xC4726765);
+    for (const bool fetched : {true, false}) {
+        SCOPED_TRACE(fetched);
+        Guest desk;
+        const int before = desk.value(type.module, type.parameter, type.instance);
+        desk.console.hold({name.module, name.parameter, name.instance}, umlaut);
+        desk.console.hold(there, 200);
+        desk.console.hold({kInputFader, kFader, 7}, 444);
+        desk.console.meanwhile(
+            [&] { desk.store.memory().library(kSceneLibrary)->Store(0, 0, 6, Change::None); });
+        if (fetched)
+            EXPECT_EQ(desk.synchronise(false), S_OK) << desk.listener.text.toStdString();
+        else
+            desk.api->agreement().messageLost();
+        EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }));
+        desk.quiet();
+        EXPECT_EQ(desk.line(), "RACK 6 Effect, CH 5 Name");
+        EXPECT_FALSE(desk.lamp() & (Online::InStep | Online::Apart | Online::MixAgrees));
+        EXPECT_EQ(desk.value(kInputFader, kFader, 7), 444);
+        EXPECT_EQ(desk.value(type.module, type.parameter, type.instance), before);
+        EXPECT_FALSE(desk.api->agreement().isCommon({kSceneLibrary, 6}));
+        const auto set = [&](int value, UserAct::Kind kind) {
+            struct : TMemProxy {
+                void process(const Q_UINT8*, int, Q_UINT32) override {}
+                void connectMemAPI() override {}
+            } hand;
+            hand.memAPI = desk.api;
+            const UserAct act(hand, kind);
+            return desk.set(type.module, type.parameter, type.instance, value);
+        };
+        EXPECT_NE(set(before + 1, UserAct::PartOfRun), S_OK);
+        EXPECT_EQ(set(before, UserAct::Alone), S_OK); // as it is shown already
+        desk.console.edit({name.module, name.parameter, name.instance}, 0x20202020);
+        EXPECT_TRUE(eventually([&] { return desk.lamp() & Online::MixAgrees; }));
+        EXPECT_EQ(desk.console.value(there), before);
+    }
+}
+
+// Both rest between two looks, and the line tells what it is.
+TEST(Manners, AValueThatNeverRestsCostsLittle) {
+    for (const wire::Address& restless :
+         {wire::Address{kInputPan, kChannelPan, 3}, {kInputFader, kFader, 3}}) {
+        SCOPED_TRACE(restless.element);
+        Guest desk;
+        desk.console.setRestless(restless);
+        desk.api->agreement().messageLost();
+        const auto looks = [&] {
+            return std::ranges::count_if(desk.console.messages(), [](const QByteArray& each) {
+                return each[2] == '\x20' && each[5] == 'M' && each[6] == 4;
+            });
+        };
+        eventually([] { return false; }, 2000);
+        EXPECT_GT(looks(), 2);
+        EXPECT_LT(looks(), 60);
+        EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }));
+        EXPECT_NE(desk.line(), "the mix");
+        desk.console.setRestless({});
+        EXPECT_TRUE(desk.getsGreen(20'000));
+    }
+}
+
+// The cable gets into it so quickly that nobody notices. Not a fader is taken from there.
+TEST(Manners, AnotherModelIsToldFromThisOneBeforeAnythingIsTaken) {
+    Guest desk;
+    desk.quiet();
+    desk.console.meanwhile([&] {
+        for (int channel = 0; channel < 40; ++channel) desk.store.change({kInputFader, kFader, channel}, 777);
+        desk.store.change({kBackupModelName, 1, 0}, 0x2D333220);
+    });
+    EXPECT_TRUE(eventually([&] { return desk.lamp() & Online::Apart; }, 20'000));
+    for (int channel = 0; channel < 40; ++channel) EXPECT_NE(desk.value(kInputFader, kFader, channel), 777);
+}
+
+// It comes late, as over a cable. Whatever was done here would be taken back by its own beginning.
+TEST(Manners, AnEchoIsNobodysDoing) {
+    Guest desk;
+    desk.console.setManner(Manner::Echoes, true);
+    desk.fromConsole.become({.delay = 30ms});
+    eventually([] { return false; }, 300); // it is asked something
+    for (int notch = 0; notch < 30; ++notch) {
+        desk.set(kInputFader, kFader, 3, desk.value(kInputFader, kFader, 3) + 20);
+        eventually([] { return false; }, 5);
+    }
+    desk.quiet();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 900);
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 900);
+    const auto act = [&](auto done) {
+        {
+            const MemLocker lock(*desk.api);
+            EXPECT_EQ(done(desk.library(kSceneLibrary)), Mem::Done);
+        }
+        desk.quiet();
+        return desk.value(kInputFader, kFader, 3);
+    };
+    EXPECT_EQ(act([](CLibraryBase& scenes) { return scenes.Recall(0, 0, 5, Change::All); }), 300);
+    EXPECT_EQ(act([](CLibraryBase& scenes) { return scenes.RecallUndo(Change::All); }), 900);
+    EXPECT_EQ(desk.difference(), "");
+    desk.console.setManner(Manner::Echoes, false);
+    desk.console.edit({kInputFader, kFader, 3}, 100);
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 100; }));
+}
+
+TEST(Manners, TheLineTellsWhyNothingIsCompared) {
+    Guest desk;
+    desk.console.setManner(Manner::Loads, true);
+    desk.api->MAPI_setOnline(desk.lamp() & ~Online::Answers);
+    desk.console.sayAlive();
+    EXPECT_TRUE(eventually([&] { return desk.line() == "once it has finished loading"; }));
+    EXPECT_TRUE(desk.lamp() & Online::Comparing);
+    desk.console.setManner(Manner::Loads, false);
+    EXPECT_TRUE(desk.getsGreen());
+    desk.console.setDevice(3);
+    desk.api->MAPI_setOnline(desk.lamp() & ~Online::Answers);
+    desk.console.sayAlive();
+    EXPECT_TRUE(eventually([&] { return desk.line() == "4, see MIDI Ports and Preferences"; }));
+    desk.console.setDevice(0);
+    desk.console.sayAlive();
+    EXPECT_TRUE(desk.getsGreen());
+    EXPECT_EQ(desk.line(), "");
+}
