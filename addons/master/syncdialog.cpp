@@ -144,7 +144,8 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     replaced->setTextFormat(Qt::PlainText);
     replaced->setWordWrap(true);
     replaced->setAlignment(Qt::AlignTop | Qt::AlignLeft);
-    replaced->setMinimumHeight(2 * replaced->fontMetrics().lineSpacing());
+    // Else OK moves away from the mouse when the other way is chosen, or the console's scenes are counted.
+    replaced->setMinimumHeight(5 * replaced->fontMetrics().lineSpacing());
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* all = new QVBoxLayout(this);

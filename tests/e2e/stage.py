@@ -120,9 +120,9 @@ class Editor(Process):
         return window not in self.xdotool('search', '--onlyvisible', '--name', '.')
 
     def place(self, window):
-        """Where the window's own contents begin on the screen."""
+        """Where the window's own contents begin on the screen, and their size."""
         told = subprocess.run(['xwininfo', '-id', window], env=self.env, capture_output=True, text=True).stdout
-        return tuple(int(number) for number in re.findall(r'Absolute upper-left .: +(-?\d+)', told))
+        return tuple(int(number) for number in re.findall(r'(?:Absolute upper-left .|Width|Height): +(-?\d+)', told))
 
     def press(self, *keys, window=None):
         if window:
@@ -146,9 +146,11 @@ class Editor(Process):
         raise AssertionError(f'"{title}" stays')
 
     def click(self, window, x, y, button=1, modifier=None):
+        """Counted from the right or the lower edge when negative."""
         held = [['keydown', modifier], ['keyup', modifier]] if modifier else [[], []]
-        left, top = self.place(window)
-        self.xdotool('mousemove', left + x, top + y, 'sleep', 0.05, *held[0], 'click', button, *held[1])
+        left, top, width, height = self.place(window)
+        x, y = left + x % width, top + y % height
+        self.xdotool('mousemove', x, y, 'sleep', 0.05, *held[0], 'click', button, *held[1])
 
     def drag(self, window, start, end):
         middle = [(a + b) // 2 for a, b in zip(start, end)]
@@ -177,7 +179,7 @@ class Editor(Process):
 
     def look(self, window, x, y, width=1, height=1):
         """The colours of a part of a window: red, green, blue for each point."""
-        left, top = self.place(window)
+        left, top, *_ = self.place(window)
         part = f'{width}x{height}+{left + x}+{top + y}'
         return subprocess.run(['import', '-window', 'root', '-crop', part, '-depth', '8', 'rgb:-'], env=self.env,
                               check=True, capture_output=True).stdout
