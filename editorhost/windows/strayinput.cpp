@@ -5,10 +5,12 @@
 #include "widgets/controls/nameeditor.h"
 #include "widgets/controls/rangecontrol.h"
 
+#include <QAbstractButton>
 #include <QAbstractScrollArea>
 #include <QApplication>
 #include <QFocusEvent>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QMouseEvent>
@@ -48,6 +50,17 @@ bool scrolls(const QWidget* ground) {
             if (const QScrollBar& bar = *area->verticalScrollBar(); bar.minimum() < bar.maximum())
                 return true;
     return false;
+}
+
+// The fields of lists do without an input method.
+bool takesText(const QWidget& widget) {
+    return widget.testAttribute(Qt::WA_InputMethodEnabled) || qobject_cast<const QLineEdit*>(&widget);
+}
+
+// The arrows do as Tab does, from one answer of a question to the next.
+bool leadsOn(const QKeyEvent& key, const QWidget& here) {
+    return key.key() >= Qt::Key_Left && key.key() <= Qt::Key_Down &&
+           qobject_cast<const QAbstractButton*>(&here);
 }
 
 // As Qt will find it.
@@ -100,11 +113,10 @@ bool StrayInput::eventFilter(QObject* watched, QEvent* event) {
     }
 }
 
-bool StrayInput::Input::strays(bool goesOn, const QWidget& here, quint64 now) {
+bool StrayInput::Input::strays(bool goesOn, const QWidget& here) {
     const auto* const control = dynamic_cast<const MemoryControl*>(&here);
     const Place place{&here, control ? control->shown() : 0};
     if (!goesOn) began = isUnnoticed(here) ? Place() : place;
-    time = now;
     return began != place;
 }
 
@@ -127,12 +139,14 @@ bool StrayInput::strays(QWindow& window, const QMouseEvent& mouse) {
     if (!here) return false;
     const bool goesOn =
         click.isWithin(rest, mouse.timestamp()) && isNear(mouse.globalPosition(), click.mouse);
-    isClickStray = click.strays(goesOn, *here, mouse.timestamp());
-    click.mouse = mouse.globalPosition();
+    isClickStray = click.strays(goesOn, *here);
     press.reset();
-    if (isClickStray) return true;
+    if (isClickStray) return true; // and the next one counts from the first, or quick hands would get nowhere
+    click.time = mouse.timestamp();
+    click.mouse = mouse.globalPosition();
     // Whoever has pressed something has seen what the wheel turns and where the keys go.
-    turn = typing = {};
+    turn = {};
+    typing = {};
     name.clear();
     ledTo.clear();
     if (!onlyBringsForward(*here)) return false;
@@ -161,9 +175,13 @@ bool StrayInput::onlyBringsForward(QWidget& pressed) {
 bool StrayInput::strays(const QWidget& here, QWheelEvent& wheel) {
     // Whoever scrolls doesn't look at what comes beneath the mouse, however long he takes.
     const bool goesOnScrolling = scrolls(turn.began.widget);
-    const bool goesOn = turn.isWithin(rest, wheel.timestamp()) ||
-                        (goesOnScrolling && isNear(wheel.globalPosition(), turn.mouse));
-    const bool isStray = turn.strays(goesOn, here, wheel.timestamp());
+    // Whoever has moved on sees what he turns, once the wheel has come to rest.
+    constexpr quint64 betweenNotches = 200; // ms
+    const bool hasMoved = !isNear(wheel.globalPosition(), turn.mouse);
+    const bool goesOn =
+        turn.isWithin(hasMoved ? betweenNotches : rest, wheel.timestamp()) || (goesOnScrolling && !hasMoved);
+    const bool isStray = turn.strays(goesOn, here);
+    turn.time = wheel.timestamp();
     turn.mouse = wheel.globalPosition();
     if (!isStray || !hasValue(&here)) return false;
     wheel.setAccepted(!goesOnScrolling);
@@ -180,21 +198,27 @@ bool StrayInput::strays(const QWidget& receiver, const QKeyEvent& key) {
         return false;
     }
     const bool tabs = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
-    if (tabs || key.key() == Qt::Key_Escape) {
+    if (tabs || key.key() == Qt::Key_Escape || leadsOn(key, *here)) {
         typing = {};
         return tabs && goesOnWithNames(key.key() == Qt::Key_Backtab || key.modifiers() & Qt::ShiftModifier);
     }
     if (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
 
-    // Letters that nobody uses come from somebody who believes to be in a text. They began nowhere.
-    const QString text = key.text().trimmed();
-    const bool isUnused = receiver.isWindow() && !text.isEmpty() && text.front().isPrint();
-    const bool takesText = here->testAttribute(Qt::WA_InputMethodEnabled);
-    const bool goesOn =
-        !takesText && typing.isWithin(typing.began.widget ? rest : betweenWords, key.timestamp());
-    const bool isStray = typing.strays(goesOn, *here, key.timestamp());
-    if (isUnused) typing.began = {};
+    const quint64 now = key.timestamp();
+    const Input meant{{here}, now, {}};
     const bool ends = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (takesText(*here)) {
+        typing = {};
+        if (!ends) typing.last = meant;
+        return false;
+    }
+    const QString text = key.text().trimmed();
+    const bool isLetter = !text.isEmpty() && text.front().isPrint();
+    const bool isBlind =
+        typing.unused.began.widget == here && typing.unused.isWithin(isLetter ? rest : betweenWords, now);
+    const bool isStray = typing.last.strays(typing.last.isWithin(rest, now), *here) || isBlind;
+    typing.last.time = now;
+    if (isLetter && (isBlind || receiver.isWindow())) typing.unused = meant;
     if (ends && !isStray) typing = {}; // what opens then may be answered at once
     // These two lead far away, and a value that isn't under the mouse isn't in view either.
     const bool jumps = (key.key() == Qt::Key_Home || key.key() == Qt::Key_End) && hasValue(here);

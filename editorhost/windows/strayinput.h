@@ -37,8 +37,8 @@ private:
         QPointF mouse;
 
         bool isWithin(quint64 ms, quint64 now) const { return time && now - *time < ms; }
-        // Notes what comes now. Answers whether it belongs elsewhere.
-        bool strays(bool goesOn, const QWidget& here, quint64 now);
+        // Whether what comes now belongs elsewhere. What doesn't go on begins here.
+        bool strays(bool goesOn, const QWidget& here);
     };
 
     bool strays(QWindow& window, const QMouseEvent& mouse);
@@ -47,7 +47,13 @@ private:
     bool onlyBringsForward(QWidget& pressed);
     bool goesOnWithNames(bool backwards);
 
-    Input click, turn, typing;
+    Input click, turn;
+    struct {
+        Input last;
+        // A letter that nobody used comes from somebody who believes to be in a text. While the same widget
+        // has the keys, more of it may follow.
+        Input unused;
+    } typing;
     bool isClickStray = false;          // until the release
     std::unique_ptr<QMouseEvent> press; // that only brings a window forward, unless the mouse drags
     QElapsedTimer cameForward;          // the program's window

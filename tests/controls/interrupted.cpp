@@ -102,7 +102,11 @@ TYPED_TEST(Shared, IsNotThrownOpenByAHandThatWasInAHurry) {
             this->move(at - QPoint(0, 2), held);
             become(100);
             for (const int way : {3, 4}) this->move(at - QPoint(0, way), held);
-            EXPECT_LT(this->control.value(), 300) << held << twice;
+            const int before = this->control.value();
+            EXPECT_LT(before, 300) << held << twice;
+            this->move(at - QPoint(0, 40), held);
+            EXPECT_NE(this->control.value(), before) << held << twice << " it is held";
+            this->move(at - QPoint(0, 4), held);
             QTest::mouseRelease(&this->control, Qt::LeftButton, held, at - QPoint(0, 4));
             EXPECT_LT(this->control.value(), 300) << held << twice;
         }
@@ -282,6 +286,7 @@ TEST(InterruptedWheel, TurnsNothingThatComesBeneathTheMouse) {
     EXPECT_TRUE(turns(opened, {51, 50}, 2700)) << "after a pause";
     EXPECT_FALSE(turns(before, {90, 50}, 2800)) << "it only passes";
     EXPECT_TRUE(turns(before, {90, 50}, 3300));
+    EXPECT_TRUE(turns(opened, {50, 50}, 3550)) << "a hand goes from one to the next";
 }
 
 // Had it gone at once, the click that was meant for it would hit whatever lies behind.

@@ -14,8 +14,11 @@
 #include <QCheckBox>
 #include <QDialog>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMdiSubWindow>
 #include <QMenu>
+#include <QMessageBox>
+#include <QPushButton>
 #include <QTest>
 
 namespace {
@@ -200,6 +203,83 @@ TEST(StrayInput, TypedIntoNothingPressesNothing) {
     QTest::keyClick(&onKey, Qt::Key_Tab);
     type(" ");
     EXPECT_TRUE(muteKey.isChecked()) << "Tab and the space bar press a key";
+}
+
+// A question is answered by keys, and what it opens may be a field at once.
+TEST(StrayInput, LosesNoAnswerAndNothingThatIsTypedAfterIt) {
+    const StrayInput filter(nullptr);
+    QWidget list;
+    QLineEdit title(&list);
+    title.setAttribute(Qt::WA_InputMethodEnabled, false); // as those in lists
+    list.show();
+    const std::pair<std::vector<Qt::Key>, QMessageBox::StandardButton> answers[] = {
+        {{Qt::Key_Right, Qt::Key_Right, Qt::Key_Space}, QMessageBox::Cancel},
+        {{Qt::Key_Right, Qt::Key_Left, Qt::Key_Return}, QMessageBox::Yes},
+        {{Qt::Key_N}, QMessageBox::No}};
+    for (const auto& [keys, expected] : answers) {
+        QMessageBox question(QMessageBox::Question, "", "Store?",
+                             QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+        question.setDefaultButton(QMessageBox::Yes);
+        question.open();
+        question.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
+        for (const Qt::Key key : keys) QTest::keyClick(QApplication::focusWidget(), key);
+        ASSERT_TRUE(eventually([&] { return !question.isVisible(); })) << expected;
+        EXPECT_EQ(question.result(), expected);
+        QApplication::setActiveWindow(&list);
+        title.clear();
+        title.setFocus();
+        QTest::keyClicks(&title, "Song 1\r");
+        EXPECT_EQ(title.text(), "Song 1") << expected;
+    }
+}
+
+// A letter that was tried in vain doesn't close the keyboard to whoever goes on trying.
+TEST(StrayInput, AKeyPressesAgainSomeTimeAfterTheLastLetter) {
+    const StrayInput filter(nullptr);
+    QWidget window;
+    QCheckBox onKey(&window);
+    window.show();
+    QApplication::setActiveWindow(&window);
+    onKey.setFocus();
+    const auto strike = [&onKey](Qt::Key key, const char* text, quint64 time) {
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, key, {}, text);
+            event.setTimestamp(time);
+            QSpontaneKeyEvent::setSpontaneous(&event);
+            qApp->notify(&onKey, &event);
+        }
+        return onKey.isChecked();
+    };
+    strike(Qt::Key_C, "c", 1000);
+    for (const quint64 time : {1100, 2500, 3900}) EXPECT_FALSE(strike(Qt::Key_Space, " ", time));
+    EXPECT_TRUE(strike(Qt::Key_Space, " ", 4100));
+}
+
+// Such as questions that follow each other at one place.
+TEST(StrayInput, QuickHandsGetThroughWhatADoubleClickDoesNot) {
+    const StrayInput filter(nullptr);
+    QWidget window;
+    QPushButton last(&window), middle(&window), first(&window);
+    for (QPushButton* each : {&last, &middle, &first})
+        QObject::connect(each, &QPushButton::clicked, each, &QWidget::hide);
+    window.show();
+    settle();
+    const QPoint at = first.rect().center();
+    const auto click = [&](int time) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+            qt_handleMouseEvent(window.windowHandle(), at, window.mapToGlobal(at),
+                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton,
+                                Qt::LeftButton, type, {}, time);
+        settle();
+    };
+    click(1000);
+    EXPECT_TRUE(first.isHidden());
+    click(1150);
+    EXPECT_TRUE(middle.isVisible());
+    click(1450);
+    EXPECT_TRUE(middle.isHidden());
+    EXPECT_TRUE(last.isVisible());
 }
 
 TEST_F(Windows, AKeptWindowReturnsToItsPlace) {

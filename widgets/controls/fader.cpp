@@ -154,8 +154,6 @@ void CFader::mousePressEvent(QMouseEvent* event) {
     takeHold(event->position());
 }
 
-void CFader::mouseDoubleClickEvent(QMouseEvent* event) { event->accept(); }
-
 FORM_CLASS(CFader)
 
 #include "moc_fader.cpp"
