@@ -171,10 +171,11 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool answer =
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
     const int theirs = change->value(0);
-    const bool areOver = asked->take(address, theirs);
-    const bool isForOthers = moving->take(address, theirs) | held->take(address, theirs) | areOver;
+    const Questions::Answer its = asked->take(address, theirs);
+    const bool isTaken = moving->take(address, theirs) | held->take(address, theirs);
+    const bool isForOthers = isTaken || its != Questions::Answer::None;
     const bool isCompared = agreeing->comparer().takesAnswer(address, theirs, answer);
-    if (areOver) goOn();
+    if (its == Questions::Answer::Ends) goOn();
     if (isCompared || isForOthers) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && (changesOthers(address) || isOneForAll(address.module)))

@@ -4,13 +4,18 @@
 #include "console/link/protocol/messages.h"
 #include "console/link/sync/agreement.h"
 
+#include <algorithm>
+
 namespace {
 constexpr ParamAddress kNeverChanges{kBackupModelName, 0, 0};
 }
 
 unsigned Questions::ask(std::span<const ParamAddress> values) {
-    for (const auto& [module, parameter, instance] : values)
+    for (const ParamAddress& value : values) {
+        const auto& [module, parameter, instance] = value;
         api.send(parameterRequest(api.midiCommunicationChannel(), module, parameter, instance));
+        underWay.push_back({value, asked + 1, api.agreement().touches(), Clock::now()});
+    }
     return ask();
 }
 
@@ -27,17 +32,35 @@ void Questions::alsoAsked(const ParamAddress& value) {
     if (value != kNeverChanges) return;
     giveUpLate();
     askedAt = Clock::now();
-    ++asked;
+    underWay.push_back({value, ++asked, api.agreement().touches(), askedAt});
 }
 
-bool Questions::take(const ParamAddress& value, int theirs) {
-    if (value != kNeverChanges || over == asked || theirs != api.agreement().valueHere(value)) return false;
-    ++over;
-    return true;
+// In their order: those before it get no answer any more.
+Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
+    std::erase_if(underWay,
+                  [&](const Question& each) { return each.askedAt + api.times.parameter < Clock::now(); });
+    const auto found = std::ranges::find(underWay, value, &Question::value);
+    if (found == underWay.end()) return Answer::None;
+    const Question question = *found;
+    const bool isLate = isOver(question.number);
+    underWay.erase(underWay.begin(), found + 1);
+    if (value == kNeverChanges) {
+        if (isLate || theirs != api.agreement().valueHere(value)) return Answer::ToOne;
+        over = question.number;
+        return Answer::Ends;
+    }
+    // Should the answer have got lost, this is a move, and nothing that was done here is taken back by it.
+    const bool isHarmless = !question.ofBefore && !api.agreement().isOvertaken(value, question.touches);
+    return isLate && isHarmless ? Answer::None : Answer::ToOne;
 }
 
 Questions::Clock::time_point Questions::due() const {
     return over == asked ? Clock::time_point::max() : askedAt + api.times.question;
+}
+
+void Questions::forgetAll() {
+    over = asked;
+    for (Question& each : underWay) each.ofBefore = true;
 }
 
 void Questions::giveUpLate() {

@@ -4,6 +4,7 @@
 #include "memapi/outbox.h"
 
 #include <chrono>
+#include <deque>
 #include <span>
 
 class CorvanIMemAPI;
@@ -29,16 +30,25 @@ public:
 
     // Somebody who waits by himself asks for a value.
     void alsoAsked(const ParamAddress& value);
-    // A value from the console. True when some questions are over.
-    bool take(const ParamAddress& value, int theirs);
+    // A value from the console. An answer, be it late, is no move of its user.
+    enum class Answer { None, ToOne, Ends }; // some questions
+    Answer take(const ParamAddress& value, int theirs);
     // It is telling something long, and all else comes after that.
     void wait() { askedAt = Clock::now(); }
     void giveUpLate();
-    void forgetAll() { over = asked; }
+    void forgetAll();              // they were for another session, or another console
     Clock::time_point due() const; // when the answer is late
 
 private:
+    struct Question {
+        ParamAddress value;
+        unsigned number, touches; // before it
+        Clock::time_point askedAt;
+        bool ofBefore = false;
+    };
+
     CorvanIMemAPI& api;
+    std::deque<Question> underWay; // also of those that are given up
     unsigned asked = 0, over = 0;
     Clock::time_point askedAt;
 };

@@ -147,6 +147,8 @@ public:
     void proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs);
     // Who has changed it since it was last proven, or since a synchronisation of everything began.
     Hand handOn(const SharedItem& item) const;
+    // Whether it has changed after so many touches.
+    bool isOvertaken(const SharedItem& item, unsigned asked) const { return ledger.isOvertaken(item, asked); }
 
     // While one exists, nothing else is asked. Not under the API lock.
     class Transfer {
