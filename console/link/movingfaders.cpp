@@ -51,6 +51,15 @@ std::optional<MovingFaders::Duration> MovingFaders::fadeOf(const ParamAddress& f
            api.times.fadeUnit;
 }
 
+bool MovingFaders::fadesIn(const CLibraryBase& scenes, std::span<const std::byte> scene,
+                           const ParamAddress& fader) {
+    const auto kind = modules::fader.kindOf(fader.module);
+    const auto isOn = [&](const ParamAddress& fade) {
+        return scenes.GetRecordField(fade, scene).value_or(0) != 0;
+    };
+    return kind && isOn(kFades) && isOn(paramAddress(modules::fadeTime[*kind], kFadeLevelOn, fader.instance));
+}
+
 MovingFaders::Duration MovingFaders::longestFade() const {
     Duration longest{0};
     for (const ParamAddress& fader : all()) longest = std::max(longest, fadeOf(fader).value_or(longest));

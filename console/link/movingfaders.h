@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+class CLibraryBase;
 class CorvanIMemAPI;
 
 // After a recall the console may move its faders for a while. It may also do the recall late: no message says
@@ -44,6 +45,9 @@ public:
     void learned(const ParamAddress& setting); // from the console, just now
 
     bool fades(const ParamAddress& fader) const { return fadeOf(fader).has_value(); }
+    // The same after a recall of this scene. Whoever stores meanwhile stores the fader where it is.
+    static bool fadesIn(const CLibraryBase& scenes, std::span<const std::byte> scene,
+                        const ParamAddress& fader);
     // It isn't where it is shown.
     bool isMoving(const ParamAddress& fader) const;
     bool areAtRest() const;

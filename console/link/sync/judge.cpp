@@ -40,21 +40,14 @@ std::vector<ParamAddress> addressesOf(std::span<const ValueDifference> differenc
 
 bool canStandHere(const ValueDifference& each) { return isWithinLimits(each.address, each.theirs); }
 
-// After a recall, faders travel for a while. Whoever stores meanwhile stores them where they are.
-bool mayHaveFaded(const CLibraryBase& scenes, std::span<const std::byte> stored, const ParamAddress& level) {
-    const auto kind = modules::fader.kindOf(level.module);
-    const auto isOn = [&](Module fade, int channel) {
-        return scenes.GetRecordField(paramAddress(fade, kFadeLevelOn, channel), stored).value_or(0) != 0;
-    };
-    return kind && isOn(kSceneFadeTimeEnable, 0) && isOn(modules::fadeTime[*kind], level.instance);
-}
-
 bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
     return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
            std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
 }
 
 } // namespace
+
+// ---- The console's answers
 
 void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
     const int ours = agreement.valueHere(address);
@@ -115,108 +108,65 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
     ledger.proven(usage, asked, Clock::now());
 }
 
-// What stands there as it was wanted here did get there, even if an older answer has replaced it here since.
-bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
-    const Hand by = ledger.handOn(ledger.knows(each.address) ? each.address : item);
-    const auto wish = ledger.wanted(each.address);
-    return by == Hand::Here && ownerOf(each.address) == Owner::Both && !(wish && wish->value == each.theirs);
-}
+// ---- Live values
 
 void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
-    if (agreement.isApart() && !ledger.isOpen(item)) return; // it was asked for before they parted
-    bool again = ledger.isOvertaken(item, asked);
-    std::erase_if(differences, [&](const auto& each) {
-        const bool overtaken = ledger.isOvertaken(each.address, asked);
-        again |= overtaken && !ledger.isOpen(each.address); // it isn't asked for by itself
-        return overtaken || api.movingFaders().isMoving(each.address) ||
-               api.libraryLink().movedEntries().meansTheSame(each);
-    });
-    if (again) return ledger.touch(item, Hand::Taken, Clock::now());
+    if (isOver(item)) return;
+    if (isOutOfDate(item, differences, asked)) return ledger.touch(item, Hand::Taken, Clock::now());
+    std::erase_if(differences, [&](const auto& each) { return provesNothing(each, asked); });
     if (item == partWith(kSounding)) api.libraryLink().movedEntries().currentIsKnown();
-    // Who it is must not be taken along with the rest of a record.
-    std::erase_if(differences, [&](const auto& each) {
-        const bool tellsWho = std::ranges::count(SyncLists::identity, each.address);
-        if (tellsWho) agreement.learn(each.address, each.theirs);
-        return tellsWho;
-    });
-    if (agreement.isApart() && !ledger.isOpen(item)) return;
-    const bool isKeptApart = !keepApart(item, differences);
-    if (differences.empty() && isKeptApart) return ledger.name(item, asked, Clock::now());
-    if (differences.empty()) {
-        if (const auto wanted = ledger.wanted(item))
-            tellReplaced(std::get<ParamAddress>(item), wanted->value);
-        const bool wasOpen = ledger.isOpen(item);
-        ledger.proven(item, asked, Clock::now());
-        // Nobody here has heard of a recall, and its faders rest, or move by less than two looks can tell.
-        if (item == SharedItem(kMix))
-            ledger.lookAgain(item, wasOpen ? api.movingFaders().afterUnheardRecall().value_or(Ledger::Time())
-                                           : Ledger::Time());
-        return;
-    }
+    learnWhoItIs(differences);
+    if (isOver(item)) return;
+    const bool canBeSame = keepApart(item, differences);
+    if (differences.empty())
+        return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
 
-    const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
-    const auto isExplained = [&](const ValueDifference& each) {
-        return ledger.isTouched(each.address) || api.movingFaders().fades(each.address);
-    };
-    const bool isExpected = holdsNoWork(agreement.stands()) || agreement.isApart() ||
-                            ledger.isTouched(item) || ledger.isNamed(item) ||
-                            std::ranges::all_of(differences, isExplained);
-    if (!isExpected) ledger.suspect(); // be it judged now, or once the console has told who it is
-    const LiveDifference found{agreement.takenFromStranger() + int(differences.size()),
-                               std::ranges::any_of(differences, isOurs),
-                               std::holds_alternative<ParamAddress>(item),
-                               ledger.differed(item, fingerprintOf(differences)),
-                               std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
-                               agreement.isExplained(),
-                               isExpected,
-                               agreement.consoleThere()};
+    const LiveDifference found = whatIsKnownOf(item, differences);
     switch (ruleOn(found, agreement.stands())) {
-    case Ruling::Part:
-        return agreement.part(found.console == Console::Foreign
-                                  ? QStringLiteral("the console's mix isn't from this show")
-                                  : QStringLiteral("%1 differs after a break").arg(nameOf(item)));
-    case Ruling::Name:
-        ledger.keepApart(item, addressesOf(differences));
-        return ledger.name(item, asked, Clock::now());
+    case Ruling::AskAgain:
+        return ledger.touch(item, Hand::Taken, Clock::now());
     case Ruling::AskWho:
         agreement.comparer().askWho();
         return ledger.judgeLater(item, Clock::now());
     case Ruling::AskForScene:
-        if (const auto scene = sceneOfBoth())
-            ledger.askOnlyFor(*scene, Clock::now());
-        else
-            meetStranger();
+        askForScene();
         return ledger.judgeLater(item, Clock::now());
-    case Ruling::AskAgain:
-        return ledger.touch(item, Hand::Taken, Clock::now());
     case Ruling::Take:
-        break;
+        return takeLive(item, differences, found);
+    case Ruling::Name:
+        ledger.keepApart(item, addressesOf(differences));
+        return ledger.name(item, asked, Clock::now());
+    case Ruling::Part:
+        return agreement.part(found.console == Console::Foreign
+                                  ? QStringLiteral("the console's mix isn't from this show")
+                                  : QStringLiteral("%1 differs after a break").arg(nameOf(item)));
     }
-    const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
-        return isOurs(each) && (!isByProduct(each.address) || each.address == kSounding);
+}
+
+// It was asked for before they parted.
+bool Judge::isOver(const SharedItem& item) const { return agreement.isApart() && !ledger.isOpen(item); }
+
+// Something in it has changed since it was asked for, and isn't asked for by itself.
+bool Judge::isOutOfDate(const SharedItem& item, std::span<const ValueDifference> differences,
+                        unsigned asked) const {
+    return ledger.isOvertaken(item, asked) ||
+           std::ranges::any_of(differences, [&](const ValueDifference& each) {
+               return ledger.isOvertaken(each.address, asked) && !ledger.isOpen(each.address);
+           });
+}
+
+bool Judge::provesNothing(const ValueDifference& each, unsigned asked) const {
+    return ledger.isOvertaken(each.address, asked) || api.movingFaders().isMoving(each.address) ||
+           api.libraryLink().movedEntries().meansTheSame(each);
+}
+
+// That must not be taken along with the rest of a record. The two part if it is another console.
+void Judge::learnWhoItIs(std::vector<ValueDifference>& differences) {
+    std::erase_if(differences, [&](const ValueDifference& each) {
+        const bool tellsWho = std::ranges::count(SyncLists::identity, each.address);
+        if (tellsWho) agreement.learn(each.address, each.theirs);
+        return tellsWho;
     });
-    const auto wish = lost == differences.end() ? std::nullopt : ledger.wanted(lost->address);
-    // What was missed may have been a recall of the scene that sounds.
-    const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
-    if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
-    ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
-    const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
-    api.undoHistory().leaveToOthers(api.image(), overwritten);
-    agreement.took(differences.size());
-    if (lost != differences.end()) tellTakenBack(*lost, wish);
-    if (item == SharedItem(kMix)) api.movingFaders().mixCame(true);
-    // Whatever else is taken raises the flags of edits anew.
-    const ValueDifference& first = differences.front();
-    if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
-        ledger.forgive(item);
-    if (!holdsNoWork(agreement.stands()) &&
-        std::ranges::count(differences, kSounding, &ValueDifference::address)) {
-        // A recall got lost on its way here or there.
-        api.mixOvertaken();
-        api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
-        api.libraryLink().forgetUndo();
-        if (found.console != Console::Foreign) agreement.mayDiffer(kMix, Hand::There);
-    }
 }
 
 // Leaves the values that can be the same. False if there are others.
@@ -230,6 +180,155 @@ bool Judge::keepApart(const SharedItem& item, std::vector<ValueDifference>& diff
         if (!canStandHere(each) || ledger.isKeptApart(each.address)) apart.push_back(each.address);
     ledger.keepApart(item, apart);
     return !std::erase_if(differences, std::not_fn(canStandHere));
+}
+
+void Judge::proveLive(const SharedItem& item, unsigned asked) {
+    if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), wanted->value);
+    const bool wasOpen = ledger.isOpen(item);
+    ledger.proven(item, asked, Clock::now());
+    if (item != SharedItem(kMix)) return;
+    // Nobody here has heard of a recall, and its faders rest, or move by less than two looks can tell.
+    const auto over = wasOpen ? api.movingFaders().afterUnheardRecall() : std::nullopt;
+    ledger.lookAgain(item, over.value_or(Ledger::Time()));
+}
+
+LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences) {
+    const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
+    const bool expected = isExpected(item, differences);
+    if (!expected) ledger.suspect(); // be it judged now, or once the console has told who it is
+    return {.values = agreement.takenFromStranger() + int(differences.size()),
+            .changedHere = std::ranges::any_of(differences, isOurs),
+            .single = std::holds_alternative<ParamAddress>(item),
+            .times = ledger.differed(item, fingerprintOf(differences)),
+            .recall = std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
+            .explained = agreement.isExplained(),
+            .touched = expected,
+            .console = agreement.consoleThere()};
+}
+
+bool Judge::isExpected(const SharedItem& item, std::span<const ValueDifference> differences) const {
+    const auto isExplained = [&](const ValueDifference& each) {
+        return ledger.isTouched(each.address) || api.movingFaders().fades(each.address);
+    };
+    return holdsNoWork(agreement.stands()) || agreement.isApart() || ledger.isTouched(item) ||
+           ledger.isNamed(item) || std::ranges::all_of(differences, isExplained);
+}
+
+// What stands there as it was wanted here did get there, even if an older answer has replaced it here since.
+bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
+    const Hand by = ledger.handOn(ledger.knows(each.address) ? each.address : item);
+    const auto wish = ledger.wanted(each.address);
+    return by == Hand::Here && ownerOf(each.address) == Owner::Both && !(wish && wish->value == each.theirs);
+}
+
+// ---- Taking the console's
+
+void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> differences,
+                     const LiveDifference& found) {
+    const auto lost = lostHere(item, differences); // which is forgotten once they are taken
+    const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
+    // What was missed may have been a recall of the scene that sounds.
+    if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
+    ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
+    const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
+    api.undoHistory().leaveToOthers(api.image(), overwritten);
+    agreement.took(differences.size());
+    if (lost) tellTakenBack(*lost);
+    if (item == SharedItem(kMix)) api.movingFaders().mixCame(true);
+    // Whatever else is taken raises the flags of edits anew.
+    const ValueDifference& first = differences.front();
+    if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
+        ledger.forgive(item);
+    const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
+    if (anotherSounds && !holdsNoWork(agreement.stands())) missedRecall(found.console);
+}
+
+// The first change of this user that doesn't last.
+std::optional<Judge::Lost> Judge::lostHere(const SharedItem& item,
+                                           std::span<const ValueDifference> differences) const {
+    const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
+        return isLostThere(item, each) && (!isByProduct(each.address) || each.address == kSounding);
+    });
+    if (lost == differences.end()) return {};
+    return Lost{*lost, ledger.wanted(lost->address)};
+}
+
+// It got lost on its way here or there, so the whole mix may be another one.
+void Judge::missedRecall(Console from) {
+    api.mixOvertaken();
+    api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
+    api.libraryLink().forgetUndo();
+    if (from != Console::Foreign) agreement.mayDiffer(kMix, Hand::There);
+}
+
+void Judge::take(const SharedItem& item, std::span<const ValueDifference> differences) {
+    const Agreement::Acting taken(agreement, Hand::Taken);
+    for (const ValueDifference& each : differences) {
+        ledger.wantNothing(each.address);
+        if (ownerOf(each.address) == Owner::Both) api.document().markChanged();
+    }
+    write(item, differences);
+    // A recall that nobody here has heard of may be moving them.
+    for (const ValueDifference& each : differences) api.movingFaders().wasElsewhere(each.address);
+}
+
+void Judge::write(const SharedItem& item, std::span<const ValueDifference> differences) {
+    if (std::holds_alternative<ParamAddress>(item)) {
+        const auto [module, parameter, instance] = differences.front().address;
+        ClientScope client(api.image());
+        client->applyRules = false;
+        CElement& element = api.image()[module];
+        const auto unchecked = element.UncheckedAccess();
+        element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
+                                 kFromRule);
+        api.keepEditedFlagHere();
+        return api.distributeSoon();
+    }
+    const auto [kind, number] = std::get<RecordNumber>(item);
+    auto record = MemoryRecords(api.image()).read(kind, number);
+    for (const ValueDifference& each : differences)
+        storeValue(record.data() + each.offset, each.stored, each.place, each.theirs);
+    stampChecksum(record);
+    api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
+}
+
+void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences,
+                           unsigned asked) {
+    agreement.gather();
+    std::erase_if(differences, [&](const auto& each) {
+        return ledger.isOvertaken(each.address, asked) || !canStandHere(each);
+    });
+    if (!differences.empty()) take(live, differences);
+}
+
+// It may have been a part of a recall, with values that nobody knows to be touched.
+void Judge::tellTakenBack(const Lost& change) {
+    const auto& [lost, wish] = change;
+    ChangeNotice& notice = agreement.changeNotice();
+    const bool hitAnother = wish && wish->sentTo != lost.address;
+    if (hitAnother && agreement.valueHere(wish->sentTo) == wish->value)
+        notice.hitAnother(wish->sentTo, lost.address);
+    else if (!wish || !wish->hasCrossed || notice.text().isEmpty()) // or it was to follow from that one
+        notice.lost(lost.address == kSounding ? QStringLiteral("change to scene %1").arg(lost.ours)
+                                              : "change of " + nameOf(lost.address));
+    api.libraryLink().forgetUndo();
+    agreement.mayDiffer(lost.address, Hand::Nobody);
+}
+
+// Both users have turned to it at the same time, and what the console's has done counts.
+void Judge::tellReplaced(const ParamAddress& address, int wanted) {
+    if (agreement.valueHere(address) == wanted || isByProduct(address) || agreement.isApart()) return;
+    if (ownerOf(address) != Owner::Both) return;
+    agreement.changeNotice().replaced(address);
+}
+
+// ---- Whether it is the same console
+
+void Judge::askForScene() {
+    if (const auto scene = sceneOfBoth())
+        ledger.askOnlyFor(*scene, Clock::now());
+    else
+        meetStranger();
 }
 
 // Its user may have stored just this one meanwhile. So it takes two to be another show.
@@ -269,86 +368,11 @@ std::optional<RecordNumber> Judge::sceneOfBoth() const {
     return sounding ? sounding : touched;
 }
 
-void Judge::take(const SharedItem& item, std::span<const ValueDifference> differences) {
-    const Agreement::Acting taken(agreement, Hand::Taken);
-    for (const ValueDifference& each : differences) {
-        ledger.wantNothing(each.address);
-        if (ownerOf(each.address) == Owner::Both) api.document().markChanged();
-    }
-    write(item, differences);
-    // A recall that nobody here has heard of may be moving them.
-    for (const ValueDifference& each : differences) api.movingFaders().wasElsewhere(each.address);
-}
-
-void Judge::write(const SharedItem& item, std::span<const ValueDifference> differences) {
-    if (std::holds_alternative<ParamAddress>(item)) {
-        const auto [module, parameter, instance] = differences.front().address;
-        ClientScope client(api.image());
-        client->applyRules = false;
-        CElement& element = api.image()[module];
-        const auto unchecked = element.UncheckedAccess();
-        element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
-                                 kFromRule);
-        api.keepEditedFlagHere();
-        return api.distributeSoon();
-    }
-    const auto [kind, number] = std::get<RecordNumber>(item);
-    auto record = MemoryRecords(api.image()).read(kind, number);
-    for (const ValueDifference& each : differences)
-        storeValue(record.data() + each.offset, each.stored, each.place, each.theirs);
-    stampChecksum(record);
-    api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
-}
-
-// A pair changes its two channels, or buses, and what belongs to no channel. Others may change anything.
-bool Judge::mayFollow(const ParamAddress& at, const ParamAddress& cause) const {
-    const auto kind = modules::pair.kindOf(cause.module);
-    const Marks& marks = api.image().marks;
-    const Marks::Owners its = marks.ownersOf(at);
-    const auto owns = [&](int channel) {
-        const Marks::Mark mark = marks.at(Marks::ofChannels(*kind), channel);
-        return mark == its.channel || mark == its.bus || mark == its.secondBus;
-    };
-    return !kind || !its.channel || owns(cause.instance) || owns(cause.instance ^ 1);
-}
-
-EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
-    const CLibraryBase& library = *api.image().library(entry.first);
-    const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
-    EntryDifference found{
-        .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
-    if (!haveSameTitle(ours, theirs)) return found;
-    const auto differences = differencesOf(entry, ours, theirs);
-    // What was taken from the console since had stood there before the store only if that holds it as well.
-    const auto mayHaveCrossed = [&](const ParamAddress& address, int stored) {
-        return ledger.mayHaveCrossed(entry, address) ||
-               (ledger.wasTakenSince(entry, address) && agreement.valueHere(address) == stored);
-    };
-    const auto wasTouched = [&](const ValueDifference& each) {
-        const ParamAddress& address = each.address;
-        if (entry.first == kSceneLibrary) return mayHaveCrossed(address, each.theirs);
-        // It doesn't say of which channel it was stored.
-        const auto channels = std::views::iota(0, api.image()[address.module].instances());
-        return std::ranges::any_of(channels, [&](int channel) {
-            return mayHaveCrossed(paramAddress(address.module, address.parameter, channel), each.theirs);
-        });
-    };
-    const auto hasCrossed = [&](const ValueDifference& each) {
-        return isByProduct(each.address) || wasTouched(each) || mayHaveFaded(library, theirs, each.address);
-    };
-    std::vector<ParamAddress> causes;
-    for (const ValueDifference& each : differences)
-        if (changesOthers(each.address) && hasCrossed(each)) causes.push_back(each.address);
-    found.crossed = std::ranges::all_of(differences, [&](const ValueDifference& each) {
-        const auto isCause = [&](const ParamAddress& cause) { return mayFollow(each.address, cause); };
-        return hasCrossed(each) || std::ranges::any_of(causes, isCause);
-    });
-    return found;
-}
+// ---- Entries
 
 void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
     const auto [kind, number] = entry;
-    if (ledger.openedSince(entry, asked) || (agreement.isApart() && !ledger.isOpen(entry))) return;
+    if (ledger.openedSince(entry, asked) || isOver(entry)) return;
     const MemoryRecords records(api.image());
     if (ledger.isAskedAlone(entry)) {
         if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all
@@ -373,31 +397,49 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     ledger.provenEntry(entry, ledger.touches(), bytesOnCable(theirs.size()), Clock::now());
 }
 
-void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences,
-                           unsigned asked) {
-    agreement.gather();
-    std::erase_if(differences, [&](const auto& each) {
-        return ledger.isOvertaken(each.address, asked) || !canStandHere(each);
+EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {
+    const CLibraryBase& library = *api.image().library(entry.first);
+    const auto ours = MemoryRecords(api.image()).read(entry.first, entry.second);
+    EntryDifference found{
+        .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
+    if (!haveSameTitle(ours, theirs)) return found;
+    const auto differences = differencesOf(entry, ours, theirs);
+    // What was taken from the console since had stood there before the store only if that holds it as well.
+    const auto mayHaveCrossed = [&](const ParamAddress& address, int stored) {
+        return ledger.mayHaveCrossed(entry, address) ||
+               (ledger.wasTakenSince(entry, address) && agreement.valueHere(address) == stored);
+    };
+    const auto wasTouched = [&](const ValueDifference& each) {
+        const ParamAddress& address = each.address;
+        if (entry.first == kSceneLibrary) return mayHaveCrossed(address, each.theirs);
+        // It doesn't say of which channel it was stored.
+        const auto channels = std::views::iota(0, api.image()[address.module].instances());
+        return std::ranges::any_of(channels, [&](int channel) {
+            return mayHaveCrossed(paramAddress(address.module, address.parameter, channel), each.theirs);
+        });
+    };
+    const auto hasCrossed = [&](const ValueDifference& each) {
+        return isByProduct(each.address) || wasTouched(each) ||
+               MovingFaders::fadesIn(library, theirs, each.address);
+    };
+    std::vector<ParamAddress> causes;
+    for (const ValueDifference& each : differences)
+        if (changesOthers(each.address) && hasCrossed(each)) causes.push_back(each.address);
+    found.crossed = std::ranges::all_of(differences, [&](const ValueDifference& each) {
+        const auto isCause = [&](const ParamAddress& cause) { return mayFollow(each.address, cause); };
+        return hasCrossed(each) || std::ranges::any_of(causes, isCause);
     });
-    if (!differences.empty()) take(live, differences);
+    return found;
 }
 
-// It may have been a part of a recall, with values that nobody knows to be touched.
-void Judge::tellTakenBack(const ValueDifference& lost, const std::optional<Ledger::Wish>& wish) {
-    ChangeNotice& notice = agreement.changeNotice();
-    const bool hitAnother = wish && wish->sentTo != lost.address;
-    if (hitAnother && agreement.valueHere(wish->sentTo) == wish->value)
-        notice.hitAnother(wish->sentTo, lost.address);
-    else if (!wish || !wish->hasCrossed || notice.text().isEmpty()) // or it was to follow from that one
-        notice.lost(lost.address == kSounding ? QStringLiteral("change to scene %1").arg(lost.ours)
-                                              : "change of " + nameOf(lost.address));
-    api.libraryLink().forgetUndo();
-    agreement.mayDiffer(lost.address, Hand::Nobody);
-}
-
-// Both users have turned to it at the same time, and what the console's has done counts.
-void Judge::tellReplaced(const ParamAddress& address, int wanted) {
-    if (agreement.valueHere(address) == wanted || isByProduct(address) || agreement.isApart()) return;
-    if (ownerOf(address) != Owner::Both) return;
-    agreement.changeNotice().replaced(address);
+// A pair changes its two channels, or buses, and what belongs to no channel. Others may change anything.
+bool Judge::mayFollow(const ParamAddress& at, const ParamAddress& cause) const {
+    const auto kind = modules::pair.kindOf(cause.module);
+    const Marks& marks = api.image().marks;
+    const Marks::Owners its = marks.ownersOf(at);
+    const auto owns = [&](int channel) {
+        const Marks::Mark mark = marks.at(Marks::ofChannels(*kind), channel);
+        return mark == its.channel || mark == its.bus || mark == its.secondBus;
+    };
+    return !kind || !its.channel || owns(cause.instance) || owns(cause.instance ^ 1);
 }

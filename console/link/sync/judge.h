@@ -10,9 +10,18 @@
 class Agreement;
 class CorvanIMemAPI;
 
-// Decides what becomes of a difference: the console's answers are held against what is here, and by the rules
-// in standing.h the console's is taken, the difference is named, or the two part. Nothing is written to the
-// console.
+// Decides what becomes of a difference: the console's answers are held against what is here. Nothing is
+// written to the console.
+//
+// Of live values:
+// 1. If any of them has changed since the question, they are asked for again.
+// 2. Some differences are left out: those that prove nothing, such as a fader on its way; those that tell who
+//    is there, and the two part if it is another console; and values that can't stand here.
+// 3. If nothing else differs, the two are proven equal, or what can't stand here is named.
+// 4. The rules in standing.h say what follows from the rest: something is asked first, the console's values
+//    are taken, they are named, or the two part.
+//
+// Of an entry: it is equal, or these rules say whether the console's is taken or named.
 //
 // Under the API lock. Each answer comes with the touches before its question.
 class Judge {
@@ -34,20 +43,49 @@ private:
     using Clock = std::chrono::steady_clock;
     using Hand = Ledger::Hand;
 
-    void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
-    bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
-    void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     void hearCurrentTitle();
     void proveSilentCues(int activeThere, unsigned asked);
-    EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
-    bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
+
+    // ---- Live values
+
+    void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
+    bool isOver(const SharedItem& item) const;
+    bool isOutOfDate(const SharedItem& item, std::span<const ValueDifference> differences,
+                     unsigned asked) const;
+    bool provesNothing(const ValueDifference& each, unsigned asked) const;
+    void learnWhoItIs(std::vector<ValueDifference>& differences);
+    bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
+    void proveLive(const SharedItem& item, unsigned asked);
+    LiveDifference whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences);
+    bool isExpected(const SharedItem& item, std::span<const ValueDifference> differences) const;
     bool isLostThere(const SharedItem& item, const ValueDifference& each) const;
+
+    // ---- Taking the console's
+
+    struct Lost {
+        ValueDifference change;
+        std::optional<Ledger::Wish> wish;
+    };
+    void takeLive(const SharedItem& item, std::span<const ValueDifference> differences,
+                  const LiveDifference& found);
+    std::optional<Lost> lostHere(const SharedItem& item, std::span<const ValueDifference> differences) const;
+    void missedRecall(Console from);
+    void write(const SharedItem& item, std::span<const ValueDifference> differences);
+    void tellTakenBack(const Lost& change);
+    void tellReplaced(const ParamAddress& address, int wanted);
+
+    // ---- Whether it is the same console
+
+    void askForScene();
     std::optional<RecordNumber> sceneOfBoth() const;
     void missScene(const RecordNumber& scene);
     void meetStranger();
-    void write(const SharedItem& item, std::span<const ValueDifference> differences);
-    void tellTakenBack(const ValueDifference& lost, const std::optional<Ledger::Wish>& wish);
-    void tellReplaced(const ParamAddress& address, int wanted);
+
+    // ---- Entries
+
+    void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
+    EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
+    bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
 
     CorvanIMemAPI& api;
     Agreement& agreement;

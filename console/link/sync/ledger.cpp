@@ -392,42 +392,41 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
     return std::max(due, isEntry(item) ? std::max(mixFrom, entriesFrom) : mixFrom);
 }
 
+Ledger::Rank Ledger::rankOf(const SharedItem& item, const State& state) {
+    if (!state.open && state.lookAt == Time()) return Rank::Again;
+    if (isEntry(item)) return Rank::Entry;
+    const auto* const value = std::get_if<ParamAddress>(&item);
+    if (!value) return Rank::Record;
+    const bool touched = state.touchedAt != Time();
+    if (*value == kSounding || (touched && tellsWhatSounds(*value))) return Rank::WhatSounds;
+    if (!touched) return Rank::Value;
+    return state.urgent || state.by > Hand::Taken ? Rank::Touched : Rank::Followed;
+}
+
+// But that may take minutes, too long for a value that got lost on its way, or has crossed another that the
+// console's user has set.
+bool Ledger::comesWithItsRecord(const SharedItem& item, const State& state,
+                                const std::set<SharedItem>& joined) const {
+    if (!state.within || state.within == item || !isOpen(*state.within)) return false;
+    return !state.urgent && (!state.changedHere || joined.contains(*state.within));
+}
+
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
     if (alone && isOpen(*alone)) return {*alone, now, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
-    // Of what is due: the scene that sounds, for one lost recall may be behind hundreds of differences;
-    // values that somebody has touched or turns to, those that may have followed, records, other values, what
-    // is open no more, entries. Of these what is asked for first, the oldest, and the longest, which tells
-    // most.
-    const auto rank = [this](const SharedItem& item, const State& state) {
-        const bool touched = state.touchedAt != Time();
-        const bool isInHand = state.urgent || state.by > Hand::Taken;
-        const auto* const address = std::get_if<ParamAddress>(&item);
-        const int place = !state.open && state.lookAt == Time()             ? 4
-                          : item == SharedItem(kSounding)                   ? -1
-                          : touched && address && tellsWhatSounds(*address) ? -1
-                          : isEntry(item)                                   ? 5
-                          : std::holds_alternative<RecordNumber>(item)      ? 2
-                          : !touched                                        ? 3
-                          : isInHand                                        ? 0
-                                                                            : 1;
-        return std::tuple(place, !state.urgent, state.waitsFrom, -state.bytes);
-    };
     Next best;
-    std::tuple<int, bool, Time, int> bestRank;
+    auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0);
     for (const auto& [item, state] : items) {
-        // A value comes with its record. But that may take minutes, too long for one that got lost on its
-        // way, or has crossed another that the console's user has set.
-        if (state.within && state.within != item && isOpen(*state.within))
-            if (!state.urgent && (!state.changedHere || joined.contains(*state.within))) continue;
+        if (comesWithItsRecord(item, state, joined)) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
         const Time due = std::max(now, dueOf(item, state));
-        const auto its = rank(item, state);
-        if (due > best.due || (due == best.due && its >= bestRank)) continue;
+        // Within a rank what is asked for first, the oldest, and the longest, which tells most.
+        const auto order = std::tuple(due, rankOf(item, state), !state.urgent, state.waitsFrom, -state.bytes);
+        if (order >= bestOrder) continue;
         best = {item, due, state.open};
-        bestRank = its;
+        bestOrder = order;
     }
     return best;
 }

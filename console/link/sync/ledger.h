@@ -173,7 +173,21 @@ private:
     std::set<SharedItem>& namedLike(const SharedItem& item) {
         return isEntry(item) ? namedEntries : namedInMix;
     }
+
+    // What comes first of all that is due.
+    enum class Rank {
+        WhatSounds, // one lost recall may be behind hundreds of differences
+        Touched,    // by somebody, or somebody turns to it
+        Followed,   // may have changed along with others, or was just taken
+        Record,     // of live values
+        Value,      // any other
+        Again,      // is open no more, and only compared again
+        Entry,      // there may be hundreds
+    };
+    static Rank rankOf(const SharedItem& item, const State& state);
     Time dueOf(const SharedItem& item, const State& state) const;
+    bool comesWithItsRecord(const SharedItem& item, const State& state,
+                            const std::set<SharedItem>& joined) const;
 
     const LinkTimes& times;
     Items items;

@@ -79,12 +79,12 @@ constexpr bool follows(Bond b) { return isCommon(b) || b == Bond::Awaited; }
 // ---- What follows from a difference. Never anything that the console would hear of.
 
 enum class Ruling {
-    AskAgain,
+    AskAgain,    // as a move there may have crossed the question
     AskWho,      // is there, before anything is taken
     AskForScene, // of this show: whether the console has it as well
     Take,        // the console's
     Name,        // both stay as they are
-    Part,
+    Part,        // until the user says which of them counts
 };
 
 // Whether it is still the same, as far as anybody knows since something from it may have got lost.
