@@ -151,6 +151,9 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     case Kind::Alive:
         break;
     }
+    // The comparer sees to this between its questions, but may be waiting for long answers.
+    const bool isDue = std::chrono::steady_clock::now() >= std::min(asked->due(), moving->due());
+    if (isDue && fullyOnline() && !agreeing->isTransferring()) goOn();
     return S_OK;
 }
 

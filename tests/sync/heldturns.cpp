@@ -12,39 +12,55 @@ struct Stage : Desk {
     static constexpr wire::Address fader{kInputFader, kFader, channel},
         other{kInputFader, kFader, channel + 1};
     static constexpr double midi = 1.0 / 3125; // seconds a byte
+    static constexpr auto fadeUnit = 4ms;
 
     explicit Stage(double secondsPerByte = 0)
-        : Desk({.handsRest = 300ms, .pulse = 10s, .fadeUnit = 1ms}) {
+        : Desk({.handsRest = 300ms, .pulse = 10s, .fadeUnit = fadeUnit}) {
         goOnline();
         console.edit(fader, open);
         console.edit(other, open);
         EXPECT_EQ(synchronise(false), S_OK);
         quiet();
+        setLine(secondsPerByte);
+        hand.memAPI = api;
+    }
+    void setLine(double secondsPerByte) {
         fromConsole.become({.secondsPerByte = secondsPerByte});
         toConsole.become({.secondsPerByte = secondsPerByte});
-        hand.memAPI = api;
     }
     void notch(int by, const wire::Address& at = fader) {
         const UserAct run(hand, UserAct::PartOfRun);
         set(at.element, at.parameter, at.channel, value(at.element, at.parameter, at.channel) + by);
     }
     int levelThere(const wire::Address& at = fader) const { return console.value(at); }
-    // So that its scene differs, and no recall tells what it does there.
-    void fadeThere(int from, int to, int time) {
+    int levelHere(const wire::Address& at = fader) { return value(at.element, at.parameter, at.channel); }
+    // Scene 1 has some neighbours go from one level to another.
+    void storeFadeThere(int from, int to, std::chrono::milliseconds time, int first = channel,
+                        int count = 2) {
         console.meanwhile([&] {
+            const auto setAll = [&](int level) {
+                for (int i = first; i < first + count; ++i) store.change({kInputFader, kFader, i}, level);
+            };
+            store.change({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
+            for (int i = first; i < first + count; ++i) {
+                store.change({kInputFadeTime, kFadeLevelOn, i}, 1);
+                store.change({kInputFadeTime, kFadeTime, i}, int(time / fadeUnit));
+            }
             for (const auto& [level, scene] : {std::pair(from, 2), std::pair(to, 1)}) {
-                store.change({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
-                for (const wire::Address& each : {fader, other}) {
-                    store.change({kInputFadeTime, kFadeLevelOn, each.channel}, 1);
-                    store.change({kInputFadeTime, kFadeTime, each.channel}, time);
-                    store.change(each, level);
-                }
+                setAll(level);
                 store.memory().library(kSceneLibrary)->Store(0, 0, scene, Change::None);
             }
-            for (const wire::Address& each : {fader, other}) store.change(each, from);
+            setAll(from);
         });
-        console.setFades(SimConsole::Fades::Silent, 1ms);
+    }
+    void recallThere(SimConsole::Fades fades = SimConsole::Fades::Silent) {
+        console.setFades(fades, fadeUnit);
         console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+    }
+    // So that its scene differs, and no recall tells what it does there.
+    void fadeThere(int from, int to, std::chrono::milliseconds time) {
+        storeFadeThere(from, to, time);
+        recallThere();
     }
 
     struct : TMemProxy {
@@ -111,7 +127,7 @@ TEST(HeldTurns, CatchAFaderOnItsWayByConsent) {
         SCOPED_TRACE(line);
         Stage stage(line);
         consent(stage);
-        stage.fadeThere(100, Stage::open, 8000);
+        stage.fadeThere(100, Stage::open, 8s);
         EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }, 20'000));
         int last = stage.levelThere();
         for (int notches = 0; notches < 20; ++notches) {
@@ -124,6 +140,69 @@ TEST(HeldTurns, CatchAFaderOnItsWayByConsent) {
     }
 }
 
+// Whoever moves channels, or sends the session, amid a fade leaves each fader somewhere else than it was
+// expected.
+TEST(HeldTurns, GoOnWhenAFadeIsOvertaken) {
+    const struct {
+        const char* name;
+        std::function<void(Stage&)> act;
+    } cases[] = {
+        {"channels are moved",
+         [](Stage& s) {
+             s.console.command("ChCPMvCl", "CHMOVE__", {kInputs, Stage::channel, Stage::channel + 3, 0});
+         }},
+        {"the session is sent", [](Stage& s) { EXPECT_EQ(s.synchronise(true), S_OK); }},
+    };
+    for (const auto& [name, act] : cases)
+        for (const bool byConsent : {false, true}) {
+            SCOPED_TRACE(std::string(name) + (byConsent ? ", online by consent" : ""));
+            Stage stage;
+            stage.storeFadeThere(100, Stage::open, 20s);
+            EXPECT_EQ(stage.synchronise(false), S_OK);
+            if (byConsent) consent(stage);
+            stage.recallThere();
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() > 300; }));
+            act(stage);
+            stage.console.settle(); // a hand that was there before goes along with its channel
+            for (int i = Stage::channel - 1; i < Stage::channel + 5; ++i) {
+                const wire::Address each{kInputFader, kFader, i};
+                const int before = stage.levelThere(each);
+                stage.notch(1, each);
+                EXPECT_TRUE(eventually([&] {
+                    const int now = stage.levelThere(each);
+                    return now != before && stage.levelHere(each) == now;
+                })) << i;
+                EXPECT_NEAR(stage.levelThere(each), before, 60) << i;
+            }
+        }
+}
+
+// What the console tells of 48 faders fills the cable, and its user pulls one down amid that. By consent, the
+// editor still asks for much else then.
+TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
+    constexpr int pulled = 20, soon = 5000;
+    for (const bool isCommon : {true, false})
+        for (const bool byConsent : {false, true}) {
+            SCOPED_TRACE(std::string(isCommon ? "common scene" : "its own scene") +
+                         (byConsent ? ", online by consent" : ""));
+            Stage stage;
+            stage.storeFadeThere(100, Stage::open, 20s, 0, 48);
+            if (isCommon) {
+                EXPECT_EQ(stage.synchronise(false), S_OK);
+            }
+            if (byConsent) consent(stage);
+            stage.setLine(Stage::midi);
+            stage.recallThere(SimConsole::Fades::Told);
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() > 200; }));
+            stage.console.edit(Stage::fader, pulled);
+            EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled; }, soon)) << stage.levelHere();
+            stage.notch(1);
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() == pulled + 1; }, soon))
+                << stage.levelThere();
+            EXPECT_EQ(stage.levelHere(), pulled + 1);
+        }
+}
+
 // Where others go along, nobody here knows where they are.
 TEST(HeldTurns, BringBackAllThatATypedLevelHasTakenAlong) {
     Stage stage;
@@ -132,7 +211,7 @@ TEST(HeldTurns, BringBackAllThatATypedLevelHasTakenAlong) {
     stage.set(kGroupSelectorMask, kSelectorMask, 0,
               stage.api->MAPI_maxValue(kGroupSelectorMask, kSelectorMask, 0, nullptr));
     stage.quiet();
-    stage.fadeThere(100, Stage::open, 20'000);
+    stage.fadeThere(100, Stage::open, 20s);
     EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }, 20'000));
     const int before = stage.levelThere();
     stage.set(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel, 50);
