@@ -48,6 +48,15 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
         }
 }
 
+// Those of other consoles, in all combinations. The first one has none.
+static void giveManners(SimConsole& console, unsigned which) {
+    using enum SimConsole::Manner;
+    for (const SimConsole::Manner each : {AnswersTwice, BringsNeighbours, TellsTime, Echoes}) {
+        console.setManner(each, which & 1);
+        which /= 2;
+    }
+}
+
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     // Without a screen Qt complains of each window that tells of a refusal.
@@ -72,6 +81,7 @@ int main(int argc, char** argv) {
     int repairs = 0;
     for (int round = 1;; ++round) {
         if (round % 50 == 1) {
+            giveManners(desk.console, unsigned(round / 50));
             const bool upload = round % 100 == 51;
             if (const Result result = users.synchronise(upload)) {
                 std::printf("The synchronisation ended with %d.\n", result);
