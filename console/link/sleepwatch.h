@@ -15,8 +15,8 @@ class SleepWatch : public QObject {
 public:
     explicit SleepWatch(CorvanIMemAPI& api);
     void look(); // any thread
-    bool eventFilter(QObject*, QEvent* event) override {
-        if (event->isInputEvent()) look();
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (watched->isWindowType() && event->isInputEvent()) look(); // a window hears of it first
         return false;
     }
 

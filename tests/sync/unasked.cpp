@@ -7,6 +7,7 @@
 
 #include <QKeyEvent>
 #include <QTemporaryDir>
+#include <QWindow>
 
 #include <set>
 
@@ -1013,7 +1014,8 @@ TEST(Unasked, ASleepOfTheComputerIsAnOutage) {
             EXPECT_FALSE(mixThere(*desk.api).unsure);
             if (touched) {
                 QKeyEvent key(QEvent::KeyPress, Qt::Key_Up, {});
-                QCoreApplication::sendEvent(&desk.api->document(), &key);
+                QWindow window;
+                QCoreApplication::sendEvent(&window, &key);
             } else {
                 const QByteArray meter = bytes("id 10 3E 1121");
                 desk.api->MAPI_processMIDI(meter.data(), int(meter.size()), true, false);
