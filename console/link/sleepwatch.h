@@ -15,10 +15,8 @@ class SleepWatch : public QObject {
 public:
     explicit SleepWatch(CorvanIMemAPI& api);
     void look(); // any thread
-    bool eventFilter(QObject* watched, QEvent* event) override {
-        if (watched->isWindowType() && event->isInputEvent()) look(); // a window hears of it first
-        return false;
-    }
+    // Whatever it is: the first thing that happens after a sleep tells of it.
+    bool eventFilter(QObject*, QEvent*) override { return look(), false; }
 
 private:
     bool hasSlept() const;

@@ -7,7 +7,6 @@
 
 #include <QKeyEvent>
 #include <QTemporaryDir>
-#include <QWindow>
 
 #include <set>
 
@@ -1014,8 +1013,7 @@ TEST(Unasked, ASleepOfTheComputerIsAnOutage) {
             EXPECT_FALSE(mixThere(*desk.api).unsure);
             if (touched) {
                 QKeyEvent key(QEvent::KeyPress, Qt::Key_Up, {});
-                QWindow window;
-                QCoreApplication::sendEvent(&window, &key);
+                QCoreApplication::sendEvent(&desk.api->document(), &key);
             } else {
                 const QByteArray meter = bytes("id 10 3E 1121");
                 desk.api->MAPI_processMIDI(meter.data(), int(meter.size()), true, false);
