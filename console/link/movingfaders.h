@@ -2,6 +2,7 @@
 
 #include "memapi/address.h"
 #include "memapi/vocabulary.h"
+#include "schema/parameters.h"
 
 #include <chrono>
 #include <optional>
