@@ -50,7 +50,6 @@ public:
     void overtake(const SharedItem& item, Hand by = Hand::Nobody);
     // The console holds something else in this record than anybody here has seen: it is due at once.
     void replace(const RecordNumber& record, Time now);
-    bool isReplaced(const RecordNumber& record) const { return items.at(record).urgent; } // and still to come
     bool awaitsRecord() const; // any that was replaced
     // Nothing else is asked before this has come, which tells whose console or whose mix it is.
     void askOnlyFor(const RecordNumber& record, Time now);
