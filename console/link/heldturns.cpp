@@ -6,6 +6,7 @@
 #include "console/link/movingfaders.h"
 #include "console/link/questions.h"
 #include "console/link/recalledvalues.h"
+#include "console/link/records.h"
 #include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/mem_operation.h"
@@ -25,8 +26,6 @@ std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress&
     return all;
 }
 
-bool isLevel(const ParamAddress& at) { return at.parameter == kFader && modules::fader.kindOf(at.module); }
-
 } // namespace
 
 // ---- What is known
@@ -40,6 +39,34 @@ bool HeldTurns::isUnsure(const ParamAddress& at) const {
 
 void HeldTurns::learned(const ParamAddress& at) {
     if (!api.movingFaders().mayMove(at)) known.insert(at);
+}
+
+void HeldTurns::learned(const RecordNumber& live, std::span<const std::byte> theirs) {
+    for (const auto& [at, value] : valuesIn(live, theirs))
+        if (isSetting(at) && rawValue(api.image(), at) == value) learned(at);
+}
+
+void HeldTurns::doubt(const RecordNumber& live) {
+    const auto ours = MemoryRecords(api.image()).read(live.first, live.second);
+    for (const ParamValue& each : valuesIn(live, ours)) known.erase(each.at);
+    if (std::ranges::count(shortRecords(), live)) inDoubt.insert(live);
+}
+
+void HeldTurns::doubtAll() {
+    known.clear();
+    inDoubt.insert(shortRecords().begin(), shortRecords().end());
+}
+
+// That of the selected channel is the likeliest. Before a new session has its first mix, nobody works in it.
+std::optional<RecordNumber> HeldTurns::nextInDoubt() const {
+    const Agreement& agreement = api.agreement();
+    if (inDoubt.empty() || !agreement.isInDoubt() || agreement.stands() == Standing::Blank) return {};
+    const int selected = agreement.valueHere({kBackupKeySelect, kKeySelectSelCh, 0});
+    for (const int library : {kInputChannelLibrary, kOutputChannelLibrary})
+        if (const auto live = recallDestination(library, selected, 0))
+            if (const auto number = numberOf(library, *live); number && inDoubt.contains({library, *number}))
+                return RecordNumber(library, *number);
+    return *inDoubt.begin();
 }
 
 // ---- Hands
@@ -60,12 +87,13 @@ HeldTurns::Turn HeldTurns::begin(const Act& act) const {
 
 void HeldTurns::ask(Turn& turn) const {
     turn.question.reset();
-    if (api.movingFaders().isRecalling()) return;
+    if (api.movingFaders().hasYetToRecall()) return;
     std::vector<ParamAddress> values;
     for (auto& [at, value] : turn.told) {
         value.reset();
         values.push_back(at);
     }
+    turn.asked = Clock::now();
     api.distributeNow(); // what the console is told of earlier acts goes ahead
     turn.question = api.questions().ask(values);
 }
@@ -89,24 +117,13 @@ bool HeldTurns::holds(const Act& act) {
     Turn begun = begin(act);
     if (!act.run && begun.told.size() == 1) return false;
     std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
-    const bool isResting = isLevel(act.at) && begun.told.size() == 1 && !api.movingFaders().fades(act.at);
-    const auto level = levels.find(act.at);
-    if (isResting && level != levels.end()) {
-        begun.told.front().second = level->second;
-        goOn(begun);
-        return true;
-    }
-    if (isResting && !api.questions().isOver(askedForLevels))
-        begun.question = askedForLevels;
-    else
-        ask(begun);
+    ask(begun);
     turns.push_back(std::move(begun));
     return true;
 }
 
 void HeldTurns::asksBefore(const ParamAddress& at) {
-    // Online by consent, what is shown here was to count.
-    if (!isUnsure(at) || find(at) || (api.agreement().isApart() && !api.movingFaders().mayMove(at))) return;
+    if (!isUnsure(at) || find(at)) return;
     Turn turn{.act = {.at = at, .called = at, .value = 0, .by = 0},
               .owners = api.image().marks.ownersOf(at),
               .isDone = true};
@@ -144,16 +161,10 @@ void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
         QStringLiteral("%1 stays as it is: %2").arg(settingName(turn.act.at), QLatin1String(why)));
 }
 
-void HeldTurns::askForLevels() {
-    if (api.fullyOnline() && !api.agreement().isTransferring() && api.questions().isOver(askedForLevels))
-        askedForLevels = api.questions().ask(MovingFaders::all());
-}
-
 // ---- The console's answers
 
 bool HeldTurns::take(const ParamAddress& at, int value) {
-    bool isAwaited = isLevel(at) && !api.questions().isOver(askedForLevels);
-    if (isAwaited || levels.contains(at)) levels[at] = value;
+    bool isAwaited = false;
     for (Turn& turn : turns)
         for (auto& [its, told] : turn.told)
             if (its == at && turn.question) told = value, isAwaited = true;
@@ -162,7 +173,7 @@ bool HeldTurns::take(const ParamAddress& at, int value) {
 
 void HeldTurns::goOn() {
     const auto isOver = [this](const Turn& each) {
-        return each.question ? api.questions().isOver(*each.question) : !api.movingFaders().isRecalling();
+        return each.question ? api.questions().isOver(*each.question) : !api.movingFaders().hasYetToRecall();
     };
     std::vector<Turn> over;
     std::ranges::copy_if(turns, std::back_inserter(over), isOver);
@@ -170,11 +181,15 @@ void HeldTurns::goOn() {
     for (Turn& turn : over) {
         const bool isAnswered =
             std::ranges::all_of(turn.told, [](const auto& each) { return each.second.has_value(); });
-        const bool isInTime = Clock::now() < turn.last + api.times.question;
+        const auto now = Clock::now();
+        const bool isInTime = now < turn.last + api.times.question;
+        // A fader that travels is elsewhere by now.
+        const bool isOld =
+            api.movingFaders().mayMove(turn.act.at) && now > turn.asked + api.times.question / 2;
         if (!follows(turn)) continue; // its channel is gone
         if (turn.isDone)
             correct(turn);
-        else if (turn.question && isAnswered && !api.movingFaders().isRecalling())
+        else if (turn.question && isAnswered && !isOld && !api.movingFaders().hasYetToRecall())
             goOn(turn);
         else if (isInTime)
             ask(turn), turns.push_back(turn);
@@ -240,5 +255,4 @@ void HeldTurns::goOn(const Turn& turn) {
     api.undoHistory().endAct();
     present.reset();
     known.insert(at);
-    levels.erase(at);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "console/link/sync/sharedmix.h"
 #include "console/link/undohistory.h"
 
 #include <chrono>
-#include <map>
 #include <set>
 
 class CorvanIMemAPI;
@@ -38,12 +38,19 @@ public:
     void belongsTo(const UndoStep& step, const ParamAddress& at);
 
     // The console may have made something else of any value, or of this one.
-    void doubtAll() { known.clear(), levels.clear(); }
-    void doubt(const ParamAddress& at) { known.erase(at), levels.erase(at); }
-    // Before the whole mix, which may take seconds: nobody can turn a fader while that is on its way.
-    void askForLevels();
-    void learned(const ParamAddress& at); // from the console, just now
+    void doubtAll();
+    void doubt(const ParamAddress& at) { known.erase(at); }
+    void doubt(const RecordNumber& live);
+    // From the console, just now.
+    void learned(const ParamAddress& at);
+    void learned(const RecordNumber& live, std::span<const std::byte> theirs);
     bool knows(const ParamAddress& at) const { return known.contains(at); }
+    // All hands wait while the console tells a long record. So what they may turn is asked for before it, in
+    // short ones. Each is asked for once after a doubt.
+    std::optional<RecordNumber> nextInDoubt() const;
+    void asksFor(const RecordNumber& live) { inDoubt.erase(live); }
+    void asksForNoMore() { inDoubt.clear(); }
+    bool hasAskedForAll() const { return inDoubt.empty(); }
 
     // A value from the console. True when it isn't for the memory.
     bool take(const ParamAddress& at, int value);
@@ -61,7 +68,7 @@ private:
         // Its own value, and those that go along
         std::vector<std::pair<ParamAddress, std::optional<int>>> told{};
         unsigned step = 0; // that it belongs to
-        Clock::time_point begun = Clock::now(), last = begun;
+        Clock::time_point begun = Clock::now(), last = begun, asked = begun;
     };
     bool isUnsure(const ParamAddress& at) const;
     Turn* find(const ParamAddress& at);
@@ -74,9 +81,8 @@ private:
     void tellThatItStays(const Turn& turn, const char* why) const;
 
     CorvanIMemAPI& api;
-    std::set<ParamAddress> known;       // since the last doubt
-    std::map<ParamAddress, int> levels; // of faders, as told. The windows show others
-    unsigned askedForLevels = 0;
+    std::set<ParamAddress> known; // since the last doubt
+    std::set<RecordNumber> inDoubt;
     std::vector<Turn> turns;
     std::optional<ParamAddress> present; // is being done
 };

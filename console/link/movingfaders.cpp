@@ -99,7 +99,8 @@ void MovingFaders::recalled() {
     else
         ask();
     begun = Clock::now();
-    if (longestFade() > Duration(0)) expect(later(begun, api.times.recall));
+    isHeard = true;
+    if (longestFade() > Duration(0)) expect(begun);
 }
 
 void MovingFaders::recalledElsewhere() {
@@ -110,6 +111,7 @@ void MovingFaders::recalledElsewhere() {
         ask();
     }
     begun = Clock::now();
+    isHeard = true;
     arrival = never;
     unsureUntil = later(begun, longest); // nobody knows yet whether they fade
 }
@@ -126,14 +128,16 @@ void MovingFaders::expect(Clock::time_point start) {
     unsureUntil = std::max(unsureUntil, arrival);
 }
 
-void MovingFaders::mixCame(bool isNews) {
-    if (recall && recall->values.empty()) recall->isDone |= isNews;
+void MovingFaders::mixIsNews() {
+    if (recall && recall->values.empty()) recall->isDone = true;
+}
+
+void MovingFaders::timesCame() {
     const Duration takes = longestFade();
     const auto now = Clock::now();
-    const auto arrived = later(begun, takes + api.times.handsRest);
-    unsureUntil = takes > Duration(0) ? std::max(arrived, later(now, api.times.handsRest)) : now;
+    const auto expected = later(begun, takes + api.times.handsRest);
+    unsureUntil = takes > Duration(0) ? std::max(expected, later(now, api.times.handsRest)) : now;
     // Also when nobody here has heard of a recall, they may be on their way: a second look tells.
-    if (takes == Duration(0)) return;
     arrival = unsureUntil;
     for (const ParamAddress& each : all())
         if (fades(each)) api.heldTurns().doubt(each);
@@ -153,9 +157,15 @@ bool MovingFaders::isMoving(const ParamAddress& fader) const {
     return arrival != never && fades(fader) && !api.heldTurns().knows(fader);
 }
 
-bool MovingFaders::areAtRest() const {
+bool MovingFaders::travel() const {
     const auto moves = [this](const ParamAddress& each) { return isMoving(each); };
-    return !isRecalling() && (arrival == never || std::ranges::none_of(all(), moves));
+    return arrival != never && std::ranges::any_of(all(), moves);
+}
+
+bool MovingFaders::areAtRest() const { return !isRecalling() && !travel(); }
+
+Clock::time_point MovingFaders::comparedBy() const {
+    return (travel() ? arrival : arrived) + api.times.handsRest;
 }
 
 bool MovingFaders::mayMove(const ParamAddress& at) const { return isFader(at) && Clock::now() < unsureUntil; }
@@ -166,7 +176,7 @@ void MovingFaders::learned(const ParamAddress& setting) {
 
 void MovingFaders::wasElsewhere(const ParamAddress& fader) {
     const auto takes = isFader(fader) ? fadeOf(fader) : std::nullopt;
-    if (!takes) return;
+    if (!takes || Clock::now() < foundThere + api.times.question) return;
     api.heldTurns().doubt(fader);
     unsureUntil = std::max(unsureUntil, later(Clock::now(), *takes + api.times.question));
     // With its record it may be asked for again at once, and look as if it stood.
@@ -196,17 +206,21 @@ bool MovingFaders::goOn() {
     } else if (isOver && now >= recall->next) {
         ask();
     }
-    if (now >= arrival) {
+    if (!recall && now >= arrival) {
         arrival = never;
-        std::vector<ParamAddress> arrived;
-        std::ranges::copy_if(all(), std::back_inserter(arrived),
-                             [this](const ParamAddress& each) { return fades(each); });
-        api.agreement().compare(arrived);
+        std::vector<ParamAddress> unknown;
+        std::ranges::copy_if(all(), std::back_inserter(unknown), [this](const ParamAddress& each) {
+            return fades(each) || (api.agreement().isInDoubt() && !api.heldTurns().knows(each));
+        });
+        api.agreement().compare(unknown);
+        arrived = Clock::now();
+        if (now >= unsureUntil && std::exchange(isHeard, false)) foundThere = arrived;
     }
     return isDone;
 }
 
 Clock::time_point MovingFaders::due() const {
-    if (!recall || !api.questions().isOver(recall->question)) return arrival;
-    return std::min({arrival, recall->next, recall->until});
+    if (!recall) return arrival;
+    const bool isAnswered = api.questions().isOver(recall->question);
+    return isAnswered ? std::min(recall->next, recall->until) : Clock::now() + api.times.recallLook;
 }

@@ -33,8 +33,9 @@ public:
     // The console may still be at it, and what it tells proves nothing.
     bool isRecalling() const { return recall.has_value(); }
     // Until one of the values that have changed here has changed there.
-    bool holdsUpComparing() const { return recall && !recall->values.empty(); }
-    void mixCame(bool isNews); // whole, with the times of its fades
+    bool hasYetToRecall() const { return recall && !recall->values.empty(); }
+    void mixIsNews(); // it was another one here
+    void timesCame(); // of all its fades
     // There may have been a recall that nobody here has heard of. When that must be over, if anything fades.
     std::optional<Clock::time_point> afterUnheardRecall();
 
@@ -52,6 +53,8 @@ public:
     // It isn't where it is shown.
     bool isMoving(const ParamAddress& fader) const;
     bool areAtRest() const;
+    // When they have arrived and were asked for: a long record would hold that up, and prove nothing before.
+    Clock::time_point comparedBy() const;
     // Nobody here knows whether it moves.
     bool mayMove(const ParamAddress& fader) const;
     // It was elsewhere than here, and may be on its way.
@@ -65,6 +68,7 @@ public:
     Clock::time_point due() const;
 
 private:
+    bool travel() const;
     struct Change {
         ParamAddress at;
         int before, after;
@@ -86,5 +90,8 @@ private:
     std::optional<Recall> recall;
     Clock::time_point begun;                              // the last one
     Clock::time_point arrival = Clock::time_point::max(); // of those that travel
+    Clock::time_point arrived;                            // the last time
+    bool isHeard = false;                                 // the recall that moves them now
+    Clock::time_point foundThere; // after such a one: elsewhere than they were shown, but as expected
     Clock::time_point unsureUntil;
 };

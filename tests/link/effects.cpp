@@ -125,7 +125,7 @@ TEST(Effects, OneChangeIsOneMessage) {
     ASSERT_EQ(link.set(kEffect, kEffectParam1, kUnit, 10000), S_OK);
     EXPECT_EQ(link.value(kEffect, kEffectParam13, kUnit), 11);
     link.quiet();
-    EXPECT_EQ(link.console.heard().size(), 1u);
+    EXPECT_EQ(link.told().size(), 1);
     link.api->MAPI_setValueAndNotify(kEffect, kEffectParam1, ~kUnit, 5000, Change::FromConsole);
     EXPECT_EQ(link.value(kEffect, kEffectParam13, kUnit), 11);
     EXPECT_EQ(link.value(kBackupEffect, kEffectTempoBasePrm1, kUnit), 5000);

@@ -69,6 +69,12 @@ public:
             return;
         }
     }
+    // What the console was told. It may also have been asked for what was there before.
+    QList<QByteArray> told() const {
+        QList<QByteArray> all = console.messages();
+        all.removeIf([](const QByteArray& each) { return (each[2] & 0x70) == wire::Request; });
+        return all;
+    }
     int value(int element, int parameter, int channel) {
         return api->MAPI_getValue(short(element), short(parameter), short(channel), 0, nullptr);
     }

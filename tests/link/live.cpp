@@ -31,7 +31,7 @@ TEST(Live, AUsersChangeIsSentOnce) {
     EXPECT_EQ(link.set(kInputEQ, kEQ4G, 5, 120), S_OK);
     EXPECT_EQ(link.set(kInputEQ, kEQ4G, 6, 90, 0), S_OK); // not to be transmitted
     link.quiet();
-    EXPECT_EQ(link.console.messages(), QList{bytes("F0 id 10 3E 1101 003C 0016 0005 0000000078 F7")});
+    EXPECT_EQ(link.told(), QList{bytes("F0 id 10 3E 1101 003C 0016 0005 0000000078 F7")});
 }
 
 TEST(Live, ChangesMadeWhileIntermediateOnesAreIgnoredAreSentAsWell) {
@@ -60,7 +60,7 @@ TEST(Live, AChangeOfTheConsoleIsShownAndNotSentBack) {
 
     dial->setValue(60);
     link.quiet();
-    EXPECT_EQ(link.console.messages(), QList{bytes("F0 id 10 3E 1101 003C 0016 0005 000000003C F7")});
+    EXPECT_EQ(link.told(), QList{bytes("F0 id 10 3E 1101 003C 0016 0005 000000003C F7")});
 }
 
 // Also not by way of the rules that a change sets off.
@@ -195,7 +195,8 @@ TEST(Live, ABurstKeepsTheWindowsAlive) {
     EXPECT_LT(longest, std::chrono::seconds(4)); // the console takes six
 
     ASSERT_TRUE(link.console.waitForMessages(10'000, std::chrono::seconds(60)));
-    const QList<QByteArray> heard = link.console.messages();
+    link.quiet();
+    const QList<QByteArray> heard = link.told();
     ASSERT_EQ(heard.size(), 10'000);
     for (int i = 1; i <= 10'000; ++i)
         ASSERT_EQ(heard[i - 1], wire::parameterChange(0, {kInputFader, kFader, i % 48}, 1 + i / 48)) << i;

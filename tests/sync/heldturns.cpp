@@ -121,6 +121,56 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
         }
 }
 
+// The console's user has recalled what isn't here, and its mix fills the cable for most of a second. Whenever
+// a hand turns to a channel meanwhile, it goes on from there at once.
+TEST(HeldTurns, DontWaitBehindALongRecord) {
+    constexpr int here = 60, there = 120, notch = 5, soon = 400;
+    const struct {
+        const char* name;
+        std::function<void(SimConsole&)> recall;
+    } cases[] = {
+        {"a scene",
+         [](SimConsole& c) {
+             c.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+         }},
+        {"presets",
+         [](SimConsole& c) {
+             for (int i = 0; i < 48; i += 8) c.command("LibRcl__", "INCHNNL_", {5, i});
+         }},
+    };
+    const auto gainOf = [](int channel) { return wire::Address{kInputEQ, kEQ2G, channel}; };
+    for (const auto& [name, recall] : cases)
+        for (const bool byConsent : {false, true}) {
+            SCOPED_TRACE(std::string(name) + (byConsent ? ", online by consent" : ""));
+            Stage stage;
+            stage.console.meanwhile([&] {
+                for (int i = 0; i < 48; ++i) stage.store.change(gainOf(i), there);
+                stage.store.memory().library(kSceneLibrary)->Store(0, 0, 1, Change::None);
+                stage.store.memory().library(kInputChannelLibrary)->Store(0, 0, 5, Change::None);
+                for (int i = 0; i < 48; ++i) stage.store.change(gainOf(i), here);
+            });
+            {
+                const MemLocker lock(*stage.api); // others under the same numbers
+                stage.library(kSceneLibrary).Store(0, 0, 1, Change::None);
+                stage.library(kInputChannelLibrary).Store(0, 0, 5, Change::None);
+            }
+            EXPECT_EQ(stage.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+            stage.setLine(1 / 25'000.0);
+            stage.api->agreement().messageLost();
+            stage.quiet(); // by now it is known how slow that is
+            if (byConsent) consent(stage);
+            recall(stage.console);
+            eventually([] { return false; }, 50); // until that is heard of
+            for (int i = 0; i < 48; i += 8) {
+                EXPECT_TRUE(eventually([&] { return stage.levelThere(gainOf(i)) == there; }, soon));
+                stage.notch(1, gainOf(i));
+                EXPECT_TRUE(eventually([&] { return stage.levelThere(gainOf(i)) != there; }, soon)) << i;
+                EXPECT_EQ(stage.levelThere(gainOf(i)), there + notch) << i;
+                eventually([] { return false; }, 200);
+            }
+        }
+}
+
 // Nobody here has heard of the recall, or knows what that scene holds there.
 TEST(HeldTurns, CatchAFaderOnItsWayByConsent) {
     for (const double line : {0.0, Stage::midi}) {

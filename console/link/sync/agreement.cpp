@@ -89,7 +89,6 @@ void Agreement::consent() {
 void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
-    if (up && since.missed) api.heldTurns().askForLevels();
     up ? coupleSelections() : interrupted();
 }
 
@@ -121,7 +120,6 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     api.heldTurns().doubtAll();
-    if (!isApart()) api.heldTurns().askForLevels();
     if (!isApart()) ledger.openAll(Clock::now());
     since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger, .fills = since.fills};
     if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
@@ -158,12 +156,19 @@ bool Agreement::mixIsProven() const {
 
 bool Agreement::knowsLastRecall() const { return !since.missed || !(api.MAPI_online() & Online::Wanted); }
 
-// Online by consent, or without the console's mix, they may differ in anything.
+// Online by consent, or without the console's mix, they may differ in anything. What it has replaced is
+// another one there for sure.
 bool Agreement::knows(const ParamAddress& setting) const {
     const SharedItem part = partWith(setting).value_or(kMix);
     if (api.heldTurns().knows(setting)) return true;
-    if (isApart() || ledger.isNamed(part)) return false;
+    const auto hasIt = [&](const RecordNumber& record) { return isIn(setting, record); };
+    if (isApart() || ledger.isNamed(part) || std::ranges::any_of(ledger.awaited(), hasIt)) return false;
     return !(since.missed || holdsNoWork(standing)) || !ledger.isOpen(part);
+}
+
+bool Agreement::isInDoubt() const {
+    const bool mayDiffer = isApart() || since.missed || holdsNoWork(standing) || !ledger.awaited().empty();
+    return mayDiffer && ledger.isOpen(kMix);
 }
 
 bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
@@ -174,7 +179,7 @@ bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
 bool Agreement::mixWasSame() const { return isComparing() && ledger.mixIsProven() && ledger.mixAgrees(); }
 
 void Agreement::answered(const ParamAddress& setting) {
-    if (ledger.isOpen(setting)) return;
+    if (!asking.wasAnswered(setting, valueHere(setting))) return;
     api.movingFaders().learned(setting);
     api.heldTurns().learned(setting);
 }
@@ -354,6 +359,7 @@ void Agreement::fetch(const RecordNumber& live) {
     if (!isShared(live) || standing == Standing::Apart) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
+    api.heldTurns().doubt(live);
     toldOfMuch();
     if (live == kMix) askForLevels(now);
     mayDiffer(kEdited, Hand::There);
@@ -366,6 +372,9 @@ void Agreement::askForLevels(Clock::time_point now) {
     if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
     ledger.askFirst(MovingFaders::kFades, Hand::There, now - std::chrono::milliseconds(1));
     for (const ParamAddress& fader : MovingFaders::all()) ledger.askFirst(fader, Hand::There, now);
+    for (int dca = 0; dca < channelsOf(kDCAs).count && ledger.isLong(kMix); ++dca) // in no short record
+        for (const int time : {kFadeLevelOn, kFadeStartOffset, kFadeTime})
+            ledger.askFirst(paramAddress(kDCAFadeTime, time, dca), Hand::There, now);
 }
 
 void Agreement::renumbered(const Marks& before) {
@@ -386,7 +395,7 @@ void Agreement::recalled(const RecordNumber& live) {
 }
 
 void Agreement::compare(std::span<const ParamAddress> values) {
-    for (const ParamAddress& each : values) ledger.touch(each, Hand::Taken, Clock::now());
+    for (const ParamAddress& each : values) ledger.askFirst(each, Hand::Taken, Clock::now());
 }
 
 void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
@@ -398,7 +407,8 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
     // It was stored from live values that nobody here has seen.
     const bool mixIsFetched = transfer && !transfer->upload && ledger.isOpen(kMix);
-    if (news == EntryNews::Repeated && (mixIsFetched || ledger.awaitsRecord())) news = EntryNews::Replaced;
+    if (news == EntryNews::Repeated && (mixIsFetched || !ledger.awaited().empty()))
+        news = EntryNews::Replaced;
     if (news == EntryNews::Undone && takesAll())
         news = EntryNews::Replaced; // what stood here before is no more
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
@@ -503,7 +513,7 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
         return ledger.touch(record, Hand::Taken, Clock::now());
     }
     const auto ours = records.read(kind, number);
-    if (record == kMix) api.movingFaders().mixCame(false);
+    if (record == kMix) api.movingFaders().timesCame();
     if (ours.size() == theirs.size() && differencesOf(record, ours, theirs).empty())
         ledger.proven(record, asked, Clock::now());
 }

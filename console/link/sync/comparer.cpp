@@ -1,6 +1,7 @@
 #include "console/link/sync/comparer.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/heldturns.h"
 #include "console/link/movingfaders.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
@@ -54,14 +55,18 @@ Comparer::Task Comparer::next() {
     Task task;
     if (api.fullyOnline() && !agreement.isTransferring()) {
         const auto again = api.goOn();
-        const Ledger::Next next =
-            ledger.next(Clock::now(), !agreement.isApart(), api.libraryLink().hasPending());
+        const auto now = Clock::now();
+        const Ledger::Next next = ledger.next(now, !agreement.isApart(), api.libraryLink().hasPending(),
+                                              api.movingFaders().comparedBy());
+        const bool holdsUp = next.due <= now && ledger.isLong(next.item);
         if (!identified)
             task = {notBefore, [this](auto stop) { identify(stop); }, true};
         else if (unanswered)
             task = {notBefore, [this](auto stop) { listen(stop); }, true};
-        else if (api.movingFaders().holdsUpComparing())
+        else if (api.movingFaders().hasYetToRecall())
             task = {again, [](auto) {}, true};
+        else if (const auto ahead = holdsUp ? api.heldTurns().nextInDoubt() : std::nullopt)
+            task = {notBefore, [this, ahead](auto stop) { askAhead(*ahead, stop); }, true};
         else
             task = {std::max(notBefore, next.due),
                     [this, next, before = ledger.touches()](auto stop) { compare(next, before, stop); },
@@ -245,6 +250,22 @@ void Comparer::listen(std::stop_token stop) {
     unanswered = there ? 0 : isBehind() ? unanswered : unanswered + 1;
     if (isUnheard()) agreement.interrupted();
     agreement.settle();
+}
+
+// If it isn't answered, the long record that follows will tell why.
+void Comparer::askAhead(const RecordNumber& record, std::stop_token stop) {
+    const auto asksFor = [&] {
+        const ApiLocker lock(api.mutex());
+        api.distributeNow();
+        api.heldTurns().asksFor(record);
+        return ledger.touches();
+    };
+    const Outcome outcome = compareRecord(record, asksFor(), stop);
+    const ApiLocker lock(api.mutex());
+    if (outcome != Outcome::Answered) api.heldTurns().asksForNoMore();
+    if (!api.heldTurns().hasAskedForAll()) return;
+    api.movingFaders().timesCame();
+    agreement.judge().judgeAhead();
 }
 
 void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_token stop) {

@@ -83,6 +83,7 @@ private:
     void stopAsking();
     Task next();
 
+    void askAhead(const RecordNumber& record, std::stop_token stop);
     void identify(std::stop_token stop);
     void listen(std::stop_token stop);
     // Chosen after so many touches. What happens to a record from then on makes the answer out of date, be it

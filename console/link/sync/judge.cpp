@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/heldturns.h"
 #include "console/link/mixsettings.h"
 #include "console/link/movingfaders.h"
 #include "console/link/records.h"
@@ -78,9 +79,44 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     if (isEntry(record)) return judgeEntry(record, theirs, asked);
     const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
     auto differences = differencesOf(record, ours, theirs);
-    judgeLive(record, std::move(differences), asked);
+    const bool wasInDoubt = agreement.isInDoubt();
+    if (ledger.knows(record))
+        judgeLive(record, std::move(differences), asked);
+    else
+        hearAhead(record, std::move(differences), asked);
+    if (wasInDoubt) api.heldTurns().learned(record, theirs);
     hearCurrentTitle();
     if (record == kMix) agreement.turn(Turn::MixCame);
+}
+
+// A part of the mix has come ahead of that. It can't tell whether it is another console's: only all of them
+// can.
+void Judge::hearAhead(const RecordNumber& record, std::vector<ValueDifference> differences, unsigned asked) {
+    if (differences.empty()) return;
+    ahead.push_back({record, std::move(differences), asked});
+    if (agreement.isExplained() || agreement.consoleThere() == Console::Familiar)
+        judgeAhead();
+    else if (agreement.consoleThere() == Console::Unknown)
+        agreement.comparer().askWho();
+}
+
+// By consent, the two stay as they are unless the mix is being fetched.
+void Judge::judgeAhead() {
+    std::vector<ValueDifference> all;
+    auto parts = std::exchange(ahead, {});
+    for (auto& [record, differences, asked] : parts) {
+        std::erase_if(differences, [&](const ValueDifference& each) {
+            return ledger.openedSince(kMix, asked) || provesNothing(each, asked) || !canStandHere(each) ||
+                   ledger.isKeptApart(each.address);
+        });
+        all.insert(all.end(), differences.begin(), differences.end());
+    }
+    if (all.empty() || !ledger.isOpen(kMix)) return;
+    const LiveDifference found = whatIsKnownOf(kMix, all, 1);
+    if (ruleOn(found, agreement.stands()) != Ruling::Take) return; // the mix will tell
+    for (const auto& [record, differences, asked] : parts)
+        if (!differences.empty()) takeLive(record, differences, found);
+    for (const ValueDifference& each : all) api.heldTurns().learned(each.address);
 }
 
 // It comes in parts.
@@ -121,7 +157,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     if (differences.empty())
         return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
 
-    const LiveDifference found = whatIsKnownOf(item, differences);
+    const LiveDifference found =
+        whatIsKnownOf(item, differences, ledger.differed(item, fingerprintOf(differences)));
     switch (ruleOn(found, agreement.stands())) {
     case Ruling::AskAgain:
         return ledger.touch(item, Hand::Taken, Clock::now());
@@ -192,14 +229,15 @@ void Judge::proveLive(const SharedItem& item, unsigned asked) {
     ledger.lookAgain(item, over.value_or(Ledger::Time()));
 }
 
-LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences) {
+LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
+                                    int times) {
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
     const bool expected = isExpected(item, differences);
     if (!expected) ledger.suspect(); // be it judged now, or once the console has told who it is
     return {.values = agreement.takenFromStranger() + int(differences.size()),
             .changedHere = std::ranges::any_of(differences, isOurs),
             .single = std::holds_alternative<ParamAddress>(item),
-            .times = ledger.differed(item, fingerprintOf(differences)),
+            .times = times,
             .recall = std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
             .explained = agreement.isExplained(),
             .touched = expected,
@@ -229,12 +267,15 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     // What was missed may have been a recall of the scene that sounds.
     if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
-    ledger.touch(item, Hand::Taken, Clock::now()); // it is compared until it is the same
+    const bool isAhead = std::holds_alternative<RecordNumber>(item) && !ledger.knows(item);
+    const SharedItem whole = isAhead ? kMix : item;
+    ledger.touch(whole, Hand::Taken, Clock::now()); // it is compared until it is the same
     const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
     if (lost) tellTakenBack(*lost);
-    if (item == SharedItem(kMix)) api.movingFaders().mixCame(true);
+    if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
+    if (item == SharedItem(kMix)) api.movingFaders().timesCame();
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)

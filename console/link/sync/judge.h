@@ -34,6 +34,7 @@ public:
     void judgeValue(const ParamAddress& address, int theirs, unsigned asked);
     void judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked);
     void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
+    void judgeAhead(); // what has come ahead of the mix
     // As it is: the console has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     // What the console has made of a recall.
@@ -43,6 +44,7 @@ private:
     using Clock = std::chrono::steady_clock;
     using Hand = Ledger::Hand;
 
+    void hearAhead(const RecordNumber& record, std::vector<ValueDifference> differences, unsigned asked);
     void hearCurrentTitle();
     void proveSilentCues(int activeThere, unsigned asked);
 
@@ -56,7 +58,9 @@ private:
     void learnWhoItIs(std::vector<ValueDifference>& differences);
     bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
     void proveLive(const SharedItem& item, unsigned asked);
-    LiveDifference whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences);
+    // The same difference was found so many times.
+    LiveDifference whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
+                                 int times);
     bool isExpected(const SharedItem& item, std::span<const ValueDifference> differences) const;
     bool isLostThere(const SharedItem& item, const ValueDifference& each) const;
 
@@ -90,4 +94,10 @@ private:
     CorvanIMemAPI& api;
     Agreement& agreement;
     Ledger& ledger;
+    struct Ahead {
+        RecordNumber record;
+        std::vector<ValueDifference> differences;
+        unsigned asked;
+    };
+    std::vector<Ahead> ahead;
 };

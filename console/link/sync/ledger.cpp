@@ -33,6 +33,7 @@ void Ledger::setOpen(const SharedItem& item, State& state, bool open, Time now) 
     if (state.open != open || !open) state.waitsFrom = now;
     state.open = open;
     state.urgent &= open;
+    if (const auto* const record = std::get_if<RecordNumber>(&item); record && !open) replaced.erase(*record);
 }
 
 void Ledger::open(const SharedItem& item, Hand by, Time now) {
@@ -78,18 +79,13 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     touch(record, Hand::There, now);
     State& state = items[record];
     state.urgent = true;
+    replaced.insert(record);
     state.waitsFrom = now; // however long it was open: what is asked for first isn't due before this
 }
 
 void Ledger::askOnlyFor(const RecordNumber& record, Time now) {
     open(record, Hand::Nobody, now);
     alone = record;
-}
-
-bool Ledger::awaitsRecord() const {
-    return std::ranges::any_of(items, [](const auto& each) {
-        return each.second.urgent && std::holds_alternative<RecordNumber>(each.first);
-    });
 }
 
 void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
@@ -100,6 +96,7 @@ void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
 void Ledger::interrupted() {
     for (auto& [item, state] : items) state.bond = state.bondOfReplaced = Bond::Unknown;
     failing.clear();
+    perByte = {}; // the next cable may be another one
 }
 
 void Ledger::doubtEntries(Time now) {
@@ -411,17 +408,26 @@ bool Ledger::comesWithItsRecord(const SharedItem& item, const State& state,
     return !state.urgent && (!state.changedHere || joined.contains(*state.within));
 }
 
-Ledger::Next Ledger::next(Time now, bool again, bool filesWait) {
+// Until that was measured, the cable counts as a slow one.
+bool Ledger::isLong(const State& state) const {
+    constexpr Duration byMidi{1 / 3125.0};
+    return state.bytes * (perByte > Duration(0) ? perByte : byMidi) > times.handsRest;
+}
+
+Ledger::Next Ledger::next(Time now, bool again, bool filesWait, Time longFrom) {
     if (alone && isOpen(*alone)) return {*alone, now, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
+    for (const RecordNumber& each : replaced)
+        if (const State& state = items.at(each); !isLong(state))
+            longFrom = std::max(longFrom, dueOf(each, state));
     Next best;
     auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0);
     for (const auto& [item, state] : items) {
         if (comesWithItsRecord(item, state, joined)) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
-        const Time due = std::max(now, dueOf(item, state));
+        const Time due = std::max(isLong(state) ? std::max(now, longFrom) : now, dueOf(item, state));
         // Within a rank what is asked for first, the oldest, and the longest, which tells most.
         const auto order = std::tuple(due, rankOf(item, state), !state.urgent, state.waitsFrom, -state.bytes);
         if (order >= bestOrder) continue;

@@ -50,7 +50,7 @@ public:
     void overtake(const SharedItem& item, Hand by = Hand::Nobody);
     // The console holds something else in this record than anybody here has seen: it is due at once.
     void replace(const RecordNumber& record, Time now);
-    bool awaitsRecord() const; // any that was replaced
+    const std::set<RecordNumber>& awaited() const { return replaced; } // records that are still to come
     // Nothing else is asked before this has come, which tells whose console or whose mix it is.
     void askOnlyFor(const RecordNumber& record, Time now);
     bool isAskedAlone(const RecordNumber& record) const { return alone == record; }
@@ -134,8 +134,10 @@ public:
         bool open = false;  // otherwise it is only compared again
         bool alone = false; // nothing else is asked before
     };
-    // With or without what is open no more. Entries from files may have to wait for the user's consent.
-    Next next(Time now, bool again = true, bool filesWait = false);
+    // With or without what is open no more. Entries from files may have to wait for the user's consent, and
+    // long records until they hold nobody up.
+    Next next(Time now, bool again = true, bool filesWait = false, Time longFrom = {});
+    bool isLong(const SharedItem& item) const { return items.contains(item) && isLong(items.at(item)); }
     // How long the comparison took, the console's answer included.
     void compared(const Next& which, Duration took, Time now);
     void measured(Duration secondsPerByte) { perByte = secondsPerByte; }
@@ -163,6 +165,7 @@ private:
     };
     using Items = std::map<SharedItem, State>;
 
+    bool isLong(const State& state) const;
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
     void lookAgainIfSuspicious(Time now);
@@ -194,6 +197,7 @@ private:
     std::set<SharedItem> namedInMix, namedEntries, failing;
     std::set<ParamAddress> apart;
     bool suspicious = false;
+    std::set<RecordNumber> replaced;
     std::optional<RecordNumber> alone;
     unsigned newest = 0; // number
     struct Change {

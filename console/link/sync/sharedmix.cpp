@@ -114,6 +114,18 @@ int numberOnCable(const RecordNumber& record) {
 
 const std::vector<SharedPart>& sharedMix() { return mix().parts; }
 
+const std::vector<RecordNumber>& shortRecords() {
+    static const std::vector<RecordNumber> all = [] {
+        std::vector<RecordNumber> records;
+        for (const int library : {kInputChannelLibrary, kOutputChannelLibrary, kGEQLibrary, kEffectLibrary})
+            for (const TBulkBlockInfo& row : bulkBlockTable(BulkTable::Console))
+                for (int i = 0; i < row.count && row.kind == library; ++i)
+                    records.emplace_back(library, row.indexBase + i);
+        return records;
+    }();
+    return all;
+}
+
 std::optional<SharedItem> partWith(const ParamAddress& address) {
     if (ownerOf(address) == Owner::Each) return {};
     if (const RecordNumber* const record = mix().recordWith(address)) return *record;
@@ -153,6 +165,19 @@ std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span
         }
     });
     return all;
+}
+
+bool isIn(const ParamAddress& value, const RecordNumber& live) {
+    const TBulkBlockInfo& row = rowOf(live);
+    const RecordKind& kind = kindOf(row);
+    const int index = recordsOf(row) == 1 ? 0 : live.second - row.indexBase;
+    bool isThere = false;
+    forEachValue(kind, kind.layout, [&](const RecordValues& values) {
+        const int first = firstInstance(values, kind, index);
+        isThere |= values.field.module == value.module && values.parameter == value.parameter &&
+                   value.instance >= first && value.instance < first + values.count;
+    });
+    return isThere;
 }
 
 std::vector<ParamValue> valuesIn(const RecordNumber& live, std::span<const std::byte> data) {

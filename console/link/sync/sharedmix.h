@@ -62,6 +62,9 @@ struct SharedPart {
 const std::vector<SharedPart>& sharedMix();
 inline constexpr int kBytesOfAQuestion = 32; // for a single value, with its answer
 
+// Short records that hold nearly all of the mix that a hand may turn: of channels, racks and effects.
+const std::vector<RecordNumber>& shortRecords();
+
 // The part that holds a value; nothing when it isn't shared.
 std::optional<SharedItem> partWith(const ParamAddress& address);
 
@@ -78,5 +81,7 @@ struct ValueDifference {
 };
 std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span<const std::byte> ours,
                                            std::span<const std::byte> theirs);
+// Whether a record of live values holds this one.
+bool isIn(const ParamAddress& value, const RecordNumber& live);
 // What a recall writes, as a record of live values has it.
 std::vector<ParamValue> valuesIn(const RecordNumber& live, std::span<const std::byte> data);
