@@ -77,7 +77,7 @@ HeldTurns::Turn* HeldTurns::find(const ParamAddress& at) {
 }
 
 HeldTurns::Turn HeldTurns::begin(const Act& act) const {
-    Turn turn{.act = act, .owners = api.image().marks.ownersOf(act.at)};
+    Turn turn{.act = act, .owners = api.image().marks.ownersOf(act.at), .step = newestStep()};
     turn.told.push_back({act.at, {}});
     if (api.movingFaders().mayMove(act.at))
         for (const ParamAddress& each : setAlongWith(api.image(), act.at, act.value))
@@ -108,6 +108,7 @@ bool HeldTurns::holds(const Act& act) {
         if (!act.run) turn->act = act;
         if (act.run) (turn->act.run ? turn->act.by : turn->act.value) += act.by;
         turn->last = Clock::now();
+        turn->step = newestStep();
         if (turn->last > turn->begun + api.times.handsRest)
             tellThatItStays(*turn, "the console has yet to tell how it stands");
         return true;
@@ -154,6 +155,25 @@ void HeldTurns::wasSet(const ParamAddress& at) {
 
 void HeldTurns::belongsTo(const UndoStep& step, const ParamAddress& at) {
     if (Turn* const turn = find(at); turn && turn->isDone) turn->step = step.number;
+}
+
+bool HeldTurns::isAwaited(const UndoStep& step) const {
+    return std::ranges::any_of(turns, [&](const Turn& each) {
+        return each.isDone && each.step == step.number && each.question &&
+               !api.questions().isOver(*each.question);
+    });
+}
+
+unsigned HeldTurns::newestStep() const {
+    const UndoStep* const newest = api.undoHistory().newest(UndoHistory::Undo);
+    return newest ? newest->number : 0;
+}
+
+bool HeldTurns::takeBack() {
+    const auto isLast = [newest = newestStep()](const Turn& each) {
+        return !each.isDone && each.step == newest;
+    };
+    return std::erase_if(turns, isLast);
 }
 
 void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {

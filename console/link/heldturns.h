@@ -36,6 +36,10 @@ public:
     void asksBefore(const ParamAddress& at);
     void wasSet(const ParamAddress& at);
     void belongsTo(const UndoStep& step, const ParamAddress& at);
+    // The console has yet to tell where this step began.
+    bool isAwaited(const UndoStep& step) const;
+    // Whether the last act of this user was a turn that isn't done yet. Now it won't be.
+    bool takeBack();
 
     // The console may have made something else of any value, or of this one.
     void doubtAll();
@@ -67,10 +71,11 @@ private:
         std::optional<unsigned> question; // none while the console may still be at a recall
         // Its own value, and those that go along
         std::vector<std::pair<ParamAddress, std::optional<int>>> told{};
-        unsigned step = 0; // that it belongs to
+        unsigned step = 0; // that it belongs to, or comes after
         Clock::time_point begun = Clock::now(), last = begun, asked = begun;
     };
     bool isUnsure(const ParamAddress& at) const;
+    unsigned newestStep() const;
     Turn* find(const ParamAddress& at);
     Turn begin(const Act& act) const;
     void ask(Turn& turn) const;

@@ -1,6 +1,7 @@
 #include "console/link/corvanimemapi.h"
 
 #include "console/link/document.h"
+#include "console/link/heldturns.h"
 #include "console/link/libraries/libraryinfo.h"
 #include "console/link/liverecords.h"
 #include "console/link/mixsettings.h"
@@ -157,6 +158,7 @@ Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
     const auto from = undoing ? UndoHistory::Undo : UndoHistory::Redo;
     undo.follow(*memory);
+    if (undoing && held->takeBack()) return S_OK;
     if (const QString why = whyNotNow(from); !why.isEmpty()) {
         documentObject->tellLeftOut(why);
         if (const UndoStep* const next = undo.newest(from)) agreeing->askFirst(next->changes);
@@ -179,7 +181,8 @@ bool CorvanIMemAPI::isNextStep(UndoHistory::List list, unsigned number) const {
 
 // What stands here may have become somebody else's there.
 bool CorvanIMemAPI::isKnown(const UndoStep& step) const {
-    return !fullyOnline() || (!recalled->isAwaited(step) && agreeing->knows(step.changes));
+    return !fullyOnline() ||
+           (!recalled->isAwaited(step) && !held->isAwaited(step) && agreeing->knows(step.changes));
 }
 
 QString CorvanIMemAPI::whyNotNow(UndoHistory::List from) const {

@@ -282,6 +282,7 @@ TEST_F(Entries, UndoOfARecallIsLitWhileItIsTheNewestAct) {
     EXPECT_TRUE(isLit());
     desk.set(kInputFader, kFader, 0, 500);
     EXPECT_FALSE(isLit()) << "after another act";
+    desk.hearOfRecall();
     desk.api->MAPI_performUndoRedo(true);
     EXPECT_TRUE(isLit()) << "which was taken back";
     const auto recalled = mix();

@@ -56,12 +56,12 @@ public:
             console.settle();
         }
     }
-    // What the console makes of the last act, if that was a recall into a channel or another type.
+    // What the console makes of the last act, or had there before it.
     void hearOfRecall() {
         EXPECT_TRUE(eventually([this] {
             const MemLocker lock(*api);
             const UndoStep* const last = api->undoHistory().newest(UndoHistory::Undo);
-            return !last || !last->awaited;
+            return !last || api->isNextStep(UndoHistory::Undo, last->number);
         }));
     }
     CLibraryBase& library(int kind) { return *api->image().library(kind); }

@@ -274,6 +274,32 @@ TEST(HeldTurns, BringBackAllThatATypedLevelHasTakenAlong) {
         EXPECT_NEAR(stage.levelThere(each), before, 50);
 }
 
+// The answers take a while, and Ctrl+Z comes before them.
+TEST(HeldTurns, AreTakenBackBeforeTheConsoleHasTold) {
+    constexpr int typed = 300;
+    for (const bool byConsent : {false, true}) {
+        SCOPED_TRACE(byConsent ? "online by consent" : "after a break");
+        Stage stage;
+        stage.set(Stage::other.element, Stage::other.parameter, Stage::other.channel, typed);
+        stage.quiet();
+        stage.console.setValue(Stage::fader, Stage::closed);
+        byConsent ? consent(stage) : stage.api->agreement().messageLost();
+        stage.console.setDelay(200ms);
+        stage.notch(1);
+        EXPECT_EQ(stage.api->MAPI_performUndoRedo(true), S_OK);
+        eventually([] { return false; }, 300);
+        EXPECT_EQ(stage.levelThere(), Stage::closed);
+        EXPECT_EQ(stage.levelThere(Stage::other), typed) << "an older act was taken back";
+
+        byConsent ? stage.api->agreement().consent() : stage.api->agreement().messageLost();
+        stage.set(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel, typed);
+        EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
+        stage.awaitOutbox();
+        EXPECT_EQ(stage.levelThere(), Stage::closed);
+        EXPECT_EQ(stage.levelThere(Stage::other), typed);
+    }
+}
+
 // Its answer about the new type got lost, and nothing is compared by consent.
 TEST(HeldTurns, DontWaitForAnAnswerThatGotLost) {
     constexpr ParamAddress threshold{kMixDynamics, kDynaThreshold, 6};
