@@ -2,6 +2,8 @@
 #include "memapi/undostep.h"
 #include "tests/sync/desk.h"
 
+#include <QSet>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -159,6 +161,7 @@ TEST(HeldTurns, DontWaitBehindALongRecord) {
             stage.api->agreement().messageLost();
             stage.quiet(); // by now it is known how slow that is
             if (byConsent) consent(stage);
+            stage.console.setFault(SimConsole::Fault::Corrupt); // the first answer
             recall(stage.console);
             eventually([] { return false; }, 50); // until that is heard of
             for (int i = 0; i < 48; i += 8) {
@@ -169,6 +172,31 @@ TEST(HeldTurns, DontWaitBehindALongRecord) {
                 eventually([] { return false; }, 200);
             }
         }
+}
+
+// A scene that isn't here is no second recall when its number is found to differ.
+TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
+    constexpr wire::Address gain{kInputEQ, kEQ2G, 0};
+    Desk desk({.handsRest = 30ms, .pulse = 10s}); // a tenth, as is all else
+    desk.goOnline();
+    desk.console.meanwhile([&] {
+        desk.store.change(gain, 120);
+        desk.store.memory().library(kSceneLibrary)->Store(0, 0, 1, Change::None);
+        desk.store.change(gain, 60);
+        desk.store.memory().library(kSceneLibrary)->Store(0, 0, 2, Change::None);
+    });
+    EXPECT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+    desk.fromConsole.become({.secondsPerByte = Stage::midi / 10});
+    desk.api->agreement().messageLost();
+    desk.quiet(); // by now it is known how slow that is
+    desk.console.forget();
+    desk.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+    desk.quiet();
+    QList<QByteArray> questions = desk.console.messages();
+    questions.removeIf([](const QByteArray& each) { return (each[2] & 0x70) != wire::DumpRequest; });
+    const auto different = QSet<QByteArray>(questions.begin(), questions.end()).size();
+    EXPECT_GT(different, 50);
+    EXPECT_LT(questions.size(), different + 10);
 }
 
 // Nobody here has heard of the recall, or knows what that scene holds there.

@@ -252,7 +252,8 @@ void Comparer::listen(std::stop_token stop) {
     agreement.settle();
 }
 
-// If it isn't answered, the long record that follows will tell why.
+// One that got lost is asked for again. If two in a row aren't answered, the long record that follows will
+// tell why.
 void Comparer::askAhead(const RecordNumber& record, std::stop_token stop) {
     const auto asksFor = [&] {
         const ApiLocker lock(api.mutex());
@@ -262,7 +263,10 @@ void Comparer::askAhead(const RecordNumber& record, std::stop_token stop) {
     };
     const Outcome outcome = compareRecord(record, asksFor(), stop);
     const ApiLocker lock(api.mutex());
-    if (outcome != Outcome::Answered) api.heldTurns().asksForNoMore();
+    if (stop.stop_requested()) return api.heldTurns().doubt(record);
+    const bool isMissed = outcome != Outcome::Answered;
+    if (!std::exchange(missedAhead, isMissed) && isMissed) return api.heldTurns().doubt(record);
+    if (isMissed) api.heldTurns().asksForNoMore();
     if (!api.heldTurns().hasAskedForAll()) return;
     api.movingFaders().timesCame();
     agreement.judge().judgeAhead();

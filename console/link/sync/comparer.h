@@ -103,7 +103,8 @@ private:
     Ledger& ledger;
     bool identified = false; // the console has told which one it is
     bool busy = false;
-    int unanswered = 0; // questions in a row; after one it is asked what every console knows
+    int unanswered = 0;       // questions in a row; after one it is asked what every console knows
+    bool missedAhead = false; // the last short record
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     struct Question {
         ParamAddress address;

@@ -137,13 +137,22 @@ void LibraryLink::followStore(const Heard& h) {
 // The console may still have the entry under another number than it has here.
 void LibraryLink::followRecall(const Heard& h) {
     const int place = moved.placeOf(h.kind, h.entry);
-    h.library->Recall(h.live.part, h.live.channel, place, kinds);
+    const bool isDoneHere = isDone(h.library->Recall(h.live.part, h.live.channel, place, kinds));
     if (place == h.entry) {
         moved.becameCurrentThere(h.kind, h.entry);
-        return hearOfRecall(h.kind, h.entry, h.live);
+        if (!isDoneHere) noteRecallThere(h);
+        return hearOfRecall(h.kind, h.entry, h.live, isDoneHere);
     }
     api.agreement().mayDiffer(recordOf(h.kind, h.live), Hand::Nobody);
     if (api.agreement().isCommon({h.kind, place})) moved.tellCurrent(h.kind);
+}
+
+// One that isn't here sounds there all the same. Unless that is known, it looks like a recall that was
+// missed.
+void LibraryLink::noteRecallThere(const Heard& h) {
+    if (h.kind == kSceneLibrary) forgetUndo();
+    for (const int number : {kLibNow, kLibLast})
+        api.agreement().learn(paramAddress(kBackupLibrary, number, h.kind), h.entry);
 }
 
 // The recall went by number, and may have met another scene than was meant. That is shown then, as if the
@@ -324,11 +333,11 @@ void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const s
 
 // A recall may have come out otherwise at the console, also in values that tell nobody of a change; of an
 // entry that isn't common, in all. Its factory presets never are. Offline it has recalled nothing.
-void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live) {
+void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live, bool isDoneHere) {
     if (!api.fullyOnline()) return;
     Agreement& agreement = api.agreement();
     const RecordNumber values = recordOf(library, live);
-    const bool isSame = isShared({library, entry}) && agreement.isCommon({library, entry});
+    const bool isSame = isDoneHere && isShared({library, entry}) && agreement.isCommon({library, entry});
     agreement.mayDiffer(values, isSame ? Hand::Nobody : Hand::There);
     if (!isSame) agreement.mayDiffer(kMix, Hand::Nobody); // others may follow what isn't known here
     doubtCurrentEntry(library);

@@ -113,6 +113,7 @@ private:
     static const Command commands[];
     void followStore(const Heard& h);
     void followRecall(const Heard& h);
+    void noteRecallThere(const Heard& h);
     void followClear(const Heard& h);
     void followValue(const Heard& h);
     void followStoreUndo(const Heard& h);
@@ -128,7 +129,7 @@ private:
     void fetchRecalled(const Heard& h);
     void noteCopy(int scene);
     void awaitCopy(int scene);
-    void hearOfRecall(int library, int entry, LiveRecord live);
+    void hearOfRecall(int library, int entry, LiveRecord live, bool isDoneHere = true);
     void doubtCurrentEntry(int library);
     // Repeats what the console's user has done to these entries. The act is the same here, and answers a code
     // of the memory.
