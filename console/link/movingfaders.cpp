@@ -37,6 +37,18 @@ std::span<const ParamAddress> MovingFaders::all() {
     return faders;
 }
 
+std::span<const ParamAddress> MovingFaders::toldAhead() {
+    static const std::vector<ParamAddress> values = [] {
+        std::vector<ParamAddress> ahead{kFades};
+        ahead.insert(ahead.end(), all().begin(), all().end());
+        for (int dca = 0; dca < channelsOf(kDCAs).count; ++dca)
+            for (const int time : {kFadeLevelOn, kFadeStartOffset, kFadeTime})
+                ahead.push_back(paramAddress(kDCAFadeTime, time, dca));
+        return ahead;
+    }();
+    return values;
+}
+
 // ---- How long they take
 
 std::optional<MovingFaders::Duration> MovingFaders::fadeOf(const ParamAddress& fader) const {

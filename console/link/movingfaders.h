@@ -43,8 +43,11 @@ public:
     // ---- Faders
 
     static std::span<const ParamAddress> all();
-    // Whether any of them travels after a recall. That is soon asked for, while the mix takes seconds.
+    // Whether any of them travels after a recall.
     static constexpr ParamAddress kFades{kSceneFadeTimeEnable, kFadeLevelOn, 0};
+    // That, all faders, and the fade times that are in no short record: soon asked for, while the mix takes
+    // seconds.
+    static std::span<const ParamAddress> toldAhead();
     void learned(const ParamAddress& setting); // from the console, just now
 
     bool fades(const ParamAddress& fader) const { return fadeOf(fader).has_value(); }

@@ -370,11 +370,11 @@ void Agreement::fetch(const RecordNumber& live) {
 void Agreement::askForLevels(Clock::time_point now) {
     api.movingFaders().recalledElsewhere();
     if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
-    ledger.askFirst(MovingFaders::kFades, Hand::There, now - std::chrono::milliseconds(1));
-    for (const ParamAddress& fader : MovingFaders::all()) ledger.askFirst(fader, Hand::There, now);
-    for (int dca = 0; dca < channelsOf(kDCAs).count && ledger.isLong(kMix); ++dca) // in no short record
-        for (const int time : {kFadeLevelOn, kFadeStartOffset, kFadeTime})
-            ledger.askFirst(paramAddress(kDCAFadeTime, time, dca), Hand::There, now);
+    ledger.askFirst(kSounding, Hand::There, now); // or that would look like another recall
+    for (auto at = now - std::chrono::milliseconds(1); const ParamAddress& each : MovingFaders::toldAhead()) {
+        ledger.askFirst(each, Hand::There, at);
+        at = now;
+    }
 }
 
 void Agreement::renumbered(const Marks& before) {
