@@ -34,6 +34,7 @@ bool HeldTurns::isUnsure(const ParamAddress& at) const {
     if (present == at || !api.fullyOnline() || api.agreement().isTransferring() || !isSetting(at))
         return false;
     if (api.recalledValues().isAwaited(at) || api.movingFaders().isRecalling()) return true;
+    if (api.agreement().comparer().isOverdue()) return true;
     return !known.contains(at) && (api.movingFaders().mayMove(at) || !api.agreement().knows(at));
 }
 
@@ -167,7 +168,12 @@ bool HeldTurns::take(const ParamAddress& at, int value) {
     bool isAwaited = false;
     for (Turn& turn : turns)
         for (auto& [its, told] : turn.told)
-            if (its == at && turn.question) told = value, isAwaited = true;
+            if (its == at && turn.question) {
+                turn.stands =
+                    turn.told.size() == 1 && value == told.value_or(rawValue(api.image(), at));
+                told = value;
+                isAwaited = true;
+            }
     return isAwaited;
 }
 
@@ -184,8 +190,8 @@ void HeldTurns::goOn() {
         const auto now = Clock::now();
         const bool isInTime = now < turn.last + api.times.question;
         // A fader that travels is elsewhere by now.
-        const bool isOld =
-            api.movingFaders().mayMove(turn.act.at) && now > turn.asked + api.times.question / 2;
+        const bool isOld = !turn.stands && api.movingFaders().mayMove(turn.act.at) &&
+                           now > turn.asked + api.times.question / 2;
         if (!follows(turn)) continue; // its channel is gone
         if (turn.isDone)
             correct(turn);

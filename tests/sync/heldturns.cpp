@@ -121,6 +121,26 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
         }
 }
 
+// A loose plug has lost that the fader was closed, and nobody has noticed yet but that an answer is overdue.
+TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
+    Stage stage;
+    stage.console.setSilent(true);
+    stage.console.forget();
+    {
+        const MemLocker lock(*stage.api);
+        stage.api->agreement().compare({{{kInputEQ, kEQ2G, 7}}});
+        stage.api->agreement().comparer().wake();
+    }
+    EXPECT_TRUE(stage.console.waitForMessages(1));
+    eventually([] { return false; }, 600);
+    stage.console.edit(Stage::fader, Stage::closed);
+    stage.console.settle();
+    stage.console.setSilent(false);
+    stage.notch(1);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
+    EXPECT_EQ(stage.levelThere(), Stage::closed + 1);
+}
+
 // The console's user has recalled what isn't here, and its mix fills the cable for most of a second. Whenever
 // a hand turns to a channel meanwhile, it goes on from there at once.
 TEST(HeldTurns, DontWaitBehindALongRecord) {
@@ -251,6 +271,28 @@ TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
                 << stage.levelThere();
             EXPECT_EQ(stage.levelHere(), pulled + 1);
         }
+}
+
+// Several are pulled and turned one after the other, and what the console has told of them before is still on its way: no
+// such step is the answer to anybody's question.
+TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
+    constexpr int pulled = 20, hands = 6;
+    Stage stage;
+    stage.storeFadeThere(100, Stage::open, 20s, 0, 48);
+    EXPECT_EQ(stage.synchronise(false), S_OK);
+    stage.setLine(Stage::midi);
+    stage.recallThere(SimConsole::Fades::Told);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() > 200; }));
+    const auto faderOf = [](int channel) { return wire::Address{kInputFader, kFader, channel}; };
+    for (int i = 0; i < hands; ++i) {
+        stage.console.edit(faderOf(i), pulled);
+        stage.notch(1, faderOf(i));
+        eventually([] { return false; }, 30); // the console has heard the question, and answers after the steps
+    }
+    for (int i = 0; i < hands; ++i) {
+        EXPECT_TRUE(eventually([&] { return stage.levelThere(faderOf(i)) != pulled; }, 3000)) << i;
+        EXPECT_EQ(stage.levelThere(faderOf(i)), pulled + 1) << i;
+    }
 }
 
 // Where others go along, nobody here knows where they are.
