@@ -110,7 +110,7 @@ bool HeldTurns::holds(const Act& act) {
         if (act.run) (turn->act.run ? turn->act.by : turn->act.value) += act.by;
         turn->last = Clock::now();
         if (turn->last > turn->begun + api.times.handsRest)
-            tellThatItStays(*turn, "the console has yet to tell how it stands");
+            tellThatItStays(*turn, "the console has yet to answer");
         return true;
     }
     if (!isUnsure(act.at)) return false;
@@ -200,7 +200,7 @@ void HeldTurns::goOn() {
         else if (isInTime)
             ask(turn), turns.push_back(turn);
         else
-            tellThatItStays(turn, "the console hasn't told how it stands");
+            tellThatItStays(turn, "the console hasn't answered");
     }
 }
 
@@ -249,12 +249,16 @@ void HeldTurns::goOn(const Turn& turn) {
     const auto& [at, called, value, by, run, canBeUndone] = turn.act;
     // Nobody expects any more that it moves.
     if (Clock::now() > turn.last + api.times.question)
-        return tellThatItStays(turn, "the console has told late how it stands");
+        return tellThatItStays(turn, "the console has answered late, turn it again");
     const short module = short(called.module), parameter = short(called.parameter),
                 instance = short(called.instance);
     const int from = run ? api.MAPI_getValue(module, parameter, instance, 0, nullptr) : value;
     const int to = std::clamp(from + (run ? by : 0), api.MAPI_minValue(module, parameter, instance, nullptr),
                               api.MAPI_maxValue(module, parameter, instance, nullptr));
+    // Before the console's mix has come this begins no session of its own: it is a part of that mix.
+    std::optional<Agreement::Acting> withTheirs;
+    if (api.agreement().stands() == Standing::Blank)
+        withTheirs.emplace(api.agreement(), Agreement::Hand::Taken);
     present = at;
     api.undoHistory().beginAct(run, canBeUndone);
     api.MAPI_setValue(module, parameter, instance, to, Change::All, 1);

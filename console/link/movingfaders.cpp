@@ -110,6 +110,7 @@ void MovingFaders::recalledElsewhere() {
         recall.emplace();
         ask();
     }
+    recall->isElsewhere = true;
     begun = Clock::now();
     isHeard = true;
     arrival = never;
@@ -196,7 +197,11 @@ bool MovingFaders::take(const ParamAddress& at, int value) {
 bool MovingFaders::goOn() {
     const auto now = Clock::now();
     const bool isOver = recall && api.questions().isOver(recall->question);
-    if (isOver && !std::exchange(recall->isHeard, true)) recall->until = now + api.times.recall;
+    if (isOver && !std::exchange(recall->isHeard, true)) {
+        // By consent no mix comes that would tell, and a hand doesn't wait for as long as it may take.
+        const bool tells = !recall->isElsewhere || api.agreement().stands() != Standing::Consented;
+        recall->until = now + (tells ? api.times.recall : api.times.recall / 3);
+    }
     const bool isDone = recall && (recall->isDone || now >= recall->until);
     if (isDone) {
         const bool wasSeen = recall->isDone;

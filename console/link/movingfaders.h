@@ -77,6 +77,7 @@ private:
         std::vector<Change> values; // some that it has changed here
         unsigned question = 0;
         bool isHeard = false, isDone = false;
+        bool isElsewhere = false; // of a mix that isn't here, and may leave these as they are
         Clock::time_point next{}, until = Clock::time_point::max();
     };
     std::vector<Change> changedByRecall() const;

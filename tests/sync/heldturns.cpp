@@ -106,6 +106,12 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
              s.api->agreement().beginUntouched();
              s.api->agreement().turn(Turn::MixCame);
          }},
+        {"the mix is still to come",
+         [](Stage& s) {
+             s.console.setValue(Stage::fader, Stage::closed);
+             const MemLocker lock(*s.api);
+             s.api->agreement().beginUntouched();
+         }},
     };
     for (const auto& [name, act] : cases)
         for (const double line : {0.0, Stage::midi}) {
@@ -293,6 +299,26 @@ TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
         EXPECT_TRUE(eventually([&] { return stage.levelThere(faderOf(i)) != pulled; }, 3000)) << i;
         EXPECT_EQ(stage.levelThere(faderOf(i)), pulled + 1) << i;
     }
+}
+
+// By consent the console's user has stored the scene anew, and what it changes here stays there as it was.
+TEST(HeldTurns, DontWaitLongForARecallThatChangesNothingThere) {
+    constexpr wire::Address gain{kInputEQ, kEQ2G, Stage::channel};
+    constexpr int before = 60, after = 120, soon = 1300;
+    const auto command = [](SimConsole& console, const char* name) {
+        console.command(name, "SCENE___", {1, kLiveRecords});
+    };
+    Stage stage;
+    stage.console.edit(gain, before);
+    command(stage.console, "LibStr__");
+    stage.console.edit(gain, after);
+    stage.quiet();
+    consent(stage);
+    command(stage.console, "LibStr__");
+    command(stage.console, "LibRcl__");
+    stage.console.settle();
+    stage.notch(1);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }, soon));
 }
 
 // Where others go along, nobody here knows where they are.
