@@ -99,7 +99,6 @@ void MovingFaders::recalled() {
     else
         ask();
     begun = Clock::now();
-    isHeard = true;
     if (longestFade() > Duration(0)) expect(begun);
 }
 
@@ -112,7 +111,6 @@ void MovingFaders::recalledElsewhere() {
     }
     recall->isElsewhere = true;
     begun = Clock::now();
-    isHeard = true;
     arrival = never;
     unsureUntil = later(begun, longest); // nobody knows yet whether they fade
 }
@@ -172,12 +170,13 @@ Clock::time_point MovingFaders::comparedBy() const {
 bool MovingFaders::mayMove(const ParamAddress& at) const { return isFader(at) && Clock::now() < unsureUntil; }
 
 void MovingFaders::learned(const ParamAddress& setting) {
+    expected.erase(setting);
     if (setting == kFades && !api.agreement().valueHere(kFades) && !recall) unsureUntil = {};
 }
 
 void MovingFaders::wasElsewhere(const ParamAddress& fader) {
     const auto takes = isFader(fader) ? fadeOf(fader) : std::nullopt;
-    if (!takes || Clock::now() < foundThere + api.times.question) return;
+    if (!takes || expected.contains(fader)) return;
     api.heldTurns().doubt(fader);
     unsureUntil = std::max(unsureUntil, later(Clock::now(), *takes + api.times.question));
     // With its record it may be asked for again at once, and look as if it stood.
@@ -219,7 +218,7 @@ bool MovingFaders::goOn() {
         });
         api.agreement().compare(unknown);
         arrived = Clock::now();
-        if (now >= unsureUntil && std::exchange(isHeard, false)) foundThere = arrived;
+        if (now >= unsureUntil) expected.insert(unknown.begin(), unknown.end());
     }
     return isDone;
 }

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -92,7 +93,7 @@ private:
     Clock::time_point begun;                              // the last one
     Clock::time_point arrival = Clock::time_point::max(); // of those that travel
     Clock::time_point arrived;                            // the last time
-    bool isHeard = false;                                 // the recall that moves them now
-    Clock::time_point foundThere; // after such a one: elsewhere than they were shown, but as expected
     Clock::time_point unsureUntil;
+    // Since they have arrived, not looked at yet: that they are elsewhere than they were shown is no news.
+    std::set<ParamAddress> expected;
 };
