@@ -30,8 +30,7 @@ inline void switchOnlineByHand(IMemAPI& memory, bool on, QWidget* parent) {
     const QString question =
         "%1.\n\nRe-Synchronize brings the console and the editor together. Without it, the windows "
         "go on showing other settings than are heard. A dial or fader that you turn goes on "
-        "from where the console has it; what you type or switch is set as it says here.\n\n"
-        "Go online without it?";
+        "from what is heard.\n\nGo online without it?";
     const bool asks = on && memory.MAPI_online() & Online::Apart;
     QString why = asks ? memory.MAPI_qself()->property("difference").toString() : QString();
     if (!why.isEmpty()) why[0] = why[0].toUpper();

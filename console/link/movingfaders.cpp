@@ -197,9 +197,9 @@ bool MovingFaders::goOn() {
     const auto now = Clock::now();
     const bool isOver = recall && api.questions().isOver(recall->question);
     if (isOver && !std::exchange(recall->isHeard, true)) {
-        // By consent no mix comes that would tell, and a hand doesn't wait for as long as it may take.
+        // By consent no mix comes that would tell, and a hand that has waited for so long is in vain.
         const bool tells = !recall->isElsewhere || api.agreement().stands() != Standing::Consented;
-        recall->until = now + (tells ? api.times.recall : api.times.recall / 3);
+        recall->until = now + (tells ? api.times.recall : api.times.recall * 2 / 3);
     }
     const bool isDone = recall && (recall->isDone || now >= recall->until);
     if (isDone) {

@@ -52,9 +52,9 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
     const bool ends = neverChanges(value);
     underWay.erase(ends ? underWay.begin() : found, found + 1);
     if (ends) {
-        if (isLate || theirs != api.agreement().valueHere(value)) return Answer::ToOne;
-        over = question.number;
-        return Answer::Ends;
+        if (!isLate) over = question.number;
+        if (theirs != api.agreement().valueHere(value)) return Answer::None; // another model is news
+        return isLate ? Answer::ToOne : Answer::Ends;
     }
     // Should the answer have got lost, this is a move, and nothing that was done here is taken back by it.
     const bool isHarmless = !question.ofBefore && !api.agreement().isOvertaken(value, question.touches);

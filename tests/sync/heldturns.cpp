@@ -302,9 +302,9 @@ TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
 }
 
 // By consent the console's user has stored the scene anew, and what it changes here stays there as it was.
-TEST(HeldTurns, DontWaitLongForARecallThatChangesNothingThere) {
+TEST(HeldTurns, ArentInVainAfterARecallThatChangesNothingThere) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, Stage::channel};
-    constexpr int before = 60, after = 120, soon = 1300;
+    constexpr int before = 60, after = 120;
     const auto command = [](SimConsole& console, const char* name) {
         console.command(name, "SCENE___", {1, kLiveRecords});
     };
@@ -314,11 +314,12 @@ TEST(HeldTurns, DontWaitLongForARecallThatChangesNothingThere) {
     stage.console.edit(gain, after);
     stage.quiet();
     consent(stage);
+    stage.setLine(Stage::midi);
     command(stage.console, "LibStr__");
     command(stage.console, "LibRcl__");
     stage.console.settle();
     stage.notch(1);
-    EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }, soon));
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }, 3000));
 }
 
 // Where others go along, nobody here knows where they are.
