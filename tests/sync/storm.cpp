@@ -173,7 +173,9 @@ TwoUsers::Place TwoUsers::anyPlace() {
 wire::Address TwoUsers::anyParameter() {
     const int module = modules[std::size_t(below(int(modules.size())))];
     const ElementDescription& element = ElementDesc[std::size_t(module)];
-    return {module, below(int(element.parameters.size())), anyOf(element.instances)};
+    const wire::Address any{module, below(int(element.parameters.size())), anyOf(element.instances)};
+    // Which effect units work follows from their racks, and nobody sets it.
+    return module == kEffect && any.parameter == kEffectUtility ? anyParameter() : any;
 }
 
 int TwoUsers::anyOf(int instances) {
