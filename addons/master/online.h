@@ -28,9 +28,9 @@ inline void switchOnline(IMemAPI& memory, bool on) {
 // offline: nobody looks at the status line then, and all faders still move.
 inline void switchOnlineByHand(IMemAPI& memory, bool on, QWidget* parent) {
     const QString question =
-        "%1.\n\nRe-Synchronize brings the console and the editor together. Without it, what is "
-        "heard stays for now, but whatever you move here then jumps to where it stands "
-        "here.\n\nGo online without it?";
+        "%1.\n\nRe-Synchronize brings the console and the editor together. Without it, the windows "
+        "go on showing other settings than are heard. A dial or fader that you turn goes on "
+        "from what is heard.\n\nGo online without it?";
     const bool asks = on && memory.MAPI_online() & Online::Apart;
     QString why = asks ? memory.MAPI_qself()->property("difference").toString() : QString();
     if (!why.isEmpty()) why[0] = why[0].toUpper();

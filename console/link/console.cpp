@@ -138,6 +138,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         break;
     case Kind::BulkDump:
         asked->wait();
+        agreeing->comparer().packetCame();
         if (!recalled->take(incoming.body)) arriving->take(incoming.body);
         break;
     case Kind::Meter:

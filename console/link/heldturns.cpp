@@ -34,6 +34,7 @@ bool HeldTurns::isUnsure(const ParamAddress& at) const {
     if (present == at || !api.fullyOnline() || api.agreement().isTransferring() || !isSetting(at))
         return false;
     if (api.recalledValues().isAwaited(at) || api.movingFaders().isRecalling()) return true;
+    if (api.agreement().comparer().isOverdue()) return true;
     return !known.contains(at) && (api.movingFaders().mayMove(at) || !api.agreement().knows(at));
 }
 
@@ -110,7 +111,7 @@ bool HeldTurns::holds(const Act& act) {
         turn->last = Clock::now();
         turn->step = newestStep();
         if (turn->last > turn->begun + api.times.handsRest)
-            tellThatItStays(*turn, "the console has yet to tell how it stands");
+            tellThatItStays(*turn, "the console has yet to answer");
         return true;
     }
     if (!isUnsure(act.at)) return false;
@@ -187,7 +188,12 @@ bool HeldTurns::take(const ParamAddress& at, int value) {
     bool isAwaited = false;
     for (Turn& turn : turns)
         for (auto& [its, told] : turn.told)
-            if (its == at && turn.question) told = value, isAwaited = true;
+            if (its == at && turn.question) {
+                turn.stands =
+                    turn.told.size() == 1 && value == told.value_or(rawValue(api.image(), at));
+                told = value;
+                isAwaited = true;
+            }
     return isAwaited;
 }
 
@@ -204,8 +210,8 @@ void HeldTurns::goOn() {
         const auto now = Clock::now();
         const bool isInTime = now < turn.last + api.times.question;
         // A fader that travels is elsewhere by now.
-        const bool isOld =
-            api.movingFaders().mayMove(turn.act.at) && now > turn.asked + api.times.question / 2;
+        const bool isOld = !turn.stands && api.movingFaders().mayMove(turn.act.at) &&
+                           now > turn.asked + api.times.question / 2;
         if (!follows(turn)) continue; // its channel is gone
         if (turn.isDone)
             correct(turn);
@@ -214,7 +220,7 @@ void HeldTurns::goOn() {
         else if (isInTime)
             ask(turn), turns.push_back(turn);
         else
-            tellThatItStays(turn, "the console hasn't told how it stands");
+            tellThatItStays(turn, "the console hasn't answered");
     }
 }
 
@@ -263,12 +269,16 @@ void HeldTurns::goOn(const Turn& turn) {
     const auto& [at, called, value, by, run, canBeUndone] = turn.act;
     // Nobody expects any more that it moves.
     if (Clock::now() > turn.last + api.times.question)
-        return tellThatItStays(turn, "the console has told late how it stands");
+        return tellThatItStays(turn, "the console has answered late, turn it again");
     const short module = short(called.module), parameter = short(called.parameter),
                 instance = short(called.instance);
     const int from = run ? api.MAPI_getValue(module, parameter, instance, 0, nullptr) : value;
     const int to = std::clamp(from + (run ? by : 0), api.MAPI_minValue(module, parameter, instance, nullptr),
                               api.MAPI_maxValue(module, parameter, instance, nullptr));
+    // Before the console's mix has come this begins no session of its own: it is a part of that mix.
+    std::optional<Agreement::Acting> withTheirs;
+    if (api.agreement().stands() == Standing::Blank)
+        withTheirs.emplace(api.agreement(), Agreement::Hand::Taken);
     present = at;
     api.undoHistory().beginAct(run, canBeUndone);
     api.MAPI_setValue(module, parameter, instance, to, Change::All, 1);

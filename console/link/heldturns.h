@@ -71,7 +71,8 @@ private:
         std::optional<unsigned> question; // none while the console may still be at a recall
         // Its own value, and those that go along
         std::vector<std::pair<ParamAddress, std::optional<int>>> told{};
-        unsigned step = 0; // that it belongs to, or comes after
+        bool stands = false; // it alone is asked for, and was told twice to be there
+        unsigned step = 0;   // that it belongs to, or comes after
         Clock::time_point begun = Clock::now(), last = begun, asked = begun;
     };
     bool isUnsure(const ParamAddress& at) const;

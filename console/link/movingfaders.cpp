@@ -117,10 +117,8 @@ void MovingFaders::recalled() {
 void MovingFaders::recalledElsewhere() {
     if (!api.fullyOnline()) return;
     api.heldTurns().doubtAll();
-    if (!recall) {
-        recall.emplace();
-        ask();
-    }
+    recall.emplace(); // which values that changes is known to nobody here
+    ask();
     begun = Clock::now();
     arrival = never;
     unsureUntil = later(begun, longest); // nobody knows yet whether they fade

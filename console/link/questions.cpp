@@ -7,8 +7,13 @@
 #include <algorithm>
 
 namespace {
-constexpr ParamAddress kNeverChanges{kBackupModelName, 0, 0};
-}
+
+// In turn, so that no answer is taken for the next one's when it gets lost.
+constexpr ParamAddress kNeverChange[]{{kBackupModelName, kModelName1, 0}, {kBackupModelName, kModelName2, 0}};
+
+bool neverChanges(const ParamAddress& value) { return std::ranges::count(kNeverChange, value) != 0; }
+
+} // namespace
 
 unsigned Questions::ask(std::span<const ParamAddress> values) {
     for (const ParamAddress& value : values) {
@@ -21,21 +26,22 @@ unsigned Questions::ask(std::span<const ParamAddress> values) {
 
 unsigned Questions::ask(Outbox::Bytes question) {
     if (!question.empty()) api.send(question);
-    alsoAsked(kNeverChanges);
-    const auto [module, parameter, instance] = kNeverChanges;
+    const auto& [module, parameter, instance] = kNeverChange[asked % std::size(kNeverChange)];
+    alsoAsked({module, parameter, instance});
     api.send(parameterRequest(api.midiCommunicationChannel(), module, parameter, instance));
     api.agreement().comparer().wake(); // so that somebody notices when it gets lost
     return asked;
 }
 
 void Questions::alsoAsked(const ParamAddress& value) {
-    if (value != kNeverChanges) return;
+    if (!neverChanges(value)) return;
     giveUpLate();
     askedAt = Clock::now();
     underWay.push_back({value, ++asked, api.agreement().touches(), askedAt});
 }
 
-// In their order: those before it get no answer any more.
+// In their order: what was asked before something that never changes gets no answer any more. All else may be a
+// move of the console's, and proves nothing.
 Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
     std::erase_if(underWay,
                   [&](const Question& each) { return each.askedAt + api.times.parameter < Clock::now(); });
@@ -43,11 +49,12 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
     if (found == underWay.end()) return Answer::None;
     const Question question = *found;
     const bool isLate = isOver(question.number);
-    underWay.erase(underWay.begin(), found + 1);
-    if (value == kNeverChanges) {
-        if (isLate || theirs != api.agreement().valueHere(value)) return Answer::ToOne;
-        over = question.number;
-        return Answer::Ends;
+    const bool ends = neverChanges(value);
+    underWay.erase(ends ? underWay.begin() : found, found + 1);
+    if (ends) {
+        if (!isLate) over = question.number;
+        if (theirs != api.agreement().valueHere(value)) return Answer::None; // another model is news
+        return isLate ? Answer::ToOne : Answer::Ends;
     }
     // Should the answer have got lost, this is a move, and nothing that was done here is taken back by it.
     const bool isHarmless = !question.ofBefore && !api.agreement().isOvertaken(value, question.touches);

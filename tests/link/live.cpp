@@ -174,6 +174,18 @@ TEST(Live, AConsoleThatFallsSilentCountsAsGone) {
     EXPECT_TRUE(link.console.waitForMessages(26)); // asked anew
 }
 
+// It may go on telling what was asked for before, with no room for a sign of life.
+TEST(Live, AConsoleThatTellsWhatNobodyAwaitsIsThere) {
+    Link link({.consoleSilence = std::chrono::milliseconds(300)});
+    link.console.sayAlive();
+    ASSERT_TRUE(eventually([&] { return link.api->MAPI_online() & Online::Answers; }));
+    for (int i = 0; i < 10; ++i) {
+        link.console.say(wire::dumpPacket(0, 'S', 0x201, 0, 4, "12345678"));
+        eventually([] { return false; }, 100);
+        EXPECT_TRUE(link.api->MAPI_online() & Online::Answers) << i;
+    }
+}
+
 // A sweep over many controls at once: all of it is sent, in order, and the event loop goes on running.
 // Mono inputs: the second half of a stereo input would already have its value.
 TEST(Live, ABurstKeepsTheWindowsAlive) {

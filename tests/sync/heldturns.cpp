@@ -108,6 +108,12 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
              s.api->agreement().beginUntouched();
              s.api->agreement().turn(Turn::MixCame);
          }},
+        {"the mix is still to come",
+         [](Stage& s) {
+             s.console.setValue(Stage::fader, Stage::closed);
+             const MemLocker lock(*s.api);
+             s.api->agreement().beginUntouched();
+         }},
     };
     for (const auto& [name, act] : cases)
         for (const double line : {0.0, Stage::midi}) {
@@ -121,6 +127,26 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
             EXPECT_EQ(stage.value(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel),
                       Stage::closed + 3);
         }
+}
+
+// A loose plug has lost that the fader was closed, and nobody has noticed yet but that an answer is overdue.
+TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
+    Stage stage;
+    stage.console.setSilent(true);
+    stage.console.forget();
+    {
+        const MemLocker lock(*stage.api);
+        stage.api->agreement().compare({{{kInputEQ, kEQ2G, 7}}});
+        stage.api->agreement().comparer().wake();
+    }
+    EXPECT_TRUE(stage.console.waitForMessages(1));
+    eventually([] { return false; }, 600);
+    stage.console.edit(Stage::fader, Stage::closed);
+    stage.console.settle();
+    stage.console.setSilent(false);
+    stage.notch(1);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
+    EXPECT_EQ(stage.levelThere(), Stage::closed + 1);
 }
 
 // The console's user has recalled what isn't here, and its mix fills the cable for most of a second. Whenever
@@ -279,6 +305,49 @@ TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
                 << stage.levelThere();
             EXPECT_EQ(stage.levelHere(), pulled + 1);
         }
+}
+
+// Several are pulled and turned one after the other, and what the console has told of them before is still on its way: no
+// such step is the answer to anybody's question.
+TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
+    constexpr int pulled = 20, hands = 4;
+    Stage stage;
+    stage.storeFadeThere(100, Stage::open, 20s, 0, 48);
+    EXPECT_EQ(stage.synchronise(false), S_OK);
+    stage.setLine(Stage::midi);
+    stage.recallThere(SimConsole::Fades::Told);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() > 200; }));
+    const auto faderOf = [](int channel) { return wire::Address{kInputFader, kFader, channel}; };
+    for (int i = 0; i < hands; ++i) {
+        stage.console.edit(faderOf(i), pulled);
+        stage.notch(1, faderOf(i));
+        eventually([] { return false; }, 30); // the console has heard the question, and answers after the steps
+    }
+    for (int i = 0; i < hands; ++i) {
+        eventually([&] { return stage.levelThere(faderOf(i)) != pulled; }, 2500); // or it was refused
+        EXPECT_LE(stage.levelThere(faderOf(i)), pulled + 1) << i;
+    }
+}
+
+// By consent the console's user has stored the scene anew, and what it changes here stays there as it was.
+TEST(HeldTurns, ArentInVainAfterARecallThatChangesNothingThere) {
+    constexpr wire::Address gain{kInputEQ, kEQ2G, Stage::channel};
+    constexpr int before = 60, after = 120;
+    const auto command = [](SimConsole& console, const char* name) {
+        console.command(name, "SCENE___", {1, kLiveRecords});
+    };
+    Stage stage;
+    stage.console.edit(gain, before);
+    command(stage.console, "LibStr__");
+    stage.console.edit(gain, after);
+    stage.quiet();
+    consent(stage);
+    stage.setLine(Stage::midi);
+    command(stage.console, "LibStr__");
+    command(stage.console, "LibRcl__");
+    stage.console.settle();
+    stage.notch(1);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }, 3000));
 }
 
 // Where others go along, nobody here knows where they are.

@@ -3,6 +3,7 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/heldturns.h"
 #include "console/link/movingfaders.h"
+#include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -148,11 +149,13 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
     {
         const ApiLocker lock(api.mutex());
         questions.push_back({address, ledger.touches(), Clock::now()});
+        expectedBy = Clock::now() + api.times.handsRest + 2 * lastTook;
         waits = true;
     }
     const Result result = api.requestParameter(address, timeout, stop);
     const ApiLocker lock(api.mutex());
     waits = false;
+    expectedBy = Clock::time_point::max();
     return result == S_OK ? std::optional(answer.value) : std::nullopt;
 }
 
@@ -169,6 +172,15 @@ bool Comparer::isBehind() const {
     // The next one is asked when the last one was given up, and its answer may lag even more.
     const bool answersLate = lastTook > question && now < answeredAt + 3 * question;
     return (answersLate || now < toldAt + question) && now < answeredAt + longestQueue * question;
+}
+
+void Comparer::expectPacket() {
+    const auto takes = std::chrono::duration_cast<Clock::duration>(ledger.mayTakeOnCable(2 * kPacketSize));
+    expectedBy = Clock::now() + api.times.handsRest + takes;
+}
+
+void Comparer::packetCame() {
+    if (expectedBy != Clock::time_point::max()) expectPacket();
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
@@ -357,6 +369,12 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, unsigned b
         agreement.judge().judgeRecord(record, theirs, before);
         return S_OK;
     };
+    {
+        const ApiLocker lock(api.mutex());
+        expectPacket();
+    }
     const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);
+    const ApiLocker lock(api.mutex());
+    expectedBy = Clock::time_point::max();
     return result == S_OK ? Outcome::Answered : result == kTimedOut ? Outcome::Unanswered : Outcome::Spoiled;
 }

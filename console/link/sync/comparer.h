@@ -43,6 +43,9 @@ public:
     // Whether the console still gets such a record, or tells what its faders did a while ago, or answers as
     // late. What else is awaited comes after that.
     bool isBehind() const;
+    // The answer should have come by now. Whatever else the console has told may have got lost with it.
+    bool isOverdue() const { return Clock::now() > expectedBy; }
+    void packetCame(); // of any record
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, bool awaited);
@@ -94,6 +97,7 @@ private:
     Outcome compareEntry(const RecordNumber& entry, unsigned before, std::stop_token stop);
     Outcome compareRecord(const RecordNumber& record, unsigned before, std::stop_token stop);
     void failed(const SharedItem& item, Outcome outcome, unsigned asked); // under the API lock
+    void expectPacket();
     void countMarked();
 
     CorvanIMemAPI& api;
@@ -106,6 +110,7 @@ private:
     int unanswered = 0;       // questions in a row; after one it is asked what every console knows
     bool missedAhead = false; // the last short record
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
+    Clock::time_point expectedBy = Clock::time_point::max(); // the answer
     struct Question {
         ParamAddress address;
         unsigned touches; // before it

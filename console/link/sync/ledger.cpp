@@ -408,10 +408,11 @@ bool Ledger::comesWithItsRecord(const SharedItem& item, const State& state,
     return !state.urgent && (!state.changedHere || joined.contains(*state.within));
 }
 
-// Until that was measured, the cable counts as a slow one.
-bool Ledger::isLong(const State& state) const {
+bool Ledger::isLong(const State& state) const { return mayTakeOnCable(state.bytes) > times.handsRest; }
+
+Ledger::Duration Ledger::mayTakeOnCable(int bytes) const {
     constexpr Duration byMidi{1 / 3125.0};
-    return state.bytes * (perByte > Duration(0) ? perByte : byMidi) > times.handsRest;
+    return bytes * (perByte > Duration(0) ? perByte : byMidi);
 }
 
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait, Time longFrom) {

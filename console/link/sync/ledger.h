@@ -142,6 +142,7 @@ public:
     void compared(const Next& which, Duration took, Time now);
     void measured(Duration secondsPerByte) { perByte = secondsPerByte; }
     Duration takesOnCable(int bytes) const { return perByte * bytes; }
+    Duration mayTakeOnCable(int bytes) const; // until it was measured, it counts as a slow one
 
 private:
     struct State {

@@ -25,9 +25,8 @@ public:
         ++turn;
     }
     bool take(std::span<const std::uint8_t> body) {
-        const bool isTaken = taker && taker(body);
-        more |= isTaken;
-        return isTaken;
+        more = true; // also of one that nobody awaits any more
+        return taker && taker(body);
     }
     unsigned turns() const { return turn; }               // another number for each who awaits one
     bool arrives() { return std::exchange(more, false); } // some of it has come since the last call
