@@ -24,6 +24,13 @@ struct LawfulMemory : ControlMemory {
                                           : 512 + (position - quarter) * 511 / (steps - quarter));
         return S_OK;
     }
+    // Holds what a hand does until the console has told where the fader is.
+    Result MAPI_setValue(short element, short parameter, short channel, int value, unsigned kinds,
+                         int transmit) override {
+        if (refusing) held += value - MAPI_getValue(element, parameter, channel, 0, nullptr);
+        return ControlMemory::MAPI_setValue(element, parameter, channel, value, kinds, transmit);
+    }
+    int held = 0;
 };
 
 struct FaderTest : ::testing::Test {
@@ -83,6 +90,25 @@ TEST_F(FaderTest, KeepsItsValueWhenOnlyTouched) {
     memory.store(5, 3, 2, 650, 0); // the console has moved it, and the fader is still to hear of that
     drag(0);
     EXPECT_TRUE(memory.writes.empty());
+}
+
+TEST_F(FaderTest, GoesAsFarInManySmallMovesAsInOne) {
+    constexpr int steps = 20;
+    for (int value = 700; value < 704; ++value) { // several share a pixel
+        fader.setValue(value);
+        const QPoint from = fader.sliderRect().center();
+        QTest::mousePress(&fader, Qt::LeftButton, {}, from);
+        memory.refusing = true;
+        memory.held = 0;
+        for (int y = 1; y <= steps; ++y) {
+            const QPoint to = from - QPoint(0, y);
+            QMouseEvent move(QEvent::MouseMove, to, fader.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+            QCoreApplication::sendEvent(&fader, &move);
+        }
+        memory.refusing = false;
+        QTest::mouseRelease(&fader, Qt::LeftButton, {}, from - QPoint(0, steps));
+        EXPECT_NEAR(memory.held, steps * 511 / (way * 3 / 4), steps) << value; // less than a unit each
+    }
 }
 
 TEST_F(FaderTest, AnnouncesThePassingDisplayInPairs) {

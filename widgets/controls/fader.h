@@ -63,7 +63,7 @@ protected:
         dropThumb();
         Q_EMIT interrupted();
     }
-    void grip(QPointF hand) override { gripThumb(hand.toPoint()); }
+    void grip(QPointF hand) override { gripThumbAnew(hand.toPoint()); }
     void pull(QPointF hand) override { CSlider::dragThumb(hand.toPoint()); }
     void dragThumb(QPoint mouse) override { drag(mouse); }
     void showChange() override;

@@ -114,7 +114,9 @@ void CSlider::moveSlider(int position) {
     if (position == m_start) return;
     m_start = position;
     update();
-    const int reached = valueFromPosition(position);
+    const bool isAtEnd = position == 0 || position == available();
+    const int reached =
+        std::clamp(valueFromPosition(position) + (isAtEnd ? 0 : m_besidePixel), minValue(), maxValue());
     if (reached != m_thumbValue) {
         m_thumbValue = reached;
         Q_EMIT sliderMoved(reached);
@@ -134,6 +136,7 @@ void CSlider::mousePressEvent(QMouseEvent* event) {
     const bool leaps = !dynamic_cast<TMemProxy*>(this);
     if (sliderRect().contains(point)) {
         m_state = State::Dragging;
+        m_besidePixel = 0;
         gripThumb(point);
         Q_EMIT sliderPressed();
     } else if (leaps && event->button() == Qt::MiddleButton) {

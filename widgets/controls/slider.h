@@ -90,6 +90,12 @@ protected:
     void dropThumb() { m_state = State::Idle; }
     // The mouse has the thumb where both are now, and takes it along.
     void gripThumb(QPoint mouse) { m_grip = along(mouse) - m_start; }
+    // The same while it drags. Of the values that share a pixel it goes on from just this one: however often
+    // that happens in one drag, it adds up to the way of the mouse.
+    void gripThumbAnew(QPoint mouse) {
+        gripThumb(mouse);
+        m_besidePixel = value() - valueFromPosition(m_start);
+    }
     virtual void dragThumb(QPoint mouse) { moveSlider(along(mouse) - m_grip); }
 
     void paintEvent(QPaintEvent*) override;
@@ -118,6 +124,7 @@ private:
     int m_start = 0;      // of the thumb, in pixels
     int m_thumbValue = 0; // ahead of the value while dragging without tracking
     int m_grip = 0;       // from the thumb's start to the mouse
+    int m_besidePixel = 0;
     QTimer m_repeat;
     WheelSteps m_wheel;
 };
