@@ -370,7 +370,7 @@ void Agreement::fetch(const RecordNumber& live) {
 void Agreement::askForLevels(Clock::time_point now) {
     api.movingFaders().recalledElsewhere();
     if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
-    ledger.askFirst(kSounding, Hand::There, now); // or that would look like another recall
+    ledger.askFirst(kSounding, Hand::Nobody, now); // or that would look like another recall
     for (auto at = now - std::chrono::milliseconds(1); const ParamAddress& each : MovingFaders::toldAhead()) {
         ledger.askFirst(each, Hand::There, at);
         at = now;
