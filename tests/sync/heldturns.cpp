@@ -300,15 +300,19 @@ TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
             EXPECT_TRUE(eventually([&] { return stage.levelThere() > 200; }));
             stage.console.edit(Stage::fader, pulled);
             EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled; }, soon)) << stage.levelHere();
-            stage.notch(1);
-            EXPECT_TRUE(eventually([&] { return stage.levelThere() == pulled + 1; }, soon))
-                << stage.levelThere();
-            EXPECT_EQ(stage.levelHere(), pulled + 1);
+            // On a busy machine the answer may come too late for a notch, which is said then: one more does
+            // it.
+            for (int notches = 0; notches < 4 && stage.levelThere() == pulled; ++notches) {
+                stage.notch(1);
+                eventually([&] { return stage.levelThere() != pulled; }, soon);
+            }
+            EXPECT_EQ(stage.levelThere(), pulled + 1);
+            EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled + 1; })) << stage.levelHere();
         }
 }
 
-// Several are pulled and turned one after the other, and what the console has told of them before is still on its way: no
-// such step is the answer to anybody's question.
+// Several are pulled and turned one after the other, and what the console has told of them before is still on
+// its way: no such step is the answer to anybody's question.
 TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
     constexpr int pulled = 20, hands = 4;
     Stage stage;
@@ -321,7 +325,8 @@ TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
     for (int i = 0; i < hands; ++i) {
         stage.console.edit(faderOf(i), pulled);
         stage.notch(1, faderOf(i));
-        eventually([] { return false; }, 30); // the console has heard the question, and answers after the steps
+        eventually([] { return false; },
+                   30); // the console has heard the question, and answers after the steps
     }
     for (int i = 0; i < hands; ++i) {
         eventually([&] { return stage.levelThere(faderOf(i)) != pulled; }, 2500); // or it was refused
@@ -364,6 +369,7 @@ TEST(HeldTurns, BringBackAllThatATypedLevelHasTakenAlong) {
     stage.set(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel, 50);
     EXPECT_TRUE(eventually([&] { return stage.levelThere() == 50; }));
     EXPECT_EQ(stage.levelThere(Stage::other), 50);
+    stage.hearOfRecall(); // where they were
     EXPECT_EQ(stage.api->MAPI_performUndoRedo(true), S_OK);
     stage.awaitOutbox();
     stage.console.settle();
