@@ -353,7 +353,9 @@ void Judge::tellTakenBack(const Lost& change) {
         notice.lost(lost.address == kSounding ? QStringLiteral("change to scene %1").arg(lost.ours)
                                               : "change of " + nameOf(lost.address));
     api.libraryLink().forgetUndo();
-    agreement.mayDiffer(lost.address, Hand::Nobody);
+    // If that is what has just been taken, it is compared again anyway, and not without end.
+    if (!ledger.isOpen(partWith(lost.address).value_or(kMix)))
+        agreement.mayDiffer(lost.address, Hand::Nobody);
 }
 
 // Both users have turned to it at the same time, and what the console's has done counts.
