@@ -124,15 +124,19 @@ bool HeldTurns::holds(const Act& act) {
     return true;
 }
 
+HeldTurns::Turn& HeldTurns::addDone(const ParamAddress& at) {
+    turns.push_back({.act = {.at = at, .called = at, .value = 0, .by = 0},
+                     .owners = api.image().marks.ownersOf(at),
+                     .isDone = true});
+    turns.back().told.push_back({at, {}});
+    return turns.back();
+}
+
 void HeldTurns::asksBefore(const ParamAddress& at) {
     if (!isUnsure(at) || find(at)) return;
-    Turn turn{.act = {.at = at, .called = at, .value = 0, .by = 0},
-              .owners = api.image().marks.ownersOf(at),
-              .isDone = true};
-    turn.told.push_back({at, {}});
     api.distributeNow();
-    turn.question = api.questions().ask({{at}});
-    turns.push_back(std::move(turn));
+    const unsigned question = api.questions().ask({{at}});
+    addDone(at).question = question;
 }
 
 // What the console has told before it hears of that isn't news any more.
@@ -140,13 +144,7 @@ void HeldTurns::wasSet(const ParamAddress& at) {
     if (!api.fullyOnline() || known.contains(at)) return;
     const bool mayMove = api.movingFaders().mayMove(at);
     Turn* turn = find(at);
-    if (mayMove && !turn) {
-        turns.push_back({.act = {.at = at, .called = at, .value = 0, .by = 0},
-                         .owners = api.image().marks.ownersOf(at),
-                         .isDone = true});
-        turn = &turns.back();
-        turn->told.push_back({at, {}});
-    }
+    if (mayMove && !turn) turn = &addDone(at);
     if (turn && turn->isDone) {
         api.distributeNow();
         turn->question = api.questions().ask();
@@ -189,8 +187,7 @@ bool HeldTurns::take(const ParamAddress& at, int value) {
     for (Turn& turn : turns)
         for (auto& [its, told] : turn.told)
             if (its == at && turn.question) {
-                turn.stands =
-                    turn.told.size() == 1 && value == told.value_or(rawValue(api.image(), at));
+                turn.stands = turn.told.size() == 1 && value == told.value_or(rawValue(api.image(), at));
                 told = value;
                 isAwaited = true;
             }

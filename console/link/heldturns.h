@@ -79,6 +79,7 @@ private:
     unsigned newestStep() const;
     Turn* find(const ParamAddress& at);
     Turn begin(const Act& act) const;
+    Turn& addDone(const ParamAddress& at);
     void ask(Turn& turn) const;
     bool follows(Turn& turn) const;
     void goOn(const Turn& turn);

@@ -143,8 +143,8 @@ void MovingFaders::mixIsNews() {
 void MovingFaders::timesCame() {
     const Duration takes = longestFade();
     const auto now = Clock::now();
-    const auto expected = later(begun, takes + api.times.handsRest);
-    unsureUntil = takes > Duration(0) ? std::max(expected, later(now, api.times.handsRest)) : now;
+    const auto over = later(begun, takes + api.times.handsRest);
+    unsureUntil = takes > Duration(0) ? std::max(over, later(now, api.times.handsRest)) : now;
     // Also when nobody here has heard of a recall, they may be on their way: a second look tells.
     arrival = unsureUntil;
     for (const ParamAddress& each : all())
