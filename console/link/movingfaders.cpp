@@ -217,12 +217,13 @@ bool MovingFaders::goOn() {
     }
     if (!recall && now >= arrival) {
         arrival = never;
+        arrived = now;
+        if (api.agreement().mayBeStranger()) return isDone; // the mix will tell
         std::vector<ParamAddress> unknown;
         std::ranges::copy_if(all(), std::back_inserter(unknown), [this](const ParamAddress& each) {
             return fades(each) || (api.agreement().isInDoubt() && !api.heldTurns().knows(each));
         });
         api.agreement().compare(unknown);
-        arrived = Clock::now();
         if (now >= unsureUntil) expected.insert(unknown.begin(), unknown.end());
     }
     return isDone;

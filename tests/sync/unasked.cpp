@@ -841,7 +841,7 @@ TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
 }
 
 // The cable was in one console and is in another a moment later. Its name may tell, of which the first answer
-// may get lost, or that it has none of this show's scenes.
+// may get lost, or that it has none of this show's scenes. On a slow line parts of its mix are asked for ahead.
 TEST(Unasked, AnotherConsolesMixIsNotTaken) {
     enum Console { Renamed, Alike, Fresh, Recalling, TheSame };
     for (const Console console : {Renamed, Alike, Fresh, Recalling, TheSame})
@@ -849,6 +849,7 @@ TEST(Unasked, AnotherConsolesMixIsNotTaken) {
             const bool sameNumber = which & 1, lost = which & 2, same = console == TheSame;
             SCOPED_TRACE(testing::Message() << console << ' ' << which);
             Evening desk({.handsRest = 5ms, .question = 500ms, .pulse = 10s});
+            if (lost) desk.fromConsole.become({.secondsPerByte = 1e-6});
             desk.tuneAll(50);
             Evening::fill(desk.store.memory(), {{3, 999}});
             desk.tuneAll(20);

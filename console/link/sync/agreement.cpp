@@ -369,7 +369,7 @@ void Agreement::fetch(const RecordNumber& live) {
 // Over a MIDI cable the whole mix takes seconds, in which the windows would show wrong levels.
 void Agreement::askForLevels(Clock::time_point now) {
     api.movingFaders().recalledElsewhere();
-    if (!isExplained() && since.console != Console::Familiar) return; // it may be another console's mix
+    if (mayBeStranger()) return;
     ledger.askFirst(kSounding, Hand::Nobody, now); // or that would look like another recall
     for (auto at = now - std::chrono::milliseconds(1); const ParamAddress& each : MovingFaders::toldAhead()) {
         ledger.askFirst(each, Hand::There, at);

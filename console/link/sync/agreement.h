@@ -129,6 +129,11 @@ public:
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing) || isApart(); }
+    // Whether it may be another console's. Then its values are judged together: a few would look like the
+    // doing of this console's user.
+    bool mayBeStranger() const {
+        return since.missed && !isExplained() && since.console != Console::Familiar;
+    }
     // How many values were taken since then from a console that may be another one. What a recall here has
     // changed may be asked for one by one.
     int takenFromStranger() const { return since.takenFromStranger; }

@@ -94,7 +94,7 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
 void Judge::hearAhead(const RecordNumber& record, std::vector<ValueDifference> differences, unsigned asked) {
     if (differences.empty()) return;
     ahead.push_back({record, std::move(differences), asked});
-    if (agreement.isExplained() || agreement.consoleThere() == Console::Familiar)
+    if (!agreement.mayBeStranger())
         judgeAhead();
     else if (agreement.consoleThere() == Console::Unknown)
         agreement.comparer().askWho();
