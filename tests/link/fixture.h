@@ -102,10 +102,12 @@ private:
         return api->agreement().isResting() ? "" : "the editor still compares";
     }
 
-    // One sign of life does for a test that isn't about them, however long it takes. Faders jump by default.
+    // One sign of life does for a test that isn't about them, however long it takes. By default faders jump, and
+    // a recall is done soon.
     static LinkTimes withoutBreaks(LinkTimes times) {
         if (times.consoleSilence == LinkTimes().consoleSilence) times.consoleSilence = std::chrono::hours(1);
         if (times.fadeUnit == LinkTimes().fadeUnit) times.fadeUnit = {};
+        if (times.recall == LinkTimes().recall) times.recall = std::chrono::milliseconds(500);
         return times;
     }
 

@@ -13,7 +13,7 @@ struct Fading : Desk {
 
     explicit Fading(SimConsole::Fades fades, std::chrono::milliseconds unit = 1ms,
                     std::chrono::milliseconds pulse = 20ms)
-        : Desk({.handsRest = 5ms, .pulse = pulse, .fadeUnit = unit}) {
+        : Desk({.handsRest = 5ms, .pulse = pulse, .fadeUnit = unit, .recall = 1500ms}) {
         goOnline();
         console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
         console.edit({kSceneFadeTimeEnable, kFadeTimeMaster, 0}, 150);
