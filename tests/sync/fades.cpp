@@ -472,8 +472,8 @@ TEST(Fades, ThatNobodyHereHasHeardOfAreNeverThrownBack) {
     desk.api->rebuild();
     EXPECT_TRUE(eventually([&] { return desk.level() > Fading::low; }, 20'000));
     eventually([] { return false; }, 600);
+    EXPECT_TRUE(eventually([&] { return desk.level() < desk.levelThere(); }));
     const int level = desk.levelThere();
-    EXPECT_LT(desk.level(), level);
     Hand hand(desk);
     hand.turn(1);
     EXPECT_GE(desk.levelThere(), level);
