@@ -149,6 +149,24 @@ TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
     EXPECT_EQ(stage.levelThere(), Stage::closed + 1);
 }
 
+// The plug is out, and back a moment later, perhaps in another console. What was turned meanwhile started
+// from levels that nobody here knows to be there.
+TEST(HeldTurns, ArentSentOnceAGonePortIsBack) {
+    Stage stage;
+    stage.port.hasGone = true;
+    stage.notch(1);
+    {
+        const MemLocker lock(*stage.api);
+        stage.api->MAPI_setOnline(stage.api->MAPI_online() & ~Online::Answers);
+    }
+    stage.notch(1, Stage::other);
+    eventually([] { return false; }, 100);
+    stage.port.hasGone = false;
+    stage.awaitOutbox();
+    EXPECT_EQ(stage.levelThere(), Stage::open);
+    EXPECT_EQ(stage.levelThere(Stage::other), Stage::open);
+}
+
 // The console's user has recalled what isn't here, and its mix fills the cable for most of a second. Whenever
 // a hand turns to a channel meanwhile, it goes on from there at once.
 TEST(HeldTurns, DontWaitBehindALongRecord) {
