@@ -198,7 +198,9 @@ void Comparer::heard() {
     constexpr int signs = 4;
     const ApiLocker lock(api.mutex());
     const auto since = std::exchange(silentSince, {});
-    if (since && Clock::now() > *since + api.times.consoleSilence / signs) agreement.messageLost();
+    if (!since || Clock::now() <= *since + api.times.consoleSilence / signs) return;
+    stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
+    agreement.messageLost();
 }
 
 bool Comparer::isSilent() const {
