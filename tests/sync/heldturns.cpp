@@ -153,7 +153,7 @@ TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
 // The cable is out for a moment, again and again, and each time the console's user closes a fader that a hand
 // has turned before. By consent nothing is compared, and after a break all still is.
 TEST(HeldTurns, AskAgainAfterEachOutage) {
-    constexpr auto outage = 400ms;
+    constexpr auto outage = 700ms; // long enough on a busy machine, too
     for (const bool byConsent : {false, true}) {
         SCOPED_TRACE(byConsent ? "online by consent" : "after a break");
         Stage stage(0, {.consoleSilence = 1s, .handsRest = 50ms, .question = 1s, .pulse = 50ms});
@@ -169,7 +169,7 @@ TEST(HeldTurns, AskAgainAfterEachOutage) {
             stage.fromConsole.cut(outage);
             stage.toConsole.cut(outage);
             stage.console.edit(Stage::fader, Stage::closed);
-            eventually([] { return false; }, int((4 * outage).count()));
+            eventually([] { return false; }, int((2 * outage).count()));
             stage.notch(1);
             EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
             EXPECT_EQ(stage.levelThere(), Stage::closed + 1) << stage.api->document().notice().toStdString();

@@ -188,7 +188,7 @@ void Comparer::askIfThere() {
 
 void Comparer::asked(Clock::duration firstTakes) {
     lastAsked = Clock::now();
-    if (!silentSince) silentSince = lastAsked + firstTakes;
+    if (!silentSince) silentSince = std::max(lastAsked, postedUntil) + firstTakes;
 }
 
 // One lost answer silences nobody: signs of life come several times before a console counts as gone. So the
