@@ -161,7 +161,7 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
     const Result result = api.requestParameter(address, timeout, stop);
     const ApiLocker lock(api.mutex());
     waits = false;
-    expectedBy = Clock::time_point::max();
+    cameToAnEnd(result);
     return result == S_OK ? std::optional(answer.value) : std::nullopt;
 }
 
@@ -198,6 +198,8 @@ void Comparer::heard() {
     constexpr int signs = 4;
     const ApiLocker lock(api.mutex());
     const auto since = std::exchange(silentSince, {});
+    // A sign of life is no answer. If that doesn't come either, the silence begins when it is due.
+    if (isWaiting()) silentSince = std::max(Clock::now(), expectedBy);
     if (!since || Clock::now() <= *since + api.times.consoleSilence / signs) return;
     stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
     agreement.messageLost();
@@ -214,7 +216,12 @@ void Comparer::expectPacket() {
 }
 
 void Comparer::packetCame() {
-    if (expectedBy != Clock::time_point::max()) expectPacket();
+    if (isWaiting()) expectPacket();
+}
+
+void Comparer::cameToAnEnd(Result result) {
+    expectedBy = Clock::time_point::max();
+    if (result == S_OK) silentSince.reset();
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
@@ -412,6 +419,6 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, unsigned b
     }
     const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);
     const ApiLocker lock(api.mutex());
-    expectedBy = Clock::time_point::max();
+    cameToAnEnd(result);
     return result == S_OK ? Outcome::Answered : result == kTimedOut ? Outcome::Unanswered : Outcome::Spoiled;
 }

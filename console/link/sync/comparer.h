@@ -102,7 +102,9 @@ private:
     Outcome compareEntry(const RecordNumber& entry, unsigned before, std::stop_token stop);
     Outcome compareRecord(const RecordNumber& record, unsigned before, std::stop_token stop);
     void failed(const SharedItem& item, Outcome outcome, unsigned asked); // under the API lock
+    bool isWaiting() const { return expectedBy != Clock::time_point::max(); } // for an answer
     void expectPacket();
+    void cameToAnEnd(Result result); // what was awaited
     void countMarked();
 
     CorvanIMemAPI& api;
