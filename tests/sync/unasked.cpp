@@ -841,7 +841,8 @@ TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
 }
 
 // The cable was in one console and is in another a moment later. Its name may tell, of which the first answer
-// may get lost, or that it has none of this show's scenes. On a slow line parts of its mix are asked for ahead.
+// may get lost, or that it has none of this show's scenes. On a slow line parts of its mix are asked for
+// ahead.
 TEST(Unasked, AnotherConsolesMixIsNotTaken) {
     enum Console { Renamed, Alike, Fresh, Recalling, TheSame };
     for (const Console console : {Renamed, Alike, Fresh, Recalling, TheSame})
@@ -886,6 +887,28 @@ TEST(Unasked, AnotherConsolesMixIsNotTaken) {
                                                                                                   : sounding);
             EXPECT_EQ(desk.is(Online::Apart), !same);
         }
+}
+
+// A few short records have come ahead of its mix, and then some get lost.
+TEST(Unasked, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
+    constexpr int answered = 8;
+    Evening desk({.handsRest = 5ms, .pulse = 10s, .nextPacket = 50ms});
+    desk.fromConsole.become({.secondsPerByte = 1e-6});
+    desk.tuneAll(20);
+    desk.share({{1, 100}, {2, 200}});
+    desk.console.meanwhile([&] {
+        desk.tuneAll(51);
+        Evening::fill(desk.store.memory(), {{1, 901}, {2, 902}});
+    });
+    desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+        const bool isForPart = (message[2] & 0x70) == wire::DumpRequest && message[5] != 'M';
+        desk.console.setSilent(isForPart && ++asked > answered);
+    });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::Apart));
+    EXPECT_EQ(desk.level(), 200);
+    EXPECT_EQ(desk.value(kInputEQ, kEQ1G, 0), 20);
 }
 
 // Its user presses RECALL before the editor has noticed. What that has changed is asked for one by one.

@@ -102,6 +102,7 @@ void Judge::hearAhead(const RecordNumber& record, std::vector<ValueDifference> d
 
 // By consent, the two stay as they are unless the mix is being fetched.
 void Judge::judgeAhead() {
+    agreement.gather();
     std::vector<ValueDifference> all;
     auto parts = std::exchange(ahead, {});
     for (auto& [record, differences, asked] : parts) {
