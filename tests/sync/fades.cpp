@@ -286,6 +286,21 @@ TEST(Fades, HoldUpNothingElse) {
     EXPECT_LT(desk.levelThere(), Fading::loud) << "it is still on its way";
 }
 
+// Once more when they must be over, whatever is found then. Here that is an effect that this editor has
+// never heard of.
+TEST(Fades, HaveTheMixLookedAtOnceMore) {
+    constexpr wire::Address type{kEffect, kEffectType, 1};
+    Fading desk(SimConsole::Fades::Silent, 2ms, 60s);
+    desk.api->agreement().messageLost();
+    EXPECT_TRUE(desk.mixAgrees());
+    desk.console.hold(type, 200);
+    desk.console.forget();
+    EXPECT_TRUE(eventually([&] { return !desk.api->agreement().difference().isEmpty(); }, 20'000));
+    eventually([] { return false; }, 500);
+    const QList<QByteArray> heard = desk.console.messages();
+    EXPECT_LT(std::ranges::count_if(heard, asksForMix), 10);
+}
+
 // They are shown where they were, and end where they go.
 TEST(Fades, ThatAreToldLateAreShownInTheEnd) {
     Fading desk(SimConsole::Fades::Told);

@@ -224,10 +224,9 @@ void Judge::proveLive(const SharedItem& item, unsigned asked) {
     if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), wanted->value);
     const bool wasOpen = ledger.isOpen(item);
     ledger.proven(item, asked, Clock::now());
-    if (item != SharedItem(kMix)) return;
+    if (item != SharedItem(kMix) || !wasOpen) return;
     // Nobody here has heard of a recall, and its faders rest, or move by less than two looks can tell.
-    const auto over = wasOpen ? api.movingFaders().afterUnheardRecall() : std::nullopt;
-    ledger.lookAgain(item, over.value_or(Ledger::Time()));
+    if (const auto over = api.movingFaders().afterUnheardRecall()) ledger.lookAgain(item, *over);
 }
 
 LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
