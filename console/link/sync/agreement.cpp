@@ -68,6 +68,7 @@ void Agreement::stand(Standing now, const QString& why) {
 void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     turn(Turn::NewSession);
+    api.heldTurns().doubtAll();
     entriesAreKnown = true;
     ledger.startAnew(Clock::now(), true);
     api.libraryLink().movedEntries().forgetAll();
