@@ -399,6 +399,10 @@ void Agreement::compare(std::span<const ParamAddress> values) {
     for (const ParamAddress& each : values) ledger.askFirst(each, Hand::Taken, Clock::now());
 }
 
+void Agreement::compareMix() {
+    if (!ledger.isNamed(kMix)) ledger.open(kMix, Hand::Taken, Clock::now());
+}
+
 void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     const ApiLocker lock(api.mutex());
     if (!isShared(entry)) return;
