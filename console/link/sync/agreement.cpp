@@ -371,7 +371,7 @@ void Agreement::fetch(const RecordNumber& live) {
 void Agreement::askForLevels(Clock::time_point now) {
     api.movingFaders().recalledElsewhere();
     if (mayBeStranger()) return;
-    ledger.askFirst(kSounding, Hand::Nobody, now); // or that would look like another recall
+    ledger.askFirst(kSounding, Hand::Taken, now); // or that would look like another recall
     for (auto at = now - std::chrono::milliseconds(1); const ParamAddress& each : MovingFaders::toldAhead()) {
         ledger.askFirst(each, Hand::There, at);
         at = now;

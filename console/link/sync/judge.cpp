@@ -276,11 +276,12 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     if (lost) tellTakenBack(*lost);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
+    const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
-    if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
+    if (found.single && isByProduct(first.address) && !anotherSounds &&
+        agreement.valueHere(first.address) == first.theirs)
         ledger.forgive(item);
-    const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
     if (anotherSounds && !holdsNoWork(agreement.stands())) missedRecall(found.console);
 }
 
