@@ -911,6 +911,27 @@ TEST(Unasked, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
     EXPECT_EQ(desk.value(kInputEQ, kEQ1G, 0), 20);
 }
 
+// It was told ahead of the mix, and the console's user has recalled a preset since.
+TEST(Unasked, NoOlderValueReplacesThatOfAPreset) {
+    constexpr wire::Address gain{kInputEQ, kEQ1G, 0};
+    constexpr int ofPreset = 20;
+    Evening desk;
+    desk.fromConsole.become({.secondsPerByte = 1e-6});
+    desk.tuneAll(ofPreset);
+    desk.store.memory().library(kInputChannelLibrary)->Store(0, 0, 5, Change::None);
+    desk.share({{1, 100}});
+    desk.console.setValue(gain, 40); // its message got lost
+    std::atomic<bool> wasReplaced = false;
+    desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+        const bool isForRecord = (message[2] & 0x70) == wire::DumpRequest;
+        if (isForRecord && ++asked == 3) desk.console.command("LibRcl__", "INCHNNL_", {5, gain.channel});
+        wasReplaced = wasReplaced || desk.value(gain.element, gain.parameter, gain.channel) != ofPreset;
+    });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_FALSE(wasReplaced);
+}
+
 // Its user presses RECALL before the editor has noticed. What that has changed is asked for one by one.
 TEST(Unasked, AnotherConsolesMixIsNotTakenValueByValue) {
     constexpr int handful = 100;

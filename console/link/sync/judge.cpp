@@ -92,8 +92,9 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
 // A part of the mix has come ahead of that. It can't tell whether it is another console's: only all of them
 // can.
 void Judge::hearAhead(const RecordNumber& record, std::vector<ValueDifference> differences, unsigned asked) {
+    ahead.erase(record); // that was an older answer
     if (differences.empty()) return;
-    ahead.push_back({record, std::move(differences), asked});
+    ahead[record] = {std::move(differences), asked};
     if (!agreement.mayBeStranger())
         judgeAhead();
     else if (agreement.consoleThere() == Console::Unknown)
@@ -105,9 +106,11 @@ void Judge::judgeAhead() {
     agreement.gather();
     std::vector<ValueDifference> all;
     auto parts = std::exchange(ahead, {});
-    for (auto& [record, differences, asked] : parts) {
+    for (auto& [record, answer] : parts) {
+        auto& [differences, asked] = answer;
+        const bool isOld = ledger.openedSince(kMix, asked) || ledger.isOvertaken(record, asked);
         std::erase_if(differences, [&](const ValueDifference& each) {
-            return ledger.openedSince(kMix, asked) || provesNothing(each, asked) || !canStandHere(each) ||
+            return isOld || provesNothing(each, asked) || !canStandHere(each) ||
                    ledger.isKeptApart(each.address);
         });
         all.insert(all.end(), differences.begin(), differences.end());
@@ -115,8 +118,8 @@ void Judge::judgeAhead() {
     if (all.empty() || !ledger.isOpen(kMix)) return;
     const LiveDifference found = whatIsKnownOf(kMix, all, 1);
     if (ruleOn(found, agreement.stands()) != Ruling::Take) return; // the mix will tell
-    for (const auto& [record, differences, asked] : parts)
-        if (!differences.empty()) takeLive(record, differences, found);
+    for (const auto& [record, answer] : parts)
+        if (!answer.differences.empty()) takeLive(record, answer.differences, found);
     for (const ValueDifference& each : all) api.heldTurns().learned(each.address);
 }
 

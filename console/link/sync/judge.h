@@ -95,10 +95,9 @@ private:
     CorvanIMemAPI& api;
     Agreement& agreement;
     Ledger& ledger;
-    struct Ahead {
-        RecordNumber record;
+    struct Answer {
         std::vector<ValueDifference> differences;
         unsigned asked;
     };
-    std::vector<Ahead> ahead;
+    std::map<RecordNumber, Answer> ahead;
 };
