@@ -14,10 +14,12 @@ bool isSetting(const ParamAddress& at) {
                        module == kBackupLibraryExtra || module == kBackupEffectLibrary;
     // What mirrors another value may be older than it.
     const bool mirrors = mirroredBy(module) || module == kBackupInputHA;
-    const bool counted = module == kDCAAssignNum || module == kRP_Input_Fader ||
-                         (module == kGEQ && (parameter == kAvailableBandsL || parameter == kAvailableBandsR));
+    const bool workedOut =
+        module == kDCAAssignNum || module == kRP_Input_Fader ||
+        (module == kGEQ && (parameter == kAvailableBandsL || parameter == kAvailableBandsR)) ||
+        (module == kEffect && parameter == kEffectUtility);
     // What the console isn't told follows from what it is told.
-    return !noted && !mirrors && !counted && ElementDesc[module].trackedKinds & Change::Console &&
+    return !noted && !mirrors && !workedOut && ElementDesc[module].trackedKinds & Change::Console &&
            ownerOf(module, parameter) == Owner::Both && !isTrigger(module, parameter);
 }
 

@@ -533,6 +533,8 @@ QStringList Crossing::differences() {
     const MemLocker lock(*desk.api);
     if (!inStep() && !entriesAreNamed()) return {};
     QStringList all = compareMemories(*desk.api, desk.store, false).differences;
+    // What this console doesn't know it can't tell, whatever its random user has set there.
+    if (hasManners) all.removeIf([](const QString& each) { return each.contains("kBackupOperationLock"); });
     // A current scene that was moved here and never got to its new place there has another number on each
     // side.
     const QString current =

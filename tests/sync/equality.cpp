@@ -271,6 +271,20 @@ TEST(Equality, LeavesTheConsoleItsUnitsAfterARecall) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// Taken back with an act, they would work again at a rate that they can't work at.
+TEST(Equality, LeavesTheConsoleItsUnitsAfterAnUndo) {
+    Desk desk;
+    desk.goOnline();
+    constexpr int single = 1, twice = 3;
+    desk.console.edit({kBackupCurrentFs, kCurrentFs, 0}, single);
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.set(kBackupCurrentFs, kCurrentFs, 0, twice);
+    EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
+    desk.quiet();
+    EXPECT_EQ(desk.value(kEffect, kEffectUtility, 3), 0);
+    EXPECT_EQ(desk.difference(), "");
+}
+
 // The same with points of a recorded sound that lie behind its end at the usual rate.
 TEST(Equality, LeavesTheConsoleItsEffectsAfterARecall) {
     Desk desk;
