@@ -68,7 +68,7 @@ void Agreement::stand(Standing now, const QString& why) {
 void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     turn(Turn::NewSession);
-    api.heldTurns().doubtAll();
+    api.heldTurns().forgetAll();
     entriesAreKnown = true;
     ledger.startAnew(Clock::now(), true);
     api.libraryLink().movedEntries().forgetAll();
