@@ -58,7 +58,9 @@ unsigned StdIMemAPI::changeOnline(unsigned set, unsigned clear) {
     unsigned before = online, now;
     do now = (before & ~clear) | set;
     while (!online.compare_exchange_weak(before, now));
-    if ((before ^ now) & Online::Wanted) messages.allowRetries(now & Online::Wanted);
+    // What a port that has gone refuses isn't for whoever is there when it comes back.
+    if ((before ^ now) & Online::Connected)
+        messages.allowRetries((now & Online::Connected) == Online::Connected);
     return now;
 }
 

@@ -28,6 +28,7 @@ Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono:
                                        std::stop_token stop) {
     {
         const ApiLocker lock(mutex());
+        agreeing->comparer().asked();
         asked->alsoAsked(address);
     }
     PendingAnswer answer(requests(), [&](const ConsoleAnswer& heard) {
@@ -118,6 +119,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         if (const auto other = deviceAlive(message)) documentObject->otherDeviceResponded(*other);
         return S_OK;
     }
+    agreeing->comparer().heard();
     if (incoming.kind == Kind::Alive) {
         documentObject->consoleResponded();
         return S_OK;

@@ -8,8 +8,12 @@
 
 namespace {
 
-// In turn, so that no answer is taken for the next one's when it gets lost.
-constexpr ParamAddress kNeverChange[]{{kBackupModelName, kModelName1, 0}, {kBackupModelName, kModelName2, 0}};
+// Several, so that no answer is taken for that to another question, which got lost.
+constexpr ParamAddress kNeverChange[]{{kBackupModelName, kModelName1, 0},
+                                      {kBackupModelName, kModelName2, 0},
+                                      {kBackupDIOSlot, kSlotCardID, 0},
+                                      {kBackupDIOSlot, kSlotCardID, 1},
+                                      {kBackupDIOSlot, kSlotCardID, 2}};
 
 bool neverChanges(const ParamAddress& value) { return std::ranges::count(kNeverChange, value) != 0; }
 
@@ -26,9 +30,16 @@ unsigned Questions::ask(std::span<const ParamAddress> values) {
 
 unsigned Questions::ask(Outbox::Bytes question) {
     if (!question.empty()) api.send(question);
-    const auto& [module, parameter, instance] = kNeverChange[asked % std::size(kNeverChange)];
+    // While the line is silent all may get lost. One value is left for when that is over.
+    const bool isSilent = api.agreement().comparer().isSilent();
+    const auto isAskedFor = [this](const ParamAddress& each) {
+        return std::ranges::count(underWay, each, &Question::value);
+    };
+    const auto [module, parameter, instance] = *std::ranges::min_element(
+        std::span(kNeverChange).first(std::size(kNeverChange) - isSilent), {}, isAskedFor);
     alsoAsked({module, parameter, instance});
     api.send(parameterRequest(api.midiCommunicationChannel(), module, parameter, instance));
+    api.agreement().comparer().asked();
     api.agreement().comparer().wake(); // so that somebody notices when it gets lost
     return asked;
 }
@@ -40,8 +51,8 @@ void Questions::alsoAsked(const ParamAddress& value) {
     underWay.push_back({value, ++asked, api.agreement().touches(), askedAt});
 }
 
-// In their order: what was asked before something that never changes gets no answer any more. All else may be a
-// move of the console's, and proves nothing.
+// In their order: what was asked before something that never changes gets no answer any more. All else may be
+// a move of the console's, and proves nothing.
 Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
     std::erase_if(underWay,
                   [&](const Question& each) { return each.askedAt + api.times.parameter < Clock::now(); });

@@ -102,8 +102,8 @@ private:
         return api->agreement().isResting() ? "" : "the editor still compares";
     }
 
-    // One sign of life does for a test that isn't about them, however long it takes. By default faders jump, and
-    // a recall is done soon.
+    // One sign of life does for a test that isn't about them, however long it takes. By default faders jump,
+    // and a recall is done soon.
     static LinkTimes withoutBreaks(LinkTimes times) {
         if (times.consoleSilence == LinkTimes().consoleSilence) times.consoleSilence = std::chrono::hours(1);
         if (times.fadeUnit == LinkTimes().fadeUnit) times.fadeUnit = {};
@@ -120,6 +120,7 @@ private:
             return length;
         }
         bool send(int length, const unsigned char* data) override {
+            if (hasGone) return false;
             if (*data == mark) return true;
             const QByteArray message(reinterpret_cast<const char*>(data), length);
             if (const std::lock_guard lock(mutex); listener) listener(message);
@@ -132,6 +133,7 @@ private:
             listener = std::move(newListener);
         }
         Link& link;
+        std::atomic<bool> hasGone = false; // and refuses everything
         std::mutex mutex;
         std::function<void(const QByteArray&)> listener;
     };

@@ -16,8 +16,9 @@ struct Stage : Desk {
     static constexpr double midi = 1.0 / 3125; // seconds a byte
     static constexpr auto fadeUnit = 4ms;
 
-    explicit Stage(double secondsPerByte = 0)
-        : Desk({.handsRest = 300ms, .pulse = 10s, .fadeUnit = fadeUnit}) {
+    explicit Stage(double secondsPerByte = 0,
+                   const LinkTimes& times = {.handsRest = 300ms, .pulse = 10s, .fadeUnit = fadeUnit})
+        : Desk(times) {
         goOnline();
         console.edit(fader, open);
         console.edit(other, open);
@@ -156,6 +157,51 @@ TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
     stage.notch(1);
     EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
     EXPECT_EQ(stage.levelThere(), Stage::closed + 1);
+}
+
+// The cable is out for a moment, again and again, and each time the console's user closes a fader that a hand
+// has turned before. By consent nothing is compared, and after a break all still is.
+TEST(HeldTurns, AskAgainAfterEachOutage) {
+    constexpr auto outage = 400ms;
+    for (const bool byConsent : {false, true}) {
+        SCOPED_TRACE(byConsent ? "online by consent" : "after a break");
+        Stage stage(0, {.consoleSilence = 1s, .handsRest = 50ms, .question = 1s, .pulse = 50ms});
+        stage.console.setAliveEvery(50ms);
+        byConsent ? consent(stage) : stage.api->agreement().messageLost();
+        stage.setLine(Stage::midi / 4);
+        for (int i = 0; i < 2; ++i) {
+            stage.console.edit(Stage::fader, Stage::open);
+            stage.console.settle();
+            stage.notch(1);
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }))
+                << stage.levelThere() << stage.api->document().notice().toStdString();
+            stage.fromConsole.cut(outage);
+            stage.toConsole.cut(outage);
+            stage.console.edit(Stage::fader, Stage::closed);
+            eventually([] { return false; }, int((4 * outage).count()));
+            stage.notch(1);
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
+            EXPECT_EQ(stage.levelThere(), Stage::closed + 1) << stage.api->document().notice().toStdString();
+        }
+    }
+}
+
+// The plug is out, and back a moment later, perhaps in another console. What was turned meanwhile started
+// from levels that nobody here knows to be there.
+TEST(HeldTurns, ArentSentOnceAGonePortIsBack) {
+    Stage stage;
+    stage.port.hasGone = true;
+    stage.notch(1);
+    {
+        const MemLocker lock(*stage.api);
+        stage.api->MAPI_setOnline(stage.api->MAPI_online() & ~Online::Answers);
+    }
+    stage.notch(1, Stage::other);
+    eventually([] { return false; }, 100);
+    stage.port.hasGone = false;
+    stage.awaitOutbox();
+    EXPECT_EQ(stage.levelThere(), Stage::open);
+    EXPECT_EQ(stage.levelThere(Stage::other), Stage::open);
 }
 
 // The console's user has recalled what isn't here, and its mix fills the cable for most of a second. Whenever

@@ -218,3 +218,24 @@ TEST(OneLostMessage, AMixMinusAfterARecallPartsNobody) {
     desk.quiet();
     EXPECT_FALSE(desk.isApart()) << desk.line();
 }
+
+// The first question got lost, and so did the next one, which was to tell whether anybody is there.
+TEST(OneLostMessage, AConsoleThatIsHeardAgainSoonIsNotGone) {
+    constexpr auto outage = 450ms;
+    Desk desk({.consoleSilence = 1s, .handsRest = 5ms, .question = 300ms, .pulse = 50ms});
+    desk.console.setAliveEvery(50ms);
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.api->agreement().part("they differ");
+    desk.switchOn(); // and a break would end this
+    desk.quiet();
+    desk.fromConsole.cut(outage);
+    desk.toConsole.cut(outage);
+    {
+        const MemLocker lock(*desk.api);
+        desk.api->agreement().compare({{{kInputEQ, kEQ2G, 7}}});
+        desk.api->agreement().comparer().wake();
+    }
+    eventually([] { return false; }, int((3 * outage).count()));
+    EXPECT_TRUE(desk.api->fullyOnline());
+}

@@ -4,6 +4,7 @@
 #include "console/link/heldturns.h"
 #include "console/link/movingfaders.h"
 #include "console/link/protocol/messages.h"
+#include "console/link/questions.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -72,6 +73,10 @@ Comparer::Task Comparer::next() {
             task = {std::max(notBefore, next.due),
                     [this, next, before = ledger.touches()](auto stop) { compare(next, before, stop); },
                     next.open};
+        // By consent nothing else may be asked that tells of an outage.
+        if (const auto pulse = lastAsked + api.times.pulse;
+            agreement.stands() == Standing::Consented && pulse < task.due)
+            task = {pulse, [this](auto) { askIfThere(); }};
         task.due = std::min(task.due, again);
         task.open |= !api.movingFaders().areAtRest();
     }
@@ -111,6 +116,7 @@ void Comparer::linkChanged() {
     wake();
     stopAsking();
     const ApiLocker lock(api.mutex());
+    silentSince.reset();
     identified = busy = false;
     unanswered = 0;
     notBefore = {};
@@ -174,9 +180,37 @@ bool Comparer::isBehind() const {
     return (answersLate || now < toldAt + question) && now < answeredAt + longestQueue * question;
 }
 
+void Comparer::askIfThere() {
+    const ApiLocker lock(api.mutex());
+    if (!silentSince) api.questions().ask();
+    lastAsked = Clock::now(); // or still waits
+}
+
+void Comparer::asked(Clock::duration firstTakes) {
+    lastAsked = Clock::now();
+    if (!silentSince) silentSince = lastAsked + firstTakes;
+}
+
+// One lost answer silences nobody: signs of life come several times before a console counts as gone. So the
+// cable was out, and what was proven or learned before says nothing any more, be it amid the look after
+// another loss.
+void Comparer::heard() {
+    constexpr int signs = 4;
+    const ApiLocker lock(api.mutex());
+    const auto since = std::exchange(silentSince, {});
+    if (!since || Clock::now() <= *since + api.times.consoleSilence / signs) return;
+    stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
+    agreement.messageLost();
+}
+
+bool Comparer::isSilent() const {
+    return silentSince && Clock::now() > *silentSince + api.times.handsRest + 2 * lastTook;
+}
+
 void Comparer::expectPacket() {
-    const auto takes = std::chrono::duration_cast<Clock::duration>(ledger.mayTakeOnCable(2 * kPacketSize));
-    expectedBy = Clock::now() + api.times.handsRest + takes;
+    const auto takes = std::chrono::duration_cast<Clock::duration>(ledger.mayTakeOnCable(packetBytes));
+    expectedBy = Clock::now() + api.times.handsRest + 2 * takes;
+    asked(takes);
 }
 
 void Comparer::packetCame() {
@@ -315,8 +349,9 @@ void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) 
     }
     unanswered = outcome == Outcome::Unanswered;
     notBefore = Clock::now() + api.times.pulse;
-    // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew.
-    if (!agreement.hasMissed()) agreement.messageLost();
+    // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the
+    // whole mix: in all the time that it takes, more may have got lost.
+    if (!agreement.hasMissed() || item == SharedItem(kMix)) agreement.messageLost();
     ledger.failed(item, Clock::now());
 }
 
@@ -371,6 +406,8 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, unsigned b
     };
     {
         const ApiLocker lock(api.mutex());
+        const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
+        packetBytes = ours.empty() ? kPacketSize : std::min(kPacketSize, int(ours.size()));
         expectPacket();
     }
     const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);

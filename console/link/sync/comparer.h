@@ -24,6 +24,7 @@ public:
 
     // ---- Any thread
 
+    void heard(); // anything from the console
     // Whether there is nothing open that could be asked for.
     bool isResting();
     void wake();
@@ -44,8 +45,11 @@ public:
     // late. What else is awaited comes after that.
     bool isBehind() const;
     // The answer should have come by now. Whatever else the console has told may have got lost with it.
-    bool isOverdue() const { return Clock::now() > expectedBy; }
-    void packetCame(); // of any record
+    bool isOverdue() const { return Clock::now() > expectedBy || isSilent(); }
+    bool isSilent() const; // nothing at all comes since it was asked for something
+    void packetCame();     // of any record
+    // The console for anything, by anybody. Nothing comes while the first message of the answer does.
+    void asked(std::chrono::steady_clock::duration firstTakes = {});
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, bool awaited);
@@ -86,6 +90,7 @@ private:
     void stopAsking();
     Task next();
 
+    void askIfThere();
     void askAhead(const RecordNumber& record, std::stop_token stop);
     void identify(std::stop_token stop);
     void listen(std::stop_token stop);
@@ -111,6 +116,9 @@ private:
     bool missedAhead = false; // the last short record
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     Clock::time_point expectedBy = Clock::time_point::max(); // the answer
+    int packetBytes = 0;                                     // at most, of the record that is awaited
+    Clock::time_point lastAsked;
+    std::optional<Clock::time_point> silentSince; // the first question after which nothing has come
     struct Question {
         ParamAddress address;
         unsigned touches; // before it
