@@ -60,7 +60,10 @@ public:
     bool take(const ParamAddress& at, int value);
     // Some questions are over, or the console has done a recall.
     void goOn();
-    void forgetAll() { turns.clear(); }
+    void forgetAll() { // it was about another session, or another console
+        turns.clear();
+        known.clear();
+    }
 
 private:
     using Clock = std::chrono::steady_clock;

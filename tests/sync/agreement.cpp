@@ -208,6 +208,24 @@ TEST(InAgreement, GoesOnWithAllOthersWhenAValueIsNotAnswered) {
     EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }));
 }
 
+// Which effect units work is worked out where they are. Both users have set it, and so much else was changed
+// here that the whole mix is asked for.
+TEST(InAgreement, ComesToAnEndOverAValueThatCannotStandHere) {
+    constexpr wire::Address works{kEffect, kEffectUtility, 0};
+    Agreeing desk;
+    {
+        const MemLocker lock(*desk.api);
+        for (int channel = 0; channel < 56; ++channel)
+            for (int parameter = 0; parameter < desk.api->image()[kInputEQ].parameters(); ++parameter)
+                desk.set(kInputEQ, parameter, channel, desk.value(kInputEQ, parameter, channel) + 1);
+        for (const int value : {0, 1}) desk.set(works.element, works.parameter, works.channel, value);
+        desk.port.overhear([&](const QByteArray& message) {
+            if ((message[2] & 0x70) == wire::DumpRequest) desk.console.setValue(works, 0);
+        });
+    }
+    EXPECT_TRUE(eventually([&] { return desk.api->agreement().isResting(); }, 5000));
+}
+
 // Each lost answer says that something may have been missed. But it takes more questions than that to tell.
 TEST(InAgreement, ComesToAnEndOnABadCable) {
     Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});

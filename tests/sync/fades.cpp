@@ -286,6 +286,41 @@ TEST(Fades, HoldUpNothingElse) {
     EXPECT_LT(desk.levelThere(), Fading::loud) << "it is still on its way";
 }
 
+// The console's user has pulled one down, of which the message got lost. The fade ends between the question
+// for the mix and the last one.
+TEST(Fades, ThatEndAmidAComparisonArePartOfIt) {
+    constexpr auto takes = 2250ms;
+    Fading desk(SimConsole::Fades::Silent, takes / 150, 60s);
+    const auto over = std::chrono::steady_clock::now() + takes + 100ms;
+    desk.recallHere(1);
+    desk.awaitStart();
+    desk.console.edit({kInputOn, 0, 7},
+                      !desk.console.value({kInputOn, 0, 7})); // so the scene is edited anyway
+    std::this_thread::sleep_until(over - 400ms);
+    desk.console.setValue(Fading::fader, Fading::soft);
+    desk.port.overhear([&, asked = false](const QByteArray& message) mutable {
+        if (std::exchange(asked, asked || asksForMix(message))) std::this_thread::sleep_until(over);
+    });
+    desk.api->agreement().messageLost();
+    EXPECT_TRUE(desk.mixAgrees());
+    EXPECT_EQ(desk.level(), Fading::soft);
+}
+
+// Once more when they must be over, whatever is found then. Here that is an effect that this editor has
+// never heard of.
+TEST(Fades, HaveTheMixLookedAtOnceMore) {
+    constexpr wire::Address type{kEffect, kEffectType, 1};
+    Fading desk(SimConsole::Fades::Silent, 2ms, 60s);
+    desk.api->agreement().messageLost();
+    EXPECT_TRUE(desk.mixAgrees());
+    desk.console.hold(type, 200);
+    desk.console.forget();
+    EXPECT_TRUE(eventually([&] { return !desk.api->agreement().difference().isEmpty(); }, 20'000));
+    eventually([] { return false; }, 500);
+    const QList<QByteArray> heard = desk.console.messages();
+    EXPECT_LT(std::ranges::count_if(heard, asksForMix), 10);
+}
+
 // They are shown where they were, and end where they go.
 TEST(Fades, ThatAreToldLateAreShownInTheEnd) {
     Fading desk(SimConsole::Fades::Told);

@@ -115,6 +115,15 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
              const MemLocker lock(*s.api);
              s.api->agreement().beginUntouched();
          }},
+        {"a new session while the last one's mix was known",
+         [](Stage& s) {
+             s.setLine(0);
+             s.api->agreement().messageLost();
+             s.quiet();
+             s.console.setValue(Stage::fader, Stage::closed);
+             const MemLocker lock(*s.api);
+             s.api->agreement().beginUntouched();
+         }},
     };
     for (const auto& [name, act] : cases)
         for (const double line : {0.0, Stage::midi}) {

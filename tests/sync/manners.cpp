@@ -131,6 +131,19 @@ TEST(Manners, AValueThatNeverRestsCostsLittle) {
     }
 }
 
+// Each time it looks like a recall that was missed, after which all faders are asked for.
+TEST(Manners, ASoundingSceneThatNeverRestsIsNamed) {
+    Guest desk({.handsRest = 5ms, .pulse = 10s});
+    desk.console.setRestless(wire::Address{kBackupLibrary, kLibLast, 0});
+    {
+        const MemLocker lock(*desk.api);
+        desk.api->agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+        desk.api->agreement().compare({{kSounding}});
+        desk.api->agreement().comparer().wake();
+    }
+    EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }));
+}
+
 // The cable gets into it so quickly that nobody notices. Not a fader is taken from there.
 TEST(Manners, AnotherModelIsToldFromThisOneBeforeAnythingIsTaken) {
     Guest desk;

@@ -841,7 +841,8 @@ TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
 }
 
 // The cable was in one console and is in another a moment later. Its name may tell, of which the first answer
-// may get lost, or that it has none of this show's scenes. On a slow line parts of its mix are asked for ahead.
+// may get lost, or that it has none of this show's scenes. On a slow line parts of its mix are asked for
+// ahead.
 TEST(Unasked, AnotherConsolesMixIsNotTaken) {
     enum Console { Renamed, Alike, Fresh, Recalling, TheSame };
     for (const Console console : {Renamed, Alike, Fresh, Recalling, TheSame})
@@ -886,6 +887,49 @@ TEST(Unasked, AnotherConsolesMixIsNotTaken) {
                                                                                                   : sounding);
             EXPECT_EQ(desk.is(Online::Apart), !same);
         }
+}
+
+// A few short records have come ahead of its mix, and then some get lost.
+TEST(Unasked, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
+    constexpr int answered = 8;
+    Evening desk({.handsRest = 5ms, .pulse = 10s, .nextPacket = 50ms});
+    desk.fromConsole.become({.secondsPerByte = 1e-6});
+    desk.tuneAll(20);
+    desk.share({{1, 100}, {2, 200}});
+    desk.console.meanwhile([&] {
+        desk.tuneAll(51);
+        Evening::fill(desk.store.memory(), {{1, 901}, {2, 902}});
+    });
+    desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+        const bool isForPart = (message[2] & 0x70) == wire::DumpRequest && message[5] != 'M';
+        desk.console.setSilent(isForPart && ++asked > answered);
+    });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::Apart));
+    EXPECT_EQ(desk.level(), 200);
+    EXPECT_EQ(desk.value(kInputEQ, kEQ1G, 0), 20);
+}
+
+// It was told ahead of the mix, and the console's user has recalled a preset since.
+TEST(Unasked, NoOlderValueReplacesThatOfAPreset) {
+    constexpr wire::Address gain{kInputEQ, kEQ1G, 0};
+    constexpr int ofPreset = 20;
+    Evening desk;
+    desk.fromConsole.become({.secondsPerByte = 1e-6});
+    desk.tuneAll(ofPreset);
+    desk.store.memory().library(kInputChannelLibrary)->Store(0, 0, 5, Change::None);
+    desk.share({{1, 100}});
+    desk.console.setValue(gain, 40); // its message got lost
+    std::atomic<bool> wasReplaced = false;
+    desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+        const bool isForRecord = (message[2] & 0x70) == wire::DumpRequest;
+        if (isForRecord && ++asked == 3) desk.console.command("LibRcl__", "INCHNNL_", {5, gain.channel});
+        wasReplaced = wasReplaced || desk.value(gain.element, gain.parameter, gain.channel) != ofPreset;
+    });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_FALSE(wasReplaced);
 }
 
 // Its user presses RECALL before the editor has noticed. What that has changed is asked for one by one.

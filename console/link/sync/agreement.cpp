@@ -68,6 +68,7 @@ void Agreement::stand(Standing now, const QString& why) {
 void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     turn(Turn::NewSession);
+    api.heldTurns().forgetAll();
     entriesAreKnown = true;
     ledger.startAnew(Clock::now(), true);
     api.libraryLink().movedEntries().forgetAll();
@@ -370,7 +371,7 @@ void Agreement::fetch(const RecordNumber& live) {
 void Agreement::askForLevels(Clock::time_point now) {
     api.movingFaders().recalledElsewhere();
     if (mayBeStranger()) return;
-    ledger.askFirst(kSounding, Hand::Nobody, now); // or that would look like another recall
+    ledger.askFirst(kSounding, Hand::Taken, now); // or that would look like another recall
     for (auto at = now - std::chrono::milliseconds(1); const ParamAddress& each : MovingFaders::toldAhead()) {
         ledger.askFirst(each, Hand::There, at);
         at = now;
@@ -396,6 +397,10 @@ void Agreement::recalled(const RecordNumber& live) {
 
 void Agreement::compare(std::span<const ParamAddress> values) {
     for (const ParamAddress& each : values) ledger.askFirst(each, Hand::Taken, Clock::now());
+}
+
+void Agreement::compareMix() {
+    if (!ledger.isNamed(kMix)) ledger.open(kMix, Hand::Taken, Clock::now());
 }
 
 void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {

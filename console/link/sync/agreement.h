@@ -91,6 +91,7 @@ public:
     void leaveUnsent();
     // These may have changed there without a word.
     void compare(std::span<const ParamAddress> values);
+    void compareMix(); // the same of all, unless it is known to differ
     // What the memory has changed so far is the doing of whoever is acting.
     void gather();
 

@@ -306,7 +306,7 @@ void Comparer::listen(std::stop_token stop) {
 }
 
 // One that got lost is asked for again. If two in a row aren't answered, the long record that follows will
-// tell why.
+// tell why, and also what becomes of those that have come.
 void Comparer::askAhead(const RecordNumber& record, std::stop_token stop) {
     const auto asksFor = [&] {
         const ApiLocker lock(api.mutex());
@@ -321,8 +321,8 @@ void Comparer::askAhead(const RecordNumber& record, std::stop_token stop) {
     if (!std::exchange(missedAhead, isMissed) && isMissed) return api.heldTurns().doubt(record);
     if (isMissed) api.heldTurns().asksForNoMore();
     if (!api.heldTurns().hasAskedForAll()) return;
+    isMissed ? agreement.judge().forgetAhead() : agreement.judge().judgeAhead();
     api.movingFaders().timesCame();
-    agreement.judge().judgeAhead();
 }
 
 void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_token stop) {

@@ -92,8 +92,9 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
 // A part of the mix has come ahead of that. It can't tell whether it is another console's: only all of them
 // can.
 void Judge::hearAhead(const RecordNumber& record, std::vector<ValueDifference> differences, unsigned asked) {
+    ahead.erase(record); // that was an older answer
     if (differences.empty()) return;
-    ahead.push_back({record, std::move(differences), asked});
+    ahead[record] = {std::move(differences), asked};
     if (!agreement.mayBeStranger())
         judgeAhead();
     else if (agreement.consoleThere() == Console::Unknown)
@@ -102,11 +103,14 @@ void Judge::hearAhead(const RecordNumber& record, std::vector<ValueDifference> d
 
 // By consent, the two stay as they are unless the mix is being fetched.
 void Judge::judgeAhead() {
+    agreement.gather();
     std::vector<ValueDifference> all;
     auto parts = std::exchange(ahead, {});
-    for (auto& [record, differences, asked] : parts) {
+    for (auto& [record, answer] : parts) {
+        auto& [differences, asked] = answer;
+        const bool isOld = ledger.openedSince(kMix, asked) || ledger.isOvertaken(record, asked);
         std::erase_if(differences, [&](const ValueDifference& each) {
-            return ledger.openedSince(kMix, asked) || provesNothing(each, asked) || !canStandHere(each) ||
+            return isOld || provesNothing(each, asked) || !canStandHere(each) ||
                    ledger.isKeptApart(each.address);
         });
         all.insert(all.end(), differences.begin(), differences.end());
@@ -114,8 +118,8 @@ void Judge::judgeAhead() {
     if (all.empty() || !ledger.isOpen(kMix)) return;
     const LiveDifference found = whatIsKnownOf(kMix, all, 1);
     if (ruleOn(found, agreement.stands()) != Ruling::Take) return; // the mix will tell
-    for (const auto& [record, differences, asked] : parts)
-        if (!differences.empty()) takeLive(record, differences, found);
+    for (const auto& [record, answer] : parts)
+        if (!answer.differences.empty()) takeLive(record, answer.differences, found);
     for (const ValueDifference& each : all) api.heldTurns().learned(each.address);
 }
 
@@ -223,10 +227,9 @@ void Judge::proveLive(const SharedItem& item, unsigned asked) {
     if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), wanted->value);
     const bool wasOpen = ledger.isOpen(item);
     ledger.proven(item, asked, Clock::now());
-    if (item != SharedItem(kMix)) return;
+    if (item != SharedItem(kMix) || !wasOpen) return;
     // Nobody here has heard of a recall, and its faders rest, or move by less than two looks can tell.
-    const auto over = wasOpen ? api.movingFaders().afterUnheardRecall() : std::nullopt;
-    ledger.lookAgain(item, over.value_or(Ledger::Time()));
+    if (const auto over = api.movingFaders().afterUnheardRecall()) ledger.lookAgain(item, *over);
 }
 
 LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
@@ -276,11 +279,12 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     if (lost) tellTakenBack(*lost);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
+    const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
     // Whatever else is taken raises the flags of edits anew.
     const ValueDifference& first = differences.front();
-    if (found.single && isByProduct(first.address) && agreement.valueHere(first.address) == first.theirs)
+    if (found.single && isByProduct(first.address) && !anotherSounds &&
+        agreement.valueHere(first.address) == first.theirs)
         ledger.forgive(item);
-    const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
     if (anotherSounds && !holdsNoWork(agreement.stands())) missedRecall(found.console);
 }
 

@@ -34,7 +34,8 @@ public:
     void judgeValue(const ParamAddress& address, int theirs, unsigned asked);
     void judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked);
     void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
-    void judgeAhead(); // what has come ahead of the mix
+    void judgeAhead(); // what has come ahead of the mix, if that is all
+    void forgetAhead() { ahead.clear(); }
     // As it is: the console has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     // What the console has made of a recall.
@@ -94,10 +95,9 @@ private:
     CorvanIMemAPI& api;
     Agreement& agreement;
     Ledger& ledger;
-    struct Ahead {
-        RecordNumber record;
+    struct Answer {
         std::vector<ValueDifference> differences;
         unsigned asked;
     };
-    std::vector<Ahead> ahead;
+    std::map<RecordNumber, Answer> ahead;
 };

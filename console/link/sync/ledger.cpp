@@ -158,7 +158,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     state.changedHere = false;
     state.looks = 0;
     state.wanted.reset();
-    state.touchedAt = {};
+    state.touchedAt = state.lookAt = {};
     return true;
 }
 
