@@ -161,7 +161,7 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
     const Result result = api.requestParameter(address, timeout, stop);
     const ApiLocker lock(api.mutex());
     waits = false;
-    cameToAnEnd(result);
+    cameToAnEnd(result == S_OK);
     return result == S_OK ? std::optional(answer.value) : std::nullopt;
 }
 
@@ -219,9 +219,9 @@ void Comparer::packetCame() {
     if (isWaiting()) expectPacket();
 }
 
-void Comparer::cameToAnEnd(Result result) {
+void Comparer::cameToAnEnd(bool isAnswered) {
     expectedBy = Clock::time_point::max();
-    if (result == S_OK) silentSince.reset();
+    if (isAnswered) silentSince.reset();
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
@@ -419,6 +419,6 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, unsigned b
     }
     const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);
     const ApiLocker lock(api.mutex());
-    cameToAnEnd(result);
+    cameToAnEnd(result == S_OK);
     return result == S_OK ? Outcome::Answered : result == kTimedOut ? Outcome::Unanswered : Outcome::Spoiled;
 }

@@ -104,7 +104,7 @@ private:
     void failed(const SharedItem& item, Outcome outcome, unsigned asked); // under the API lock
     bool isWaiting() const { return expectedBy != Clock::time_point::max(); } // for an answer
     void expectPacket();
-    void cameToAnEnd(Result result); // what was awaited
+    void cameToAnEnd(bool isAnswered); // what was awaited
     void countMarked();
 
     CorvanIMemAPI& api;
