@@ -311,14 +311,14 @@ TEST(Fades, ThatEndAmidAComparisonArePartOfIt) {
 TEST(Fades, HaveTheMixLookedAtOnceMore) {
     constexpr wire::Address type{kEffect, kEffectType, 1};
     Fading desk(SimConsole::Fades::Silent, 2ms, 60s);
+    std::atomic<int> asked = 0;
+    desk.port.overhear([&](const QByteArray& message) {
+        if (asksForMix(message) && ++asked == 2) desk.console.hold(type, 200);
+    });
     desk.api->agreement().messageLost();
-    EXPECT_TRUE(desk.mixAgrees());
-    desk.console.hold(type, 200);
-    desk.console.forget();
     EXPECT_TRUE(eventually([&] { return !desk.api->agreement().difference().isEmpty(); }, 20'000));
     eventually([] { return false; }, 500);
-    const QList<QByteArray> heard = desk.console.messages();
-    EXPECT_LT(std::ranges::count_if(heard, asksForMix), 10);
+    EXPECT_LT(asked, 10);
 }
 
 // They are shown where they were, and end where they go.
