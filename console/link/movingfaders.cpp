@@ -218,7 +218,10 @@ bool MovingFaders::goOn() {
     if (!recall && now >= arrival) {
         arrival = never;
         arrived = now;
-        if (api.agreement().mayBeStranger()) return api.agreement().compareMix(), isDone;
+        if (api.agreement().mayBeStranger()) {
+            api.agreement().compareMix();
+            return isDone;
+        }
         std::vector<ParamAddress> unknown;
         std::ranges::copy_if(all(), std::back_inserter(unknown), [this](const ParamAddress& each) {
             return fades(each) || (api.agreement().isInDoubt() && !api.heldTurns().knows(each));

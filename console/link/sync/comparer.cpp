@@ -398,14 +398,13 @@ Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, unsigned bef
 
 Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, unsigned before, std::stop_token stop) {
     const auto started = Clock::now();
+    std::size_t size = 0; // here; that of live values is always the same
     const auto arrived = [&](std::span<const std::byte> theirs) {
         constexpr std::size_t enoughToMeasure = 4000;
         if (theirs.size() > enoughToMeasure)
             ledger.measured(Ledger::Duration(Clock::now() - started) / double(theirs.size()));
         if (stop.stop_requested()) return E_ABORT;
-        const bool fits =
-            isEntry(record) ||
-            theirs.size() == MemoryRecords(api.image()).read(record.first, record.second).size();
+        const bool fits = isEntry(record) || theirs.size() == size;
         if (!fits || !hasValidChecksum(theirs)) return E_FAIL;
         countMarked();
         agreement.judge().judgeRecord(record, theirs, before);
@@ -413,8 +412,8 @@ Comparer::Outcome Comparer::compareRecord(const RecordNumber& record, unsigned b
     };
     {
         const ApiLocker lock(api.mutex());
-        const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
-        packetBytes = ours.empty() ? kPacketSize : std::min(kPacketSize, int(ours.size()));
+        size = MemoryRecords(api.image()).read(record.first, record.second).size();
+        packetBytes = size ? std::min(kPacketSize, int(size)) : kPacketSize;
         expectPacket();
     }
     const Result result = RecordTransfer(api, 1, stop).receive(rowOf(record), numberOnCable(record), arrived);

@@ -48,7 +48,7 @@ public:
     bool isOverdue() const { return Clock::now() > expectedBy || isSilent(); }
     bool isSilent() const; // nothing at all comes since it was asked for something
     void packetCame();     // of any record
-    // The console for anything, by anybody. Nothing comes while the first message of the answer does.
+    // Somebody has asked the console for something. Nothing else comes while its first message takes its time.
     void asked(std::chrono::steady_clock::duration firstTakes = {});
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
