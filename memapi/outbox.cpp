@@ -40,17 +40,20 @@ void Outbox::setPort(Port newPort) {
 
 bool Outbox::post(Bytes message) { return put(message, nullptr); }
 
-bool Outbox::send(Bytes message, std::stop_token stop) {
+Outbox::Receipt Outbox::postOnce(Bytes message) {
+    const auto receipt = std::make_shared<std::optional<bool>>();
+    return put(message, receipt) ? receipt : std::make_shared<std::optional<bool>>(false);
+}
+
+bool Outbox::hasLeft(const Receipt& message, std::stop_token stop) {
     ApiLock::assertNoneHeld("Waiting for the port");
-    const auto receipt = std::make_shared<Receipt>();
-    if (!put(message, receipt)) return false;
     const std::stop_callback wake(stop, [this] {
         { std::lock_guard lock(mutex); }
         changed.notify_all();
     });
     std::unique_lock lock(mutex);
-    changed.wait(lock, [&] { return receipt->has_value() || stop.stop_requested(); });
-    return receipt->value_or(false);
+    changed.wait(lock, [&] { return message->has_value() || stop.stop_requested(); });
+    return message->value_or(false);
 }
 
 void Outbox::allowRetries(bool allow) {
@@ -59,7 +62,7 @@ void Outbox::allowRetries(bool allow) {
     broken = false;
 }
 
-bool Outbox::put(Bytes message, std::shared_ptr<Receipt> receipt) {
+bool Outbox::put(Bytes message, Receipt receipt) {
     std::unique_lock lock(mutex);
     if (!hasPort || stopping) return false;
     waiting.bytes.insert(waiting.bytes.end(), message.begin(), message.end());
@@ -87,7 +90,7 @@ void Outbox::run() {
         std::swap(mail, waiting);
         std::size_t begin = 0;
         for (std::size_t i = 0; i < mail.ends.size(); ++i) {
-            Receipt* receipt = mail.receipts[i].get();
+            std::optional<bool>* const receipt = mail.receipts[i].get();
             const Bytes message = Bytes(mail.bytes).subspan(begin, mail.ends[i] - begin);
             begin = mail.ends[i];
             const bool quit = stopping;

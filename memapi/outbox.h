@@ -52,8 +52,13 @@ public:
 
     // Never waits. False when there is no port.
     bool post(Bytes message);
-    // Waits until the message has left. False when the port refused it. Not under the API lock.
-    bool send(Bytes message, std::stop_token stop = {});
+    // The same for somebody who then waits until it has left, which tells whether it was sent. Whoever has to
+    // wait asks again, so a message that the port refuses isn't tried again.
+    using Receipt = std::shared_ptr<std::optional<bool>>;
+    Receipt postOnce(Bytes message);
+    // Not under the API lock.
+    bool hasLeft(const Receipt& message, std::stop_token stop = {});
+    bool send(Bytes message, std::stop_token stop = {}) { return hasLeft(postOnce(message), stop); }
 
     // How many bytes were posted so far, and how many of them have left or were given up.
     std::size_t posted() const { return taken; }
@@ -66,14 +71,13 @@ public:
     void allowRetries(bool allow);
 
 private:
-    using Receipt = std::optional<bool>; // whether the message was sent, once that is known
     struct Mail {
         std::vector<std::uint8_t> bytes; // all messages, end to end
         std::vector<std::size_t> ends;
-        std::vector<std::shared_ptr<Receipt>> receipts; // one per message, mostly null
+        std::vector<Receipt> receipts; // one per message, mostly null
     };
 
-    bool put(Bytes message, std::shared_ptr<Receipt> receipt);
+    bool put(Bytes message, Receipt receipt);
     void run();
     bool deliver(Bytes message, bool mayRetry);
     bool tryPort(Bytes message);

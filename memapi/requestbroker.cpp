@@ -40,9 +40,9 @@ PendingAnswer::~PendingAnswer() {
     broker.requests.erase(awaited);
 }
 
-Result PendingAnswer::request(Outbox::Bytes message, std::chrono::milliseconds timeout,
+Result PendingAnswer::request(const Outbox::Receipt& message, std::chrono::milliseconds timeout,
                               std::stop_token stop) {
-    if (!send(message, stop)) return stop.stop_requested() ? E_ABORT : kTimedOut;
+    if (!broker.outbox.hasLeft(message, stop)) return stop.stop_requested() ? E_ABORT : kTimedOut;
     return wait(timeout, stop);
 }
 

@@ -73,8 +73,12 @@ public:
     PendingAnswer(const PendingAnswer&) = delete;
     PendingAnswer& operator=(const PendingAnswer&) = delete;
 
-    // As RequestBroker::request().
-    Result request(Outbox::Bytes message, std::chrono::milliseconds timeout, std::stop_token stop = {});
+    // As RequestBroker::request(). The message may have been posted already, where it had to have its place
+    // among others.
+    Result request(const Outbox::Receipt& message, std::chrono::milliseconds timeout, std::stop_token stop);
+    Result request(Outbox::Bytes message, std::chrono::milliseconds timeout, std::stop_token stop = {}) {
+        return request(broker.outbox.postOnce(message), timeout, std::move(stop));
+    }
     // An answer that has come before counts.
     Result wait(std::chrono::milliseconds timeout, std::stop_token stop = {});
     bool send(Outbox::Bytes message, std::stop_token stop = {}) { return broker.outbox.send(message, stop); }

@@ -24,21 +24,21 @@ Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short c
     return send(parameterChange(midiCommunicationChannel(), element, parameter, channel, value));
 }
 
-Result CorvanIMemAPI::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
-                                       std::stop_token stop) {
-    {
-        const ApiLocker lock(mutex());
-        agreeing->comparer().asked();
-        asked->alsoAsked(address);
-    }
+Result CorvanIMemAPI::requestParameter(const ParamAddress& address, Questions::By by,
+                                       std::chrono::milliseconds timeout, std::stop_token stop) {
     PendingAnswer answer(requests(), [&](const ConsoleAnswer& heard) {
         const bool same = heard.bytes.empty() && heard.element == address.module &&
                           heard.parameter == address.parameter && heard.channel == address.instance;
         return same ? Verdict::done(S_OK) : Verdict::notMine();
     });
-    return answer.request(
-        parameterRequest(midiCommunicationChannel(), address.module, address.parameter, address.instance),
-        timeout, stop);
+    const auto ask = [&] {
+        const ApiLocker lock(mutex());
+        agreeing->comparer().asked();
+        asked->alsoAsked(address, by);
+        return outbox().postOnce(parameterRequest(midiCommunicationChannel(), address.module,
+                                                  address.parameter, address.instance));
+    };
+    return answer.request(ask(), timeout, std::move(stop));
 }
 
 std::chrono::steady_clock::time_point CorvanIMemAPI::goOn() {
@@ -173,15 +173,16 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool follows = prefers(preference::TakeSelection);
     const bool unwanted = isSelection(change->element, change->parameter) && !follows;
     const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
-    // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
-    const bool answer =
-        requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
     const int theirs = change->value(0);
     const Questions::Answer its = asked->take(address, theirs);
-    const bool isTaken = moving->take(address, theirs) | held->take(address, theirs);
-    const bool isForOthers = isTaken || its != Questions::Answer::None;
-    const bool isCompared = agreeing->comparer().takesAnswer(address, theirs, answer);
-    if (its == Questions::Answer::Ends) goOn();
+    // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
+    const bool answer =
+        its.kind != Questions::Answer::ToAct &&
+        requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
+    const bool isTaken = moving->take(address, theirs) | held->take(address, theirs, its);
+    const bool isForOthers = isTaken || its.kind != Questions::Answer::None;
+    const bool isCompared = agreeing->comparer().takesAnswer(address, theirs, its, answer);
+    if (its.kind == Questions::Answer::Ends) goOn();
     if (isCompared || isForOthers) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && (changesOthers(address) || isOneForAll(address.module)))

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/link/protocol/framing.h"
+#include "console/link/questions.h"
 #include "console/link/undohistory.h"
 #include "console/SourceFiles/effects/effectdisplay.h"
 #include "console/SourceFiles/mem_mixer.h"
@@ -22,7 +23,6 @@ class LibraryLink;
 class QInputEvent;
 class HeldTurns;
 class MovingFaders;
-class Questions;
 class RecalledValues;
 class Synchronizer;
 struct IncomingMessage;
@@ -100,7 +100,7 @@ public:
     void showAgreement(unsigned bits);
     void distributeNow(); // under the lock
     // Waits until the console has told a value, which is in the memory then. Not under the lock.
-    Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout,
+    Result requestParameter(const ParamAddress& address, Questions::By by, std::chrono::milliseconds timeout,
                             std::stop_token stop);
 
     // -- values: values.cpp, changes.cpp; pairs of channels: pairing.cpp --

@@ -4,7 +4,6 @@
 #include "console/link/document.h"
 #include "console/link/mixsettings.h"
 #include "console/link/movingfaders.h"
-#include "console/link/questions.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/records.h"
 #include "console/link/settingname.h"
@@ -182,11 +181,15 @@ void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
 
 // ---- The console's answers
 
-bool HeldTurns::take(const ParamAddress& at, int value) {
+bool HeldTurns::take(const ParamAddress& at, int value, const Questions::Answer& its) {
     bool isAwaited = false;
+    // Somebody else has asked after it was set.
+    const auto isYounger = [&](const Turn& turn) {
+        return turn.isDone && its.question && its.question->number > turn.question;
+    };
     for (Turn& turn : turns)
-        for (auto& [its, told] : turn.told)
-            if (its == at && turn.question) {
+        for (auto& [asked, told] : turn.told)
+            if (asked == at && turn.question && !isYounger(turn)) {
                 turn.stands = turn.told.size() == 1 && value == told.value_or(rawValue(api.image(), at));
                 told = value;
                 isAwaited = true;

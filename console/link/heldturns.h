@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/link/questions.h"
 #include "console/link/sync/sharedmix.h"
 #include "console/link/undohistory.h"
 
@@ -57,7 +58,7 @@ public:
     bool hasAskedForAll() const { return inDoubt.empty(); }
 
     // A value from the console. True when it isn't for the memory.
-    bool take(const ParamAddress& at, int value);
+    bool take(const ParamAddress& at, int value, const Questions::Answer& its);
     // Some questions are over, or the console has done a recall.
     void goOn();
     void forgetAll() { // it was about another session, or another console

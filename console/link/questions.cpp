@@ -23,7 +23,7 @@ unsigned Questions::ask(std::span<const ParamAddress> values) {
     for (const ParamAddress& value : values) {
         const auto& [module, parameter, instance] = value;
         api.send(parameterRequest(api.midiCommunicationChannel(), module, parameter, instance));
-        underWay.push_back({value, asked + 1, api.agreement().touches(), Clock::now()});
+        alsoAsked(value, By::Act);
     }
     return ask();
 }
@@ -37,39 +37,59 @@ unsigned Questions::ask(Outbox::Bytes question) {
     };
     const auto [module, parameter, instance] = *std::ranges::min_element(
         std::span(kNeverChange).first(std::size(kNeverChange) - isSilent), {}, isAskedFor);
-    alsoAsked({module, parameter, instance});
+    alsoAsked({module, parameter, instance}, By::Act);
     api.send(parameterRequest(api.midiCommunicationChannel(), module, parameter, instance));
     api.agreement().comparer().asked();
     api.agreement().comparer().wake(); // so that somebody notices when it gets lost
     return asked;
 }
 
-void Questions::alsoAsked(const ParamAddress& value) {
-    if (!neverChanges(value)) return;
-    giveUpLate();
-    askedAt = Clock::now();
-    underWay.push_back({value, ++asked, api.agreement().touches(), askedAt});
+// What a transfer hears late may as well get into the memory.
+void Questions::alsoAsked(const ParamAddress& value, By by) {
+    const auto now = Clock::now();
+    if (neverChanges(value)) {
+        giveUpLate();
+        askedAt = now;
+        underWay.push_back({value, by, ++asked, api.agreement().touches(), now});
+    } else if (by != By::Transfer) {
+        underWay.push_back({value, by, asked + 1, api.agreement().touches(), now});
+    }
 }
 
-// In their order: what was asked before something that never changes gets no answer any more. All else may be
-// a move of the console's, and proves nothing.
+// What was asked before something that never changes gets no answer any more. All else may be a move of the
+// console's, and proves nothing. But the comparer asks one thing after the other.
+void Questions::forgetBefore(std::deque<Question>::iterator answered) {
+    const Question question = *answered;
+    if (neverChanges(question.value))
+        underWay.erase(underWay.begin(), answered + 1);
+    else if (question.by == By::Comparer)
+        std::erase_if(underWay, [&](const Question& each) {
+            return each.by == By::Comparer && each.askedAt <= question.askedAt;
+        });
+    else
+        underWay.erase(answered);
+}
+
 Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
-    std::erase_if(underWay,
-                  [&](const Question& each) { return each.askedAt + api.times.parameter < Clock::now(); });
+    std::erase_if(underWay, [&](const Question& each) {
+        const bool mayLag = each.by == By::Comparer && !neverChanges(each.value);
+        return !mayLag && each.askedAt + api.times.parameter < Clock::now();
+    });
     const auto found = std::ranges::find(underWay, value, &Question::value);
-    if (found == underWay.end()) return Answer::None;
+    if (found == underWay.end()) return {};
     const Question question = *found;
     const bool isLate = isOver(question.number);
-    const bool ends = neverChanges(value);
-    underWay.erase(ends ? underWay.begin() : found, found + 1);
-    if (ends) {
+    forgetBefore(found);
+    if (neverChanges(value)) {
         if (!isLate) over = question.number;
-        if (theirs != api.agreement().valueHere(value)) return Answer::None; // another model is news
-        return isLate ? Answer::ToOne : Answer::Ends;
+        const bool isNews = theirs != api.agreement().valueHere(value); // another model
+        return {isNews ? Answer::None : isLate ? Answer::Late : Answer::Ends, question};
     }
+    if (question.by == By::Comparer) return {Answer::None, question};
+    if (!isLate) return {Answer::ToAct, question};
     // Should the answer have got lost, this is a move, and nothing that was done here is taken back by it.
     const bool isHarmless = !question.ofBefore && !api.agreement().isOvertaken(value, question.touches);
-    return isLate && isHarmless ? Answer::None : Answer::ToOne;
+    return {isHarmless ? Answer::None : Answer::Late, question};
 }
 
 Questions::Clock::time_point Questions::due() const {

@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <deque>
+#include <optional>
 #include <span>
 
 class CorvanIMemAPI;
@@ -12,9 +13,10 @@ class CorvanIMemAPI;
 // What somebody waits for is asked at once, ahead of all that is only compared. The answer looks like any
 // other change of the console, may come late, or get lost.
 //
-// Behind each question goes one for something that never changes. The console answers in order: when that is
-// answered, the question is over, and whatever was told of a value last is how it stands. In the same way the
-// console proves that it has heard what was sent before. Everything under the API lock.
+// The console answers in order, so an answer belongs to whoever has asked for the value first. Behind each
+// question goes one for something that never changes: when that is answered, the question is over, and
+// whatever was told of a value last is how it stands. In the same way the console proves that it has heard
+// what was sent before. Everything under the API lock.
 class Questions {
 public:
     using Clock = std::chrono::steady_clock;
@@ -28,10 +30,27 @@ public:
     // Whether it is answered, or won't be any more.
     bool isOver(unsigned question) const { return question <= over; }
 
-    // Somebody who waits by himself asks for a value.
-    void alsoAsked(const ParamAddress& value);
+    // Whoever waits by himself asks for a value, in the same moment.
+    enum class By { Act, Comparer, Transfer };
+    void alsoAsked(const ParamAddress& value, By by);
+
+    struct Question {
+        ParamAddress value;
+        By by;
+        unsigned number, touches; // before it
+        Clock::time_point askedAt;
+        bool ofBefore = false;
+    };
     // A value from the console. An answer, be it late, is no move of its user.
-    enum class Answer { None, ToOne, Ends }; // some questions
+    struct Answer {
+        enum Kind {
+            None,  // a move, or for whoever waits by himself
+            ToAct, // for nobody else
+            Late,
+            Ends // some questions
+        } kind = None;
+        std::optional<Question> question{}; // the first for this value
+    };
     Answer take(const ParamAddress& value, int theirs);
     // It is telling something long, and all else comes after that.
     void wait() { askedAt = Clock::now(); }
@@ -40,12 +59,7 @@ public:
     Clock::time_point due() const; // when the answer is late
 
 private:
-    struct Question {
-        ParamAddress value;
-        unsigned number, touches; // before it
-        Clock::time_point askedAt;
-        bool ofBefore = false;
-    };
+    void forgetBefore(std::deque<Question>::iterator answered);
 
     CorvanIMemAPI& api;
     std::deque<Question> underWay; // also of those that are given up

@@ -159,6 +159,33 @@ TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
     EXPECT_EQ(stage.levelThere(), Stage::closed + 1);
 }
 
+// It takes long to answer, so where a value was is asked for before that is set. When the comparer asks for
+// it as well, both answers are still to come. The second one is no move of the console's user, either.
+TEST(HeldTurns, DontGiveTheirAnswersToTheComparer) {
+    constexpr int channel = 4, before = 10, now = 20;
+    Desk desk;
+    desk.goOnline();
+    desk.console.edit({kInputEQ, kEQ4G, channel}, before);
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.fromConsole.become({.delay = 100ms});
+    {
+        const MemLocker lock(*desk.api);
+        desk.api->agreement().compare({{{kInputEQ, kEQ2G, channel}}});
+        desk.api->agreement().comparer().wake();
+    }
+    eventually([] { return false; }, 50);
+    const ParameterChange change[] = {{{kInputEQ, channel, kEQ4G}, now}};
+    changeTogether(*desk.api, change);
+    desk.hearOfRecall();
+    for (const bool undoes : {true, false}) {
+        EXPECT_EQ(desk.api->MAPI_performUndoRedo(undoes), S_OK);
+        const int wanted = undoes ? before : now;
+        const auto isReplaced = [&] { return desk.value(kInputEQ, kEQ4G, channel) != wanted; };
+        EXPECT_FALSE(eventually(isReplaced, 300)) << undoes;
+    }
+}
+
 // The cable is out for a moment, again and again, and each time the console's user closes a fader that a hand
 // has turned before. By consent nothing is compared, and after a break all still is.
 TEST(HeldTurns, AskAgainAfterEachOutage) {

@@ -4,7 +4,6 @@
 #include "console/link/heldturns.h"
 #include "console/link/movingfaders.h"
 #include "console/link/protocol/messages.h"
-#include "console/link/questions.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
@@ -154,11 +153,10 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
                                  std::stop_token stop) {
     {
         const ApiLocker lock(api.mutex());
-        questions.push_back({address, ledger.touches(), Clock::now()});
         expectedBy = Clock::now() + api.times.handsRest + 2 * lastTook;
         waits = true;
     }
-    const Result result = api.requestParameter(address, timeout, stop);
+    const Result result = api.requestParameter(address, Questions::By::Comparer, timeout, stop);
     const ApiLocker lock(api.mutex());
     waits = false;
     cameToAnEnd(result == S_OK);
@@ -225,22 +223,18 @@ void Comparer::cameToAnEnd(bool isAnswered) {
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
-bool Comparer::takesAnswer(const ParamAddress& address, int value, bool awaited) {
-    const auto question = std::ranges::find(questions, address, &Question::address);
-    const bool wasAsked = question != questions.end();
+bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questions::Answer& its,
+                           bool awaited) {
+    const bool isOurs = its.question && its.question->by == Questions::By::Comparer;
+    const bool wasAsked = isOurs || (its.question && awaited); // somebody has, and given it up
     // Some consoles answer twice, or tell a neighbour as well. That is no news.
     const bool comesAlong = !wasAsked && !awaited && isAnswering && address.module == answer.address.module &&
                             (wasAnswered(address, value) || agreement.valueHere(address) == value);
     isAnswering = wasAsked || awaited || comesAlong;
     if (comesAlong) return true;
     (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
-    if (awaited) answer = {address, wasAsked ? question->touches : ledger.touches(), {}, value};
-    if (wasAsked) {
-        lastTook = Clock::now() - question->asked;
-        questions.erase(questions.begin(), question + 1); // those before it get no answer any more
-    } else if (awaited) {
-        questions.clear(); // somebody else has asked, after all of these
-    }
+    if (awaited) answer = {address, wasAsked ? its.question->touches : ledger.touches(), value};
+    if (isOurs) lastTook = Clock::now() - its.question->askedAt;
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
         const Agreement::Acting nobody(agreement, Ledger::Hand::Nobody); // as it isn't taken
         agreement.mayDiffer({&address, 1});

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "console/link/questions.h"
 #include "console/link/sync/ledger.h"
 
 #include <condition_variable>
-#include <deque>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -52,7 +52,7 @@ public:
     void asked(std::chrono::steady_clock::duration firstTakes = {});
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
-    bool takesAnswer(const ParamAddress& address, int value, bool awaited);
+    bool takesAnswer(const ParamAddress& address, int value, const Questions::Answer& its, bool awaited);
     bool wasAnswered(const ParamAddress& address, int value) const {
         return answer.address == address && answer.value == value;
     }
@@ -121,18 +121,13 @@ private:
     int packetBytes = 0;                                     // at most, of the record that is awaited
     Clock::time_point lastAsked;
     std::optional<Clock::time_point> silentSince; // the first question after which nothing has come
-    struct Question {
-        ParamAddress address;
-        unsigned touches; // before it
-        Clock::time_point asked;
-        int value = 0; // the answer
-    };
-    // In their order, also those given up. The console answers in that order, too: an answer belongs to the
-    // oldest question for its value, and those before it have got lost.
-    std::deque<Question> questions;
-    bool waits = false;         // for the answer to the last one
+    bool waits = false;         // for an answer
     Clock::duration lastTook{}; // of the answers
-    Question answer{};
+    struct {
+        ParamAddress address;
+        unsigned touches; // before the question
+        int value;
+    } answer{};
     bool isAnswering = false; // the last message from there was that, or has come along with it
 
     std::mutex mutex; // a leaf below the API lock
