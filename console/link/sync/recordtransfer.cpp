@@ -41,11 +41,7 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
         if (!retry.isEmpty()) told(blockText(what, row, number) + retry);
         BulkReceiver receiver(row.dataType, number);
         PendingAnswer answer(api.requests(), [](const ConsoleAnswer&) { return Verdict::notMine(); });
-        const auto await = [this](BlockReception::Taker taker) {
-            const ApiLocker lock(api.mutex());
-            api.blocks().await(std::move(taker));
-        };
-        await([&](std::span<const std::uint8_t> body) {
+        const auto take = [&](std::span<const std::uint8_t> body) {
             const int before = receiver.packetCount();
             std::optional<Result> result = receiver.add(body);
             const bool more = receiver.packetCount() != before;
@@ -54,7 +50,12 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
             if (result == S_OK) result = arrived(std::as_bytes(std::span(receiver.data())));
             if (result) answer.finish(*result);
             return more;
-        });
+        };
+        const auto ask = [&] { // in one, so that whoever asks later for the same is answered later
+            const ApiLocker lock(api.mutex());
+            api.blocks().await(take);
+            return api.outbox().postOnce(bulkRequest(api.midiCommunicationChannel(), row.dataType, number));
+        };
         // The first packet may wait behind all that the console has to tell.
         auto goesOn = [&, before = 0]() mutable {
             const ApiLocker lock(api.mutex());
@@ -63,11 +64,11 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
         };
         auto left = api.times.wholeBlock;
         const auto patience = attempts > 1 ? left : std::min(left, api.times.nextPacket);
-        Result result =
-            answer.request(bulkRequest(api.midiCommunicationChannel(), row.dataType, number), patience, stop);
+        Result result = answer.request(ask(), patience, stop);
         while (result == kTimedOut && (left -= patience).count() > 0 && goesOn())
             result = answer.wait(std::min(left, patience), stop);
-        await({});
+        const ApiLocker lock(api.mutex());
+        api.blocks().await({});
         return result;
     });
 }
