@@ -134,8 +134,11 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
             EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed + 3; }))
                 << stage.levelThere();
+            stage.notch(1);
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed + 4; }))
+                << stage.levelThere();
             EXPECT_EQ(stage.value(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel),
-                      Stage::closed + 3);
+                      Stage::closed + 4);
         }
 }
 
