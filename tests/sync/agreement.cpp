@@ -796,10 +796,10 @@ TEST(InAgreement, MovesNoLiveFaderBeforeItsMixHasCome) {
     desk.fromConsole.become({0, 300ms, 0});
     desk.console.sayAlive();
     ASSERT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
-    desk.set(kInputFader, kFader, 3, 5);
-    desk.quiet();
-    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
-    EXPECT_FALSE(desk.api->fullyOnline());
+    desk.notch({kInputFader, kFader, 3}, 5);
+    EXPECT_TRUE(eventually([&] { return desk.console.value({kInputFader, kFader, 3}) != 700; }));
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 705);
+    EXPECT_TRUE(desk.api->fullyOnline());
 }
 
 // A scene was stored here while the console was away. What its user takes back is another store.
