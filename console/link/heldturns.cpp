@@ -275,10 +275,6 @@ void HeldTurns::goOn(const Turn& turn) {
     const int from = run ? api.MAPI_getValue(module, parameter, instance, 0, nullptr) : value;
     const int to = std::clamp(from + (run ? by : 0), api.MAPI_minValue(module, parameter, instance, nullptr),
                               api.MAPI_maxValue(module, parameter, instance, nullptr));
-    // Before the console's mix has come this begins no session of its own: it is a part of that mix.
-    std::optional<Agreement::Acting> withTheirs;
-    if (api.agreement().stands() == Standing::Blank)
-        withTheirs.emplace(api.agreement(), Agreement::Hand::Taken);
     present = at;
     api.undoHistory().beginAct(run, canBeUndone);
     api.MAPI_setValue(module, parameter, instance, to, Change::All, 1);
