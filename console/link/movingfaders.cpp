@@ -103,11 +103,13 @@ std::vector<MovingFaders::Change> MovingFaders::changedByRecall() const {
 void MovingFaders::recalled() {
     if (!api.fullyOnline()) return;
     api.heldTurns().doubtAll();
-    const bool wasSame = !isRecalling() && api.agreement().mixWasSame();
-    recall.emplace();
-    recall->values = changedByRecall();
-    if (recall->values.empty() && wasSame)
-        recall.reset(); // it changes nothing there either
+    Recall next{.values = changedByRecall(), .isNext = isRecalling()};
+    // One that changes nothing more is done when the one before it is.
+    if (next.values.empty() && hasYetToRecall()) next = {std::move(recall->values), recall->isNext};
+    const bool changesNothing = next.values.empty() && !isRecalling() && api.agreement().mixWasSame();
+    recall = std::move(next);
+    if (changesNothing)
+        recall.reset(); // there neither
     else
         ask();
     begun = Clock::now();
@@ -198,8 +200,11 @@ bool MovingFaders::take(const ParamAddress& at, int value) {
     if (!recall || api.questions().isOver(recall->question)) return false;
     const auto its = std::ranges::find(recall->values, at, &Change::at);
     if (its == recall->values.end()) return false;
-    recall->isDone |= value != its->before;
-    return isFader(at) || value == its->before || value == its->after;
+    // What stands there may be from before the last two.
+    const bool isOther = value != its->after;
+    recall->isDone |= recall->isNext ? its->wasOther && !isOther : value != its->before;
+    its->wasOther |= isOther;
+    return recall->isNext || isFader(at) || value == its->before || !isOther;
 }
 
 bool MovingFaders::goOn() {

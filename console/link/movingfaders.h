@@ -76,9 +76,11 @@ private:
     struct Change {
         ParamAddress at;
         int before, after;
+        bool wasOther = false; // there than after it
     };
     struct Recall {
         std::vector<Change> values; // some that it has changed here
+        bool isNext = false;        // the console may still be at the one before
         unsigned question = 0;
         bool isHeard = false, isDone = false;
         Clock::time_point next{}, until = Clock::time_point::max();

@@ -611,3 +611,22 @@ TEST(Fades, ThatTheConsoleBeginsLateThrowNoHand) {
     EXPECT_TRUE(desk.isGreen());
     EXPECT_EQ(desk.level(), desk.levelThere());
 }
+
+// The next one comes before it has done the last. Or it repeats what it hears.
+TEST(Fades, ThatTheConsoleBeginsLateLeaveNoOtherSceneUnderGreen) {
+    enum { Here, Crossed, Echoed };
+    for (const int next : {Here, Crossed, Echoed})
+        for (const int scene : {1, 2}) {
+            SCOPED_TRACE(testing::Message() << next << ", scene " << scene);
+            Fading desk(SimConsole::Fades::Jump);
+            desk.quiet();
+            desk.console.setRecallDelay(300ms);
+            desk.console.setManner(SimConsole::Manner::Echoes, next == Echoed);
+            desk.recallHere(3 - scene);
+            eventually([] { return false; }, 100);
+            desk.recallHere(scene);
+            if (next == Crossed) desk.recallThere(3 - scene);
+            EXPECT_EQ(desk.difference(), "");
+            EXPECT_TRUE(desk.isGreen());
+        }
+}
