@@ -37,6 +37,10 @@ bool HeldTurns::isUnsure(const ParamAddress& at) const {
     return !known.contains(at) && (api.movingFaders().mayMove(at) || !api.agreement().knows(at));
 }
 
+bool HeldTurns::isPartOfTheirMix(const ParamAddress& at) const {
+    return api.agreement().stands() == Standing::Blank && (present == at || known.contains(at));
+}
+
 void HeldTurns::learned(const ParamAddress& at) {
     if (!api.movingFaders().mayMove(at)) known.insert(at);
 }
@@ -275,10 +279,6 @@ void HeldTurns::goOn(const Turn& turn) {
     const int from = run ? api.MAPI_getValue(module, parameter, instance, 0, nullptr) : value;
     const int to = std::clamp(from + (run ? by : 0), api.MAPI_minValue(module, parameter, instance, nullptr),
                               api.MAPI_maxValue(module, parameter, instance, nullptr));
-    // Before the console's mix has come this begins no session of its own: it is a part of that mix.
-    std::optional<Agreement::Acting> withTheirs;
-    if (api.agreement().stands() == Standing::Blank)
-        withTheirs.emplace(api.agreement(), Agreement::Hand::Taken);
     present = at;
     api.undoHistory().beginAct(run, canBeUndone);
     api.MAPI_setValue(module, parameter, instance, to, Change::All, 1);

@@ -134,8 +134,13 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
             EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed + 3; }))
                 << stage.levelThere();
-            EXPECT_EQ(stage.value(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel),
-                      Stage::closed + 3);
+            EXPECT_EQ(stage.levelHere(), Stage::closed + 3);
+            stage.notch(1); // where it is is known by now
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed + 4; }))
+                << stage.api->agreement().difference().toStdString();
+            EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed; }))
+                << stage.api->agreement().difference().toStdString();
         }
 }
 
@@ -314,7 +319,7 @@ TEST(HeldTurns, CatchAFaderOnItsWayByConsent) {
         Stage stage(line);
         consent(stage);
         stage.fadeThere(100, Stage::open, 8s);
-        EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }, 20'000));
+        EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }));
         int last = stage.levelThere();
         for (int notches = 0; notches < 20; ++notches) {
             stage.notch(-1);
@@ -446,7 +451,7 @@ TEST(HeldTurns, BringBackAllThatATypedLevelHasTakenAlong) {
               stage.api->MAPI_maxValue(kGroupSelectorMask, kSelectorMask, 0, nullptr));
     stage.quiet();
     stage.fadeThere(100, Stage::open, 20s);
-    EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }, 20'000));
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }));
     const int before = stage.levelThere();
     stage.set(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel, 50);
     EXPECT_TRUE(eventually([&] { return stage.levelThere() == 50; }));
