@@ -223,7 +223,7 @@ TEST(InAgreement, ComesToAnEndOverAValueThatCannotStandHere) {
             if ((message[2] & 0x70) == wire::DumpRequest) desk.console.setValue(works, 0);
         });
     }
-    EXPECT_TRUE(eventually([&] { return desk.api->agreement().isResting(); }, 5000));
+    EXPECT_TRUE(eventually([&] { return desk.api->agreement().isResting(); }));
 }
 
 // Each lost answer says that something may have been missed. But it takes more questions than that to tell.
@@ -238,7 +238,7 @@ TEST(InAgreement, ComesToAnEndOnABadCable) {
         if (isQuestion && ++questions % apart == 0) desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
     });
     desk.api->agreement().messageLost();
-    EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }, 10'000));
+    EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }));
 }
 
 // Somebody moves a fader as soon as he sees the mix. What still comes of it is no other console's, not even
@@ -314,7 +314,7 @@ TEST(InAgreement, AsksSoonAgainForARecordThatDoesNotCome) {
     });
     desk.console.setValue(fader, 700);
     desk.api->agreement().messageLost();
-    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }, 5000));
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
 }
 
 // The user has moved on while the console's answer was under way.

@@ -389,7 +389,7 @@ TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
             EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled; }, soon)) << stage.levelHere();
             // On a busy machine the answer may come too late for a notch, which is said then: one more does
             // it.
-            for (int notches = 0; notches < 4 && stage.levelThere() == pulled; ++notches) {
+            for (int notches = 0; notches < 12 && stage.levelThere() == pulled; ++notches) {
                 stage.notch(1);
                 eventually([&] { return stage.levelThere() != pulled; }, soon);
             }

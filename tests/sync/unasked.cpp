@@ -1100,7 +1100,7 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
         }
         desk.console.setSilent(false);
         desk.console.sayAlive();
-        ASSERT_TRUE(eventually([&] { return desk.is(Online::InStep); }, 20'000));
+        ASSERT_TRUE(eventually([&] { return desk.is(Online::InStep); }));
         EXPECT_EQ(desk.here(), (Scenes{{1, 100}}));
         EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
         EXPECT_FALSE(document.DSL_documentDirty());
@@ -1181,7 +1181,7 @@ TEST(Unasked, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
     desk.share({{1, 100}, {2, 200}});
     desk.fromConsole.become({.secondsPerByte = 100e-6});
     desk.api->agreement().messageLost(); // so the mix is compared, and it is known how slow the cable is
-    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }, 20'000));
+    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }));
     desk.toConsole.become({.delay = 1500ms});
     desk.act([&](CLibraryBase& scenes) {
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
