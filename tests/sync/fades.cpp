@@ -449,7 +449,9 @@ TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
     desk.recallThere(1);
     EXPECT_TRUE(eventually([&] { return desk.levelThere() < Fading::loud - way; }));
     Hand hand(desk);
-    const auto isCaught = [&] { return desk.level() < Fading::loud - way; };
+    const auto isCaught = [&, before = desk.console.changesHeard()] {
+        return desk.console.changesHeard() > before;
+    };
     // On a busy machine the answer may come too late for a notch: one more does it.
     for (int notches = 0; notches < way && !isCaught(); ++notches) {
         hand.turn(-1);

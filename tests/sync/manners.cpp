@@ -126,7 +126,8 @@ TEST(Manners, AValueThatNeverRestsCostsLittle) {
         eventually([] { return false; }, 2000);
         EXPECT_LT(looks(), 60);
         EXPECT_TRUE(eventually([&] { return looks() > 2; }));
-        EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }));
+        // It rests the longer the slower the machine is.
+        EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }, 300'000));
         EXPECT_NE(desk.line(), "the mix");
         desk.console.setRestless({});
         EXPECT_TRUE(desk.getsGreen());

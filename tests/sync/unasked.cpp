@@ -109,7 +109,8 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
         Evening desk({.handsRest = 200ms, .pulse = 10s});
         desk.share({{1, 100}, {2, 200}});
         desk.act([&](CLibraryBase& scenes) {
-            desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+            desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 0,
+                                         recall ? "LibRcl__" : wire::parameterChange(0, theFader, 100));
             recall ? scenes.Recall(0, 0, 1, Change::All) : desk.set(kInputFader, kFader, 3, 100);
         });
         EXPECT_EQ(desk.difference(), "");
@@ -215,7 +216,7 @@ TEST(Unasked, ASceneThatTheConsoleHasNotRecalledIsNotItsCurrentOne) {
         Evening desk;
         lost ? desk.share({{5, 700}, {6, 500}}) : desk.differ({}, {{5, 700}}, {{6, 500}});
         desk.act([&](CLibraryBase& scenes) {
-            if (lost) desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+            if (lost) desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 0, "LibRcl__");
             scenes.Recall(0, 0, 5, Change::All);
         });
         desk.quiet();
