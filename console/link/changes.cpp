@@ -33,11 +33,6 @@ constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
     }
 }
 
-// A value may have a second name in another module.
-ParamAddress causeOf(int element, int parameter, int channel) {
-    return paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
-}
-
 } // namespace
 
 // A 32-channel console has no channels 33 to 48: what selects the outputs behind them moves up.
@@ -87,7 +82,8 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
         result = setForUser(element, parameter, channel, value, changeKinds, transmit);
     };
     if (memory->overwritten) return change(), result; // part of another change, which is recorded as a whole
-    const ParamAddress cause = causeOf(element, parameter, channel);
+    const ParamAddress cause =
+        paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
     // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
     const int by = value - MAPI_getValue(element, parameter, channel, 0, nullptr);
     if (undo.isInRun() && agreeing->isKeptApart(cause)) {
@@ -119,9 +115,6 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     CElement* const target = elementAt(element, parameter, channel);
     if (!target) return E_FAIL;
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
-    const ParamAddress cause = causeOf(element, parameter, channel);
-    std::optional<Agreement::Acting> withTheirs;
-    if (held->isPartOfTheirMix(cause)) withTheirs.emplace(*agreeing, Agreement::Hand::Taken);
     value = selectionOnThisModel(element, parameter, value);
     const int before = MAPI_getValue(element, parameter, channel, 0, nullptr);
     if (value == before && !agreeing->isKeptApart(paramAddress(element, parameter, channel))) return S_OK;
@@ -156,7 +149,8 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
         distributeSoon();
     else
         distribute(element, parameter, channel);
-    if (transmit == 1) held->wasSet(cause);
+    if (transmit == 1)
+        held->wasSet(paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel));
     return value == before && done ? S_OK : result;
 }
 

@@ -37,10 +37,6 @@ bool HeldTurns::isUnsure(const ParamAddress& at) const {
     return !known.contains(at) && (api.movingFaders().mayMove(at) || !api.agreement().knows(at));
 }
 
-bool HeldTurns::isPartOfTheirMix(const ParamAddress& at) const {
-    return api.agreement().stands() == Standing::Blank && (present == at || known.contains(at));
-}
-
 void HeldTurns::learned(const ParamAddress& at) {
     if (!api.movingFaders().mayMove(at)) known.insert(at);
 }

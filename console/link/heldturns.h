@@ -36,9 +36,6 @@ public:
     // It is set at once. Where it was is asked for, so that the step brings it back there.
     void asksBefore(const ParamAddress& at);
     void wasSet(const ParamAddress& at);
-    // The console's first mix is still to come, but this is the console's own already: to change it begins no
-    // session without that mix.
-    bool isPartOfTheirMix(const ParamAddress& at) const;
     void belongsTo(const UndoStep& step, const ParamAddress& at);
     // The console has yet to tell where this step began.
     bool isAwaited(const UndoStep& step) const;

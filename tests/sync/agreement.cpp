@@ -241,6 +241,30 @@ TEST(InAgreement, ComesToAnEndOnABadCable) {
     EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }));
 }
 
+// No session parts from a console that has yet to tell its mix, and hears what is done here.
+TEST(InAgreement, WorkMayBeginBeforeTheMixHasCome) {
+    constexpr wire::Address on{kInputOn, kChannelOn, 3}, other{kInputEQ, kEQ1G, 0};
+    Desk desk;
+    desk.console.setValue(other, 20);
+    desk.fromConsole.become({.secondsPerByte = 1.0 / 3125});
+    desk.api->agreement().beginUntouched();
+    desk.console.sayAlive();
+    ASSERT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
+    for (const int value : {0, 1, 0}) {
+        desk.set(on.element, on.parameter, on.channel, value);
+        desk.set(kInputFader, kFader, 5, 500 + value);
+        eventually([] { return false; }, 50);
+    }
+    ASSERT_NE(desk.value(other.element, other.parameter, other.channel), 20);
+    desk.fromConsole.become({});
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.value(other.element, other.parameter, other.channel), 20);
+    EXPECT_EQ(desk.console.value(on), 0);
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 5}), 500);
+    EXPECT_FALSE(desk.api->MAPI_online() & Online::Apart)
+        << desk.api->agreement().difference().toStdString();
+}
+
 // Somebody moves a fader as soon as he sees the mix. What still comes of it is no other console's, not even
 // after a message got lost.
 TEST(InAgreement, WorkMayBeginBeforeAllOfTheMixHasCome) {
@@ -772,10 +796,10 @@ TEST(InAgreement, MovesNoLiveFaderBeforeItsMixHasCome) {
     desk.fromConsole.become({0, 300ms, 0});
     desk.console.sayAlive();
     ASSERT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
-    desk.set(kInputFader, kFader, 3, 5);
-    desk.quiet();
-    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
-    EXPECT_FALSE(desk.api->fullyOnline());
+    desk.notch({kInputFader, kFader, 3}, 5);
+    EXPECT_TRUE(eventually([&] { return desk.console.value({kInputFader, kFader, 3}) != 700; }));
+    EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 705);
+    EXPECT_TRUE(desk.api->fullyOnline());
 }
 
 // A scene was stored here while the console was away. What its user takes back is another store.

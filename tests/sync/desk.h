@@ -1,6 +1,8 @@
 #pragma once
 
 #include "console/SourceFiles/libraries/library.h"
+#include "memapi/memproxy.h"
+#include "memapi/undostep.h"
 #include "platform/host.h"
 #include "tests/console/desk/compare.h"
 #include "tests/console/desk/deskstore.h"
@@ -65,6 +67,11 @@ public:
         }));
     }
     CLibraryBase& library(int kind) { return *api->image().library(kind); }
+    // A notch of the wheel, by the same hand each time.
+    Result notch(const wire::Address& at, int by) {
+        const UserAct run(hand, UserAct::PartOfRun);
+        return set(at.element, at.parameter, at.channel, value(at.element, at.parameter, at.channel) + by);
+    }
 
     DeskStore& store;
     Listener listener;
@@ -72,5 +79,12 @@ public:
 private:
     Desk(const LinkTimes& times, DeskStore* own)
         : Link(times, std::unique_ptr<ConsoleStore>(own))
-        , store(*own) {}
+        , store(*own) {
+        hand.memAPI = api;
+    }
+
+    struct : TMemProxy {
+        void process(const Q_UINT8*, int, Q_UINT32) override {}
+        void connectMemAPI() override {}
+    } hand;
 };

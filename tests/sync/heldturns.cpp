@@ -1,5 +1,3 @@
-#include "memapi/memproxy.h"
-#include "memapi/undostep.h"
 #include "tests/sync/desk.h"
 
 #include <QSet>
@@ -25,16 +23,12 @@ struct Stage : Desk {
         EXPECT_EQ(synchronise(false), S_OK);
         quiet();
         setLine(secondsPerByte);
-        hand.memAPI = api;
     }
     void setLine(double secondsPerByte) {
         fromConsole.become({.secondsPerByte = secondsPerByte});
         toConsole.become({.secondsPerByte = secondsPerByte});
     }
-    void notch(int by, const wire::Address& at = fader) {
-        const UserAct run(hand, UserAct::PartOfRun);
-        set(at.element, at.parameter, at.channel, value(at.element, at.parameter, at.channel) + by);
-    }
+    void notch(int by, const wire::Address& at = fader) { Desk::notch(at, by); }
     int levelThere(const wire::Address& at = fader) const { return console.value(at); }
     int levelHere(const wire::Address& at = fader) { return value(at.element, at.parameter, at.channel); }
     // Scene 1 has some neighbours go from one level to another.
@@ -65,11 +59,6 @@ struct Stage : Desk {
         storeFadeThere(from, to, time);
         recallThere();
     }
-
-    struct : TMemProxy {
-        void process(const Q_UINT8*, int, Q_UINT32) override {}
-        void connectMemAPI() override {}
-    } hand;
 };
 
 void consent(Stage& stage) {
@@ -134,10 +123,10 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
             EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed + 3; }))
                 << stage.levelThere();
-            EXPECT_EQ(stage.levelHere(), Stage::closed + 3);
-            stage.notch(1); // where it is is known by now
+            stage.notch(1);
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed + 4; }))
-                << stage.api->agreement().difference().toStdString();
+                << stage.levelThere();
+            EXPECT_EQ(stage.levelHere(), Stage::closed + 4);
             EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed; }))
                 << stage.api->agreement().difference().toStdString();

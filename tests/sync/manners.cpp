@@ -1,8 +1,6 @@
 #include "tests/sync/desk.h"
 
 #include "console/SourceFiles/libraries/library.h"
-#include "memapi/memproxy.h"
-#include "memapi/undostep.h"
 
 using namespace std::chrono_literals;
 
@@ -93,17 +91,8 @@ TEST(Manners, AValueThatThisEditorHasNeverHeardOfCostsNoOther) {
         EXPECT_EQ(desk.value(kInputFader, kFader, 7), 444);
         EXPECT_EQ(desk.value(type.module, type.parameter, type.instance), before);
         EXPECT_FALSE(desk.api->agreement().isCommon({kSceneLibrary, 6}));
-        const auto set = [&](int value, UserAct::Kind kind) {
-            struct : TMemProxy {
-                void process(const Q_UINT8*, int, Q_UINT32) override {}
-                void connectMemAPI() override {}
-            } hand;
-            hand.memAPI = desk.api;
-            const UserAct act(hand, kind);
-            return desk.set(type.module, type.parameter, type.instance, value);
-        };
-        EXPECT_NE(set(before + 1, UserAct::PartOfRun), S_OK);
-        EXPECT_EQ(set(before, UserAct::Alone), S_OK); // as it is shown already
+        EXPECT_NE(desk.notch({type.module, type.parameter, type.instance}, 1), S_OK);
+        EXPECT_EQ(desk.set(type.module, type.parameter, type.instance, before), S_OK); // as it is shown
         desk.console.edit({name.module, name.parameter, name.instance}, 0x20202020);
         EXPECT_TRUE(eventually([&] { return desk.lamp() & Online::MixAgrees; }));
         EXPECT_EQ(desk.console.value(there), before);

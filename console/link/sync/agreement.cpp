@@ -301,6 +301,10 @@ void Agreement::cuesMayDiffer() {
 }
 
 void Agreement::touch(const SharedItem& item, Hand by) {
+    // What is done before the console's mix has come begins no session of its own if the console hears it: it
+    // is a part of that mix.
+    const bool getsIntoTheirs = standing == Standing::Blank && api.fullyOnline() && !isEntry(item);
+    if (getsIntoTheirs && by == Hand::Here) by = Hand::Taken;
     if ((by == Hand::Here || by == Hand::File) && !isApart()) {
         if (holdsNoWork(standing)) {
             since.fills = true;
