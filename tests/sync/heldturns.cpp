@@ -192,7 +192,7 @@ TEST(HeldTurns, AskAgainAfterEachOutage) {
         stage.setLine(Stage::midi / 4);
         for (int i = 0; i < 2; ++i) {
             stage.console.edit(Stage::fader, Stage::open);
-            stage.console.settle();
+            EXPECT_TRUE(eventually([&] { return stage.levelHere() == Stage::open; }));
             stage.notch(1);
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }))
                 << stage.levelThere() << stage.api->document().notice().toStdString();
