@@ -528,7 +528,7 @@ TEST(InAgreement, AsksForNoValueOfEveryChannel) {
 
 // A long record waits for hands to rest. Meanwhile the cable is out, and the console's user stores a scene.
 TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
-    Desk desk({.handsRest = 1000ms, .question = 50ms, .pulse = 20ms, .wholeBlock = 50ms});
+    Desk desk({.handsRest = 1000ms, .question = 50ms, .pulse = 20ms, .nextPacket = 50ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.console.edit({kInputFader, kFader, 3}, 700);
