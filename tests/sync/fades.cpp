@@ -443,7 +443,7 @@ TEST(Fades, ThatTurnBackGoOnFromWhereTheyAre) {
 // After a scene that differs here, only the console knows where they are.
 TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
     constexpr int way = 60;
-    Fading desk(SimConsole::Fades::Silent, 400ms); // a minute, however busy the machine is
+    Fading desk(SimConsole::Fades::Silent, 200ms); // half a minute: long enough for an answer on any machine
     desk.console.edit(Fading::fader, Fading::loud);
     desk.changeSceneThere();
     desk.recallThere(1);
