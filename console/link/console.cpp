@@ -177,7 +177,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const Questions::Answer its = asked->take(address, theirs);
     // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
     const bool answer =
-        its.kind != Questions::Answer::ToAct &&
+        its.kind != Questions::Answer::Aside &&
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
     const bool isTaken = moving->take(address, theirs) | held->take(address, theirs, its);
     const bool isForOthers = isTaken || its.kind != Questions::Answer::None;

@@ -152,7 +152,7 @@ void HeldTurns::wasSet(const ParamAddress& at) {
 }
 
 void HeldTurns::belongsTo(const UndoStep& step, const ParamAddress& at) {
-    if (Turn* const turn = find(at); turn && turn->isDone) turn->step = step.number;
+    if (Turn* const turn = find(at); turn && turn->isDone && !turn->step) turn->step = step.number;
 }
 
 bool HeldTurns::isAwaited(const UndoStep& step) const {

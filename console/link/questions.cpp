@@ -8,11 +8,11 @@
 
 namespace {
 
-// Several, so that no answer is taken for that to another question, which got lost.
+// Several, so that no answer is taken for that to another question, which got lost. None is next to another:
+// a console may tell neighbours as well.
 constexpr ParamAddress kNeverChange[]{{kBackupModelName, kModelName1, 0},
                                       {kBackupModelName, kModelName2, 0},
                                       {kBackupDIOSlot, kSlotCardID, 0},
-                                      {kBackupDIOSlot, kSlotCardID, 1},
                                       {kBackupDIOSlot, kSlotCardID, 2}};
 
 bool neverChanges(const ParamAddress& value) { return std::ranges::count(kNeverChange, value) != 0; }
@@ -33,7 +33,7 @@ unsigned Questions::ask(Outbox::Bytes question) {
     // While the line is silent all may get lost. One value is left for when that is over.
     const bool isSilent = api.agreement().comparer().isSilent();
     const auto isAskedFor = [this](const ParamAddress& each) {
-        return std::ranges::count(underWay, each, &Question::value);
+        return std::pair(std::ranges::count(underWay, each, &Question::value), each == lastEnd.value);
     };
     const auto [module, parameter, instance] = *std::ranges::min_element(
         std::span(kNeverChange).first(std::size(kNeverChange) - isSilent), {}, isAskedFor);
@@ -56,20 +56,6 @@ void Questions::alsoAsked(const ParamAddress& value, By by) {
     }
 }
 
-// What was asked before something that never changes gets no answer any more. All else may be a move of the
-// console's, and proves nothing. But the comparer asks one thing after the other.
-void Questions::forgetBefore(std::deque<Question>::iterator answered) {
-    const Question question = *answered;
-    if (neverChanges(question.value))
-        underWay.erase(underWay.begin(), answered + 1);
-    else if (question.by == By::Comparer)
-        std::erase_if(underWay, [&](const Question& each) {
-            return each.by == By::Comparer && each.askedAt <= question.askedAt;
-        });
-    else
-        underWay.erase(answered);
-}
-
 Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
     std::erase_if(underWay, [&](const Question& each) {
         const bool mayLag = each.by == By::Comparer && !neverChanges(each.value);
@@ -78,15 +64,27 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
     const auto found = std::ranges::find(underWay, value, &Question::value);
     if (found == underWay.end()) return {};
     const Question question = *found;
-    const bool isLate = isOver(question.number);
-    forgetBefore(found);
     if (neverChanges(value)) {
+        const auto [lastValue, askedByThen] = std::exchange(lastEnd, {value, asked});
+        const bool isSaidTwice =
+            value == lastValue && question.number > over + 1 && question.number <= askedByThen;
+        if (isSaidTwice) return {Answer::Aside};
+        underWay.erase(underWay.begin(), found + 1); // the others get no answer any more
+        const bool isLate = isOver(question.number);
         if (!isLate) over = question.number;
         const bool isNews = theirs != api.agreement().valueHere(value); // another model
         return {isNews ? Answer::None : isLate ? Answer::Late : Answer::Ends, question};
     }
-    if (question.by == By::Comparer) return {Answer::None, question};
-    if (!isLate) return {Answer::ToAct, question};
+    if (question.by == By::Comparer) {
+        // Others come before it, so this is a move, or comes along. The answer is still to come.
+        if (!isOver(question.number - 1)) return {Answer::Aside};
+        std::erase_if(underWay, [&](const Question& each) { // it asks one thing after the other
+            return each.by == By::Comparer && each.askedAt <= question.askedAt;
+        });
+        return {Answer::None, question};
+    }
+    underWay.erase(found);
+    if (!isOver(question.number)) return {Answer::Aside, question};
     // Should the answer have got lost, this is a move, and nothing that was done here is taken back by it.
     const bool isHarmless = !question.ofBefore && !api.agreement().isOvertaken(value, question.touches);
     return {isHarmless ? Answer::None : Answer::Late, question};

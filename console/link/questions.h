@@ -45,7 +45,7 @@ public:
     struct Answer {
         enum Kind {
             None,  // a move, or for whoever waits by himself
-            ToAct, // for nobody else
+            Aside, // for an act alone, or for nobody, as an answer is still to come
             Late,
             Ends // some questions
         } kind = None;
@@ -59,10 +59,12 @@ public:
     Clock::time_point due() const; // when the answer is late
 
 private:
-    void forgetBefore(std::deque<Question>::iterator answered);
-
     CorvanIMemAPI& api;
     std::deque<Question> underWay; // also of those that are given up
     unsigned asked = 0, over = 0;
+    struct {
+        ParamAddress value;
+        unsigned asked; // by then
+    } lastEnd{};
     Clock::time_point askedAt;
 };

@@ -228,9 +228,11 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
     const bool isOurs = its.question && its.question->by == Questions::By::Comparer;
     const bool wasAsked = isOurs || (its.question && awaited); // somebody has, and given it up
     // Some consoles answer twice, or tell a neighbour as well. That is no news.
-    const bool comesAlong = !wasAsked && !awaited && isAnswering && address.module == answer.address.module &&
-                            (wasAnswered(address, value) || agreement.valueHere(address) == value);
-    isAnswering = wasAsked || awaited || comesAlong;
+    const bool isAnswer = awaited || its.question || its.kind != Questions::Answer::None;
+    const bool comesAlong =
+        !isAnswer && answered && answered->at.module == address.module &&
+        (*answered == ParamValue{address, value} || agreement.valueHere(address) == value);
+    answered = isAnswer || comesAlong ? std::optional(ParamValue{address, value}) : std::nullopt;
     if (comesAlong) return true;
     (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? its.question->touches : ledger.touches(), value};

@@ -128,7 +128,7 @@ private:
         unsigned touches; // before the question
         int value;
     } answer{};
-    bool isAnswering = false; // the last message from there was that, or has come along with it
+    std::optional<ParamValue> answered; // by the last message from there, or told along with it
 
     std::mutex mutex; // a leaf below the API lock
     std::condition_variable_any changedOrEnded;
