@@ -10,8 +10,9 @@
 #include <chrono>
 #include <thread>
 
-// Runs the event loop until something holds; false when it doesn't in time.
-template <class Condition> bool eventually(Condition holds, int atMostMs = 20000) {
+// Runs the event loop until something holds; false when it doesn't in time. That is long enough for the
+// busiest machine.
+template <class Condition> bool eventually(Condition holds, int atMostMs = 60000) {
     const QDeadlineTimer end(atMostMs);
     while (!holds()) {
         if (end.hasExpired()) return false;

@@ -222,7 +222,7 @@ bool MovingFaders::goOn() {
     }
     if (!recall && now >= arrival) {
         arrival = never;
-        arrived = now;
+        const bool wasHeardOf = begun > std::exchange(arrived, now);
         if (api.agreement().mayBeStranger()) {
             api.agreement().compareMix();
             return isDone;
@@ -232,7 +232,7 @@ bool MovingFaders::goOn() {
             return fades(each) || (api.agreement().isInDoubt() && !api.heldTurns().knows(each));
         });
         api.agreement().compare(unknown);
-        if (now >= unsureUntil) expected.insert(unknown.begin(), unknown.end());
+        if (wasHeardOf && now >= unsureUntil) expected.insert(unknown.begin(), unknown.end());
     }
     return isDone;
 }

@@ -72,7 +72,7 @@ void SimConsole::answer(const QByteArray& message) {
 
 QList<QByteArray> SimConsole::Line::pass(const QByteArray& message) {
     if (!late.isEmpty()) return {message, std::exchange(late, {})};
-    if (left == 0 || goodBefore-- > 0) return {message};
+    if (left == 0 || !message.contains(part) || goodBefore-- > 0) return {message};
     const bool isDump = message.size() > 2 && (message[2] & 0x70) == 0;
     if (fault == Fault::Corrupt && !isDump) {
         goodBefore = 0;
@@ -314,14 +314,14 @@ void SimConsole::setRefusal(std::int32_t code) {
     refusal = code;
 }
 
-void SimConsole::setFault(Fault newFault, int count, int skip) {
+void SimConsole::setFault(Fault newFault, int count, int skip, const QByteArray& part) {
     const std::lock_guard lock(mutex);
-    speaking = {newFault, count, skip, {}};
+    speaking = {newFault, count, skip, part, {}};
 }
 
-void SimConsole::setHearingFault(Fault newFault, int count, int skip) {
+void SimConsole::setHearingFault(Fault newFault, int count, int skip, const QByteArray& part) {
     const std::lock_guard lock(mutex);
-    hearing = {newFault, count, skip, {}};
+    hearing = {newFault, count, skip, part, {}};
 }
 
 // ---- what it heard

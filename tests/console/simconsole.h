@@ -91,9 +91,10 @@ public:
     // Befalls `count` of its answers and edits, after `skip` good ones. Corrupt spoils
     // the checksum of the next dump: other messages have none, so nobody would notice. Delay has a message
     // come after the next one. Cut loses its second half.
-    void setFault(Fault fault, int count = 1, int skip = 0);
+    // Without a part that a message must hold, it may hit a question that the editor asks by itself.
+    void setFault(Fault fault, int count = 1, int skip = 0, const QByteArray& part = {});
     // The same for what it is sent, which it then hears wrongly or not at all.
-    void setHearingFault(Fault fault, int count = 1, int skip = 0);
+    void setHearingFault(Fault fault, int count = 1, int skip = 0, const QByteArray& part = {});
 
     // What it heard, in order.
     struct Heard {
@@ -116,7 +117,7 @@ private:
     struct Line {
         Fault fault = Fault::Drop;
         int left = 0, goodBefore = 0;
-        QByteArray late;
+        QByteArray part, late;
 
         QList<QByteArray> pass(const QByteArray& message);
     };

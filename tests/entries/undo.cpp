@@ -303,8 +303,9 @@ TEST_F(UndoSteps, LeaveAKeyThatTheConsoleHasSwitchedToTheSame) {
 TEST_F(UndoSteps, LeaveAKeyThatIsFoundSwitchedAtTheConsole) {
     for (const int on : {0, 1}) change(kInputOn, kChannelOn, 20, on);
     desk.quiet();
-    desk.console.setFault(SimConsole::Fault::Drop);
-    desk.console.edit({kInputOn, kChannelOn, 20}, 0);
+    constexpr wire::Address key{kInputOn, kChannelOn, 20};
+    desk.console.setFault(SimConsole::Fault::Drop, 1, 0, wire::parameterChange(0, key, 0));
+    desk.console.edit(key, 0);
     desk.quick();
     desk.api->agreement().messageLost();
     desk.quiet();

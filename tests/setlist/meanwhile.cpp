@@ -44,7 +44,7 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
         consoleDoes("LibRcl__", 9);
     };
     const auto recallUnheard = [&] {
-        desk.console.setFault(SimConsole::Fault::Drop);
+        desk.console.setFault(SimConsole::Fault::Drop, 1, 0, "LibRcl__");
         consoleDoes("LibRcl__", 1);
         desk.api->agreement().messageLost();
         rest();

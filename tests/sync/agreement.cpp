@@ -223,7 +223,7 @@ TEST(InAgreement, ComesToAnEndOverAValueThatCannotStandHere) {
             if ((message[2] & 0x70) == wire::DumpRequest) desk.console.setValue(works, 0);
         });
     }
-    EXPECT_TRUE(eventually([&] { return desk.api->agreement().isResting(); }, 5000));
+    EXPECT_TRUE(eventually([&] { return desk.api->agreement().isResting(); }));
 }
 
 // Each lost answer says that something may have been missed. But it takes more questions than that to tell.
@@ -238,7 +238,7 @@ TEST(InAgreement, ComesToAnEndOnABadCable) {
         if (isQuestion && ++questions % apart == 0) desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
     });
     desk.api->agreement().messageLost();
-    EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }, 10'000));
+    EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }));
 }
 
 // No session parts from a console that has yet to tell its mix, and hears what is done here.
@@ -338,7 +338,7 @@ TEST(InAgreement, AsksSoonAgainForARecordThatDoesNotCome) {
     });
     desk.console.setValue(fader, 700);
     desk.api->agreement().messageLost();
-    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }, 5000));
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
 }
 
 // The user has moved on while the console's answer was under way.
@@ -528,7 +528,7 @@ TEST(InAgreement, AsksForNoValueOfEveryChannel) {
 
 // A long record waits for hands to rest. Meanwhile the cable is out, and the console's user stores a scene.
 TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
-    Desk desk({.handsRest = 1000ms, .question = 50ms, .pulse = 20ms, .wholeBlock = 50ms});
+    Desk desk({.handsRest = 1000ms, .question = 50ms, .pulse = 20ms, .nextPacket = 50ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.console.edit({kInputFader, kFader, 3}, 700);

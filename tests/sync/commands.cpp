@@ -125,8 +125,8 @@ TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
         ASSERT_EQ(desk.synchronise(false), S_OK);
         desk.quiet();
         desk.console.setRefusal(refused ? Mem::Locked : 0);
-        if (fault == CommandLost) desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 1);
-        if (fault == AnswerLost) desk.console.setFault(SimConsole::Fault::Drop, 1, 1);
+        if (fault == CommandLost) desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 1, "LibAtrbt");
+        if (fault == AnswerLost) desk.console.setFault(SimConsole::Fault::Drop, 1, 1, "RLibAtrb");
         {
             const MemLocker lock(*desk.api);
             for (int scene = 1; scene <= 3; ++scene)

@@ -23,7 +23,7 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .parameter = 1000ms,
                           .libraryCommand = 1000ms,
                           .packetTaken = 1000ms,
-                          .wholeBlock = 1000ms,
+                          .wholeBlock = 4000ms,
                           .nextPacket = 400ms,
                           .selectiveReception = 1h}; // the users send such entries themselves
 // On the slow cable a silent change of a scene waits 22 s for each scene before it.

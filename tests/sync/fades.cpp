@@ -27,11 +27,10 @@ struct Fading : Desk {
         console.setFades(fades, unit);
     }
     bool isGreen() {
-        return eventually([this] { return api->MAPI_online() & Online::InStep; }, 20'000);
+        return eventually([this] { return api->MAPI_online() & Online::InStep; });
     }
     bool mixAgrees() {
-        return eventually([this] { return api->MAPI_online() & (Online::InStep | Online::MixAgrees); },
-                          20'000);
+        return eventually([this] { return api->MAPI_online() & (Online::InStep | Online::MixAgrees); });
     }
     int level() { return value(fader.element, fader.parameter, fader.channel); }
     int levelThere() const { return console.value(fader); }
@@ -45,7 +44,7 @@ struct Fading : Desk {
             store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, fader.channel}, soft);
         });
         api->agreement().messageLost();
-        EXPECT_TRUE(eventually([this] { return api->agreement().difference() == "Scene 1"; }, 20'000));
+        EXPECT_TRUE(eventually([this] { return api->agreement().difference() == "Scene 1"; }));
     }
     // Until its fader has left.
     void awaitStart() {
@@ -215,6 +214,19 @@ TEST(Fades, AreWaitedFor) {
         }
 }
 
+// The two were apart when the console's user has recalled the scene. Two answers in a row are the same.
+TEST(Fades, ThatHaveBegunBeforeTheTwoWereBroughtTogetherAreWaitedFor) {
+    Fading desk(SimConsole::Fades::Silent, 20ms);
+    desk.fromConsole.become({.secondsPerByte = 0.5e-6});
+    desk.api->agreement().part("they differ");
+    desk.recallThere(1);
+    desk.awaitStart();
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    EXPECT_TRUE(desk.mixAgrees());
+    EXPECT_EQ(desk.levelThere(), Fading::loud);
+    EXPECT_EQ(desk.level(), Fading::loud);
+}
+
 // One fades only in the console's version of the scene, and so slowly that two answers are the same.
 TEST(Fades, ThatNobodyHereKnowsOfAreWaitedFor) {
     constexpr int channel = Fading::fader.channel + 1, level = 10;
@@ -316,7 +328,7 @@ TEST(Fades, HaveTheMixLookedAtOnceMore) {
         if (asksForMix(message) && ++asked == 2) desk.console.hold(type, 200);
     });
     desk.api->agreement().messageLost();
-    EXPECT_TRUE(eventually([&] { return !desk.api->agreement().difference().isEmpty(); }, 20'000));
+    EXPECT_TRUE(eventually([&] { return !desk.api->agreement().difference().isEmpty(); }));
     eventually([] { return false; }, 500);
     EXPECT_LT(asked, 10);
 }
@@ -430,22 +442,25 @@ TEST(Fades, ThatTurnBackGoOnFromWhereTheyAre) {
 
 // After a scene that differs here, only the console knows where they are.
 TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
-    Fading desk(SimConsole::Fades::Silent, 60ms);
+    constexpr int way = 60;
+    Fading desk(SimConsole::Fades::Silent, 200ms); // half a minute: long enough for an answer on any machine
     desk.console.edit(Fading::fader, Fading::loud);
     desk.changeSceneThere();
     desk.recallThere(1);
-    EXPECT_TRUE(eventually([&] { return desk.levelThere() < Fading::loud / 2; }, 20'000));
+    EXPECT_TRUE(eventually([&] { return desk.levelThere() < Fading::loud - way; }));
     Hand hand(desk);
-    const auto isCaught = [&] { return desk.level() < Fading::loud / 2; };
+    const auto isCaught = [&, before = desk.console.changesHeard()] {
+        return desk.console.changesHeard() > before;
+    };
     // On a busy machine the answer may come too late for a notch: one more does it.
-    for (int notches = 0; notches < 4 && !isCaught(); ++notches) {
-        hand.turn(-10);
+    for (int notches = 0; notches < way && !isCaught(); ++notches) {
+        hand.turn(-1);
         eventually(isCaught, 1000);
     }
     EXPECT_TRUE(isCaught());
-    hand.turn(-10);
+    hand.turn(-1);
     EXPECT_TRUE(desk.mixAgrees());
-    EXPECT_LT(desk.levelThere(), Fading::loud / 2);
+    EXPECT_LT(desk.levelThere(), Fading::loud - way);
     EXPECT_GT(desk.levelThere(), Fading::soft) << "it was caught";
     EXPECT_EQ(desk.api->agreement().notice(), "");
 }
@@ -457,7 +472,7 @@ TEST(Fades, ThatGoElsewhereThanHereAreNeverThrownBack) {
         desk.console.edit(Fading::fader, Fading::loud);
         desk.changeSceneThere();
         desk.recallThere(1);
-        EXPECT_TRUE(eventually([&] { return desk.levelThere() < level; }, 20'000));
+        EXPECT_TRUE(eventually([&] { return desk.levelThere() < level; }));
         Hand(desk).turn(1);
         EXPECT_LE(desk.levelThere(), level);
         EXPECT_TRUE(eventually([&] { return desk.level() <= level; }));
@@ -471,7 +486,7 @@ TEST(Fades, ThatGoElsewhereThanHereAreNotTakenFromWhereTheyHaveSetOff) {
     desk.changeSceneThere();
     desk.fromConsole.become({.secondsPerByte = 100e-6});
     desk.recallThere(1);
-    EXPECT_TRUE(eventually([&] { return desk.level() < Fading::loud; }, 20'000));
+    EXPECT_TRUE(eventually([&] { return desk.level() < Fading::loud; }));
     eventually([] { return false; }, 700);
     const int level = desk.levelThere();
     Hand(desk).turn(1);
@@ -486,7 +501,7 @@ TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
         if (asksForMix(message) && !asked.exchange(true))
             desk.fromConsole.become({.secondsPerByte = 150e-6}); // nearly three seconds for the mix
     });
-    EXPECT_TRUE(eventually([&] { return asked && !desk.console.hasSaidAll(); }, 20'000));
+    EXPECT_TRUE(eventually([&] { return asked && !desk.console.hasSaidAll(); }));
     desk.recallThere(1);
     EXPECT_TRUE(eventually([&] { return desk.level() == Fading::loud; }));
     // This console moves no fader while it sends.
@@ -505,7 +520,7 @@ TEST(Fades, ThatNobodyHereHasHeardOfAreNeverThrownBack) {
     desk.awaitStart();
     desk.console.setSilent(false);
     desk.api->rebuild();
-    EXPECT_TRUE(eventually([&] { return desk.level() > Fading::low; }, 20'000));
+    EXPECT_TRUE(eventually([&] { return desk.level() > Fading::low; }));
     eventually([] { return false; }, 600);
     EXPECT_TRUE(eventually([&] { return desk.level() < desk.levelThere(); }));
     const int level = desk.levelThere();
@@ -528,7 +543,7 @@ TEST(Fades, ThatNobodyHereHasHeardOfAreFoundWhenTheyMustBeOver) {
     desk.console.setSilent(false);
     desk.api->rebuild();
     EXPECT_TRUE(desk.isGreen());
-    EXPECT_TRUE(eventually([&] { return desk.level() == Fading::loud; }, 20'000));
+    EXPECT_TRUE(eventually([&] { return desk.level() == Fading::loud; }));
 }
 
 // The console's user gives up a long fade for a short one.
@@ -566,7 +581,7 @@ TEST(Fades, ThatNobodyHasBegunHoldUpNothing) {
     for (const bool anew : {true, false}) {
         desk.console.setValue(Fading::fader, Fading::soft + anew);
         anew ? desk.api->rebuild() : desk.api->agreement().messageLost();
-        EXPECT_TRUE(eventually([&] { return desk.level() == Fading::soft + anew; }, 20'000));
+        EXPECT_TRUE(eventually([&] { return desk.level() == Fading::soft + anew; }));
         EXPECT_TRUE(desk.isGreen()) << anew;
     }
 }

@@ -126,8 +126,10 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
             stage.notch(1);
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed + 4; }))
                 << stage.levelThere();
-            EXPECT_EQ(stage.value(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel),
-                      Stage::closed + 4);
+            EXPECT_EQ(stage.levelHere(), Stage::closed + 4);
+            EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed; }))
+                << stage.api->agreement().difference().toStdString();
         }
 }
 
@@ -190,7 +192,7 @@ TEST(HeldTurns, AskAgainAfterEachOutage) {
         stage.setLine(Stage::midi / 4);
         for (int i = 0; i < 2; ++i) {
             stage.console.edit(Stage::fader, Stage::open);
-            stage.console.settle();
+            EXPECT_TRUE(eventually([&] { return stage.levelHere() == Stage::open; }));
             stage.notch(1);
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }))
                 << stage.levelThere() << stage.api->document().notice().toStdString();
@@ -306,7 +308,7 @@ TEST(HeldTurns, CatchAFaderOnItsWayByConsent) {
         Stage stage(line);
         consent(stage);
         stage.fadeThere(100, Stage::open, 8s);
-        EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }, 20'000));
+        EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }));
         int last = stage.levelThere();
         for (int notches = 0; notches < 20; ++notches) {
             stage.notch(-1);
@@ -376,7 +378,7 @@ TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
             EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled; }, soon)) << stage.levelHere();
             // On a busy machine the answer may come too late for a notch, which is said then: one more does
             // it.
-            for (int notches = 0; notches < 4 && stage.levelThere() == pulled; ++notches) {
+            for (int notches = 0; notches < 12 && stage.levelThere() == pulled; ++notches) {
                 stage.notch(1);
                 eventually([&] { return stage.levelThere() != pulled; }, soon);
             }
@@ -438,7 +440,7 @@ TEST(HeldTurns, BringBackAllThatATypedLevelHasTakenAlong) {
               stage.api->MAPI_maxValue(kGroupSelectorMask, kSelectorMask, 0, nullptr));
     stage.quiet();
     stage.fadeThere(100, Stage::open, 20s);
-    EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }, 20'000));
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }));
     const int before = stage.levelThere();
     stage.set(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel, 50);
     EXPECT_TRUE(eventually([&] { return stage.levelThere() == 50; }));

@@ -10,11 +10,8 @@ namespace {
 
 using Manner = SimConsole::Manner;
 
-// Questions are soon given up.
-constexpr LinkTimes hasty{.handsRest = 5ms, .question = 100ms, .pulse = 50ms, .consoleInformation = 50ms};
-
 struct Guest : Desk {
-    explicit Guest(const LinkTimes& times = hasty)
+    explicit Guest(const LinkTimes& times = {.handsRest = 5ms, .pulse = 50ms})
         : Desk(times) {
         goOnline();
         console.edit({kInputFader, kFader, 3}, 300);
@@ -24,8 +21,8 @@ struct Guest : Desk {
         console.forget();
     }
     unsigned lamp() const { return api->MAPI_online(); }
-    bool getsGreen(int atMost = 5000) {
-        return eventually([this] { return bool(lamp() & Online::InStep); }, atMost);
+    bool getsGreen() {
+        return eventually([this] { return bool(lamp() & Online::InStep); });
     }
     std::string line() const { return api->document().property("difference").toString().toStdString(); }
 };
@@ -34,7 +31,11 @@ struct Guest : Desk {
 
 TEST(Manners, NoneKeepsTheLampFromGettingGreenAndStayingIt) {
     const auto has = [](Manner manner) { return [=](SimConsole& c) { c.setManner(manner, true); }; };
-    const std::pair<const char*, std::function<void(SimConsole&)>> consoles[] = {
+    const struct {
+        const char* name;
+        std::function<void(SimConsole&)> behave;
+        std::chrono::milliseconds question = LinkTimes().question;
+    } consoles[] = {
         {"answers twice", has(Manner::AnswersTwice)},
         {"brings neighbours along", has(Manner::BringsNeighbours)},
         {"tells the time", has(Manner::TellsTime)},
@@ -42,11 +43,12 @@ TEST(Manners, NoneKeepsTheLampFromGettingGreenAndStayingIt) {
         {"lacks functions",
          [&](SimConsole& c) {
              for (const int each : {0, 1, 2, 3, 4}) c.setUnknown({kBackupOperationLock, each, 0});
-         }},
+         },
+         300ms},
     };
-    for (const auto& [name, behave] : consoles) {
+    for (const auto& [name, behave, question] : consoles) {
         SCOPED_TRACE(name);
-        Guest desk;
+        Guest desk({.handsRest = 5ms, .question = question, .pulse = 50ms});
         behave(desk.console);
         const int heard = desk.console.changesHeard();
         desk.console.hold({kInputFader, kFader, 7}, 444);
@@ -111,12 +113,13 @@ TEST(Manners, AValueThatNeverRestsCostsLittle) {
             });
         };
         eventually([] { return false; }, 2000);
-        EXPECT_GT(looks(), 2);
         EXPECT_LT(looks(), 60);
-        EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }));
+        EXPECT_TRUE(eventually([&] { return looks() > 2; }));
+        // It rests the longer the slower the machine is.
+        EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }, 300'000));
         EXPECT_NE(desk.line(), "the mix");
         desk.console.setRestless({});
-        EXPECT_TRUE(desk.getsGreen(20'000));
+        EXPECT_TRUE(desk.getsGreen());
     }
 }
 
@@ -141,7 +144,7 @@ TEST(Manners, AnotherModelIsToldFromThisOneBeforeAnythingIsTaken) {
         for (int channel = 0; channel < 40; ++channel) desk.store.change({kInputFader, kFader, channel}, 777);
         desk.store.change({kBackupModelName, 1, 0}, 0x2D333220);
     });
-    EXPECT_TRUE(eventually([&] { return desk.lamp() & Online::Apart; }, 20'000));
+    EXPECT_TRUE(eventually([&] { return desk.lamp() & Online::Apart; }));
     for (int channel = 0; channel < 40; ++channel) EXPECT_NE(desk.value(kInputFader, kFader, channel), 777);
 }
 

@@ -98,7 +98,7 @@ TEST(OneLostMessage, ARecallThatGotLostLeavesTheNumberOfTheSceneThatSounds) {
     Night desk;
     {
         const MemLocker lock(*desk.api);
-        desk.console.setHearingFault(SimConsole::Fault::Drop);
+        desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 0, "LibRcl__");
         desk.recallHere(2);
         desk.api->agreement().messageLost();
     }
@@ -121,7 +121,7 @@ TEST(OneLostMessage, AStoreAfterALostRecallTakesTheSceneFromNobody) {
         const auto before = storedLevel();
         {
             const MemLocker lock(*desk.api);
-            desk.console.setHearingFault(SimConsole::Fault::Drop);
+            desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 0, "LibRcl__");
             desk.recallHere(2);
             desk.library(kSceneLibrary).Store(0, 0, 2, Change::All);
             if (noticed) desk.api->agreement().messageLost();
@@ -137,7 +137,7 @@ TEST(OneLostMessage, ASceneThatMayHaveChangedTellsWhoIsThereAsWell) {
     Night desk;
     desk.console.command("LibStr__", "SCENE___", {3, kLiveRecords});
     desk.quiet();
-    desk.console.setFault(SimConsole::Fault::Drop, 1, 1);
+    desk.console.setFault(SimConsole::Fault::Drop, 1, 0, "LibRcl__");
     {
         const MemLocker lock(*desk.api); // so that no scene is compared in between
         desk.console.command("LibStrUd", "SCENE___", {0, 0});
@@ -166,7 +166,7 @@ TEST(OneLostMessage, OneLostCommandOfTheConsolePartsNobody) {
         desk.replaceSceneThere(2);
         desk.console.command("ChCPMvCl", "CHCOPY__", {kInputs, 3, 1, 0});
         desk.quiet();
-        desk.console.setFault(SimConsole::Fault::Drop);
+        desk.console.setFault(SimConsole::Fault::Drop, 1, 0, name);
         if (numbers.size() == 2) desk.console.command(name, block, {numbers[0], numbers[1]});
         if (numbers.size() == 4)
             desk.console.command(name, block, {numbers[0], numbers[1], numbers[2], numbers[3]});

@@ -109,7 +109,8 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
         Evening desk({.handsRest = 200ms, .pulse = 10s});
         desk.share({{1, 100}, {2, 200}});
         desk.act([&](CLibraryBase& scenes) {
-            desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+            desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 0,
+                                         recall ? "LibRcl__" : wire::parameterChange(0, theFader, 100));
             recall ? scenes.Recall(0, 0, 1, Change::All) : desk.set(kInputFader, kFader, 3, 100);
         });
         EXPECT_EQ(desk.difference(), "");
@@ -215,7 +216,7 @@ TEST(Unasked, ASceneThatTheConsoleHasNotRecalledIsNotItsCurrentOne) {
         Evening desk;
         lost ? desk.share({{5, 700}, {6, 500}}) : desk.differ({}, {{5, 700}}, {{6, 500}});
         desk.act([&](CLibraryBase& scenes) {
-            if (lost) desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+            if (lost) desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 0, "LibRcl__");
             scenes.Recall(0, 0, 5, Change::All);
         });
         desk.quiet();
@@ -1100,7 +1101,7 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
         }
         desk.console.setSilent(false);
         desk.console.sayAlive();
-        ASSERT_TRUE(eventually([&] { return desk.is(Online::InStep); }, 20'000));
+        ASSERT_TRUE(eventually([&] { return desk.is(Online::InStep); }));
         EXPECT_EQ(desk.here(), (Scenes{{1, 100}}));
         EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
         EXPECT_FALSE(document.DSL_documentDirty());
@@ -1181,7 +1182,7 @@ TEST(Unasked, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
     desk.share({{1, 100}, {2, 200}});
     desk.fromConsole.become({.secondsPerByte = 100e-6});
     desk.api->agreement().messageLost(); // so the mix is compared, and it is known how slow the cable is
-    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }, 20'000));
+    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }));
     desk.toConsole.become({.delay = 1500ms});
     desk.act([&](CLibraryBase& scenes) {
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
