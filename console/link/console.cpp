@@ -119,7 +119,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         if (const auto other = deviceAlive(message)) documentObject->otherDeviceResponded(*other);
         return S_OK;
     }
-    agreeing->comparer().heard();
+    agreeing->comparer().heard(length);
     if (incoming.kind == Kind::Alive) {
         documentObject->consoleResponded();
         return S_OK;

@@ -239,3 +239,25 @@ TEST(OneLostMessage, AConsoleThatIsHeardAgainSoonIsNotGone) {
     eventually([] { return false; }, int((3 * outage).count()));
     EXPECT_TRUE(desk.api->fullyOnline());
 }
+
+// While a part of the mix is on its way nothing else is heard. The cable has become slower since it was
+// measured.
+TEST(OneLostMessage, IsNotSuspectedBehindEachPartOfTheMix) {
+    constexpr double byMidi = 1 / 3125.0;
+    Desk desk({.consoleSilence = 400ms, .handsRest = 5ms, .question = 300ms, .pulse = 50ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.api->agreement().messageLost();
+    desk.quiet(); // so it was measured
+    desk.console.setAliveEvery(50ms);
+    desk.fromConsole.become({.secondsPerByte = byMidi / 4});
+    desk.console.forget();
+    desk.api->agreement().messageLost();
+    constexpr unsigned agrees = Online::InStep | Online::MixAgrees;
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & agrees; }));
+    const QList<QByteArray> heard = desk.console.messages();
+    const auto asksForMix = [](const QByteArray& each) {
+        return each[2] == wire::DumpRequest && each[5] == 'M' && each[6] == 4;
+    };
+    EXPECT_LT(std::ranges::count_if(heard, asksForMix), 3);
+}

@@ -192,13 +192,15 @@ void Comparer::asked(Clock::duration firstTakes) {
 // One lost answer silences nobody: signs of life come several times before a console counts as gone. So the
 // cable was out, and what was proven or learned before says nothing any more, be it amid the look after
 // another loss.
-void Comparer::heard() {
+void Comparer::heard(int bytes) {
     constexpr int signs = 4;
+    // A part of a record may have been on its way all the while, be it awaited any more or not.
+    const auto onItsWay = std::chrono::duration_cast<Clock::duration>(bytes * Ledger::kByteByMidi);
     const ApiLocker lock(api.mutex());
     const auto since = std::exchange(silentSince, {});
     // A sign of life is no answer. If that doesn't come either, the silence begins when it is due.
     if (isWaiting()) silentSince = std::max(Clock::now(), expectedBy);
-    if (!since || Clock::now() <= *since + api.times.consoleSilence / signs) return;
+    if (!since || Clock::now() <= *since + onItsWay + api.times.consoleSilence / signs) return;
     stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
     agreement.messageLost();
 }

@@ -24,7 +24,7 @@ public:
 
     // ---- Any thread
 
-    void heard(); // anything from the console
+    void heard(int bytes); // of any message from the console
     // Whether there is nothing open that could be asked for.
     bool isResting();
     void wake();

@@ -411,8 +411,7 @@ bool Ledger::comesWithItsRecord(const SharedItem& item, const State& state,
 bool Ledger::isLong(const State& state) const { return mayTakeOnCable(state.bytes) > times.handsRest; }
 
 Ledger::Duration Ledger::mayTakeOnCable(int bytes) const {
-    constexpr Duration byMidi{1 / 3125.0};
-    return bytes * (perByte > Duration(0) ? perByte : byMidi);
+    return bytes * (perByte > Duration(0) ? perByte : kByteByMidi);
 }
 
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait, Time longFrom) {

@@ -143,6 +143,7 @@ public:
     void measured(Duration secondsPerByte) { perByte = secondsPerByte; }
     Duration takesOnCable(int bytes) const { return perByte * bytes; }
     Duration mayTakeOnCable(int bytes) const; // until it was measured, it counts as a slow one
+    static constexpr Duration kByteByMidi{1 / 3125.0};
 
 private:
     struct State {
