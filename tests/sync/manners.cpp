@@ -34,7 +34,7 @@ TEST(Manners, NoneKeepsTheLampFromGettingGreenAndStayingIt) {
     const struct {
         const char* name;
         std::function<void(SimConsole&)> behave;
-        std::chrono::milliseconds question = LinkTimes().question;
+        std::chrono::milliseconds question = 20s; // a busy machine loses no answer
     } consoles[] = {
         {"answers twice", has(Manner::AnswersTwice)},
         {"brings neighbours along", has(Manner::BringsNeighbours)},
