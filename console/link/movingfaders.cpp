@@ -10,6 +10,7 @@
 #include "memapi/channelkinds.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -80,73 +81,103 @@ MovingFaders::Duration MovingFaders::longestFade() const {
 
 // ---- Recalls
 
-// What stands at the console as it was before, proves that it has yet to do it. Faders may rest before they
-// set off, so others tell more.
-std::vector<MovingFaders::Change> MovingFaders::changedByRecall() const {
+// Some values that are in none of them as they are now. Faders may rest before they set off, so others tell
+// more.
+std::vector<MovingFaders::Sign> MovingFaders::signsOf(std::span<const std::vector<std::byte>> earlier) const {
     constexpr std::size_t most = 3;
     const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
-    std::vector<std::byte> before(now.size());
-    if (api.image().library(kSceneLibrary)->GetUndoData(CLibraryBase::OfRecall, before) != Mem::Done)
-        return {};
-    std::vector<Change> settings, faders;
-    for (const ValueDifference& each : differencesOf(kMix, before, now))
-        if (isSetting(each.address))
-            (isFader(each.address) ? faders : settings).push_back({each.address, each.ours, each.theirs});
+    std::map<ParamAddress, std::vector<int>> before;
+    for (const auto& mix : earlier)
+        for (const ValueDifference& each : differencesOf(kMix, mix, now))
+            if (isSetting(each.address)) before[each.address].push_back(each.ours);
+    std::vector<Sign> settings, faders;
+    for (auto& [at, values] : before)
+        if (values.size() == earlier.size())
+            (isFader(at) ? faders : settings)
+                .push_back({at, std::move(values), api.agreement().valueHere(at)});
     const auto& best = settings.empty() ? faders : settings;
-    std::vector<Change> some;
-    for (std::size_t i = 0; i < std::min(most, best.size()); ++i)
-        some.push_back(
-            best[i * (best.size() - 1) / std::max<std::size_t>(1, std::min(most, best.size()) - 1)]);
-    return some;
+    const std::size_t count = std::min(most, best.size());
+    std::vector<Sign> signs;
+    for (std::size_t i = 0; i < count; ++i)
+        signs.push_back(best[i * (best.size() - 1) / std::max<std::size_t>(1, count - 1)]);
+    return signs;
 }
 
 void MovingFaders::recalled() {
     if (!api.fullyOnline()) return;
     api.heldTurns().doubtAll();
-    Recall next{.values = changedByRecall(), .isNext = isRecalling()};
-    // One that changes nothing more is done when the one before it is.
-    if (next.values.empty() && hasYetToRecall()) next = {std::move(recall->values), recall->isNext};
-    const bool changesNothing = next.values.empty() && !isRecalling() && api.agreement().mixWasSame();
-    recall = std::move(next);
-    if (changesNothing)
-        recall.reset(); // there neither
-    else
-        ask();
-    begun = Clock::now();
+    using enum Recall::DoneBy;
+    Recall next;
+    if (recall) next = {recall->by == News ? Time : recall->by, std::move(recall->earlier)};
+    const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
+    std::vector<std::byte> before(now.size());
+    if (api.image().library(kSceneLibrary)->GetUndoData(CLibraryBase::OfRecall, before) == Mem::Done) {
+        send(differencesOf(kMix, before, now));
+        if (!signsOf({&before, 1}).empty()) next.earlier.push_back(std::move(before));
+    }
+    if (next.by == Signs) next.signs = signsOf(next.earlier);
+    if (!recall && next.earlier.empty()) { // which changes nothing, unless the console had another mix
+        next.by = News;
+        next.changesNumber = api.agreement().mixWasSame();
+    }
+    begin(std::move(next));
     if (longestFade() > Duration(0)) expect(begun);
 }
 
 void MovingFaders::recalledElsewhere() {
     if (!api.fullyOnline()) return;
     api.heldTurns().doubtAll();
-    recall.emplace(); // which values that changes is known to nobody here
+    // It may be the last one, which has come out otherwise there.
+    const bool isAlone = !recall || (recall->by != Recall::DoneBy::Time && recall->earlier.size() < 2);
+    begin({.by = isAlone ? Recall::DoneBy::News : Recall::DoneBy::Time});
+    arrival = never;
+    leftAlone.clear();
+    unsureUntil = later(begun, longest); // nobody knows yet whether they fade
+}
+
+// Those that the last one has sent go on as before, unless this changes where they go.
+void MovingFaders::send(std::span<const ValueDifference> changed) {
+    if (arrival != never) leftAlone.merge(sent);
+    sent.clear();
+    for (const ValueDifference& each : changed) {
+        if (!isFader(each.address)) continue;
+        leftAlone.erase(each.address);
+        sent.insert(each.address);
+    }
+    if (!leftAlone.empty()) theirArrival = arrival;
+}
+
+void MovingFaders::begin(Recall next) {
+    recall = std::move(next);
     ask();
     begun = Clock::now();
-    arrival = never;
-    unsureUntil = later(begun, longest); // nobody knows yet whether they fade
 }
 
 void MovingFaders::ask() {
     std::vector<ParamAddress> values;
-    for (const Change& each : recall->values) values.push_back(each.at);
+    for (const Sign& each : recall->signs) values.push_back(each.at);
     recall->question = api.questions().ask(values);
-    recall->next = Clock::now() + api.times.recallLook;
+    recall->next = recall->signs.empty() ? never : Clock::now() + api.times.recallLook;
+}
+
+MovingFaders::Clock::time_point MovingFaders::lastOf(Clock::time_point newest) const {
+    return leftAlone.empty() ? newest : std::max(newest, theirArrival);
 }
 
 void MovingFaders::expect(Clock::time_point start) {
-    arrival = later(start, longestFade() + api.times.handsRest);
+    arrival = lastOf(later(start, longestFade() + api.times.handsRest));
     unsureUntil = std::max(unsureUntil, arrival);
 }
 
 void MovingFaders::mixIsNews() {
-    if (recall && recall->values.empty()) recall->isDone = true;
+    if (recall && recall->by == Recall::DoneBy::News) recall->isDone = true;
 }
 
 void MovingFaders::timesCame() {
     const Duration takes = longestFade();
     const auto now = Clock::now();
     const auto over = later(begun, takes + api.times.handsRest);
-    unsureUntil = takes > Duration(0) ? std::max(over, later(now, api.times.handsRest)) : now;
+    unsureUntil = lastOf(takes > Duration(0) ? std::max(over, later(now, api.times.handsRest)) : now);
     // Also when nobody here has heard of a recall, they may be on their way: a second look tells.
     arrival = unsureUntil;
     for (const ParamAddress& each : all())
@@ -182,7 +213,7 @@ bool MovingFaders::mayMove(const ParamAddress& at) const { return isFader(at) &&
 
 void MovingFaders::learned(const ParamAddress& setting) {
     expected.erase(setting);
-    if (setting == kFades && !api.agreement().valueHere(kFades) && !recall) unsureUntil = {};
+    if (setting == kFades && !api.agreement().valueHere(kFades) && !recall) unsureUntil = lastOf({});
 }
 
 void MovingFaders::wasElsewhere(const ParamAddress& fader) {
@@ -198,13 +229,14 @@ void MovingFaders::wasElsewhere(const ParamAddress& fader) {
 
 bool MovingFaders::take(const ParamAddress& at, int value) {
     if (!recall || api.questions().isOver(recall->question)) return false;
-    const auto its = std::ranges::find(recall->values, at, &Change::at);
-    if (its == recall->values.end()) return false;
-    // What stands there may be from before the last two.
-    const bool isOther = value != its->after;
-    recall->isDone |= recall->isNext ? its->wasOther && !isOther : value != its->before;
-    its->wasOther |= isOther;
-    return recall->isNext || isFader(at) || value == its->before || !isOther;
+    const auto its = std::ranges::find(recall->signs, at, &Sign::at);
+    if (its == recall->signs.end()) return false;
+    const bool isOld = std::ranges::count(its->before, value);
+    its->hasChanged = isFader(at) ? !isOld : value == its->after;
+    // A single one may be a move of the console's user.
+    recall->isDone |=
+        2 * std::ranges::count(recall->signs, true, &Sign::hasChanged) > std::ssize(recall->signs);
+    return isOld || isFader(at) || value == its->after;
 }
 
 bool MovingFaders::goOn() {
@@ -213,24 +245,28 @@ bool MovingFaders::goOn() {
     if (isOver && !std::exchange(recall->isHeard, true)) recall->until = now + api.times.recall;
     const bool isDone = recall && (recall->isDone || now >= recall->until);
     if (isDone) {
-        const bool wasSeen = recall->isDone;
+        const bool isProven = recall->isDone || recall->changesNumber;
         recall.reset();
-        if (arrival != never) expect(now);
-        if (!wasSeen) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+        begun = now; // since then, at the latest, its faders travel
+        if (arrival != never) expect(begun);
+        // Which scene sounds may have been told before it was done.
+        api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
+        if (!isProven) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
     } else if (isOver && now >= recall->next) {
         ask();
     }
     if (!recall && now >= arrival) {
+        std::vector<ParamAddress> unknown;
+        std::ranges::copy_if(all(), std::back_inserter(unknown), [this](const ParamAddress& each) {
+            return fades(each) || (api.agreement().isInDoubt() && !api.heldTurns().knows(each));
+        });
         arrival = never;
+        leftAlone.clear();
         const bool wasHeardOf = begun > std::exchange(arrived, now);
         if (api.agreement().mayBeStranger()) {
             api.agreement().compareMix();
             return isDone;
         }
-        std::vector<ParamAddress> unknown;
-        std::ranges::copy_if(all(), std::back_inserter(unknown), [this](const ParamAddress& each) {
-            return fades(each) || (api.agreement().isInDoubt() && !api.heldTurns().knows(each));
-        });
         api.agreement().compare(unknown);
         if (wasHeardOf && now >= unsureUntil) expected.insert(unknown.begin(), unknown.end());
     }

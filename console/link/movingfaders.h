@@ -12,10 +12,11 @@
 
 class CLibraryBase;
 class CorvanIMemAPI;
+struct ValueDifference;
 
 // After a recall the console may move its faders for a while. It may also do the recall late: no message says
 // that it is done, and until then its mix is still the old one. So it is asked for values that the recall
-// changes, until one has become another.
+// changes, until they have become others. Where that can't tell, the longest time is waited for.
 //
 // The faders are shown where they go, and compared when they must be there. Where they are meanwhile is known
 // to nobody here, see heldturns.h. Everything under the API lock.
@@ -33,8 +34,8 @@ public:
     void recalledElsewhere(); // the console has another mix, which is still to come
     // The console may still be at it, and what it tells proves nothing.
     bool isRecalling() const { return recall.has_value(); }
-    // Until one of the values that have changed here has changed there.
-    bool hasYetToRecall() const { return recall && !recall->values.empty(); }
+    // Nothing that it could be asked for is of any use yet.
+    bool hasYetToRecall() const { return recall && recall->by != Recall::DoneBy::News; }
     void mixIsNews(); // it was another one here
     void timesCame(); // of all its fades
     // There may have been a recall that nobody here has heard of. When that must be over, if anything fades.
@@ -50,7 +51,9 @@ public:
     static std::span<const ParamAddress> toldAhead();
     void learned(const ParamAddress& setting); // from the console, just now
 
-    bool fades(const ParamAddress& fader) const { return fadeOf(fader).has_value(); }
+    bool fades(const ParamAddress& fader) const {
+        return fadeOf(fader).has_value() || leftAlone.contains(fader);
+    }
     // The same after a recall of this scene. Whoever stores meanwhile stores the fader where it is.
     static bool fadesIn(const CLibraryBase& scenes, std::span<const std::byte> scene,
                         const ParamAddress& fader);
@@ -73,30 +76,44 @@ public:
 
 private:
     bool travel() const;
-    struct Change {
+    // A value that tells whether the console has done a recall. In the mixes before, it was another one.
+    struct Sign {
         ParamAddress at;
-        int before, after;
-        bool wasOther = false; // there than after it
+        std::vector<int> before;
+        int after;
+        bool hasChanged = false; // a fader has set off, anything else is there
     };
     struct Recall {
-        std::vector<Change> values; // some that it has changed here
-        bool isNext = false;        // the console may still be at the one before
+        enum class DoneBy {
+            Signs, // when most of them have changed
+            News,  // when the mix has come and is another: nobody here knows what changes
+            Time   // when the longest is over: the news may be of the recall before
+        } by = DoneBy::Signs;
+        std::vector<std::vector<std::byte>> earlier{}; // mixes of recalls that it may still be at
+        std::vector<Sign> signs{};
+        bool changesNumber = false; // of the current scene, and nothing else
         unsigned question = 0;
         bool isHeard = false, isDone = false;
         Clock::time_point next{}, until = Clock::time_point::max();
     };
-    std::vector<Change> changedByRecall() const;
+    void begin(Recall next);
+    std::vector<Sign> signsOf(std::span<const std::vector<std::byte>> earlier) const;
     void ask();
     // How long this one takes after a recall. Nothing if its channel doesn't fade.
     std::optional<Duration> fadeOf(const ParamAddress& fader) const;
     Duration longestFade() const;
     void expect(Clock::time_point begun);
+    void send(std::span<const ValueDifference> changed);
+    Clock::time_point lastOf(Clock::time_point newest) const;
 
     CorvanIMemAPI& api;
     std::optional<Recall> recall;
-    Clock::time_point begun;                              // the last one
+    Clock::time_point begun;                              // the last one, as far as is known
     Clock::time_point arrival = Clock::time_point::max(); // of those that travel
     Clock::time_point arrived;                            // the last time
+    // By the last recall, and those that may still be on their way after an earlier one.
+    std::set<ParamAddress> sent, leftAlone;
+    Clock::time_point theirArrival;
     Clock::time_point unsureUntil;
     // Since they have arrived, not looked at yet: that they are elsewhere than they were shown is no news.
     std::set<ParamAddress> expected;

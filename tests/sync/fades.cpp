@@ -171,6 +171,18 @@ TEST(Fades, AreWaitedFor) {
              d.recallHere(2);
          },
          Fading::loud},
+        {"left alone by the next recall",
+         [](Fading& d) {
+             d.console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 0);
+             d.console.edit(Fading::fader, Fading::loud);
+             d.console.command("LibStr__", "SCENE___", {3, Fading::mix});
+             d.recallThere(2);
+             d.quiet();
+             d.recallHere(1);
+             d.awaitStart();
+             d.recallHere(3);
+         },
+         Fading::loud},
         {"of a scene that isn't common",
          [](Fading& d) {
              d.changeSceneThere();
@@ -629,19 +641,47 @@ TEST(Fades, ThatTheConsoleBeginsLateThrowNoHand) {
 
 // The next one comes before it has done the last. Or it repeats what it hears.
 TEST(Fades, ThatTheConsoleBeginsLateLeaveNoOtherSceneUnderGreen) {
-    enum { Here, Crossed, Echoed };
-    for (const int next : {Here, Crossed, Echoed})
-        for (const int scene : {1, 2}) {
-            SCOPED_TRACE(testing::Message() << next << ", scene " << scene);
-            Fading desk(SimConsole::Fades::Jump);
-            desk.quiet();
-            desk.console.setRecallDelay(300ms);
-            desk.console.setManner(SimConsole::Manner::Echoes, next == Echoed);
-            desk.recallHere(3 - scene);
-            eventually([] { return false; }, 100);
-            desk.recallHere(scene);
-            if (next == Crossed) desk.recallThere(3 - scene);
-            EXPECT_EQ(desk.difference(), "");
-            EXPECT_TRUE(desk.isGreen());
+    using Act = std::function<void(Fading&)>;
+    const auto here = [](int scene) -> Act { return [=](Fading& d) { d.recallHere(scene); }; };
+    const auto there = [](int scene) -> Act { return [=](Fading& d) { d.recallThere(scene); }; };
+    const Act takeBack = [](Fading& d) {
+        const MemLocker lock(*d.api);
+        EXPECT_EQ(d.library(kSceneLibrary).RecallUndo(Change::All), Mem::Done);
+    };
+    const Act takeBackThere = [](Fading& d) { d.console.command("LibRclUd", "SCENE___", {0, 0}); };
+    const Act echo = [](Fading& d) { d.console.setManner(SimConsole::Manner::Echoes, true); };
+    const Act pull = [](Fading& d) { d.console.edit(Fading::fader, Fading::soft); };
+    const Act pullUnheard = [](Fading& d) { d.console.setValue({kInputPan, kChannelPan, 0}, 20); };
+    const struct {
+        const char* name;
+        std::vector<Act> acts;
+    } cases[] = {
+        {"another", {here(1), here(2)}},
+        {"there and back", {here(2), here(1)}},
+        {"echoed", {echo, here(1), here(2)}},
+        {"crossed", {here(1), here(2), there(1)}},
+        {"three", {here(1), here(2), here(1)}},
+        {"taken back", {here(1), takeBack}},
+        {"taken back there", {here(1), takeBackThere}},
+        {"taken back there and done again", {here(1), takeBackThere, here(1)}},
+        {"amid a move", {here(1), pull, here(2)}},
+        {"after a move that got lost", {pullUnheard, here(3)}},
+    };
+    for (const auto& [name, acts] : cases) {
+        SCOPED_TRACE(name);
+        Fading desk(SimConsole::Fades::Jump, 1ms, 60s);
+        for (const int pan : {30, 0}) {
+            for (int channel = 0; channel < 3; ++channel)
+                desk.console.edit({kInputPan, kChannelPan, channel}, pan);
+            if (pan) desk.console.command("LibStr__", "SCENE___", {3, Fading::mix});
         }
+        desk.quiet();
+        desk.console.setRecallDelay(300ms);
+        for (const Act& act : acts) {
+            act(desk);
+            eventually([] { return false; }, 100);
+        }
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_TRUE(desk.isGreen());
+    }
 }
