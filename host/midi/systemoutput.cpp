@@ -14,7 +14,10 @@ namespace {
 // waits until the ones before it have surely gone: 5 ms for 4 KB.
 constexpr auto TimePerByte = 1200ns;
 constexpr auto BurstWithoutPause = 1ms;
-constexpr auto SendAtMost = 2s;
+// A port that takes nothing for so long never will. A computer that has stood still for a while, as one short
+// of memory does, has missed only one look.
+constexpr auto LookEvery = 100ms;
+constexpr int LooksAtMost = 20;
 // JACK may still read the buffer of a port that has just been closed.
 constexpr auto RestBeforeDeletion = 50ms;
 
@@ -55,8 +58,10 @@ bool SystemOutput::send(const QByteArray& message) {
     state->slot = State::Full;
     state->message = message;
     state->changed.notify_all();
-    if (!state->changed.wait_for(lock, SendAtMost, [&] { return slotIs(State::Sent, State::Failed); }))
-        state->stuck = true;
+    const auto isTaken = [&] { return slotIs(State::Sent, State::Failed); };
+    int looks = 0;
+    while (!state->changed.wait_for(lock, LookEvery, isTaken))
+        if (++looks == LooksAtMost) state->stuck = true;
     const bool sent = state->slot == State::Sent;
     if (!state->stuck) state->slot = State::Idle;
     state->changed.notify_all();

@@ -244,3 +244,18 @@ TEST_F(Jack, CarriesLongMessagesWholeAndSurvivesItsServer) {
     EXPECT_TRUE(backend.send(sent[0]));
     EXPECT_TRUE(eventually([&] { return received.take() == sent.first(1); }));
 }
+
+// Short of memory, it may do so for seconds. That says nothing about the port.
+TEST_F(Jack, IsntGivenUpWhenTheWholeComputerStandsStill) {
+    SystemBackend backend(100ms, 100ms);
+    backend.onPortsChanged = [] {};
+    ASSERT_TRUE(backend.start());
+    const Echo echo;
+    ASSERT_TRUE(eventually([&] { return backend.open(MidiBackend::Output, "Echo In:port"); }));
+    QProcess standstill;
+    const QString all = QString("%1 %2").arg(server.processId()).arg(QCoreApplication::applicationPid());
+    standstill.start("sh", {"-c", QString("kill -STOP %1; sleep 2.5; kill -CONT %1").arg(all)});
+    const QByteArray message = '\xF0' + QByteArray(4076, 1) + '\xF7';
+    while (!standstill.waitForFinished(0)) ASSERT_TRUE(backend.send(message));
+    EXPECT_TRUE(backend.send(message));
+}
