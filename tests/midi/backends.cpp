@@ -250,6 +250,7 @@ TEST_F(Jack, IsntGivenUpWhenTheWholeComputerStandsStill) {
     SystemBackend backend(100ms, 100ms);
     backend.onPortsChanged = [] {};
     ASSERT_TRUE(backend.start());
+    ASSERT_TRUE(eventually([&] { return backend.trouble().isEmpty(); }));
     const Echo echo;
     ASSERT_TRUE(eventually([&] { return backend.open(MidiBackend::Output, "Echo In:port"); }));
     QProcess standstill;
