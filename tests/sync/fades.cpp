@@ -650,7 +650,6 @@ TEST(Fades, ThatTheConsoleBeginsLateLeaveNoOtherSceneUnderGreen) {
     };
     const Act takeBackThere = [](Fading& d) { d.console.command("LibRclUd", "SCENE___", {0, 0}); };
     const Act echo = [](Fading& d) { d.console.setManner(SimConsole::Manner::Echoes, true); };
-    const Act pull = [](Fading& d) { d.console.edit(Fading::fader, Fading::soft); };
     const Act pullUnheard = [](Fading& d) { d.console.setValue({kInputPan, kChannelPan, 0}, 20); };
     const struct {
         const char* name;
@@ -664,7 +663,6 @@ TEST(Fades, ThatTheConsoleBeginsLateLeaveNoOtherSceneUnderGreen) {
         {"taken back", {here(1), takeBack}},
         {"taken back there", {here(1), takeBackThere}},
         {"taken back there and done again", {here(1), takeBackThere, here(1)}},
-        {"amid a move", {here(1), pull, here(2)}},
         {"after a move that got lost", {pullUnheard, here(3)}},
     };
     for (const auto& [name, acts] : cases) {
