@@ -273,6 +273,7 @@ private:
         entry(kSceneLibrary, song).setProperty("lib_title", "");
         rest();
         pressInMaster("scene_store_btn", song);
+        rest(); // what crosses a store on its way is another test
     }
 
     enum Does { Changes, TakesBack, Moves, Recalls };

@@ -157,13 +157,14 @@ TEST(Commands, AStoreThatWasRepeatedIsJudgedByWhatTheConsoleHolds) {
         desk.port.overhear([&, stores = 0](const QByteArray& message) mutable {
             if (message.contains("LibStr__") && ++stores == lost) desk.toConsole.cut(1h);
         });
-        desk.fromConsole.become({.delay = 100ms});
-        for (const int level : {100, 200}) {
-            desk.set(kInputFader, kFader, 0, level);
-            const MemLocker lock(*desk.api);
-            desk.library(kScenes).Store(0, 0, 5, Change::All);
-            desk.awaitOutbox();
-            desk.toConsole.cut(0ms);
+        {
+            const MemLocker lock(*desk.api); // no answer is heard before both are sent
+            for (const int level : {100, 200}) {
+                desk.set(kInputFader, kFader, 0, level);
+                desk.library(kScenes).Store(0, 0, 5, Change::All);
+                desk.awaitOutbox();
+                desk.toConsole.cut(0ms);
+            }
         }
         EXPECT_FALSE(eventually([] { return shown(); }, 1000)) << qPrintable(shown()->text());
         delete shown();
