@@ -149,6 +149,7 @@ void MovingFaders::send(std::span<const ValueDifference> changed) {
 
 void MovingFaders::begin(Recall next) {
     recall = std::move(next);
+    sceneIsSure = true;
     ask();
     begun = Clock::now();
 }
@@ -203,7 +204,14 @@ bool MovingFaders::travel() const {
     return arrival != never && std::ranges::any_of(all(), moves);
 }
 
-bool MovingFaders::areAtRest() const { return !isRecalling() && !travel(); }
+bool MovingFaders::areAtRest() const { return !isRecalling() && sceneIsSure && !travel(); }
+
+bool MovingFaders::provesNothing(const ParamAddress& asked) const {
+    const auto isAboutScene = [&] {
+        return tellsWhatSounds(asked) || partWith(asked) == partWith(kSounding);
+    };
+    return isMoving(asked) || (!sceneIsSure && isAboutScene());
+}
 
 Clock::time_point MovingFaders::comparedBy() const {
     return (travel() ? arrival : arrived) + api.times.handsRest;
@@ -232,7 +240,7 @@ bool MovingFaders::take(const ParamAddress& at, int value) {
     const auto its = std::ranges::find(recall->signs, at, &Sign::at);
     if (its == recall->signs.end()) return false;
     const bool isOld = std::ranges::count(its->before, value);
-    its->hasChanged = isFader(at) ? !isOld : value == its->after;
+    its->hasChanged = fades(at) ? !isOld : value == its->after;
     // A single one may be a move of the console's user.
     recall->isDone |=
         2 * std::ranges::count(recall->signs, true, &Sign::hasChanged) > std::ssize(recall->signs);
@@ -246,14 +254,22 @@ bool MovingFaders::goOn() {
     const bool isDone = recall && (recall->isDone || now >= recall->until);
     if (isDone) {
         const bool isProven = recall->isDone || recall->changesNumber;
+        // What a single fader tells may be a move of the console's user.
+        sceneIsSure = !recall->isDone || recall->signs.size() != 1 || !fades(recall->signs.front().at);
+        begun = sceneIsSure ? now : now + api.times.recall; // since then, at the latest, its faders travel
         recall.reset();
-        begun = now; // since then, at the latest, its faders travel
         if (arrival != never) expect(begun);
         // Which scene sounds may have been told before it was done.
-        api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
+        if (sceneIsSure) api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
         if (!isProven) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
     } else if (isOver && now >= recall->next) {
         ask();
+    }
+    if (!recall && !sceneIsSure && now >= begun) {
+        sceneIsSure = true;
+        api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
+        api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+        api.agreement().editFlagsMayDiffer(kSounding); // a move raises them, and the recall ends that
     }
     if (!recall && now >= arrival) {
         std::vector<ParamAddress> unknown;
@@ -274,7 +290,7 @@ bool MovingFaders::goOn() {
 }
 
 Clock::time_point MovingFaders::due() const {
-    if (!recall) return arrival;
+    if (!recall) return sceneIsSure ? arrival : std::min(arrival, begun);
     const bool isAnswered = api.questions().isOver(recall->question);
     return isAnswered ? std::min(recall->next, recall->until) : Clock::now() + api.times.recallLook;
 }

@@ -60,6 +60,8 @@ public:
     // It isn't where it is shown.
     bool isMoving(const ParamAddress& fader) const;
     bool areAtRest() const;
+    // What the console answers for this value may be from before a recall, or from amid a fade.
+    bool provesNothing(const ParamAddress& asked) const;
     // When they have arrived and were asked for: a long record would hold that up, and prove nothing before.
     Clock::time_point comparedBy() const;
     // Nobody here knows whether it moves.
@@ -109,6 +111,7 @@ private:
     CorvanIMemAPI& api;
     std::optional<Recall> recall;
     Clock::time_point begun;                              // the last one, as far as is known
+    bool sceneIsSure = true;                              // or `begun` is still to come
     Clock::time_point arrival = Clock::time_point::max(); // of those that travel
     Clock::time_point arrived;                            // the last time
     // By the last recall, and those that may still be on their way after an earlier one.

@@ -651,11 +651,14 @@ TEST(Fades, ThatTheConsoleBeginsLateLeaveNoOtherSceneUnderGreen) {
     const Act takeBackThere = [](Fading& d) { d.console.command("LibRclUd", "SCENE___", {0, 0}); };
     const Act echo = [](Fading& d) { d.console.setManner(SimConsole::Manner::Echoes, true); };
     const Act pullUnheard = [](Fading& d) { d.console.setValue({kInputPan, kChannelPan, 0}, 20); };
+    const Act pull = [](Fading& d) { d.console.edit(Fading::fader, Fading::soft); };
     const struct {
         const char* name;
         std::vector<Act> acts;
     } cases[] = {
         {"another", {here(1), here(2)}},
+        {"amid a move", {here(1), pull, here(2)}},
+        {"crossed by a move", {here(1), pull}},
         {"there and back", {here(2), here(1)}},
         {"echoed", {echo, here(1), here(2)}},
         {"crossed", {here(1), here(2), there(1)}},
