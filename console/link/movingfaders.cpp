@@ -108,7 +108,11 @@ void MovingFaders::recalled() {
     api.heldTurns().doubtAll();
     using enum Recall::DoneBy;
     Recall next;
-    if (recall) next = {recall->by == News ? Time : recall->by, std::move(recall->earlier)};
+    if (recall)
+        next = {.by = recall->by == News ? Time : recall->by,
+                .earlier = std::move(recall->earlier),
+                .longestFade = recall->longestFade};
+    next.longestFade = std::max(next.longestFade, longestFade());
     const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
     std::vector<std::byte> before(now.size());
     if (api.image().library(kSceneLibrary)->GetUndoData(CLibraryBase::OfRecall, before) == Mem::Done) {
@@ -121,7 +125,7 @@ void MovingFaders::recalled() {
         next.changesNumber = api.agreement().mixWasSame();
     }
     begin(std::move(next));
-    if (longestFade() > Duration(0)) expect(begun);
+    if (recall->longestFade > Duration(0)) expect(begun, recall->longestFade);
 }
 
 void MovingFaders::recalledElsewhere() {
@@ -135,16 +139,17 @@ void MovingFaders::recalledElsewhere() {
     unsureUntil = later(begun, longest); // nobody knows yet whether they fade
 }
 
-// Those that the last one has sent go on as before, unless this changes where they go.
+// Those that the last one has sent go on as before, unless this changes where they go. Two recalls that cross
+// are done in another order there, and may leave others alone than here.
 void MovingFaders::send(std::span<const ValueDifference> changed) {
     if (arrival != never) leftAlone.merge(sent);
     sent.clear();
     for (const ValueDifference& each : changed) {
         if (!isFader(each.address)) continue;
-        leftAlone.erase(each.address);
+        if (!recall) leftAlone.erase(each.address);
         sent.insert(each.address);
     }
-    if (!leftAlone.empty()) theirArrival = arrival;
+    theirArrival = arrival;
 }
 
 void MovingFaders::begin(Recall next) {
@@ -165,8 +170,8 @@ MovingFaders::Clock::time_point MovingFaders::lastOf(Clock::time_point newest) c
     return leftAlone.empty() ? newest : std::max(newest, theirArrival);
 }
 
-void MovingFaders::expect(Clock::time_point start) {
-    arrival = lastOf(later(start, longestFade() + api.times.handsRest));
+void MovingFaders::expect(Clock::time_point start, Duration takes) {
+    arrival = theirArrival = lastOf(later(start, takes + api.times.handsRest));
     unsureUntil = std::max(unsureUntil, arrival);
 }
 
@@ -257,8 +262,8 @@ bool MovingFaders::goOn() {
         // What a single fader tells may be a move of the console's user.
         sceneIsSure = !recall->isDone || recall->signs.size() != 1 || !fades(recall->signs.front().at);
         begun = sceneIsSure ? now : now + api.times.recall; // since then, at the latest, its faders travel
+        if (arrival != never) expect(begun, std::max(recall->longestFade, longestFade()));
         recall.reset();
-        if (arrival != never) expect(begun);
         // Which scene sounds may have been told before it was done.
         if (sceneIsSure) api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
         if (!isProven) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);

@@ -92,6 +92,7 @@ private:
             Time   // when the longest is over: the news may be of the recall before
         } by = DoneBy::Signs;
         std::vector<std::vector<std::byte>> earlier{}; // mixes of recalls that it may still be at
+        Duration longestFade{0};                       // of any of these
         std::vector<Sign> signs{};
         bool changesNumber = false; // of the current scene, and nothing else
         unsigned question = 0;
@@ -104,7 +105,7 @@ private:
     // How long this one takes after a recall. Nothing if its channel doesn't fade.
     std::optional<Duration> fadeOf(const ParamAddress& fader) const;
     Duration longestFade() const;
-    void expect(Clock::time_point begun);
+    void expect(Clock::time_point begun, Duration takes);
     void send(std::span<const ValueDifference> changed);
     Clock::time_point lastOf(Clock::time_point newest) const;
 

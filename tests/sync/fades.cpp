@@ -9,6 +9,7 @@ namespace {
 // Scene 1 is loud, scene 2 is quiet, and the console's faders take 150 units to get there.
 struct Fading : Desk {
     static constexpr int mix = 512, loud = 800, low = 100, soft = 5;
+    static constexpr int nearLow = low + 3; // so slow a way there that two answers are the same
     static constexpr wire::Address fader{kInputFader, kFader, 4};
 
     explicit Fading(SimConsole::Fades fades, std::chrono::milliseconds unit = 1ms,
@@ -45,6 +46,14 @@ struct Fading : Desk {
         });
         api->agreement().messageLost();
         EXPECT_TRUE(eventually([this] { return api->agreement().difference() == "Scene 1"; }));
+    }
+    // And returns to scene 2.
+    void storeWithoutFades(int scene, int level) {
+        console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 0);
+        console.edit(fader, level);
+        console.command("LibStr__", "SCENE___", {scene, mix});
+        recallThere(2);
+        quiet();
     }
     // Until its fader has left.
     void awaitStart() {
@@ -173,16 +182,22 @@ TEST(Fades, AreWaitedFor) {
          Fading::loud},
         {"left alone by the next recall",
          [](Fading& d) {
-             d.console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 0);
-             d.console.edit(Fading::fader, Fading::loud);
-             d.console.command("LibStr__", "SCENE___", {3, Fading::mix});
-             d.recallThere(2);
-             d.quiet();
+             d.storeWithoutFades(3, Fading::loud);
              d.recallHere(1);
              d.awaitStart();
              d.recallHere(3);
          },
          Fading::loud},
+        {"left alone by the next recall, and both are done late",
+         [](Fading& d) {
+             d.console.edit(Fading::fader, Fading::nearLow);
+             d.console.command("LibStr__", "SCENE___", {4, Fading::mix});
+             d.storeWithoutFades(3, Fading::nearLow);
+             d.console.setRecallDelay(400ms);
+             d.recallHere(4);
+             d.recallHere(3);
+         },
+         Fading::nearLow},
         {"of a scene that isn't common",
          [](Fading& d) {
              d.changeSceneThere();
