@@ -131,6 +131,7 @@ void Crossing::changeManners() {
                                                       {Manner::TellsTime, "tells the time"},
                                                       {Manner::Echoes, "echoes"}};
     for (const auto& [manner, name] : manners) {
+        if (manner == Manner::Echoes && rounds > 1) continue; // the last messages would never come back
         const bool has = !below(4);
         desk.console.setManner(manner, has);
         if (has) note(QStringLiteral("the console %1").arg(name));
