@@ -83,7 +83,7 @@ private:
         ParamAddress at;
         std::vector<int> before;
         int after;
-        bool hasChanged = false; // a fader has set off, anything else is there
+        bool hasChanged = false; // a fader that fades has set off, anything else is there
     };
     struct Recall {
         enum class DoneBy {
@@ -111,8 +111,8 @@ private:
 
     CorvanIMemAPI& api;
     std::optional<Recall> recall;
-    Clock::time_point begun;                              // the last one, as far as is known
-    bool sceneIsSure = true;                              // or `begun` is still to come
+    Clock::time_point begun;                              // the last one, at the latest
+    bool sceneIsSure = true;                              // which one sounds, or `begun` is still to come
     Clock::time_point arrival = Clock::time_point::max(); // of those that travel
     Clock::time_point arrived;                            // the last time
     // By the last recall, and those that may still be on their way after an earlier one.
