@@ -26,19 +26,22 @@ Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short c
 
 Result CorvanIMemAPI::requestParameter(const ParamAddress& address, Questions::By by,
                                        std::chrono::milliseconds timeout, std::stop_token stop) {
-    PendingAnswer answer(requests(), [&](const ConsoleAnswer& heard) {
+    const auto takes = [&](const ConsoleAnswer& heard) {
         const bool same = heard.bytes.empty() && heard.element == address.module &&
                           heard.parameter == address.parameter && heard.channel == address.instance;
         return same ? Verdict::done(S_OK) : Verdict::notMine();
-    });
+    };
+    std::optional<PendingAnswer> answer;
     const auto ask = [&] {
-        const ApiLocker lock(mutex());
+        const ApiLocker lock(mutex()); // what was told before can't be the answer
+        answer.emplace(requests(), takes);
         agreeing->comparer().asked();
         asked->alsoAsked(address, by);
         return outbox().postOnce(parameterRequest(midiCommunicationChannel(), address.module,
                                                   address.parameter, address.instance));
     };
-    return answer.request(ask(), timeout, std::move(stop));
+    const Outbox::Receipt question = ask();
+    return answer->request(question, timeout, std::move(stop));
 }
 
 std::chrono::steady_clock::time_point CorvanIMemAPI::goOn() {

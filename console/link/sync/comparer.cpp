@@ -71,7 +71,7 @@ Comparer::Task Comparer::next() {
         else
             task = {std::max(notBefore, next.due),
                     [this, next, before = ledger.touches()](auto stop) { compare(next, before, stop); },
-                    next.open};
+                    next.anyOpen};
         // By consent nothing else may be asked that tells of an outage.
         if (const auto pulse = lastAsked + api.times.pulse;
             agreement.stands() == Standing::Consented && pulse < task.due)

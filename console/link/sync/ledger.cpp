@@ -415,18 +415,20 @@ Ledger::Duration Ledger::mayTakeOnCable(int bytes) const {
 }
 
 Ledger::Next Ledger::next(Time now, bool again, bool filesWait, Time longFrom) {
-    if (alone && isOpen(*alone)) return {*alone, now, true, true};
+    if (alone && isOpen(*alone)) return {*alone, now, true, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
     for (const RecordNumber& each : replaced)
         if (const State& state = items.at(each); !isLong(state))
             longFrom = std::max(longFrom, dueOf(each, state));
     Next best;
+    bool anyOpen = false;
     auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0);
     for (const auto& [item, state] : items) {
         if (comesWithItsRecord(item, state, joined)) continue;
         if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
+        anyOpen |= state.open;
         const Time due = std::max(isLong(state) ? std::max(now, longFrom) : now, dueOf(item, state));
         // Within a rank what is asked for first, the oldest, and the longest, which tells most.
         const auto order = std::tuple(due, rankOf(item, state), !state.urgent, state.waitsFrom, -state.bytes);
@@ -434,6 +436,7 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait, Time longFrom) {
         best = {item, due, state.open};
         bestOrder = order;
     }
+    best.anyOpen = anyOpen;
     return best;
 }
 

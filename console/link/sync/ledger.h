@@ -131,8 +131,9 @@ public:
     struct Next {
         SharedItem item;
         Time due = Time::max();
-        bool open = false;  // otherwise it is only compared again
-        bool alone = false; // nothing else is asked before
+        bool open = false;    // otherwise it is only compared again
+        bool anyOpen = false; // this, or what has to wait longer
+        bool alone = false;   // nothing else is asked before
     };
     // With or without what is open no more. Entries from files may have to wait for the user's consent, and
     // long records until they hold nobody up.
