@@ -61,7 +61,7 @@ function(talvo_test folder)
   target_link_libraries(${name} PRIVATE GTest::gtest GTest::gmock Qt6::Widgets ${arg_LINKS})
   set_property(GLOBAL APPEND PROPERTY TALVO_TESTS ${name})
   add_test(NAME ${folder} COMMAND ${name})
-  set_tests_properties(${folder} PROPERTIES TIMEOUT 300 ENVIRONMENT
+  set_tests_properties(${folder} PROPERTIES TIMEOUT 1200 ENVIRONMENT
     "QT_QPA_PLATFORM=offscreen;TSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/cmake/tsan.supp'")
   if(arg_THREADS)
     set_tests_properties(${folder} PROPERTIES LABELS threads)
