@@ -63,6 +63,14 @@ TEST_F(Proven, AsksFirstForWhatWasTouched) {
     EXPECT_TRUE(ledger.isOpen(entry));
 }
 
+// Regular looks go on meanwhile.
+TEST_F(Proven, KnowsThatSomethingIsOpenWhileTheHandHasYetToRest) {
+    ledger.touch(fader, Hand::Here, now);
+    const Ledger::Next next = ledger.next(now);
+    EXPECT_FALSE(next.open);
+    EXPECT_TRUE(next.anyOpen);
+}
+
 // Should the recall have got lost, all that it changed here is wrong.
 TEST_F(Proven, AsksAfterARecallWhichSceneSounds) {
     for (int input = 0; input < 56; ++input)
