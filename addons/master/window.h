@@ -46,5 +46,5 @@ private:
     SceneBrowser scenes;
     CNameEditor* const sceneTitle; // of a scene that was stored without one
     Held storedScene;              // as it was then
-    CSimpleNotifier currentScene; // the console's
+    CSimpleNotifier currentScene;  // the console's
 };

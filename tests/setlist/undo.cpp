@@ -307,7 +307,8 @@ TEST(SceneTitle, IsNotGivenToWhatTheConsoleHasStoredThereMeanwhile) {
         s.consoleDoes("LibStr__", 4);
         SetList::type("Mine");
         EXPECT_EQ(s.entry(kSceneLibrary, 4).property("lib_title").toString().trimmed(), "");
-        EXPECT_EQ(s.user.said, QStringList(c.told + QString("Something else has been stored there meanwhile.")));
+        EXPECT_EQ(s.user.said,
+                  QStringList(c.told + QString("Something else has been stored there meanwhile.")));
     }
 }
 

@@ -261,8 +261,7 @@ TEST(InAgreement, WorkMayBeginBeforeTheMixHasCome) {
     EXPECT_EQ(desk.value(other.element, other.parameter, other.channel), 20);
     EXPECT_EQ(desk.console.value(on), 0);
     EXPECT_EQ(desk.console.value({kInputFader, kFader, 5}), 500);
-    EXPECT_FALSE(desk.api->MAPI_online() & Online::Apart)
-        << desk.api->agreement().difference().toStdString();
+    EXPECT_FALSE(desk.api->MAPI_online() & Online::Apart) << desk.api->agreement().difference().toStdString();
 }
 
 // Somebody moves a fader as soon as he sees the mix. What still comes of it is no other console's, not even

@@ -48,7 +48,8 @@ public:
     bool isOverdue() const { return Clock::now() > expectedBy || isSilent(); }
     bool isSilent() const; // nothing at all comes since it was asked for something
     void packetCame();     // of any record
-    // Somebody has asked the console for something. Nothing else comes while its first message takes its time.
+    // Somebody has asked the console for something. Nothing else comes while its first message takes its
+    // time.
     void asked(std::chrono::steady_clock::duration firstTakes = {});
     // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
     // memory. It is awaited if any request has taken it.
@@ -101,7 +102,7 @@ private:
     Outcome compareUsedEntries(int kind, unsigned before, std::stop_token stop);
     Outcome compareEntry(const RecordNumber& entry, unsigned before, std::stop_token stop);
     Outcome compareRecord(const RecordNumber& record, unsigned before, std::stop_token stop);
-    void failed(const SharedItem& item, Outcome outcome, unsigned asked); // under the API lock
+    void failed(const SharedItem& item, Outcome outcome, unsigned asked);     // under the API lock
     bool isWaiting() const { return expectedBy != Clock::time_point::max(); } // for an answer
     void expectPacket();
     void cameToAnEnd(bool isAnswered); // what was awaited
@@ -121,8 +122,8 @@ private:
     int packetBytes = 0;                                     // at most, of the record that is awaited
     Clock::time_point lastAsked;
     std::optional<Clock::time_point> silentSince; // the first question after which nothing has come
-    bool waits = false;         // for an answer
-    Clock::duration lastTook{}; // of the answers
+    bool waits = false;                           // for an answer
+    Clock::duration lastTook{};                   // of the answers
     struct {
         ParamAddress address;
         unsigned touches; // before the question

@@ -177,7 +177,8 @@ void TTotalRecallTask::switchCodecOff() {
 Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout) {
     if (plainAnswers) api.synchronizer().takePlain(address);
     const unsigned before = api.agreement().touches();
-    const Result result = api.requestParameter(address, Questions::By::Transfer, timeout, stopSource.get_token());
+    const Result result =
+        api.requestParameter(address, Questions::By::Transfer, timeout, stopSource.get_token());
     if (result == S_OK) api.agreement().proven(address, before);
     return result;
 }

@@ -40,7 +40,7 @@ public:
     virtual int getLibIndex() const = 0; // now; -1 when it is gone
     virtual void setLibIndex(int number) = 0;
     virtual Held contents() const { return {}; } // that nobody else can replace, unless this tells
-    virtual QString kindName() const = 0; // of its library, for questions
+    virtual QString kindName() const = 0;        // of its library, for questions
     virtual IMemAPI* getMemAPI() const = 0;
     virtual bool isValid() const = 0; // holds data
     virtual bool isReadOnly() const = 0;
