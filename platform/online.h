@@ -8,10 +8,10 @@ enum Bit : unsigned {
     Answers = 2, // the console is there
     InStep = 4,  // both hold the same, which has been proven since either was last changed
     Comparing = 8,
-    MixAgrees = 16, // but the libraries don't, or are still being compared
-    Apart = 32,     // nothing is compared until a synchronisation; they are online only if the user insists
-    Shared = 64,    // the console has held this very session, without a break since
-    Unsure = 128,   // another mix may sound there since a break
+    MixAgrees = 16,    // but the libraries don't, or are still being compared
+    Apart = 32,        // and offline until there is one mix again
+    Shared = 64,       // the console has held this very session, without a break since
+    Unsure = 128,      // another mix may sound there since a break
     OtherDevice = 256, // a console is there, but has another device number
 };
 inline constexpr unsigned Connected = Wanted | Answers;

@@ -13,8 +13,7 @@ constexpr char menuTitle[] = "&Synchronization";
 constexpr char reSynchronize[] = "Re-Synchronize...", offlineEdit[] = "Offline Edit";
 
 QWidget* toggleOnline(AddOn& addOn, Result&) {
-    if (IMemAPI* memory = addOn.memory())
-        switchOnlineByHand(*memory, !(memory->MAPI_online() & Online::Wanted), addOn.dialogParent());
+    if (addOn.memory()) switchOnlineByHand(addOn, !(addOn.memory()->MAPI_online() & Online::Wanted));
     return nullptr;
 }
 

@@ -1,5 +1,6 @@
 #include "addons/master/syncdialog.h"
 
+#include "addons/common/windowids.h"
 #include "addons/master/online.h"
 #include "memapi/imemapixtnd.h"
 #include "memapi/parameternamed.h"
@@ -171,6 +172,12 @@ void AskUser2Sync::memoryAttached(IMemAPI& api) {
     (kept(preference::SyncToConsole, false) && holdsSession(api) ? toConsole : toPc)->setChecked(true);
 }
 
+void AskUser2Sync::proposeMix() {
+    isProposed = true;
+    libraries->setChecked(false);
+    toPc->setChecked(true);
+}
+
 Result AskUser2Sync::runModal() {
     if (!memory() || shown) return S_OK;
     if (selection) return transfer(upload), S_OK;
@@ -189,7 +196,7 @@ bool AskUser2Sync::mayStart() {
     if (!self) return false;
     counting = {};
     if (!accepted) return false;
-    if (IPrefsQuery* preferences = memory()->MAPI_prefs()) {
+    if (IPrefsQuery* preferences = isProposed ? nullptr : memory()->MAPI_prefs()) {
         preferences->PQ_set(preference::FastSync, int(fast->isChecked()));
         preferences->PQ_set(preference::SyncLibraries, int(libraries->isChecked()));
         preferences->PQ_set(preference::SyncToConsole, int(toConsole->isChecked()));
@@ -288,7 +295,6 @@ Result AskUser2Sync::synchronize(bool toConsole) {
     IMemAPI& api = *memory();
     const bool wasLinked = isLinked(api);
     const QPointer self(this);
-    if (!selection) switchOnline(api, true); // entries that wait are no wish to go online
     const Result ended = extended->MAPI_synchronize(
         selection.get(), toConsole, withLibraries ? 0 : unsigned(IMemAPIxtnd::WithoutLibraries), this,
         &status, &dialog);
@@ -322,6 +328,32 @@ bool AskUser2Sync::maySendAgain(Result code, bool ended) {
     constexpr short administrator = ParameterNamed("kUK_Password_Admin/kPassword1").element;
     return memory()->MAPI_xtnd(nullptr)->MAPI_setPassword(administrator, password,
                                                           IMemAPIxtnd::FromPreferences) == S_OK;
+}
+
+// ---- Who asks for it
+
+void openSyncDialog(AddOn& addOn, bool onlyMix) {
+    IClientServices* const services = addOn.services();
+    QWidget* window = nullptr;
+    if (!services || services->CS_openEditor(CLSID_Master, kReSynchronize, &window, nullptr, false) != S_OK)
+        return;
+    const QPointer dialog(dynamic_cast<AskUser2Sync*>(window));
+    if (!dialog) return;
+    if (onlyMix) dialog->proposeMix();
+    dialog->runModal();
+    if (dialog) dialog->deleteLater();
+}
+
+// He hears beside the pointer that he has gone offline: nobody looks at the status line then, and all faders
+// still move.
+void switchOnlineByHand(AddOn& addOn, bool on) {
+    IMemAPI& memory = *addOn.memory();
+    if (on && memory.MAPI_online() & Online::Apart) {
+        if (consoleAnswers(memory)) return openSyncDialog(addOn, true);
+        return UserDialogs::current().hint("Offline Edit until a console answers");
+    }
+    switchOnline(memory, on);
+    if (!on) UserDialogs::current().hint("Offline Edit: nothing done here is heard");
 }
 
 #include "moc_syncdialog.cpp"

@@ -33,6 +33,9 @@ public:
     Result progress(IUnknown* host, int done, int total, const char16_t* text) override;
     Result setStatus(void* context, Result code) override;
 
+    // The least that gives both one mix. This proposal isn't kept as the user's choice.
+    Q_INVOKABLE void proposeMix();
+
 protected:
     void memoryAttached(IMemAPI& api) override;
 
@@ -53,6 +56,7 @@ private:
     Result synchronize(bool toConsole);
     bool maySendAgain(Result code, bool ended); // the user has been told why it failed
 
+    bool isProposed = false;
     QCheckBox* const libraries;
     QCheckBox* const fast;
     QRadioButton* const toPc;
@@ -67,3 +71,7 @@ private:
     Result status = S_OK; // the first failure that the link has told
     QPointer<QProgressDialog> shown;
 };
+
+void openSyncDialog(AddOn& addOn, bool onlyMix = false);
+// ONLINE and Offline Edit. Online there is one mix, so two that are apart have to be brought together.
+void switchOnlineByHand(AddOn& addOn, bool on);

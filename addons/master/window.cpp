@@ -3,6 +3,7 @@
 #include "addons/common/singleclick.h"
 #include "addons/common/windowids.h"
 #include "addons/master/online.h"
+#include "addons/master/syncdialog.h"
 #include "memapi/channels.h"
 #include "memapi/imemapixtnd.h"
 #include "platform/preferences.h"
@@ -55,7 +56,7 @@ MasterEditor::MasterEditor(AddOn& addOn)
         arrow->installEventFilter(this);
     }
     onClick("online_offline_btn", [this](bool on) { doOnline(on); });
-    onClick("resync_btn", [this] { doReSync(); });
+    onClick("resync_btn", [this] { openSyncDialog(this->addOn()); });
     onClick("scene_recall_btn", [this] { doRecallScene(); });
     onClick("scene_store_btn", [this] { doStoreScene(); });
     for (const char* key : {"online_offline_btn", "scene_recall_btn", "scene_store_btn"})
@@ -125,18 +126,8 @@ void MasterEditor::refresh() {
 
 void MasterEditor::doOnline(bool on) {
     const QPointer self(this);
-    if (memory() && consoleAnswers(*memory())) switchOnlineByHand(*memory(), on, this);
+    if (memory() && consoleAnswers(*memory())) switchOnlineByHand(addOn(), on);
     if (self) arrange(); // the key shows the link, not what was clicked
-}
-
-void MasterEditor::doReSync() {
-    IClientServices* const services = addOn().services();
-    QWidget* window = nullptr;
-    if (!services || services->CS_openEditor(CLSID_Master, kReSynchronize, &window, nullptr, false) != S_OK)
-        return;
-    const QPointer dialog(window);
-    if (auto* face = dynamic_cast<IEditorExtensions*>(window)) face->runModal();
-    if (dialog) dialog->deleteLater();
 }
 
 // ---- Scenes

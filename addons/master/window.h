@@ -33,7 +33,6 @@ private:
     void showCurrentScene(); // unless the user has chosen another since
     void browse(int by);
     void doOnline(bool on);
-    void doReSync();
     void doRecallScene();
     void doStoreScene();
     // Asks if the preferences want it, or if the user may not have seen which scene is shown.

@@ -73,7 +73,6 @@ Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
 void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const ApiLocker lock(mutex()); // so that only one thread sees the link come up
     const bool before = fullyOnline(), wasWanted = MAPI_online() & Online::Wanted;
-    if (set & Online::Wanted) agreeing->consent();
     changeOnline(set, clear);
     if (before == fullyOnline()) return agreeing->settle();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);

@@ -14,15 +14,21 @@
 // The memory with a simulated console on its port.
 class Link {
 public:
-    explicit Link(const LinkTimes& times = {},
-                  std::unique_ptr<ConsoleStore> store = std::make_unique<PlainStore>())
+    explicit Link(const LinkTimes& times = {}, std::unique_ptr<ConsoleStore> store = {})
         : api(new CorvanIMemAPI(withoutBreaks(times)))
-        , console([this](const QByteArray& message) { fromConsole.carry(message); }, std::move(store)) {
+        , isWhole(store != nullptr)
+        , console([this](const QByteArray& message) { fromConsole.carry(message); },
+                  store ? std::move(store) : std::make_unique<PlainStore>()) {
         api->MAPI_associate(&port, &preferences, 0, nullptr);
         console.setModel(true);
-        goOnlineApart();
+        api->agreement().part("for a test");
+        const MemLocker lock(*api);
+        if (!isWhole)
+            for (const Turn turn : {Turn::NewSession, Turn::MixCame}) api->agreement().turn(turn);
+        switchOn();
     }
     ~Link() {
+        paused.reset();
         api->MAPI_associate(nullptr, nullptr, 0, nullptr);
         console.setSilent(true); // it may still be sending meters
         console.settle();
@@ -31,20 +37,22 @@ public:
         api->Release();
     }
 
-    // There is work in the session, and its user wants it online all the same.
-    void goOnlineApart() {
-        api->agreement().part("for a test");
-        switchOn();
-    }
     void switchOn() {
         const MemLocker lock(*api);
         api->MAPI_setOnline(api->MAPI_online() | Online::Wanted);
     }
-    // Brings the link up; what the editor asks for then is forgotten.
+    // Brings the link up; what the editor asks for then is forgotten. A console that holds nothing but single
+    // values isn't compared.
     void goOnline() {
+        paused.reset();
         console.sayAlive();
         ASSERT_TRUE(eventually([&] { return api->fullyOnline(); }));
         ASSERT_TRUE(console.waitForMessages(1));
+        const auto isKnown = [&] {
+            const MemLocker lock(*api);
+            return api->agreement().comparer().knowsConsole();
+        };
+        if (!isWhole && eventually(isKnown)) paused.emplace(api->agreement().comparer());
         quiet();
         console.forget();
     }
@@ -99,7 +107,7 @@ private:
         if (!console.hasSaidAll()) return "the console still talks";
         if (!fromConsole.idle()) return "messages of the console are still in the cable";
         if (!toConsole.idle()) return "messages to the console are still in the cable";
-        return api->agreement().isResting() ? "" : "the editor still compares";
+        return paused || api->agreement().isResting() ? "" : "the editor still compares";
     }
 
     // One sign of life does for a test that isn't about them, however long it takes. By default faders jump,
@@ -142,9 +150,11 @@ public:
     FakePreferences preferences{1, {{preference::DeviceNumber, 0}}};
     Port port{*this};
     CorvanIMemAPI* const api;
+    const bool isWhole; // the console
     Cable fromConsole{[this](const QByteArray& message) {
         port.read(int(message.size()) - 1, message.data() + 1, true, false);
     }};
     SimConsole console;
     Cable toConsole{[this](const QByteArray& message) { console.receive(message); }};
+    std::optional<Comparer::Pause> paused;
 };

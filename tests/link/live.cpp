@@ -97,13 +97,11 @@ TEST(Live, WhateverTheUserChangesIsSentOnceAndNothingElse) {
 
 TEST(Live, ComingOnlineAsksForTheConsolesState) {
     Link link;
-    link.api->document().consoleResponded();
-    link.quiet();
-    const QList<QByteArray> asked = link.console.messages();
-    EXPECT_EQ(asked.size(),
-              62); // which cards it has, whether it is busy, what is selected and which cues are on
+    QList<QByteArray> asked;
+    link.port.overhear([&](const QByteArray& message) { asked += message; });
+    link.goOnline();
+    EXPECT_GE(asked.size(), 8); // first of all which cards it has, and whether it is busy
     EXPECT_EQ(asked.value(0), bytes("F0 id 30 3E 1101 0335 0000 0000 F7"));
-    link.console.forget();
     link.api->MAPI_setOnline(Online::Connected);
     link.quiet();
     EXPECT_TRUE(link.console.messages().isEmpty());

@@ -3,6 +3,7 @@
 #include "console/link/sync/sharedmix.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "tests/sync/desk.h"
+#include "tests/sync/storm.h"
 #include "tests/utilities/scripteddialogs.h"
 
 #include <QApplication>
@@ -68,7 +69,7 @@ TEST(InAgreement, LeavesASessionAloneThatIsOpenedAmidAComparison) {
     };
     ASSERT_TRUE(eventually(asksForTheMix));
     desk.api->rebuild();
-    desk.goOnlineApart();
+    desk.api->agreement().part("for a test");
     const int opened = desk.value(kInputFader, kFader, 3);
     ASSERT_NE(opened, 700);
     desk.settle();
@@ -672,7 +673,8 @@ TEST(InAgreement, AsksOnlyForCuesThatMayBeOn) {
             const int module = message.size() > 7 ? message[6] << 7 | message[7] : 0;
             return message[2] == 0x30 && module > kSetupCue && module <= kSetupCueStackDCA;
         };
-        EXPECT_LE(std::ranges::count_if(messages, isCue), most + 8); // and the stack
+        // And for the stack, before the mix and after it.
+        EXPECT_LE(std::ranges::count_if(messages, isCue), 2 * (most + 8));
         EXPECT_EQ(desk.difference(), "");
     }
 }
@@ -751,11 +753,37 @@ TEST(InAgreement, TakesTheConsolesMixIntoASessionWithoutWork) {
     desk.api->MAPI_setOnline(0);
     desk.api->rebuild();
     desk.set(kBackupPhantomMaster, kPhantomMaster, 0, 1);
-    desk.switchOn();
-    desk.goOnline();
-    EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
+    desk.console.sayAlive();
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() == (Online::Answers | Online::Apart); }));
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 0);
     EXPECT_EQ(desk.value(kBackupPhantomMaster, kPhantomMaster, 0), 1);
+}
+
+// Online there is one mix, also where a program switches that asks nobody. All that is heard stays as it is,
+// and so do both libraries.
+TEST(InAgreement, TakesTheConsolesMixWhenItGoesOnline) {
+    Agreeing desk;
+    desk.api->MAPI_setOnline(Online::Answers);
+    desk.set(kInputFader, kFader, 3, 100);
+    const auto store = [&] {
+        const MemLocker lock(*desk.api);
+        EXPECT_EQ(desk.scenes().Store(0, 0, desk.entry, Change::All), Mem::Done);
+    };
+    store();
+    desk.console.setValue({kInputFader, kFader, 3}, 700);
+    desk.console.setValue({kInputFader, kFader, 4}, 800);
+    const QByteArray theirs = desk.console.block('M', desk.entry);
+    desk.console.forget();
+    desk.api->MAPI_setOnline(Online::Connected);
+    desk.quiet();
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
+    EXPECT_EQ(desk.value(kInputFader, kFader, 4), 800);
+    EXPECT_EQ(sentBack(desk), QStringList());
+    EXPECT_TRUE(desk.console.block('M', desk.entry) == theirs);
+    EXPECT_TRUE(desk.api->MAPI_online() & Online::MixAgrees);
+    EXPECT_FALSE(desk.api->MAPI_online() & Online::Apart);
+    const MemLocker lock(*desk.api);
+    EXPECT_EQ(desk.scenes().GetEntryField(desk.entry, {kInputFader, kFader, 3}), 100);
 }
 
 // It has moved nothing, so live control goes on, and what was done before can be taken back.

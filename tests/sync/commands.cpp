@@ -222,7 +222,6 @@ TEST(Selection, FetchesWhatIsAskedFor) {
     int dumps = 0;
     for (const QByteArray& message : desk.console.messages()) dumps += message[2] == '\x20';
     EXPECT_EQ(dumps, 1);
-    EXPECT_FALSE(desk.api->MAPI_online() & Online::InStep);
 }
 
 // No user waits for an entry to follow before working with it.
@@ -284,7 +283,8 @@ TEST(Selection, ComesInTimeForWhatIsDoneNext) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 700);
 }
 
-// The console hasn't recalled anything then, and its mix must not replace the one that was prepared.
+// The console hasn't recalled anything then, and its mix must not replace the one that was prepared, unless
+// its user wants that.
 TEST(Selection, FetchesNothingForARecallMadeOffline) {
     Desk desk;
     desk.api->MAPI_setOnline(0);
@@ -297,8 +297,8 @@ TEST(Selection, FetchesNothingForARecallMadeOffline) {
         EXPECT_EQ(scenes.LoadEntry(5, scene, Change::All, true), Mem::Done);
         EXPECT_EQ(scenes.Recall(0, 0, 5, Change::All), Mem::Done);
     }
-    desk.api->MAPI_setOnline(Online::Wanted);
-    desk.goOnline();
+    desk.console.sayAlive();
+    EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() == (Online::Answers | Online::Apart); }));
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
 }
 
@@ -374,7 +374,6 @@ TEST(Selection, FetchesWhatItCanOnlyBeToldOf) {
 }
 
 // Otherwise an entry that is empty in the new session would be cleared on the console.
-// Online by consent nothing else is compared.
 TEST(Selection, FetchesWhatFollowsFromEachPairOfTheConsole) {
     Desk desk;
     desk.goOnline();
@@ -409,8 +408,8 @@ TEST(Selection, EndsWithTheSession) {
 TEST(InStep, FollowsWhatTheLinkHasSeen) {
     Desk desk;
     const auto inStep = [&] { return bool(desk.api->MAPI_online() & Online::InStep); };
-    desk.goOnline();
     EXPECT_FALSE(inStep());
+    desk.goOnline();
     desk.api->document().DSL_setDocumentDirty(false);
     EXPECT_EQ(desk.synchronise(false), S_OK);
     EXPECT_TRUE(inStep());

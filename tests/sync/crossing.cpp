@@ -255,7 +255,6 @@ void Crossing::goOnWorking() {
     if (!below(3)) workAtOnce(below(10));
 }
 
-// While the two are apart, switching it on is his consent. But it is no act that changes the console.
 void Crossing::switchOnline(bool on) {
     const MemLocker lock(*desk.api);
     const unsigned others = desk.api->MAPI_online() & ~Online::Wanted;
@@ -265,8 +264,6 @@ void Crossing::switchOnline(bool on) {
 
 Result Crossing::synchronise(bool upload, unsigned options) {
     handsMove();
-    switchOnline(true);
-    eventually([this] { return desk.api->fullyOnline(); }, kPatience);
     const bool withLibraries = !(options & CorvanIMemAPI::WithoutLibraries);
     note(QStringLiteral("editor %1 %2")
              .arg(upload ? "sends" : "fetches", withLibraries ? "all" : "all but the libraries"));

@@ -42,7 +42,6 @@ public:
 
     Result synchronise(bool upload, unsigned options = 0, const SyncSelection* selection = nullptr) {
         listener = {};
-        switchOn();
         return api->MAPI_totalRecall(selection, upload, options, &listener, nullptr);
     }
     // What differs, after everything under way has arrived.

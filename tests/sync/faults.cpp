@@ -163,7 +163,6 @@ TEST(Faults, StoppingTakesNoTime) {
         // A busy machine may hold one up, but not each of them.
         qint64 quickest = 10'000;
         for (int attempt = 0; attempt < 5 && quickest >= 100; ++attempt) {
-            desk.switchOn(); // the one before has parted the two
             desk.console.forget();
             desk.console.setHearingFault(SimConsole::Fault::Drop, forGood, messages);
             Result stop = S_OK;

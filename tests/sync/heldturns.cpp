@@ -61,11 +61,6 @@ struct Stage : Desk {
     }
 };
 
-void consent(Stage& stage) {
-    stage.api->agreement().part("they differ");
-    stage.switchOn();
-}
-
 } // namespace
 
 // Whatever has made the console's fader another one than the window shows, a notch moves it by a
@@ -85,7 +80,7 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
              s.console.setValue(Stage::fader, Stage::closed);
              s.api->agreement().messageLost();
          }},
-        {"online by consent, as they are",
+        {"online without a word on which mix counts",
          [](Stage& s) {
              s.api->agreement().part("they differ");
              s.console.setValue(Stage::fader, Stage::closed);
@@ -181,29 +176,26 @@ TEST(HeldTurns, DontGiveTheirAnswersToTheComparer) {
 }
 
 // The cable is out for a moment, again and again, and each time the console's user closes a fader that a hand
-// has turned before. By consent nothing is compared, and after a break all still is.
+// has turned before.
 TEST(HeldTurns, AskAgainAfterEachOutage) {
     constexpr auto outage = 700ms; // long enough on a busy machine, too
-    for (const bool byConsent : {false, true}) {
-        SCOPED_TRACE(byConsent ? "online by consent" : "after a break");
-        Stage stage(0, {.consoleSilence = 1s, .handsRest = 50ms, .question = 1s, .pulse = 50ms});
-        stage.console.setAliveEvery(50ms);
-        byConsent ? consent(stage) : stage.api->agreement().messageLost();
-        stage.setLine(Stage::midi / 4);
-        for (int i = 0; i < 2; ++i) {
-            stage.console.edit(Stage::fader, Stage::open);
-            EXPECT_TRUE(eventually([&] { return stage.levelHere() == Stage::open; }));
-            stage.notch(1);
-            EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }))
-                << stage.levelThere() << stage.api->document().notice().toStdString();
-            stage.fromConsole.cut(outage);
-            stage.toConsole.cut(outage);
-            stage.console.edit(Stage::fader, Stage::closed);
-            eventually([] { return false; }, int((2 * outage).count()));
-            stage.notch(1);
-            EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
-            EXPECT_EQ(stage.levelThere(), Stage::closed + 1) << stage.api->document().notice().toStdString();
-        }
+    Stage stage(0, {.consoleSilence = 1s, .handsRest = 50ms, .question = 1s, .pulse = 50ms});
+    stage.console.setAliveEvery(50ms);
+    stage.api->agreement().messageLost();
+    stage.setLine(Stage::midi / 4);
+    for (int i = 0; i < 2; ++i) {
+        stage.console.edit(Stage::fader, Stage::open);
+        EXPECT_TRUE(eventually([&] { return stage.levelHere() == Stage::open; }));
+        stage.notch(1);
+        EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }))
+            << stage.levelThere() << stage.api->document().notice().toStdString();
+        stage.fromConsole.cut(outage);
+        stage.toConsole.cut(outage);
+        stage.console.edit(Stage::fader, Stage::closed);
+        eventually([] { return false; }, int((2 * outage).count()));
+        stage.notch(1);
+        EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
+        EXPECT_EQ(stage.levelThere(), Stage::closed + 1) << stage.api->document().notice().toStdString();
     }
 }
 
@@ -243,37 +235,35 @@ TEST(HeldTurns, DontWaitBehindALongRecord) {
          }},
     };
     const auto gainOf = [](int channel) { return wire::Address{kInputEQ, kEQ2G, channel}; };
-    for (const auto& [name, recall] : cases)
-        for (const bool byConsent : {false, true}) {
-            SCOPED_TRACE(std::string(name) + (byConsent ? ", online by consent" : ""));
-            Stage stage;
-            stage.console.meanwhile([&] {
-                for (int i = 0; i < 48; ++i) stage.store.change(gainOf(i), there);
-                stage.store.memory().library(kSceneLibrary)->Store(0, 0, 1, Change::None);
-                stage.store.memory().library(kInputChannelLibrary)->Store(0, 0, 5, Change::None);
-                for (int i = 0; i < 48; ++i) stage.store.change(gainOf(i), here);
-            });
-            {
-                const MemLocker lock(*stage.api); // others under the same numbers
-                stage.library(kSceneLibrary).Store(0, 0, 1, Change::None);
-                stage.library(kInputChannelLibrary).Store(0, 0, 5, Change::None);
-            }
-            EXPECT_EQ(stage.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
-            stage.setLine(1 / 25'000.0);
-            stage.api->agreement().messageLost();
-            stage.quiet(); // by now it is known how slow that is
-            if (byConsent) consent(stage);
-            stage.console.setFault(SimConsole::Fault::Corrupt); // the first answer
-            recall(stage.console);
-            eventually([] { return false; }, 50); // until that is heard of
-            for (int i = 0; i < 48; i += 8) {
-                EXPECT_TRUE(eventually([&] { return stage.levelThere(gainOf(i)) == there; }, soon));
-                stage.notch(1, gainOf(i));
-                EXPECT_TRUE(eventually([&] { return stage.levelThere(gainOf(i)) != there; }, soon)) << i;
-                EXPECT_EQ(stage.levelThere(gainOf(i)), there + notch) << i;
-                eventually([] { return false; }, 200);
-            }
+    for (const auto& [name, recall] : cases) {
+        SCOPED_TRACE(name);
+        Stage stage;
+        stage.console.meanwhile([&] {
+            for (int i = 0; i < 48; ++i) stage.store.change(gainOf(i), there);
+            stage.store.memory().library(kSceneLibrary)->Store(0, 0, 1, Change::None);
+            stage.store.memory().library(kInputChannelLibrary)->Store(0, 0, 5, Change::None);
+            for (int i = 0; i < 48; ++i) stage.store.change(gainOf(i), here);
+        });
+        {
+            const MemLocker lock(*stage.api); // others under the same numbers
+            stage.library(kSceneLibrary).Store(0, 0, 1, Change::None);
+            stage.library(kInputChannelLibrary).Store(0, 0, 5, Change::None);
         }
+        EXPECT_EQ(stage.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+        stage.setLine(1 / 25'000.0);
+        stage.api->agreement().messageLost();
+        stage.quiet();                                      // by now it is known how slow that is
+        stage.console.setFault(SimConsole::Fault::Corrupt); // the first answer
+        recall(stage.console);
+        eventually([] { return false; }, 50); // until that is heard of
+        for (int i = 0; i < 48; i += 8) {
+            EXPECT_TRUE(eventually([&] { return stage.levelThere(gainOf(i)) == there; }, soon));
+            stage.notch(1, gainOf(i));
+            EXPECT_TRUE(eventually([&] { return stage.levelThere(gainOf(i)) != there; }, soon)) << i;
+            EXPECT_EQ(stage.levelThere(gainOf(i)), there + notch) << i;
+            eventually([] { return false; }, 200);
+        }
+    }
 }
 
 // A scene that isn't here is no second recall when its number is found to differ.
@@ -281,6 +271,7 @@ TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, 0};
     Desk desk({.handsRest = 30ms, .pulse = 10s}); // a tenth, as is all else
     desk.goOnline();
+    desk.api->agreement().part("for a test");
     desk.console.meanwhile([&] {
         desk.store.change(gain, 120);
         desk.store.memory().library(kSceneLibrary)->Store(0, 0, 1, Change::None);
@@ -301,25 +292,6 @@ TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
     EXPECT_LT(questions.size(), different + 10);
 }
 
-// Nobody here has heard of the recall, or knows what that scene holds there.
-TEST(HeldTurns, CatchAFaderOnItsWayByConsent) {
-    for (const double line : {0.0, Stage::midi}) {
-        SCOPED_TRACE(line);
-        Stage stage(line);
-        consent(stage);
-        stage.fadeThere(100, Stage::open, 8s);
-        EXPECT_TRUE(eventually([&] { return stage.levelThere() > 150; }));
-        int last = stage.levelThere();
-        for (int notches = 0; notches < 20; ++notches) {
-            stage.notch(-1);
-            eventually([] { return false; }, 100);
-            const int now = stage.levelThere();
-            EXPECT_NEAR(now, last, 60) << notches;
-            last = now;
-        }
-    }
-}
-
 // Whoever moves channels, or sends the session, amid a fade leaves each fader somewhere else than it was
 // expected.
 TEST(HeldTurns, GoOnWhenAFadeIsOvertaken) {
@@ -333,58 +305,52 @@ TEST(HeldTurns, GoOnWhenAFadeIsOvertaken) {
          }},
         {"the session is sent", [](Stage& s) { EXPECT_EQ(s.synchronise(true), S_OK); }},
     };
-    for (const auto& [name, act] : cases)
-        for (const bool byConsent : {false, true}) {
-            SCOPED_TRACE(std::string(name) + (byConsent ? ", online by consent" : ""));
-            Stage stage;
-            stage.storeFadeThere(100, Stage::open, 20s);
-            EXPECT_EQ(stage.synchronise(false), S_OK);
-            if (byConsent) consent(stage);
-            stage.recallThere();
-            EXPECT_TRUE(eventually([&] { return stage.levelThere() > 300; }));
-            act(stage);
-            stage.console.settle(); // a hand that was there before goes along with its channel
-            for (int i = Stage::channel - 1; i < Stage::channel + 5; ++i) {
-                const wire::Address each{kInputFader, kFader, i};
-                const int before = stage.levelThere(each);
-                stage.notch(1, each);
-                EXPECT_TRUE(eventually([&] {
-                    const int now = stage.levelThere(each);
-                    return now != before && stage.levelHere(each) == now;
-                })) << i;
-                EXPECT_NEAR(stage.levelThere(each), before, 60) << i;
-            }
+    for (const auto& [name, act] : cases) {
+        SCOPED_TRACE(name);
+        Stage stage;
+        stage.storeFadeThere(100, Stage::open, 20s);
+        EXPECT_EQ(stage.synchronise(false), S_OK);
+        stage.recallThere();
+        EXPECT_TRUE(eventually([&] { return stage.levelThere() > 300; }));
+        act(stage);
+        stage.console.settle(); // a hand that was there before goes along with its channel
+        for (int i = Stage::channel - 1; i < Stage::channel + 5; ++i) {
+            const wire::Address each{kInputFader, kFader, i};
+            const int before = stage.levelThere(each);
+            stage.notch(1, each);
+            EXPECT_TRUE(eventually([&] {
+                const int now = stage.levelThere(each);
+                return now != before && stage.levelHere(each) == now;
+            })) << i;
+            EXPECT_NEAR(stage.levelThere(each), before, 60) << i;
         }
+    }
 }
 
-// What the console tells of 48 faders fills the cable, and its user pulls one down amid that. By consent, the
-// editor still asks for much else then.
+// What the console tells of 48 faders fills the cable, and its user pulls one down amid that.
 TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
     constexpr int pulled = 20, soon = 5000;
-    for (const bool isCommon : {true, false})
-        for (const bool byConsent : {false, true}) {
-            SCOPED_TRACE(std::string(isCommon ? "common scene" : "its own scene") +
-                         (byConsent ? ", online by consent" : ""));
-            Stage stage;
-            stage.storeFadeThere(100, Stage::open, 20s, 0, 48);
-            if (isCommon) {
-                EXPECT_EQ(stage.synchronise(false), S_OK);
-            }
-            if (byConsent) consent(stage);
-            stage.setLine(Stage::midi);
-            stage.recallThere(SimConsole::Fades::Told);
-            EXPECT_TRUE(eventually([&] { return stage.levelThere() > 200; }));
-            stage.console.edit(Stage::fader, pulled);
-            EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled; }, soon)) << stage.levelHere();
-            // On a busy machine the answer may come too late for a notch, which is said then: one more does
-            // it.
-            for (int notches = 0; notches < 12 && stage.levelThere() == pulled; ++notches) {
-                stage.notch(1);
-                eventually([&] { return stage.levelThere() != pulled; }, soon);
-            }
-            EXPECT_EQ(stage.levelThere(), pulled + 1);
-            EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled + 1; })) << stage.levelHere();
+    for (const bool isCommon : {true, false}) {
+        SCOPED_TRACE(isCommon ? "common scene" : "its own scene");
+        Stage stage;
+        stage.storeFadeThere(100, Stage::open, 20s, 0, 48);
+        if (isCommon) {
+            EXPECT_EQ(stage.synchronise(false), S_OK);
         }
+        stage.setLine(Stage::midi);
+        stage.recallThere(SimConsole::Fades::Told);
+        EXPECT_TRUE(eventually([&] { return stage.levelThere() > 200; }));
+        stage.console.edit(Stage::fader, pulled);
+        EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled; }, soon)) << stage.levelHere();
+        // On a busy machine the answer may come too late for a notch, which is said then: one more does
+        // it.
+        for (int notches = 0; notches < 12 && stage.levelThere() == pulled; ++notches) {
+            stage.notch(1);
+            eventually([&] { return stage.levelThere() != pulled; }, soon);
+        }
+        EXPECT_EQ(stage.levelThere(), pulled + 1);
+        EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled + 1; })) << stage.levelHere();
+    }
 }
 
 // Several are pulled and turned one after the other, and what the console has told of them before is still on
@@ -410,7 +376,7 @@ TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
     }
 }
 
-// By consent the console's user has stored the scene anew, and what it changes here stays there as it was.
+// The console's user has stored the scene anew.
 TEST(HeldTurns, ArentInVainAfterARecallThatChangesNothingThere) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, Stage::channel};
     constexpr int before = 60, after = 120;
@@ -422,7 +388,6 @@ TEST(HeldTurns, ArentInVainAfterARecallThatChangesNothingThere) {
     command(stage.console, "LibStr__");
     stage.console.edit(gain, after);
     stage.quiet();
-    consent(stage);
     stage.setLine(Stage::midi);
     command(stage.console, "LibStr__");
     command(stage.console, "LibRcl__");
@@ -456,34 +421,30 @@ TEST(HeldTurns, BringBackAllThatATypedLevelHasTakenAlong) {
 // The answers take a while, and Ctrl+Z comes before them.
 TEST(HeldTurns, AreTakenBackBeforeTheConsoleHasTold) {
     constexpr int typed = 300;
-    for (const bool byConsent : {false, true}) {
-        SCOPED_TRACE(byConsent ? "online by consent" : "after a break");
-        Stage stage;
-        stage.set(Stage::other.element, Stage::other.parameter, Stage::other.channel, typed);
-        stage.quiet();
-        stage.console.setValue(Stage::fader, Stage::closed);
-        byConsent ? consent(stage) : stage.api->agreement().messageLost();
-        stage.console.setDelay(200ms);
-        stage.notch(1);
-        EXPECT_EQ(stage.api->MAPI_performUndoRedo(true), S_OK);
-        eventually([] { return false; }, 300);
-        EXPECT_EQ(stage.levelThere(), Stage::closed);
-        EXPECT_EQ(stage.levelThere(Stage::other), typed) << "an older act was taken back";
+    Stage stage;
+    stage.set(Stage::other.element, Stage::other.parameter, Stage::other.channel, typed);
+    stage.quiet();
+    stage.console.setValue(Stage::fader, Stage::closed);
+    stage.api->agreement().messageLost();
+    stage.console.setDelay(200ms);
+    stage.notch(1);
+    EXPECT_EQ(stage.api->MAPI_performUndoRedo(true), S_OK);
+    eventually([] { return false; }, 300);
+    EXPECT_EQ(stage.levelThere(), Stage::closed);
+    EXPECT_EQ(stage.levelThere(Stage::other), typed) << "an older act was taken back";
 
-        byConsent ? stage.api->agreement().consent() : stage.api->agreement().messageLost();
-        stage.set(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel, typed);
-        EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
-        stage.awaitOutbox();
-        EXPECT_EQ(stage.levelThere(), Stage::closed);
-        EXPECT_EQ(stage.levelThere(Stage::other), typed);
-    }
+    stage.api->agreement().messageLost();
+    stage.set(Stage::fader.element, Stage::fader.parameter, Stage::fader.channel, typed);
+    EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
+    stage.awaitOutbox();
+    EXPECT_EQ(stage.levelThere(), Stage::closed);
+    EXPECT_EQ(stage.levelThere(Stage::other), typed);
 }
 
-// Its answer about the new type got lost, and nothing is compared by consent.
+// Its answer about the new type got lost.
 TEST(HeldTurns, DontWaitForAnAnswerThatGotLost) {
     constexpr ParamAddress threshold{kMixDynamics, kDynaThreshold, 6};
     Stage stage;
-    consent(stage);
     stage.quiet();
     stage.console.setFault(SimConsole::Fault::Drop, 1);
     stage.set(kMixDynamics, kDynaType, 6, 1);

@@ -147,10 +147,9 @@ TEST_F(Proven, AsksForTheLevelsBeforeTheMixThatWasReplaced) {
     now += times.handsRest / 2;
     ledger.replace(kMix, now);
     ledger.askFirst(fader, Hand::There, now);
-    constexpr bool again = true;
-    EXPECT_EQ(ledger.next(now, !again).item, SharedItem(fader));
+    EXPECT_EQ(ledger.next(now + times.handsRest).item, SharedItem(fader));
     ledger.touch(kHeardCues, Hand::There, now - 1ms);
-    EXPECT_EQ(ledger.next(now + 1s, !again).item, SharedItem(fader));
+    EXPECT_EQ(ledger.next(now + 1s).item, SharedItem(fader));
 }
 
 // A fader that moved shortly before the store may have got there after it.

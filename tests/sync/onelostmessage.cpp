@@ -226,9 +226,10 @@ TEST(OneLostMessage, AConsoleThatIsHeardAgainSoonIsNotGone) {
     desk.console.setAliveEvery(50ms);
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
-    desk.api->agreement().part("they differ");
-    desk.switchOn(); // and a break would end this
     desk.quiet();
+    bool wasGone = false;
+    QObject::connect(&desk.api->document(), &CorvanIMemAPIQObject::onlineChanged,
+                     [&](bool online) { wasGone |= !online; });
     desk.fromConsole.cut(outage);
     desk.toConsole.cut(outage);
     {
@@ -237,7 +238,7 @@ TEST(OneLostMessage, AConsoleThatIsHeardAgainSoonIsNotGone) {
         desk.api->agreement().comparer().wake();
     }
     eventually([] { return false; }, int((3 * outage).count()));
-    EXPECT_TRUE(desk.api->fullyOnline());
+    EXPECT_FALSE(wasGone);
 }
 
 // While a part of the mix is on its way nothing else is heard. The cable has become slower since it was

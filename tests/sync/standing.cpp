@@ -18,12 +18,11 @@ TEST(Standing, FollowsTheEvening) {
         {"the mix that came is of a console that is gone", {MixCame, Break, Work}, Apart},
         {"the mix agrees again after a break", {TransferOfAll, Break, MixProven}, MixOnly},
         {"everything does", {TransferOfAll, Break, MixProven, AllProven}, Together},
-        {"another show is sent without its scenes", {Parting, Consent, TransferOfMix}, MixOnly},
+        {"another show is sent without its scenes", {Parting, TransferOfMix}, MixOnly},
         {"nor does the mix make up for a break", {TransferOfAll, Break, TransferOfMix}, MixOnly},
         {"the same show is sent without them", {TransferOfAll, TransferOfMix}, Together},
-        {"online all the same", {Parting, Consent, Work, MixProven, AllProven}, Consented},
-        {"but not with the next console", {Parting, Consent, Break}, Apart},
-        {"two that are together need no consent", {TransferOfAll, Consent}, Together},
+        {"nothing else brings two together", {Parting, Work, Break, MixProven, AllProven}, Apart},
+        {"but that one of them goes online", {Parting, Joining, MixProven}, MixOnly},
     };
     for (const auto& c : cases) {
         Standing now = Blank;
@@ -87,7 +86,7 @@ TEST(Ruling, ReplacesAnEntryOnlyWhereAUserHas) {
         {"it was refused", common, {Commanded, Refused, Confirmed}, Name},
         {"a scene was dropped there before the answer", common, {Commanded, Loaded, Confirmed}, Name},
         {"one that wasn't common was replaced on both sides", unknown, {Commanded, Confirmed}, Take},
-        {"the console has stored another mix", common, {Commanded, Confirmed}, Name, Standing::Consented},
+        {"the console has stored another mix", common, {Commanded, Confirmed}, Name, Standing::Interrupted},
         {"its user's store crossed a clear", common, {Commanded, Repeated, Confirmed}, Name},
         {"or a record that was sent", unknown, {Posted, Repeated}, Name},
         {"a new one", unknown, {}, Take, Standing::Together, true},

@@ -93,7 +93,6 @@ TEST(ASessionThatTravels, ChangesNothingThatItDoesNotHold) {
         desk.api->document().DSL_clearDocument(SessionFiles::EditorFile);
         PersistentStream stream(session);
         ASSERT_EQ(desk.api->document().DSL_loadFromStream(stream, SessionFiles::EditorFile), S_OK);
-        desk.goOnlineApart();
         EXPECT_EQ(desk.synchronise(true), S_OK);
         QStringList wrong;
         for (const auto& [at, now] : valuesOf(desk.store.memory())) {

@@ -43,8 +43,7 @@ struct Evening : Desk {
     // Then the session gets scenes of its own, and only the mix is brought together.
     void differ(const Scenes& common, const Scenes& ours, const Scenes& theirs) {
         share(common);
-        goOnlineApart();
-        quiet();
+        api->agreement().part("for a test");
         fill(store.memory(), theirs);
         act([&](CLibraryBase&) { fill(api->image(), ours); });
         EXPECT_EQ(synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
@@ -290,8 +289,8 @@ TEST(Unasked, AfterTheUndoOfARecallGreenCoversTheWholeMix) {
     EXPECT_EQ(desk.console.value(another), 200);
 }
 
-// Online by consent nothing is compared, but what the console has recalled is fetched. The answer is older
-// than what is changed here while it is on its way.
+// What the console has recalled is fetched. The answer is older than what is changed here while it is on its
+// way.
 TEST(Unasked, WhatIsFetchedTakesNoLaterChangeBack) {
     const struct {
         int library;
@@ -422,23 +421,20 @@ TEST(Unasked, TheRowOfAnotherSceneStaysHere) {
 
 // The user has been asked before the store, and so knows whose scene it is now.
 TEST(Unasked, ATitleFollowsTheStoreBeforeIt) {
-    for (const bool apart : {false, true})
-        for (const bool answered : {false, true}) {
-            SCOPED_TRACE(apart ? "online all the same" : "the libraries differ");
-            Evening desk;
-            desk.differ({}, {{3, 333}}, {{3, 300}});
-            if (apart) desk.goOnlineApart();
-            desk.set(kInputFader, kFader, 3, 500);
-            desk.act([&](CLibraryBase& scenes) {
-                scenes.Store(0, 0, 3, Change::All);
-                if (!answered) scenes.SetEntryTitle(3, "Encore", Change::All);
-            });
-            desk.quiet();
-            if (answered) desk.act([](auto& scenes) { scenes.SetEntryTitle(3, "Encore", Change::All); });
-            desk.quiet();
-            EXPECT_EQ(desk.there(), (Scenes{{3, 500}}));
-            EXPECT_TRUE(desk.console.block('M', 3).startsWith("Encore")) << answered;
-        }
+    for (const bool answered : {false, true}) {
+        Evening desk;
+        desk.differ({}, {{3, 333}}, {{3, 300}});
+        desk.set(kInputFader, kFader, 3, 500);
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.Store(0, 0, 3, Change::All);
+            if (!answered) scenes.SetEntryTitle(3, "Encore", Change::All);
+        });
+        desk.quiet();
+        if (answered) desk.act([](auto& scenes) { scenes.SetEntryTitle(3, "Encore", Change::All); });
+        desk.quiet();
+        EXPECT_EQ(desk.there(), (Scenes{{3, 500}}));
+        EXPECT_TRUE(desk.console.block('M', 3).startsWith("Encore")) << answered;
+    }
 }
 
 // They were stored on both sides, and not compared yet. A protected one is no exception.
@@ -745,7 +741,6 @@ TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
         [&](Evening& d) { gone(d), work(d); },
         [&](Evening& d) { d.api->MAPI_setOnline(Online::Answers), work(d); },
         [&](Evening& d) { gone(d), d.console.setModel(false); },
-        [&](Evening& d) { d.goOnlineApart(), gone(d); },
     };
     for (const auto& parting : partings) {
         SCOPED_TRACE(&parting - partings);

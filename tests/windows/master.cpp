@@ -171,17 +171,19 @@ TEST_F(MasterWindow, SwitchesOnlineOnlyWhenTheConsoleAnswers) {
     EXPECT_TRUE(desk.opened.back() == std::pair(QUuid(CLSID_MixOverview), 1));
 }
 
-TEST_F(MasterWindow, AsksBeforeTwoThatAreApartGoOnline) {
+TEST_F(MasterWindow, OffersToBringTogetherTwoThatAreApart) {
     desk.set("kInputFader/kFader", 3, 500); // without a console
     desk.memory().MAPI_setOnline(Online::Answers);
-    for (const bool agreed : {false, true}) {
-        settle();
-        const auto click = [&] { in<QAbstractButton>("online_offline_btn").click(); };
-        const QStringList asked = questionsDuring(click, {agreed ? yes : no});
-        ASSERT_EQ(asked.size(), 1);
-        EXPECT_TRUE(asked[0].startsWith("The session was begun without the console's mix.\n\n"));
-        EXPECT_EQ(bool(desk.memory().MAPI_online() & Online::Wanted), agreed);
-    }
+    settle();
+    in<QAbstractButton>("online_offline_btn").click();
+    settle();
+    EXPECT_TRUE(desk.opened.back() == std::pair(QUuid(CLSID_Master), int(kReSynchronize)));
+    EXPECT_FALSE(desk.memory().MAPI_online() & Online::Wanted);
+    EXPECT_FALSE(in<QAbstractButton>("online_offline_btn").isChecked());
+}
+
+TEST_F(MasterWindow, AsksBeforeItStoresWhereTheConsoleMayHoldAnother) {
+    desk.memory().MAPI_setOnline(Online::Connected);
     // Nothing is known of the console's scenes then, and one is stored there while the question stands.
     press("scene_next_btn");
     const int number = scene().toInt();

@@ -42,7 +42,7 @@ struct Link : FakeMemApi {
     Result MAPI_synchronize(const SyncSelection* wanted, bool toConsole, unsigned wishes,
                             IMPClientProgressHandler* handler, Result*, QProgressDialog* dialog) override {
         ++runs;
-        onlineMeanwhile = MAPI_online();
+        if (!wanted) MAPI_setOnline(MAPI_online() | Online::Wanted);
         selection = wanted;
         upload = toConsole;
         options = wishes;
@@ -62,7 +62,6 @@ struct Link : FakeMemApi {
     Result ended = S_OK;
 
     int runs = 0;
-    unsigned onlineMeanwhile = 0;
     const SyncSelection* selection = nullptr;
     bool upload = false;
     unsigned options = 0;
@@ -166,12 +165,18 @@ TEST_F(SyncDialog, OnlyStopStopsATransfer) {
     EXPECT_EQ(link.runs, 1);
 }
 
-// They have parted while the window was opened.
-TEST_F(SyncDialog, DoesNotGoOnlineForAPartOfTheMemory) {
-    dialog->setProperty("recall_selective", QVariant::fromValue(std::make_shared<const SyncSelection>()));
-    link.MAPI_setOnline(Online::Answers);
-    face().runModal();
-    EXPECT_FALSE(link.onlineMeanwhile & Online::Wanted);
+// Whoever only wants to go online gets the least that this takes, whatever he has chosen before.
+TEST_F(SyncDialog, ProposesTheConsolesMixToWhoeverGoesOnline) {
+    link.MAPI_setOnline(Online::Connected | Online::Shared);
+    link.preferences.PQ_set(preference::SyncToConsole, 1);
+    reopen();
+    const auto before = link.preferences.values;
+    QMetaObject::invokeMethod(dialog.get(), "proposeMix");
+    runAndAnswer(true);
+    EXPECT_EQ(link.runs, 1);
+    EXPECT_FALSE(link.upload);
+    EXPECT_EQ(link.options, unsigned(IMemAPIxtnd::WithoutLibraries));
+    EXPECT_EQ(link.preferences.values, before);
 }
 
 TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
@@ -283,7 +288,6 @@ TEST_F(SyncDialog, LeavesOfflineEditForGoodOnlyWhenItSucceeds) {
         link.ended = ended;
         reopen();
         runAndAnswer(true);
-        EXPECT_EQ(link.onlineMeanwhile, unsigned(Online::Connected));
         EXPECT_EQ(link.MAPI_online(), ended == S_OK ? Online::Connected : unsigned(Online::Answers));
     }
 }

@@ -81,23 +81,27 @@ void Agreement::part(const QString& why) {
     turn(Turn::Parting, why);
 }
 
-void Agreement::consent() {
-    const ApiLocker lock(api.mutex());
-    api.heldTurns().doubtAll();
-    turn(Turn::Consent);
-}
-
 void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
-    up ? coupleSelections() : interrupted();
+    if (!up) return interrupted();
+    if (isApart()) takeMix();
+    coupleSelections();
+}
+
+// Online there is one mix. Where nobody has chosen between the two, it is the one that is heard.
+void Agreement::takeMix() {
+    ledger.startAnew(Clock::now(), false);
+    api.heldTurns().doubtAll();
+    turn(Turn::Joining);
+    since = {.missed = true, .fills = true};
 }
 
 void Agreement::coupleSelections() {
     const ApiLocker lock(api.mutex());
     for (const SharedPart& part : sharedMix()) {
         const auto* const address = std::get_if<ParamAddress>(&part.item);
-        if (standing == Standing::Apart || !address || ownerOf(*address) != Owner::Moment) continue;
+        if (isApart() || !address || ownerOf(*address) != Owner::Moment) continue;
         ledger.overtake(*address); // an answer that is on its way proves nothing
         // The selection is there at once, the many cues come after the mix.
         if (address->module == kBackupKeySelect)
@@ -110,7 +114,7 @@ void Agreement::coupleSelections() {
 
 void Agreement::interrupted() {
     const ApiLocker lock(api.mutex());
-    if (transfer && standing != Standing::Apart) part(kBrokeOff); // its rest might go to another console
+    if (transfer && !isApart()) part(kBrokeOff); // its rest might go to another console
     turn(Turn::Break);
     ledger.interrupted();
     api.libraryLink().forgetPending();
@@ -123,7 +127,6 @@ void Agreement::messageLost() {
     api.heldTurns().doubtAll();
     if (!isApart()) ledger.openAll(Clock::now());
     since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger, .fills = since.fills};
-    if (standing == Standing::Consented) api.libraryLink().forgetUndo(); // nothing will prove it
     releaseSelectKeys();
     reconsider();
 }
@@ -147,9 +150,7 @@ void Agreement::took(std::size_t values) {
     if (!isExplained() && since.console != Console::Familiar) since.takenFromStranger += int(values);
 }
 
-bool Agreement::isComparing() const {
-    return !isApart() && api.fullyOnline() && !transfer && asking.knowsConsole();
-}
+bool Agreement::isComparing() const { return api.fullyOnline() && !transfer && asking.knowsConsole(); }
 
 bool Agreement::mixIsProven() const {
     return isComparing() && ledger.mixIsProven() && api.movingFaders().areAtRest();
@@ -157,18 +158,17 @@ bool Agreement::mixIsProven() const {
 
 bool Agreement::knowsLastRecall() const { return !since.missed || !(api.MAPI_online() & Online::Wanted); }
 
-// Online by consent, or without the console's mix, they may differ in anything. What it has replaced is
-// another one there for sure.
+// Without the console's mix they may differ in anything. What it has replaced is another one there for sure.
 bool Agreement::knows(const ParamAddress& setting) const {
     const SharedItem part = partWith(setting).value_or(kMix);
     if (api.heldTurns().knows(setting)) return true;
     const auto hasIt = [&](const RecordNumber& record) { return isIn(setting, record); };
-    if (isApart() || ledger.isNamed(part) || std::ranges::any_of(ledger.awaited(), hasIt)) return false;
+    if (ledger.isNamed(part) || std::ranges::any_of(ledger.awaited(), hasIt)) return false;
     return !(since.missed || holdsNoWork(standing)) || !ledger.isOpen(part);
 }
 
 bool Agreement::isInDoubt() const {
-    const bool mayDiffer = isApart() || since.missed || holdsNoWork(standing) || !ledger.awaited().empty();
+    const bool mayDiffer = since.missed || holdsNoWork(standing) || !ledger.awaited().empty();
     return mayDiffer && ledger.isOpen(kMix);
 }
 
@@ -290,7 +290,7 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
 
 // What becomes of one there depends on all that came before it.
 void Agreement::cuesMayDiffer() {
-    if (standing == Standing::Apart) return;
+    if (isApart()) return;
     for (const SharedPart& part : sharedMix()) {
         const auto* const cue = std::get_if<ParamAddress>(&part.item);
         if (!cue || !isOfCues(cue->module) || isOwnSelection(*cue)) continue;
@@ -313,21 +313,14 @@ void Agreement::touch(const SharedItem& item, Hand by) {
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("the mix was changed offline"));
     }
-    // Online by consent, live values matter only while their record is being fetched, and so do the flags of
-    // edits that this raises.
+    if (isApart()) return;
     const auto* const address = std::get_if<ParamAddress>(&item);
-    const auto isFetched = [&] {
-        if (address && isByProduct(*address) && by == Hand::Taken) return true;
-        return ledger.isOpen(address ? partWith(*address).value_or(item) : item);
-    };
-    if (standing == Standing::Apart) return;
     if (address) ledger.overtake(*address, by);
-    if (standing == Standing::Consented && !isEntry(item) && !isFetched()) return;
     ledger.touch(item, by, Clock::now());
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
     if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));
-    if (by > Hand::Taken && !isApart()) ledger.touch(kEdited, Hand::Nobody, Clock::now());
+    if (by > Hand::Taken) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
 void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
@@ -361,7 +354,7 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
 
 void Agreement::fetch(const RecordNumber& live) {
     gather();
-    if (!isShared(live) || standing == Standing::Apart) return;
+    if (!isShared(live) || isApart()) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
     api.heldTurns().doubt(live);
@@ -476,9 +469,8 @@ bool Agreement::takesAll() const {
 // ---- The console's answers
 
 void Agreement::learn(const ParamAddress& address, int theirs) {
-    if (standing == Standing::Apart || valueHere(address) == theirs) return;
-    // Whoever goes online by consent knows that the session may be of another one, but not amid a transfer.
-    const bool expected = holdsNoWork(standing) || (isApart() && !transfer);
+    if (isApart() || valueHere(address) == theirs) return;
+    const bool expected = holdsNoWork(standing) || since.fills;
     if (!expected && std::ranges::count(SyncLists::identity, address))
         return part(QStringLiteral("another console has answered"));
     const auto [module, parameter, instance] = address;
@@ -511,7 +503,7 @@ void Agreement::proven(const ParamAddress& address, unsigned asked) {
 
 void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs) {
     const ApiLocker lock(api.mutex());
-    if (standing == Standing::Apart) return;
+    if (isApart()) return;
     gather();
     const auto [kind, number] = record;
     const MemoryRecords records(api.image());
@@ -550,6 +542,8 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
                                                  LibraryDesc[std::size_t(library)].lastEntry);
         agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
         agreement.changes.forget();
+        // What they are about to share is the one mix that there is online.
+        agreement.api.MAPI_setOnline(agreement.api.MAPI_online() | Online::Wanted);
     }
     agreement.settle();
 }
@@ -563,7 +557,7 @@ Agreement::Transfer::~Transfer() {
         if (wasRefused && sharesMix(before))
             agreement.stand(before); // nothing was moved, so this still holds
         else if (!success)
-            agreement.part(wasRefused && ::isApart(before) ? agreement.reason : kBrokeOff);
+            agreement.part(wasRefused && before == Standing::Apart ? agreement.reason : kBrokeOff);
         agreement.since.explained |= success; // it is the console that the user has chosen
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);

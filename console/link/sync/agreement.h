@@ -43,8 +43,6 @@ public:
     void linkChanged(bool up);
     // What the console's user has selected and cued counts here now, whatever else the two share.
     void coupleSelections();
-    // The user has switched the editor online.
-    void consent();
     // Something from the console didn't get here, or isn't understood.
     void messageLost();
     // Nothing got here for a while.
@@ -99,7 +97,7 @@ public:
 
     void turn(Turn turn, const QString& why = {});
     Standing stands() const { return standing; }
-    bool isApart() const { return ::isApart(standing); }
+    bool isApart() const { return standing == Standing::Apart; }
     bool isTransferring() const { return transfer; }
     // Whether the console would take back the recall that was the last one here.
     bool knowsLastRecall() const;
@@ -129,7 +127,7 @@ public:
     bool hasMissed() const { return since.missed; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
-    bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing) || isApart(); }
+    bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
     // Whether it may be another console's. Then its values are judged together: a few would look like the
     // doing of this console's user.
     bool mayBeStranger() const {
@@ -179,6 +177,7 @@ private:
 
     // Under the API lock
     void stand(Standing now, const QString& why = {});
+    void takeMix();
     bool isComparing() const;
     bool mixIsProven() const;
     bool takesAll() const; // that the console has, entries included
@@ -206,7 +205,7 @@ private:
         Console console = Console::Unknown;
         int takenFromStranger = 0;
         bool explained = false; // whatever the mix differs in
-        bool fills = false;     // a session that held no work before: the rest is still to come
+        bool fills = false;     // the console's counts, whoever it is, and the rest is still to come
     } since;
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool recallWasKnown = true;  // as the windows were told

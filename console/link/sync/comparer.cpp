@@ -57,8 +57,8 @@ Comparer::Task Comparer::next() {
     if (api.fullyOnline() && !agreement.isTransferring()) {
         const auto again = api.goOn();
         const auto now = Clock::now();
-        const Ledger::Next next = ledger.next(now, !agreement.isApart(), api.libraryLink().hasPending(),
-                                              api.movingFaders().comparedBy());
+        const Ledger::Next next =
+            ledger.next(now, api.libraryLink().hasPending(), api.movingFaders().comparedBy());
         const bool holdsUp = next.due <= now && ledger.isLong(next.item);
         if (!identified)
             task = {notBefore, [this](auto stop) { identify(stop); }, true};
@@ -72,10 +72,6 @@ Comparer::Task Comparer::next() {
             task = {std::max(notBefore, next.due),
                     [this, next, before = ledger.touches()](auto stop) { compare(next, before, stop); },
                     next.anyOpen};
-        // By consent nothing else may be asked that tells of an outage.
-        if (const auto pulse = lastAsked + api.times.pulse;
-            agreement.stands() == Standing::Consented && pulse < task.due)
-            task = {pulse, [this](auto) { askIfThere(); }};
         task.due = std::min(task.due, again);
         task.open |= !api.movingFaders().areAtRest();
     }
@@ -178,15 +174,8 @@ bool Comparer::isBehind() const {
     return (answersLate || now < toldAt + question) && now < answeredAt + longestQueue * question;
 }
 
-void Comparer::askIfThere() {
-    const ApiLocker lock(api.mutex());
-    if (!silentSince) api.questions().ask();
-    lastAsked = Clock::now(); // or still waits
-}
-
 void Comparer::asked(Clock::duration firstTakes) {
-    lastAsked = Clock::now();
-    if (!silentSince) silentSince = std::max(lastAsked, postedUntil) + firstTakes;
+    if (!silentSince) silentSince = std::max(Clock::now(), postedUntil) + firstTakes;
 }
 
 // One lost answer silences nobody: signs of life come several times before a console counts as gone. So the

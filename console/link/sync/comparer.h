@@ -91,7 +91,6 @@ private:
     void stopAsking();
     Task next();
 
-    void askIfThere();
     void askAhead(const RecordNumber& record, std::stop_token stop);
     void identify(std::stop_token stop);
     void listen(std::stop_token stop);
@@ -120,7 +119,6 @@ private:
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     Clock::time_point expectedBy = Clock::time_point::max(); // the answer
     int packetBytes = 0;                                     // at most, of the record that is awaited
-    Clock::time_point lastAsked;
     std::optional<Clock::time_point> silentSince; // the first question after which nothing has come
     bool waits = false;                           // for an answer
     Clock::duration lastTook{};                   // of the answers

@@ -101,7 +101,6 @@ void Judge::hearAhead(const RecordNumber& record, std::vector<ValueDifference> d
         agreement.comparer().askWho();
 }
 
-// By consent, the two stay as they are unless the mix is being fetched.
 void Judge::judgeAhead() {
     agreement.gather();
     std::vector<ValueDifference> all;
@@ -151,12 +150,12 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
 // ---- Live values
 
 void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
-    if (isOver(item)) return;
+    if (agreement.isApart()) return; // it was asked for before
     if (isOutOfDate(item, differences, asked)) return ledger.touch(item, Hand::Taken, Clock::now());
     std::erase_if(differences, [&](const auto& each) { return provesNothing(each, asked); });
     if (item == partWith(kSounding)) api.libraryLink().movedEntries().currentIsKnown();
     learnWhoItIs(differences);
-    if (isOver(item)) return;
+    if (agreement.isApart()) return;
     const bool canBeSame = keepApart(item, differences);
     if (differences.empty())
         return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
@@ -183,9 +182,6 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
                                   : QStringLiteral("%1 differs after a break").arg(nameOf(item)));
     }
 }
-
-// It was asked for before they parted.
-bool Judge::isOver(const SharedItem& item) const { return agreement.isApart() && !ledger.isOpen(item); }
 
 // Something in it has changed since it was asked for, and isn't asked for by itself.
 bool Judge::isOutOfDate(const SharedItem& item, std::span<const ValueDifference> differences,
@@ -251,8 +247,8 @@ bool Judge::isExpected(const SharedItem& item, std::span<const ValueDifference> 
     const auto isExplained = [&](const ValueDifference& each) {
         return ledger.isTouched(each.address) || api.movingFaders().fades(each.address);
     };
-    return holdsNoWork(agreement.stands()) || agreement.isApart() || ledger.isTouched(item) ||
-           ledger.isNamed(item) || std::ranges::all_of(differences, isExplained);
+    return holdsNoWork(agreement.stands()) || ledger.isTouched(item) || ledger.isNamed(item) ||
+           std::ranges::all_of(differences, isExplained);
 }
 
 // What stands there as it was wanted here did get there, even if an older answer has replaced it here since.
@@ -364,7 +360,7 @@ void Judge::tellTakenBack(const Lost& change) {
 
 // Both users have turned to it at the same time, and what the console's has done counts.
 void Judge::tellReplaced(const ParamAddress& address, int wanted) {
-    if (agreement.valueHere(address) == wanted || isByProduct(address) || agreement.isApart()) return;
+    if (agreement.valueHere(address) == wanted || isByProduct(address)) return;
     if (ownerOf(address) != Owner::Both) return;
     agreement.changeNotice().replaced(address);
 }
@@ -419,7 +415,7 @@ std::optional<RecordNumber> Judge::sceneOfBoth() const {
 
 void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
     const auto [kind, number] = entry;
-    if (ledger.openedSince(entry, asked) || isOver(entry)) return;
+    if (ledger.openedSince(entry, asked) || agreement.isApart()) return;
     const MemoryRecords records(api.image());
     if (ledger.isAskedAlone(entry)) {
         if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all

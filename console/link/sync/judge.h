@@ -52,7 +52,6 @@ private:
     // ---- Live values
 
     void judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked);
-    bool isOver(const SharedItem& item) const;
     bool isOutOfDate(const SharedItem& item, std::span<const ValueDifference> differences,
                      unsigned asked) const;
     bool provesNothing(const ValueDifference& each, unsigned asked) const;

@@ -414,7 +414,7 @@ Ledger::Duration Ledger::mayTakeOnCable(int bytes) const {
     return bytes * (perByte > Duration(0) ? perByte : kByteByMidi);
 }
 
-Ledger::Next Ledger::next(Time now, bool again, bool filesWait, Time longFrom) {
+Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom) {
     if (alone && isOpen(*alone)) return {*alone, now, true, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
@@ -426,7 +426,6 @@ Ledger::Next Ledger::next(Time now, bool again, bool filesWait, Time longFrom) {
     auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0);
     for (const auto& [item, state] : items) {
         if (comesWithItsRecord(item, state, joined)) continue;
-        if (!state.open && !again) continue;
         if (filesWait && state.by == Hand::File) continue;
         anyOpen |= state.open;
         const Time due = std::max(isLong(state) ? std::max(now, longFrom) : now, dueOf(item, state));

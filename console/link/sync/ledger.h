@@ -135,9 +135,8 @@ public:
         bool anyOpen = false; // this, or what has to wait longer
         bool alone = false;   // nothing else is asked before
     };
-    // With or without what is open no more. Entries from files may have to wait for the user's consent, and
-    // long records until they hold nobody up.
-    Next next(Time now, bool again = true, bool filesWait = false, Time longFrom = {});
+    // Entries from files may have to wait for the user's consent, and long records until they hold nobody up.
+    Next next(Time now, bool filesWait = false, Time longFrom = {});
     bool isLong(const SharedItem& item) const { return items.contains(item) && isLong(items.at(item)); }
     // How long the comparison took, the console's answer included.
     void compared(const Next& which, Duration took, Time now);

@@ -11,16 +11,15 @@ Standing after(Standing now, Turn turn) {
         // Without the console's mix, a notch would move a live fader to where it stands here.
         return now == Blank ? Apart : now == Filling ? Together : now;
     case Turn::Break:
-        // Consent was given for the console that was there.
-        return holdsNoWork(now) ? Blank : isApart(now) ? Apart : Interrupted;
+        return holdsNoWork(now) ? Blank : now == Apart ? Apart : Interrupted;
     case Turn::MixProven:
         return now == Interrupted ? MixOnly : now;
     case Turn::AllProven:
-        return isApart(now) ? now : Together;
+        return now == Apart ? Apart : Together;
     case Turn::Parting:
         return Apart;
-    case Turn::Consent:
-        return now == Apart ? Consented : now;
+    case Turn::Joining: // as after a break in which nobody here has done anything
+        return now == Apart ? Interrupted : now;
     case Turn::TransferOfAll:
         return Together;
     case Turn::TransferOfMix:
@@ -44,8 +43,6 @@ const char* nameOf(Standing standing) {
         return "Interrupted";
     case Apart:
         return "Apart";
-    case Consented:
-        return "Consented";
     }
     return "";
 }

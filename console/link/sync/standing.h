@@ -10,8 +10,7 @@ enum class Standing {
     Together,    // mix and libraries were brought together
     MixOnly,     // the libraries weren't, or not since the last break
     Interrupted, // nobody knows who did what during the break, or whether it is still the same console
-    Apart,       // they may differ in anything, and leave each other alone
-    Consented,   // apart, but the user wants them online
+    Apart,       // they may differ in anything: offline until there is one mix again
 };
 
 enum class Turn {
@@ -22,7 +21,7 @@ enum class Turn {
     MixProven,
     AllProven,
     Parting,
-    Consent,
+    Joining, // without a synchronisation
     TransferOfAll,
     TransferOfMix,
 };
@@ -31,7 +30,6 @@ Standing after(Standing now, Turn turn);
 const char* nameOf(Standing standing); // for the log
 
 constexpr bool holdsNoWork(Standing s) { return s == Standing::Blank || s == Standing::Filling; }
-constexpr bool isApart(Standing s) { return s == Standing::Apart || s == Standing::Consented; }
 // So that a store makes the same entry on both sides.
 constexpr bool sharesMix(Standing s) {
     return s == Standing::Filling || s == Standing::Together || s == Standing::MixOnly;
