@@ -247,7 +247,7 @@ TEST(Unasked, ARecallIsACommandAndTheConsolesSceneSounds) {
     desk.act([](CLibraryBase& scenes) { EXPECT_EQ(scenes.RecallUndo(Change::All), Mem::Done); });
     desk.quiet();
     EXPECT_EQ(std::pair(desk.level(), desk.console.value(theFader)), std::pair(500, 500));
-    for (const QByteArray& message : desk.console.messages()) EXPECT_NE(message[2], 0) << "a block";
+    for (const QByteArray& message : desk.console.messages()) EXPECT_FALSE(wire::packetIn(message));
     EXPECT_EQ(desk.here(), (Scenes{{5, 700}}));
 }
 
@@ -257,8 +257,7 @@ TEST(Unasked, TheLevelsOfARecallThatDiffersComeFirst) {
     desk.differ({}, {{3, 333}}, {{3, 300}, {4, 400}});
     std::atomic<int> levelBefore = 0;
     desk.port.overhear([&](const QByteArray& message) {
-        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
-        if (asksForMix && !levelBefore) levelBefore = desk.level();
+        if (wire::asksForMix(message) && !levelBefore) levelBefore = desk.level();
     });
     desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
     desk.quiet();
@@ -313,7 +312,7 @@ TEST(Unasked, WhatIsFetchedTakesNoLaterChangeBack) {
         there.SetValueOf(recalled.element, recalled.channel, recalled.parameter, 30, Change::None);
         there.library(library)->Store(0, 0, entry, Change::None);
         desk.port.overhear([&](const QByteArray& message) {
-            if (message[2] != '\x20' || ++questions > 2) return; // it isn't about a record
+            if (!wire::askedRecord(message) || ++questions > 2) return;
             if (questions == 1) desk.set(element, parameter, channel, wanted);
             if (questions == 2) meanwhile = desk.value(element, parameter, channel);
         });
@@ -337,8 +336,7 @@ TEST(Unasked, ARecallIsNotTakenBackByWhatTheConsoleWasAskedBefore) {
         });
         desk.quiet();
         desk.port.overhear([&](const QByteArray& message) {
-            const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
-            if (!asksForMix) return;
+            if (!wire::asksForMix(message)) return;
             if (++questions == 1)
                 desk.act([undo](CLibraryBase& scenes) {
                     undo ? scenes.RecallUndo(Change::All) : scenes.Recall(0, 0, 1, Change::All);
@@ -442,7 +440,7 @@ TEST(Unasked, WhatWasJustStoredIsNotReplacedByAnotherShow) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}, {6, 600}});
     const auto replaceShow = [&, done = false](const QByteArray& message) mutable {
-        if (message[2] != '\x20' || std::exchange(done, true)) return;
+        if (!wire::askedRecord(message) || std::exchange(done, true)) return;
         desk.console.meanwhile([&] {
             CMixerMemory& theirs = desk.store.memory();
             theirs.library(0)->SetAttribute(2, false, Change::None);
@@ -640,7 +638,7 @@ TEST(Unasked, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
     Evening desk;
     desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
     desk.port.overhear([&, done = false](const QByteArray& message) mutable {
-        if (message[2] != '\x20' || std::exchange(done, true)) return; // it isn't about a record
+        if (!wire::askedRecord(message) || std::exchange(done, true)) return;
         desk.console.command("LibStr__", "SCENE___", {4, 512});
         desk.console.command("LibStrUd", "SCENE___", {0, 0});
     });
@@ -719,9 +717,10 @@ TEST(Unasked, OneSceneOfAnotherShowCastsDoubtOnTheRest) {
     desk.share({{1, 100}, {2, 200}});
     Evening::fill(desk.store.memory(), {{1, 111}, {2, 222}});
     desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
-        if (message[2] != '\x20' || message[5] != 'M' || message[6] != 0 || ++asked != 2) return;
+        const auto record = wire::askedRecord(message);
+        if (!record || !record->isScene() || ++asked != 2) return;
         const MemLocker lock(*desk.api);
-        unsure = desk.api->libraryLink().isUnsure(0, message[7]);
+        unsure = desk.api->libraryLink().isUnsure(0, record->number);
     });
     desk.api->agreement().messageLost();
     desk.quiet();
@@ -774,8 +773,9 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
         const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
         desk.port.overhear([&](const QByteArray& message) {
-            const bool isPacket = message[2] == 0 && message[11] == (packet == last ? message[10] : 0);
-            if (packet != never && isPacket && !stored.exchange(true)) desk.storeThere(1, 111);
+            const auto sent = wire::packetIn(message);
+            const bool isIt = sent && sent->index == (packet == last ? sent->last : 0);
+            if (packet != never && isIt && !stored.exchange(true)) desk.storeThere(1, 111);
         });
         if (packet == never) desk.storeThere(1, 111), desk.quiet(); // and it is compared
         EXPECT_EQ(desk.synchronise(true, 0, both.get()), S_OK);
@@ -802,7 +802,7 @@ TEST(Unasked, AStoreThatIsTakenBackThereEndsNoTransfer) {
         if (what == fetched) desk.act([](CLibraryBase& scenes) { scenes.EditClear(2, true, Change::None); });
         const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
         desk.port.overhear([&, done = false](const QByteArray& message) mutable {
-            const bool goesOn = message[2] == 0 || message.contains("LibExistSCENE");
+            const bool goesOn = wire::packetIn(message) || message.contains("LibExistSCENE");
             if (goesOn && !std::exchange(done, true)) desk.console.command("LibStrUd", "SCENE___", {0, 0});
         });
         EXPECT_EQ(desk.synchronise(what != fetched, 0, what == moved ? three.get() : nullptr), S_OK);
@@ -827,8 +827,8 @@ TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
         if (!all) desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
         const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
         desk.port.overhear([&, done = false](const QByteArray& message) mutable {
-            const bool isScene = message[2] == 0 && message[7] == 'M' && message[8] == 0;
-            if (isScene && !std::exchange(done, true)) desk.storeThere(3, 333);
+            const auto sent = wire::packetIn(message);
+            if (sent && sent->record.isScene() && !std::exchange(done, true)) desk.storeThere(3, 333);
         });
         EXPECT_EQ(desk.synchronise(true, 0, all ? nullptr : three.get()), S_OK);
         EXPECT_EQ(desk.line("notice"), "Not sent, as the console's user has changed it: Scene 3");
@@ -897,7 +897,8 @@ TEST(Unasked, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
         Evening::fill(desk.store.memory(), {{1, 901}, {2, 902}});
     });
     desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
-        const bool isForPart = (message[2] & 0x70) == wire::DumpRequest && message[5] != 'M';
+        const auto record = wire::askedRecord(message);
+        const bool isForPart = record && record->type != wire::WholeMix.type;
         desk.console.setSilent(isForPart && ++asked > answered);
     });
     desk.api->agreement().messageLost();
@@ -919,8 +920,8 @@ TEST(Unasked, NoOlderValueReplacesThatOfAPreset) {
     desk.console.setValue(gain, 40); // its message got lost
     std::atomic<bool> wasReplaced = false;
     desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
-        const bool isForRecord = (message[2] & 0x70) == wire::DumpRequest;
-        if (isForRecord && ++asked == 3) desk.console.command("LibRcl__", "INCHNNL_", {5, gain.channel});
+        if (wire::askedRecord(message) && ++asked == 3)
+            desk.console.command("LibRcl__", "INCHNNL_", {5, gain.channel});
         wasReplaced = wasReplaced || desk.value(gain.element, gain.parameter, gain.channel) != ofPreset;
     });
     desk.api->agreement().messageLost();
@@ -1073,15 +1074,15 @@ TEST(Unasked, ASleepOfTheComputerIsAnOutage) {
 // Its file would lack them, and be taken for the whole show the next day.
 TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
     // The console falls silent when it is asked which scenes it has, or for one of them.
-    for (const char question : {'U', 'M'}) {
-        SCOPED_TRACE(question);
+    for (const bool forRecord : {false, true}) {
+        SCOPED_TRACE(forRecord);
         const QTemporaryDir folder;
         std::atomic<bool> asked = false;
         Evening desk({.handsRest = 5ms, .question = 50ms, .pulse = 20ms, .nextPacket = 100ms});
         Evening::fill(desk.store.memory(), {{1, 100}});
         desk.port.overhear([&](const QByteArray& message) {
-            const bool isIt = question == 'U' ? message.contains("LibExist")
-                                              : message[2] == '\x20' && message[5] == 'M' && message[6] != 4;
+            const auto record = wire::askedRecord(message);
+            const bool isIt = forRecord ? record && record->isScene() : message.contains("LibExist");
             if (isIt && !asked.exchange(true)) desk.console.setSilent(true);
         });
         auto& document = desk.api->document();
@@ -1197,8 +1198,7 @@ TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
     desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{4, 1, 2, 3}));
     const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
     desk.port.overhear([&, met = false](const QByteArray& message) mutable {
-        const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
-        if (!isPacketOfTheSecond || std::exchange(met, true)) return;
+        if (!wire::isPacketOf({'M', 2}, message) || std::exchange(met, true)) return;
         desk.fromConsole.become({.secondsPerByte = 3e-3});
         postToGui(&desk.api->document(), [&] { stop = stopped; });
     });
@@ -1264,8 +1264,7 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
         const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
         std::atomic<int> sounding = 0;
         desk.port.overhear([&](const QByteArray& message) {
-            const bool isItsPacket = message[2] == 0 && message[7] == 'M' && message[9] == c.whileSent;
-            if (!isItsPacket || sounding) return;
+            if (!wire::isPacketOf({'M', c.whileSent}, message) || sounding) return;
             desk.console.command("LibRcl__", "SCENE___", {c.recalled, kLiveRecords});
             sounding = desk.console.value(theFader);
         });
@@ -1305,8 +1304,7 @@ TEST(Unasked, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
             desk.console.command(command, "SCENE___", {scene, kLiveRecords});
         };
         desk.port.overhear([&](const QByteArray& message) {
-            const bool isPacketOfTheSecond = message[2] == 0 && message[7] == 'M' && message[9] == 2;
-            if (isPacketOfTheSecond && !std::exchange(recalled, true)) does("LibRcl__", 3);
+            if (wire::isPacketOf({'M', 2}, message) && !std::exchange(recalled, true)) does("LibRcl__", 3);
             const QByteArray told = wire::parameterChange(0, {kBackupLibrary, kLibLast, kSceneLibrary}, 1);
             if (recalled && message == told && !std::exchange(wentOn, true)) does(last, 4);
         });
@@ -1359,12 +1357,14 @@ TEST(Unasked, ARecallDuringADownloadIsNotMissed) {
 // What can't be compared or made equal keeps nothing else from it.
 TEST(Unasked, AFaultyAnswerStopsNoComparison) {
     const auto withFlippedBit = [](Evening& d, const QByteArray& message) {
-        if (!message.contains("LibExistSCENE") || message.at(message.size() - 2) != 1) return false;
+        const QByteArray firstQuestion =
+            wire::Writer(wire::Request, 0).byte(0x00).name("LibExist").name("SCENE___").word(1).end();
+        if (message != firstQuestion) return false;
         d.console.say(wire::command(0, "LibExist", "SCENE___").byte(1).word(1).word(514).word(2).end());
         return true;
     };
     const auto spoiled = [](Evening& d, const QByteArray& message) {
-        if (message[2] == '\x20' && message[5] == 'S' && message[7] == 1)
+        if (wire::askedRecord(message) == wire::Record{'S', 0x201})
             d.console.setFault(SimConsole::Fault::Corrupt);
         return false;
     };
@@ -1390,9 +1390,7 @@ TEST(Unasked, AFaderThatGoesOnMovingIsNoDifference) {
     desk.share({});
     desk.fromConsole.become({320e-6, 0ms, 0});
     desk.port.overhear([&](const QByteArray& message) {
-        const bool asks =
-            message[2] == '\x30' && message.mid(6, 6) == wire::parameterChange(0, theFader, 0).mid(6, 6);
-        if (asks && ++steps < 20) desk.console.edit(theFader, 100 + steps);
+        if (wire::askedValue(message) == theFader && ++steps < 20) desk.console.edit(theFader, 100 + steps);
     });
     desk.console.edit(theFader, 100);
     EXPECT_EQ(desk.difference(), "");
@@ -1429,9 +1427,8 @@ TEST(Unasked, CuesThatGoOffAmidADownloadAreOff) {
     Evening desk;
     desk.console.edit({kSetupCueEffect, kCueOn, 0}, 1);
     desk.port.overhear([&, off = false](const QByteArray& message) mutable {
-        const QByteArray theFirst = wire::parameterChange(0, {kSetupCueInput, kCueOn, 0}, 0);
-        const bool asksForIt = message[2] == '\x30' && message.mid(6, 6) == theFirst.mid(6, 6);
-        if (!asksForIt || std::exchange(off, true)) return;
+        constexpr wire::Address theFirst{kSetupCueInput, kCueOn, 0};
+        if (wire::askedValue(message) != theFirst || std::exchange(off, true)) return;
         desk.console.setValue({kSetupCue, kCueActive, 0}, 0);
         desk.console.setValue({kSetupCueEffect, kCueOn, 0}, 0);
     });
