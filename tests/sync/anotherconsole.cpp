@@ -5,7 +5,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
+TEST(AnotherConsole, TwoThatPartLeaveEachOtherAlone) {
     const auto gone = [](Evening& d) { d.api->document().consoleNotResponding(); };
     const auto work = [](Evening& d) {
         d.toConsole.cut(1h);
@@ -43,7 +43,7 @@ TEST(Unasked, TwoThatPartLeaveEachOtherAlone) {
 // The cable was in one console and is in another a moment later. Its name may tell, of which the first answer
 // may get lost, or that it has none of this show's scenes. On a slow line parts of its mix are asked for
 // ahead.
-TEST(Unasked, AnotherConsolesMixIsNotTaken) {
+TEST(AnotherConsole, AnotherConsolesMixIsNotTaken) {
     enum Console { Renamed, Alike, Fresh, Recalling, TheSame };
     for (const Console console : {Renamed, Alike, Fresh, Recalling, TheSame})
         for (const int which : {0, 1, 2, 3}) {
@@ -90,7 +90,7 @@ TEST(Unasked, AnotherConsolesMixIsNotTaken) {
 }
 
 // A few short records have come ahead of its mix, and then some get lost.
-TEST(Unasked, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
+TEST(AnotherConsole, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
     constexpr int answered = 8;
     Evening desk({.handsRest = 5ms, .pulse = 10s, .nextPacket = 50ms});
     desk.fromConsole.become({.secondsPerByte = 1e-6});
@@ -113,7 +113,7 @@ TEST(Unasked, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
 }
 
 // Its user presses RECALL before the editor has noticed. What that has changed is asked for one by one.
-TEST(Unasked, AnotherConsolesMixIsNotTakenValueByValue) {
+TEST(AnotherConsole, AnotherConsolesMixIsNotTakenValueByValue) {
     constexpr int handful = 100;
     Evening desk;
     desk.tuneAll(50);
@@ -138,7 +138,7 @@ TEST(Unasked, AnotherConsolesMixIsNotTakenValueByValue) {
 }
 
 // It has a scene under that number as well. Its title comes before its faders.
-TEST(Unasked, AnotherConsolesSceneThatWasRecalledFromHereIsNotTaken) {
+TEST(AnotherConsole, AnotherConsolesSceneThatWasRecalledFromHereIsNotTaken) {
     Evening desk;
     desk.tuneAll(20);
     desk.share({{1, 100}, {3, 300}});
@@ -162,7 +162,7 @@ TEST(Unasked, AnotherConsolesSceneThatWasRecalledFromHereIsNotTaken) {
 
 // The console has just replaced the last scene, and its user has taken back a store, perhaps of another one.
 // The last one differs in any case. It isn't fetched before another scene has told whose console it is.
-TEST(Unasked, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {
+TEST(AnotherConsole, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {
     for (const bool another : {false, true}) {
         Evening desk;
         desk.tuneAll(20);
@@ -185,7 +185,7 @@ TEST(Unasked, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {
 }
 
 // Its only scene was stored a moment ago, from a fader that was just moved. It is another one there.
-TEST(Unasked, TheSceneThatTellsWhoIsThereIsNotTaken) {
+TEST(AnotherConsole, TheSceneThatTellsWhoIsThereIsNotTaken) {
     Evening desk;
     desk.tuneAll(20);
     desk.share({{1, 100}});
@@ -205,7 +205,7 @@ TEST(Unasked, TheSceneThatTellsWhoIsThereIsNotTaken) {
 }
 
 // While the cable was out, the console's user has stored the scene that sounds anew, and recalled another.
-TEST(Unasked, TheSceneThatSoundsDoesNotTellWhoIsThere) {
+TEST(AnotherConsole, TheSceneThatSoundsDoesNotTellWhoIsThere) {
     Evening desk;
     desk.tuneAll(51);
     desk.share({{1, 100}});
@@ -226,7 +226,7 @@ TEST(Unasked, TheSceneThatSoundsDoesNotTellWhoIsThere) {
 }
 
 // The session was still taking the first one's mix, but holds a scene of its own by now.
-TEST(Unasked, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
+TEST(AnotherConsole, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
     Evening desk;
     desk.tuneAll(20);
     desk.fromConsole.become({0, 5ms, 0});
@@ -246,7 +246,7 @@ TEST(Unasked, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
 }
 
 // The record that it is in may be compared before anything else.
-TEST(Unasked, AnotherConsolesPasswordIsNotTaken) {
+TEST(AnotherConsole, AnotherConsolesPasswordIsNotTaken) {
     Evening desk;
     desk.share({{1, 100}});
     desk.console.setValue({kUK_Password_Admin, kPassword1, 0}, 0x6162);
@@ -255,7 +255,7 @@ TEST(Unasked, AnotherConsolesPasswordIsNotTaken) {
     EXPECT_TRUE(desk.is(Online::Apart));
 }
 
-TEST(Unasked, EntriesGoToNoOtherConsoleThanTheyWereDroppedOn) {
+TEST(AnotherConsole, EntriesGoToNoOtherConsoleThanTheyWereDroppedOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});
     desk.act([&](CLibraryBase& scenes) {

@@ -7,7 +7,7 @@
 using namespace std::chrono_literals;
 
 // Two scenes have changed places here, and the console's user stores one before, or while, they are sent.
-TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
+TEST(MovedScenes, AStoreThatCrossesAReorderCostsNoScene) {
     enum { never, first, last };
     for (const int packet : {never, first, last}) {
         SCOPED_TRACE(packet);
@@ -34,7 +34,7 @@ TEST(Unasked, AStoreThatCrossesAReorderCostsNoScene) {
 }
 
 // The editor doesn't know of which scene. But that is no reason to leave out the others.
-TEST(Unasked, AStoreThatIsTakenBackThereEndsNoTransfer) {
+TEST(MovedScenes, AStoreThatIsTakenBackThereEndsNoTransfer) {
     enum { moved, sent, fetched };
     for (const int what : {moved, sent, fetched}) {
         SCOPED_TRACE(what);
@@ -64,7 +64,7 @@ TEST(Unasked, AStoreThatIsTakenBackThereEndsNoTransfer) {
 }
 
 // Whoever has ordered them to be sent learns what the console's user has kept from it.
-TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
+TEST(MovedScenes, ScenesThatWereLeftOutOfATransferAreNamed) {
     for (const bool all : {true, false}) {
         Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}});
@@ -81,7 +81,7 @@ TEST(Unasked, ScenesThatWereLeftOutOfATransferAreNamed) {
 }
 
 // A scene that was moved here goes ahead of its recall. Half of it would leave the console with the old one.
-TEST(Unasked, ASessionDoesNotGoBeforeAllIsSent) {
+TEST(MovedScenes, ASessionDoesNotGoBeforeAllIsSent) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});
     desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
@@ -96,7 +96,7 @@ TEST(Unasked, ASessionDoesNotGoBeforeAllIsSent) {
 }
 
 // One of them differs, and keeps its place here while the console's user shifts the rest.
-TEST(Unasked, AHeldSceneIsWhereItsRecordIs) {
+TEST(MovedScenes, AHeldSceneIsWhereItsRecordIs) {
     const std::pair<const char*, int> edits[] = {{"LibCut__", 1}, {"LibIns__", 1}, {"LibCut__", 4}};
     for (const auto& [edit, number] : edits) {
         SCOPED_TRACE(std::string(edit) + std::to_string(number));
@@ -118,7 +118,7 @@ TEST(Unasked, AHeldSceneIsWhereItsRecordIs) {
 }
 
 // It goes there at once, and no question gets through for a while. That is no outage.
-TEST(Unasked, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
+TEST(MovedScenes, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
     Evening desk(
         {.handsRest = 5ms, .question = 100ms, .pulse = 20ms, .nextPacket = 500ms, .selectiveReception = 1h});
     desk.share({{1, 100}, {2, 200}});
@@ -136,7 +136,7 @@ TEST(Unasked, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
 }
 
 // By a slow cable it takes minutes to compare them. What isn't at its place there is known at once.
-TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
+TEST(MovedScenes, ScenesThatWereNotSentAreNamedAtOnce) {
     constexpr Result stopped = 1223;
     Result stop = S_OK;
     Evening desk;
@@ -164,7 +164,7 @@ TEST(Unasked, ScenesThatWereNotSentAreNamedAtOnce) {
 }
 
 // On either side the next STORE has to hit the scene that sounds.
-TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
+TEST(MovedScenes, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
     enum { sent, refusal, crossed };
     for (const int how : {sent, refusal, crossed}) {
         const bool refused = how == refusal;
@@ -196,7 +196,7 @@ TEST(Unasked, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
 }
 
 // While moved scenes are being sent, the console has each under its old number, its new one, or both.
-TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) {
+TEST(MovedScenes, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) {
     const struct {
         QList<int> order;
         int whileSent, recalled;
@@ -231,7 +231,7 @@ TEST(Unasked, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplaces) 
 }
 
 // The console is told the new number of the first one, and hears it after its user has gone on.
-TEST(Unasked, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
+TEST(MovedScenes, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
     const struct {
         int first; // recalled before all that
         const char* last;
@@ -263,7 +263,7 @@ TEST(Unasked, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) {
 }
 
 // The current scene has been moved here, and the console has gone on to another one without a word.
-TEST(Unasked, ARecallThatWasMissedCountsAlsoAmidAReorder) {
+TEST(MovedScenes, ARecallThatWasMissedCountsAlsoAmidAReorder) {
     Evening desk;
     desk.share({{2, 200}, {3, 300}});
     desk.storeThere(1, 100);

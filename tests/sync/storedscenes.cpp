@@ -4,7 +4,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(Unasked, ScenesThatAreNotCommonStayOnBothSides) {
+TEST(StoredScenes, ScenesThatAreNotCommonStayOnBothSides) {
     const Scenes common{{1, 100}, {2, 200}, {4, 400}}, ours{{3, 333}, {8, 888}}, theirs{{3, 300}, {7, 700}};
     const auto says = [](const char* command, int entry) {
         return [=](Evening& d) { d.console.command(command, "SCENE___", {entry, 0, entry}); };
@@ -51,7 +51,7 @@ TEST(Unasked, ScenesThatAreNotCommonStayOnBothSides) {
 }
 
 // Also where it is the current one on both sides, and the next store at the console would take it along.
-TEST(Unasked, TheRowOfAnotherSceneStaysHere) {
+TEST(StoredScenes, TheRowOfAnotherSceneStaysHere) {
     Evening desk;
     desk.differ({}, {{3, 333}}, {{3, 300}});
     const std::pair<const char*, QVariant> row[] = {{"lib_title", "Encore          "},
@@ -73,7 +73,7 @@ TEST(Unasked, TheRowOfAnotherSceneStaysHere) {
 }
 
 // The user has been asked before the store, and so knows whose scene it is now.
-TEST(Unasked, ATitleFollowsTheStoreBeforeIt) {
+TEST(StoredScenes, ATitleFollowsTheStoreBeforeIt) {
     for (const bool answered : {false, true}) {
         Evening desk;
         desk.differ({}, {{3, 333}}, {{3, 300}});
@@ -91,7 +91,7 @@ TEST(Unasked, ATitleFollowsTheStoreBeforeIt) {
 }
 
 // They were stored on both sides, and not compared yet. A protected one is no exception.
-TEST(Unasked, WhatWasJustStoredIsNotReplacedByAnotherShow) {
+TEST(StoredScenes, WhatWasJustStoredIsNotReplacedByAnotherShow) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}, {6, 600}});
     const auto replaceShow = [&, done = false](const QByteArray& message) mutable {
@@ -118,7 +118,7 @@ TEST(Unasked, WhatWasJustStoredIsNotReplacedByAnotherShow) {
 
 // Both users stored the same scene, while faders moved there that the editor hasn't heard of yet. But what
 // nobody has touched can't have crossed the store: that is an older version of the song.
-TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
+TEST(StoredScenes, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
     const struct {
         int faders;
         bool moved, fade, taken;
@@ -150,7 +150,7 @@ TEST(Unasked, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
 
 // A fader that moved at the console unheard, before the store, is in the scene as it is in the mix. In an
 // older version of both it needn't be.
-TEST(Unasked, AMixThatWasTakenExplainsOnlyWhatItHolds) {
+TEST(StoredScenes, AMixThatWasTakenExplainsOnlyWhatItHolds) {
     for (const int stored : {700, 500}) {
         Evening desk;
         desk.share({{1, 100}});
@@ -168,7 +168,7 @@ TEST(Unasked, AMixThatWasTakenExplainsOnlyWhatItHolds) {
 }
 
 // Others follow a pair, but not just any.
-TEST(Unasked, APairThatCrossesAStoreLetsNoOlderVersionIn) {
+TEST(StoredScenes, APairThatCrossesAStoreLetsNoOlderVersionIn) {
     for (const bool isOlder : {false, true}) {
         Evening desk;
         desk.share({{1, 100}});
@@ -191,7 +191,7 @@ TEST(Unasked, APairThatCrossesAStoreLetsNoOlderVersionIn) {
 
 // The console's user recalls a scene that only he has, and stores it under another number. He may take that
 // back and do it again.
-TEST(Unasked, AStoreFromAMixThatIsStillToComeIsFetched) {
+TEST(StoredScenes, AStoreFromAMixThatIsStillToComeIsFetched) {
     for (const bool again : {false, true}) {
         SCOPED_TRACE(again);
         Evening desk;
@@ -214,7 +214,7 @@ TEST(Unasked, AStoreFromAMixThatIsStillToComeIsFetched) {
 }
 
 // The same with the settings of a channel, which are stored as those of any.
-TEST(Unasked, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
+TEST(StoredScenes, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
     Evening desk;
     desk.share({{1, 100}});
     desk.port.overhear([&, done = false](const QByteArray& message) mutable {
@@ -226,7 +226,7 @@ TEST(Unasked, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
 }
 
 // The console's user has copied scene 1 some time before, and now inserts one that only he has.
-TEST(Unasked, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
+TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
     for (const bool cut : {true, false}) {
         SCOPED_TRACE(cut ? "cut" : "copied in an outage");
         Evening desk;
@@ -249,7 +249,7 @@ TEST(Unasked, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
 }
 
 // It brings back a scene of his own there, and another one here.
-TEST(Unasked, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
+TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     for (const bool here : {true, false}) {
         SCOPED_TRACE(here ? "here" : "there");
         Evening desk;
@@ -274,7 +274,7 @@ TEST(Unasked, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
 }
 
 // It is only about to be replaced there.
-TEST(Unasked, AStoreCanBeTakenBackThereUntilTheSceneFromHereHasCome) {
+TEST(StoredScenes, AStoreCanBeTakenBackThereUntilTheSceneFromHereHasCome) {
     Evening desk;
     desk.share({{1, 100}, {4, 400}});
     desk.storeThere(4, 50);
@@ -289,7 +289,7 @@ TEST(Unasked, AStoreCanBeTakenBackThereUntilTheSceneFromHereHasCome) {
     EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {4, 400}}));
 }
 
-TEST(Unasked, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
+TEST(StoredScenes, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
     Evening desk;
     desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
     desk.port.overhear([&, done = false](const QByteArray& message) mutable {
@@ -303,7 +303,7 @@ TEST(Unasked, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
 }
 
 // So he does with a factory preset, which is his console's own. No change of a value here tells of it.
-TEST(Unasked, AStoreFromAPresetThatIsStillToComeIsFetched) {
+TEST(StoredScenes, AStoreFromAPresetThatIsStillToComeIsFetched) {
     Evening desk;
     desk.share({{1, 100}, {2, 0}});
     {
@@ -318,7 +318,7 @@ TEST(Unasked, AStoreFromAPresetThatIsStillToComeIsFetched) {
     EXPECT_EQ(desk.line(), "");
 }
 
-TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
+TEST(StoredScenes, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});
     desk.storeThere(1, 100);
@@ -340,7 +340,7 @@ TEST(Unasked, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     EXPECT_EQ(desk.line(), "Scene 1");
 }
 
-TEST(Unasked, ARefusedStoreIsNotSentAgain) {
+TEST(StoredScenes, ARefusedStoreIsNotSentAgain) {
     Evening desk;
     desk.share({{1, 100}});
     desk.store.memory().library(0)->SetAttribute(1, true, Change::None);
@@ -352,7 +352,7 @@ TEST(Unasked, ARefusedStoreIsNotSentAgain) {
 }
 
 // Only the cable from the console is out. Nobody is asked then, and a scene that has moved doesn't follow.
-TEST(Unasked, AConsoleThatIsNotHeardKeepsItsScenes) {
+TEST(StoredScenes, AConsoleThatIsNotHeardKeepsItsScenes) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});
     desk.api->document().consoleNotResponding();
@@ -366,7 +366,7 @@ TEST(Unasked, AConsoleThatIsNotHeardKeepsItsScenes) {
 }
 
 // On a slow cable it takes an hour until the last scene has been compared again.
-TEST(Unasked, OneSceneOfAnotherShowCastsDoubtOnTheRest) {
+TEST(StoredScenes, OneSceneOfAnotherShowCastsDoubtOnTheRest) {
     std::atomic<int> unsure = -1;
     Evening desk;
     desk.share({{1, 100}, {2, 200}});
