@@ -92,4 +92,3 @@ struct Evening : Desk {
         return api->document().property(part).toString().toStdString();
     }
 };
-using Scenes = Evening::Scenes;
