@@ -39,7 +39,7 @@ public:
     // Brings every value to its state after power-up; with libraries, also empties them. Posts no events.
     virtual void Reset(bool withLibraries);
 
-    // The element of a module; any other number answers the reserved module, which nobody reads.
+    // The element of a module; any other number returns the reserved module, which nobody reads.
     CElement& operator[](int module) {
         return *elements[static_cast<unsigned>(module) < kModuleCount ? module : kReservedModule];
     }

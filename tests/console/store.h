@@ -30,7 +30,7 @@ public:
     // After a recall, faders travel for as long as the scene says: what one step of its fade times takes.
     // With 0 they jump.
     virtual void setFadeUnit(std::chrono::microseconds) {}
-    // Moves them on; answers those that have moved.
+    // Moves them on; returns those that have moved.
     virtual std::vector<wire::Address> travel() { return {}; }
 };
 

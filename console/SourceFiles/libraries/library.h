@@ -92,12 +92,12 @@ public:
     // The same in a record that belongs to no entry.
     int SetRecordParam(std::span<std::byte> record, const ParamAddress&, std::int32_t value, ChangeKinds,
                        Origin = kFromRule);
-    // The default of the instance when the answer is not Mem::Done.
+    // The default of the instance unless the result is Mem::Done.
     int GetEntryParam(int entry, const ParamAddress&, std::int32_t& value);
 
     // Lets a change work on a stored scene instead of the live one, with all rules. Where these reach beyond
     // the scene, into what the live one has beside it, nothing stays. Nor does anything when the change
-    // answers a code other than Mem::Done.
+    // returns a code other than Mem::Done.
     int ChangeScene(int entry, bool force, Origin, const std::function<int()>& change);
     // The same for a scene's record that belongs to no entry.
     int ChangeImage(std::span<std::byte> record, const std::function<int()>& change);

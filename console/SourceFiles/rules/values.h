@@ -53,7 +53,7 @@ public:
     int setWithRules(At at, std::int32_t value, Origin origin = kFromRule) const {
         return element(at.module).SetValueInternal(at.index, at.parameter, value, kinds, origin);
     }
-    // Lets everything follow a change that the caller then makes itself; answers the value to store.
+    // Lets everything follow a change that the caller then makes itself; returns the value to store.
     std::int32_t runRules(At at, std::int32_t value) const {
         return element(at.module).RunRelatedProcedure(at.index, at.parameter, value, kinds);
     }
