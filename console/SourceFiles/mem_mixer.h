@@ -80,7 +80,7 @@ public:
     EventList& events(int event) { return lists[event]; }
     // Tells the callbacks, unless notification is off. During a MemoryOperation the event waits for its end.
     void post(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload = {});
-    // The same for what a single change brings about: silent also while the current client suppresses it.
+    // Posts an event of a single change: silent also while the current client suppresses those.
     void postChange(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload = {});
 
     // -- client state --

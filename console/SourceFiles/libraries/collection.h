@@ -50,8 +50,8 @@ public:
     // layout; the target must have room for GetRecordSize(). The target is untouched unless the result is
     // Mem::Done.
     int ImportRecord(std::span<const std::byte> data, std::span<std::byte> target) const;
-    // The same check, and whether all values lie within the limits of their types. One known fault of stored
-    // data, a number of input modules out of range, is mended in the data instead.
+    // Checks size, checksum and layout, and whether all values lie within the limits of their types. One
+    // known fault of stored data, a number of input modules out of range, is mended in the data instead.
     int ValidateRecord(std::span<std::byte> data) const;
 
     // Where a valid record but for its values goes beyond the limits, it gets those of another one, or the

@@ -24,7 +24,7 @@ public:
     // Moves them on; returns those that stand elsewhere now.
     std::vector<wire::Address> travel();
     bool underWay() const { return !travels.empty(); }
-    // Whoever sets a fader stops it.
+    // A fader that is set stops.
     void touched(const wire::Address& a) { travels.erase(a); }
     // So does whatever has moved one behind our back.
     void stopMoved();
