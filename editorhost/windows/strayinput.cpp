@@ -50,7 +50,7 @@ bool takesText(const QWidget& widget) {
     return widget.testAttribute(Qt::WA_InputMethodEnabled) || qobject_cast<const QLineEdit*>(&widget);
 }
 
-// By the arrows, from one answer of a question to the next.
+// In a question, the arrows go from one answer to the next.
 bool leadsElsewhere(int code, const QWidget& here) {
     const bool isArrow = code >= Qt::Key_Left && code <= Qt::Key_Down;
     return code == Qt::Key_Escape || (isArrow && qobject_cast<const QAbstractButton*>(&here));
@@ -179,15 +179,13 @@ bool StrayInput::dropsNotch(const QWidget& widget, QWheelEvent& wheel) {
 
 bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
     QWidget* const here = QApplication::focusWidget();
-    if (!here) return false;
     const int code = pressed.key();
-    const bool tabs = code == Qt::Key_Tab || code == Qt::Key_Backtab;
-    if (tabs || leadsElsewhere(code, *here) || QApplication::activePopupWidget()) {
-        const Input last = std::exchange(key, {});
-        const bool hasTyped = last.aim.widget || last.pause; // since the last Tab
-        hasTabbed |= tabs;
-        return tabs && hasTyped && returnsToNames(*here, pressed.modifiers() & Qt::ShiftModifier);
+    if (!here || QApplication::activePopupWidget() || leadsElsewhere(code, *here)) {
+        key.pause = 0;
+        return false;
     }
+    if (code == Qt::Key_Tab || code == Qt::Key_Backtab)
+        return returnsToNames(*here, pressed.modifiers() & Qt::ShiftModifier);
     if (pressed.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
 
     const qint64 now = pressed.timestamp();
@@ -210,10 +208,13 @@ bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
     return isDropped || (leaps(code) && hasValue(here) && !here->underMouse() && !hasTabbed);
 }
 
-// Return and saving leave a name to what is around it. From there Tab goes on with the names, or the next one
-// would press keys.
-bool StrayInput::returnsToNames(const QWidget& here, bool backwards) const {
-    if (&here == name || !here.isAncestorOf(name) || !name->isVisible()) return false;
+// Return, Escape and saving leave a name to what is around it. From there Tab goes on with the names, or the
+// next one would press keys. Whoever has typed nothing since the last Tab looks for something else.
+bool StrayInput::returnsToNames(const QWidget& here, bool backwards) {
+    hasTabbed = true;
+    const Input last = std::exchange(key, {});
+    const bool hasTyped = last.aim.widget || last.pause;
+    if (!hasTyped || &here == name || !here.isAncestorOf(name) || !name->isVisible()) return false;
     name->setFocus(Qt::BacktabFocusReason);
     return backwards;
 }

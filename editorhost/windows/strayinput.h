@@ -58,7 +58,7 @@ private:
     bool dropsKey(const QWidget& receiver, const QKeyEvent& pressed);
 
     bool onlyBringsForward(QWidget& pressed, QPointF mouse) const;
-    bool returnsToNames(const QWidget& here, bool backwards) const;
+    bool returnsToNames(const QWidget& here, bool backwards);
 
     Input press, notch, key;
     bool isClickDropped = false;          // until the release
