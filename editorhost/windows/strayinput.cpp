@@ -129,7 +129,6 @@ bool StrayInput::dropsPress(QWindow& window, const QMouseEvent& mouse) {
     press = {here, now, QApplication::doubleClickInterval(), at};
     // Whoever has pressed something has seen what the wheel turns and where the keys go.
     notch = key = {};
-    name.clear();
     hasTabbed = false;
     if (!onlyBringsForward(*widget, at)) return false;
     press.aim = {};
@@ -189,22 +188,17 @@ bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
     if (pressed.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
 
     const qint64 now = pressed.timestamp();
-    const bool ends = code == Qt::Key_Return || code == Qt::Key_Enter;
-    const Input meant{aimAt(*here), now, ends ? 0 : rest, {}}; // what it opens may be answered at once
-    if (takesText(*here)) {
-        key = meant;
-        if (qobject_cast<CNameEditor*>(here)) name = here;
-        return false;
-    }
-    const bool isDropped = !meant.aim.widget || (key.goesOn(now) && key.aim != meant.aim);
+    const Aim aim = aimAt(*here);
+    const bool isDropped = !takesText(*here) && (!aim.widget || (key.goesOn(now) && key.aim != aim));
+    const bool ends =
+        code == Qt::Key_Return || code == Qt::Key_Enter; // what it opens may be answered at once
+    if (!isDropped) key = {aim, now, ends ? 0 : rest, {}};
+    if (key.aim.widget) key.time = now;
     const QString text = pressed.text().trimmed();
     const bool isLetter = !text.isEmpty() && text.front().isPrint();
     if (isLetter && (isDropped || receiver.isWindow())) // no field took it
         key = {{}, now, qobject_cast<QDialog*>(here->window()) ? rest : betweenWords, {}};
-    else if (!isDropped)
-        key = meant;
-    else if (key.aim.widget)
-        key.time = now;
+    if (qobject_cast<CNameEditor*>(here)) name = here;
     return isDropped || (leaps(code) && hasValue(here) && !here->underMouse() && !hasTabbed);
 }
 
