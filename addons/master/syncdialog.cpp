@@ -311,10 +311,16 @@ QString AskUser2Sync::nameHere() const {
 // ---- What follows
 
 Result AskUser2Sync::fetch() {
+    const auto take = [self = QPointer(this)]() -> Result {
+        if (!self) return E_ABORT;
+        IMemAPI& api = *self->memory();
+        const bool comesByItself = api.MAPI_online() & Online::Apart && !self->libraries->isChecked();
+        if (!comesByItself) return self->transfer(false);
+        switchOnline(api, true);
+        return S_OK;
+    };
     TDocuSaveLoad* const session = sessionOf(*memory());
-    if (!session) return transfer(false);
-    return session->DSL_replaceContents(
-        parentWidget(), [self = QPointer(this)] { return self ? self->transfer(false) : E_ABORT; });
+    return session ? session->DSL_replaceContents(parentWidget(), take) : take();
 }
 
 Result AskUser2Sync::transfer(bool up) {
