@@ -16,12 +16,17 @@ QString lossOf(const Places& places, EntryAct act) {
         std::ranges::count_if(places, [](const auto& place) { return !place.record.isEmpty(); });
     if (!used && std::ranges::any_of(places, &LibraryPlace::unsure)) return {}; // nobody knows
     if (places.size() != 1)
-        return QStringLiteral("%1 of %2 hold entries now, which are replaced.").arg(used).arg(places.size());
+        return act == EntryAct::Clear ? QStringLiteral("%1 entries are removed.").arg(used)
+                                      : QStringLiteral("%1 of %2 hold entries now, which are replaced.")
+                                            .arg(used)
+                                            .arg(places.size());
     if (!used) return QStringLiteral("It is empty now.");
     const QString title = places.front().title.trimmed();
     return (title.isEmpty() ? QStringLiteral("The entry without a title")
                             : QStringLiteral("\"%1\"").arg(title)) +
-           " there is replaced" + (act == EntryAct::StoreMix ? " by the mix as it is now." : ".");
+           (act == EntryAct::Clear      ? " is removed."
+            : act == EntryAct::StoreMix ? " there is replaced by the mix as it is now."
+                                        : " there is replaced.");
 }
 
 QString warningOf(const Places& places) {
@@ -41,13 +46,14 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
     Places shown = places();
     MixThere sounding = mix();
     const bool isStore = act == EntryAct::Store || act == EntryAct::StoreMix;
+    const bool tellsLoss = isStore || act == EntryAct::Clear;
     const auto isMixUnsure = [&] { return isStore && sounding.unsure; };
     if (!wanted && warningOf(shown).isEmpty() && !isMixUnsure()) return true;
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
         return (act == EntryAct::Recall || then.record == now.record) && (then.unsure || !now.unsure);
     };
     for (QString news;;) {
-        QStringList text{question, news, isStore ? lossOf(shown, act) : "", warningOf(shown),
+        QStringList text{question, news, tellsLoss ? lossOf(shown, act) : "", warningOf(shown),
                          isMixUnsure()
                              ? "The console may have another mix since the break, and would store that one."
                              : ""};
