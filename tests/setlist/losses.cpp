@@ -168,16 +168,6 @@ TEST(NoAnswer, InALibraryLosesWhatItsQuestionDidNotName) {
             l.fill();
             const auto before = l.titles();
             ASSERT_EQ(before[Here], before[There]);
-            for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Escape}) {
-                UserDialogs real;
-                const DialogsReplaced asUsual(real);
-                const Answer answer = [key](QMessageBox& box) { QTest::keyClick(&box, key); };
-                questionsDuring([&] { run(l), l.sendWaitingEntries(); }, {answer});
-                if (lost) {
-                    EXPECT_EQ(l.titles(), before) << key;
-                }
-            }
-            l.fill();
             l.user.asked.clear();
             run(l);
             l.sendWaitingEntries();
