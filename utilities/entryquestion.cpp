@@ -16,12 +16,13 @@ QString lossOf(const Places& places, EntryAct act) {
     const auto used =
         std::ranges::count_if(places, [](const auto& place) { return !place.record.isEmpty(); });
     if (!used && std::ranges::any_of(places, &LibraryPlace::unsure)) return {}; // nobody knows
-    if (places.size() != 1)
+    const bool isOne = places.size() == 1;
+    if (!used) return isOne ? QStringLiteral("It is empty now.") : QStringLiteral("They are empty now.");
+    if (!isOne)
         return act == EntryAct::Clear ? QStringLiteral("%1 entries are removed.").arg(used)
                                       : QStringLiteral("%1 of %2 hold entries now, which are replaced.")
                                             .arg(used)
                                             .arg(places.size());
-    if (!used) return QStringLiteral("It is empty now.");
     const QString title = places.front().title.trimmed();
     return (title.isEmpty() ? QStringLiteral("The entry without a title")
                             : QStringLiteral("\"%1\"").arg(title)) +
