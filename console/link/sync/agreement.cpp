@@ -384,11 +384,12 @@ void Agreement::renumbered(const Marks& before) {
         return CChannelCopyPaste::isMoved(at) ? api.image().marks.find(at, before.ownersOf(at)) : at;
     };
     ledger.renumber(placeOf, Clock::now());
+    api.movingFaders().renumbered(placeOf);
     asking.wake();
 }
 
 void Agreement::recalled(const RecordNumber& live) {
-    if (live == kMix) api.movingFaders().recalled();
+    if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
     gather();
     ledger.overtake(live);
     ledger.wantNothing();

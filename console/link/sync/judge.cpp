@@ -13,6 +13,7 @@
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/rules/cue.h"
+#include "console/SourceFiles/rules/headamps.h"
 #include "console/SourceFiles/storedvalue.h"
 #include "memapi/channelkinds.h"
 #include "memapi/livemark.h"
@@ -320,6 +321,7 @@ void Judge::write(const SharedItem& item, std::span<const ValueDifference> diffe
         const auto unchecked = element.UncheckedAccess();
         element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
                                  kFromRule);
+        updateVESKAFromPatch(Values(api.image(), Change::FromConsole)); // what is shown of it at the inputs
         api.keepEditedFlagHere();
         return api.distributeSoon();
     }
