@@ -27,7 +27,7 @@ enum class EntryAct {
     Recall,
     Store,    // the question says what that replaces,
     StoreMix, // and here also by what
-    Clear,    // or removes
+    Clear,    // the question says what that removes
     Change,   // any other that gives places other entries
 };
 

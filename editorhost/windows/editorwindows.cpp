@@ -158,12 +158,10 @@ const EditorFrame::Reopening* EditorWindows::lastPlaceOf(const EditorKey& key) c
 void EditorWindows::place(EditorFrame& frame, const EditorKey& key, const QRect* saved) {
     if (frame.isMinimized()) frame.showNormal();
     if (!frame.isHidden()) return moveIntoView(frame, frame.pos());
-    if (saved) {
-        frame.setPlace(*saved);
-        if (hasRoomAsSaved(frame)) return;
-    }
     const EditorFrame::Reopening* const last = saved ? nullptr : lastPlaceOf(key);
+    if (saved) frame.setPlace(*saved);
     if (last) frame.reopen(*last);
+    if (saved && hasRoomAsSaved(frame)) return;
     moveIntoView(frame, saved || last ? std::optional(frame.pos()) : std::nullopt);
 }
 
