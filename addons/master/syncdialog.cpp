@@ -9,19 +9,17 @@
 #include "platform/services.h"
 #include "utilities/docusaveload.h"
 #include "utilities/input.h"
+#include "utilities/transferprogress.h"
 #include "utilities/userdialogs.h"
 
 #include <QCheckBox>
-#include <QCloseEvent>
 #include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QGroupBox>
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QProgressDialog>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QShortcut>
 
 #include <algorithm>
 #include <ranges>
@@ -113,33 +111,6 @@ QString lossOf(const LibraryEntries& replaced, const LibraryEntries& by) {
     }
     return names.join(", ");
 }
-
-// It comes by itself when entries are sent. A key or a click that was meant for something else must not leave
-// half of one memory in the other: only Stop stops it.
-class TransferProgress : public QProgressDialog {
-public:
-    explicit TransferProgress(QWidget* parent)
-        : QProgressDialog({}, {}, 0, 100, parent,
-                          Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint) {
-        auto* const stop = new QPushButton("Stop");
-        stop->setAutoDefault(false);
-        stop->setFocusPolicy(Qt::NoFocus);
-        setCancelButton(stop);
-        for (QShortcut* const escape : findChildren<QShortcut*>()) escape->setEnabled(false);
-        setWindowModality(Qt::ApplicationModal);
-        setMinimumWidth(480); // shows the whole title
-        setMinimumDuration(0);
-        // The link closes it at the end; closed before, it stops the work.
-        setAutoClose(false);
-        setAutoReset(false);
-    }
-    void reject() override {}
-
-protected:
-    void closeEvent(QCloseEvent* event) override {
-        event->spontaneous() ? event->ignore() : QProgressDialog::closeEvent(event);
-    }
-};
 
 } // namespace
 
@@ -311,10 +282,16 @@ QString AskUser2Sync::nameHere() const {
 // ---- What follows
 
 Result AskUser2Sync::fetch() {
+    const auto take = [self = QPointer(this)]() -> Result {
+        if (!self) return E_ABORT;
+        IMemAPI& api = *self->memory();
+        const bool comesByItself = api.MAPI_online() & Online::Apart && !self->libraries->isChecked();
+        if (!comesByItself) return self->transfer(false);
+        switchOnline(api, true);
+        return S_OK;
+    };
     TDocuSaveLoad* const session = sessionOf(*memory());
-    if (!session) return transfer(false);
-    return session->DSL_replaceContents(
-        parentWidget(), [self = QPointer(this)] { return self ? self->transfer(false) : E_ABORT; });
+    return session ? session->DSL_replaceContents(parentWidget(), take) : take();
 }
 
 Result AskUser2Sync::transfer(bool up) {
@@ -331,7 +308,9 @@ Result AskUser2Sync::transfer(bool up) {
 Result AskUser2Sync::synchronize(bool toConsole) {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended) return E_FAIL;
-    TransferProgress dialog(parentWidget());
+    TransferProgress dialog({}, "Stop", 100, parentWidget());
+    dialog.setMinimumWidth(480); // shows the whole title
+    dialog.setMinimumDuration(0);
     dialog.setWindowTitle(QString("TALVO V2 - %1Synchronization (%2)")
                               .arg(selection ? "Partial " : "", toConsole ? "pc->console" : "console->pc"));
     shown = &dialog;
