@@ -263,6 +263,8 @@ void Crossing::switchOnline(bool on) {
 
 Result Crossing::synchronise(bool upload, unsigned options) {
     handsMove();
+    // Nobody is offered this while the console is silent.
+    eventually([this] { return bool(desk.api->MAPI_online() & Online::Answers); }, kPatience);
     const bool withLibraries = !(options & CorvanIMemAPI::WithoutLibraries);
     note(QStringLiteral("editor %1 %2")
              .arg(upload ? "sends" : "fetches", withLibraries ? "all" : "all but the libraries"));
