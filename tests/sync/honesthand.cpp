@@ -57,7 +57,8 @@ public:
         if (control.own.channel == fading)
             EXPECT_NEAR(now, before, way);
         else
-            EXPECT_TRUE(now == before + notch || (now == before && !isOut)) << before << " became " << now;
+            EXPECT_TRUE(now == before + notch || (now == before && !isOut)) << before << " became " << now << "; "
+                << desk.api->document().notice().toStdString();
         EXPECT_EQ(desk.difference(), "");
     }
 
