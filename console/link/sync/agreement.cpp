@@ -51,8 +51,7 @@ void Agreement::turn(Turn turn, const QString& why) {
     // They part, for whatever reason.
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
-    ledger.closeAll();
-    since = {};
+    startAnew(true);
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
     show();
 }
@@ -70,7 +69,7 @@ void Agreement::beginUntouched() {
     turn(Turn::NewSession);
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
-    ledger.startAnew(Clock::now(), true);
+    startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
     linkChanged(true); // it knows nothing of the console yet
@@ -84,24 +83,28 @@ void Agreement::part(const QString& why) {
 void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
-    if (!up) return interrupted();
-    if (isApart()) takeMix();
-    coupleSelections();
+    up ? coupleSelections() : interrupted();
 }
 
-// Online there is one mix. Where nobody has chosen between the two, it is the one that is heard.
-void Agreement::takeMix() {
-    ledger.startAnew(Clock::now(), false);
-    api.heldTurns().doubtAll();
+void Agreement::join() {
+    const ApiLocker lock(api.mutex());
+    if (!isApart()) return;
     turn(Turn::Joining);
     since = {.missed = true, .fills = true};
+    api.heldTurns().doubtAll();
+}
+
+// Nothing that was done or found out before counts any more.
+void Agreement::startAnew(bool withLibraries) {
+    ledger.startAnew(Clock::now(), withLibraries);
+    since = {};
 }
 
 void Agreement::coupleSelections() {
     const ApiLocker lock(api.mutex());
     for (const SharedPart& part : sharedMix()) {
         const auto* const address = std::get_if<ParamAddress>(&part.item);
-        if (isApart() || !address || ownerOf(*address) != Owner::Moment) continue;
+        if (!address || ownerOf(*address) != Owner::Moment) continue;
         ledger.overtake(*address); // an answer that is on its way proves nothing
         // The selection is there at once, the many cues come after the mix.
         if (address->module == kBackupKeySelect)
@@ -125,8 +128,8 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     api.heldTurns().doubtAll();
-    if (!isApart()) ledger.openAll(Clock::now());
-    since = {.missed = !isApart(), .takenFromStranger = since.takenFromStranger, .fills = since.fills};
+    ledger.openAll(Clock::now());
+    since = {.missed = true, .takenFromStranger = since.takenFromStranger, .fills = since.fills};
     releaseSelectKeys();
     reconsider();
 }
@@ -290,7 +293,6 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
 
 // What becomes of one there depends on all that came before it.
 void Agreement::cuesMayDiffer() {
-    if (isApart()) return;
     for (const SharedPart& part : sharedMix()) {
         const auto* const cue = std::get_if<ParamAddress>(&part.item);
         if (!cue || !isOfCues(cue->module) || isOwnSelection(*cue)) continue;
@@ -305,15 +307,16 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     // is a part of that mix.
     const bool getsIntoTheirs = standing == Standing::Blank && api.fullyOnline() && !isEntry(item);
     if (getsIntoTheirs && by == Hand::Here) by = Hand::Taken;
-    if ((by == Hand::Here || by == Hand::File) && !isApart()) {
+    if (isApart()) return;
+    if (by == Hand::Here || by == Hand::File) {
         if (holdsNoWork(standing)) {
             since.fills = true;
             turn(Turn::Work, QStringLiteral("the session was begun without the console's mix"));
         }
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("the mix was changed offline"));
+        if (isApart()) return;
     }
-    if (isApart()) return;
     const auto* const address = std::get_if<ParamAddress>(&item);
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
@@ -333,7 +336,7 @@ void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
 }
 
 void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
-    if (isApart() || !partWith(value)) return;
+    if (!partWith(value)) return;
     ledger.touch(kEdited, Hand::Nobody, Clock::now());
     const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, value.instance);
     if (value.module == kBackupLibraryTitle && partWith(ofTitle))
@@ -354,7 +357,7 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
 
 void Agreement::fetch(const RecordNumber& live) {
     gather();
-    if (!isShared(live) || isApart()) return;
+    if (!isShared(live)) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
     api.heldTurns().doubt(live);
@@ -376,7 +379,6 @@ void Agreement::askForLevels(Clock::time_point now) {
 }
 
 void Agreement::renumbered(const Marks& before) {
-    if (isApart()) return;
     gather();
     const auto placeOf = [&](const ParamAddress& at) {
         return CChannelCopyPaste::isMoved(at) ? api.image().marks.find(at, before.ownersOf(at)) : at;
@@ -421,7 +423,7 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
 
 // Again and again it may be something that changes nothing.
 void Agreement::notUnderstood() {
-    if (isApart() || misunderstood + api.times.longestRest > Clock::now()) return;
+    if (misunderstood + api.times.longestRest > Clock::now()) return;
     misunderstood = Clock::now();
     ledger.openMix(misunderstood, Hand::Nobody);
     toldOfMuch();
@@ -508,7 +510,6 @@ void Agreement::proven(const ParamAddress& address, unsigned asked) {
 
 void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs) {
     const ApiLocker lock(api.mutex());
-    if (isApart()) return;
     gather();
     const auto [kind, number] = record;
     const MemoryRecords records(api.image());
@@ -540,7 +541,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     agreement.transfer = this;
     before = agreement.standing;
     if (!partial) {
-        agreement.ledger.startAnew(Clock::now(), withLibraries);
+        agreement.startAnew(withLibraries);
         if (withLibraries) agreement.api.libraryLink().movedEntries().forgetAll();
         for (int library = 0; withLibraries && !upload && library < kLibraryCount; ++library)
             agreement.api.image().marks.replaced(Marks::ofEntries(library), 0,

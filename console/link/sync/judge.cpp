@@ -131,7 +131,6 @@ void Judge::hearCurrentTitle() {
 }
 
 void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
-    if (agreement.isApart()) return;
     const RecordNumber usage{kind, kUsage};
     const EntryRange range = userEntriesOf(kind);
     for (int number = range.first; number <= range.last; ++number) {
@@ -151,7 +150,6 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
 // ---- Live values
 
 void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
-    if (agreement.isApart()) return; // it was asked for before
     if (isOutOfDate(item, differences, asked)) return ledger.touch(item, Hand::Taken, Clock::now());
     std::erase_if(differences, [&](const auto& each) { return provesNothing(each, asked); });
     if (item == partWith(kSounding)) api.libraryLink().movedEntries().currentIsKnown();
@@ -417,7 +415,7 @@ std::optional<RecordNumber> Judge::sceneOfBoth() const {
 
 void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
     const auto [kind, number] = entry;
-    if (ledger.openedSince(entry, asked) || agreement.isApart()) return;
+    if (ledger.openedSince(entry, asked)) return;
     const MemoryRecords records(api.image());
     if (ledger.isAskedAlone(entry)) {
         if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all

@@ -131,12 +131,6 @@ void Ledger::startAnew(Time now, bool withLibraries) {
     openAll(now);
 }
 
-void Ledger::closeAll() {
-    startAnew({}, true);
-    interrupted();
-    for (auto& [item, state] : items) setOpen(item, state, false, {});
-}
-
 Ledger::Items::iterator Ledger::forget(Items::iterator item) {
     setOpen(item->first, item->second, false, {});
     namedLike(item->first).erase(item->first);
