@@ -50,7 +50,7 @@ struct PlainList {
         follow(&Scene::focus);
         follow(&Scene::fade);
     }
-    // As it was before the act, unless somebody has changed it since. Answers how it was now.
+    // As it was before the act, unless somebody has changed it since. Returns how it was now.
     std::optional<Scene> rowTakenBack(int number, const std::optional<Scene>& left,
                                       const std::optional<Scene>& liveBefore) {
         if (number != current) return {};

@@ -65,7 +65,7 @@ public:
     explicit Evening(unsigned seed)
         : random(seed) {}
 
-    // Some acts, and the keys that take them back and forth. Answers what went wrong, and what came before.
+    // Some acts, and the keys that take them back and forth. Returns what went wrong, and what came before.
     std::string round() {
         story.clear();
         wrong.clear();

@@ -38,7 +38,7 @@ protected:
     }
     ~InHand() { QDir::setCurrent(outside); }
 
-    // Those of one sort have one name, but for their numbers. Answers one of each.
+    // Those of one sort have one name, but for their numbers. Returns one of each.
     std::vector<QPointer<QWidget>> controlsOf(const QWidget& window) {
         std::map<QString, QWidgetList> sorts;
         for (QWidget* each : window.findChildren<QWidget*>()) {
@@ -117,7 +117,7 @@ protected:
         return found;
     }
 
-    // Answers what was changed that the user didn't mean.
+    // Returns what was changed that the user didn't mean.
     std::string useWhileChannelsGo(QWidget& control, const Hands::Way& way) {
         std::optional<Settings> then;
         std::set<ParamAddress> interrupted;

@@ -41,7 +41,7 @@ double qOfRow(int row) {
     return decade[row / 2 % 20] * std::pow(10, row / 2 / 20 - 1);
 }
 
-// magnitude answers a squared magnitude at a frequency relative to the corner's.
+// magnitude returns a squared magnitude at a frequency relative to the corner's.
 template <class Power> Curve sampled(const Power& power) {
     Curve curve;
     for (int i = 0; i < int(curve.size()); ++i) {

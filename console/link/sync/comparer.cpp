@@ -262,7 +262,8 @@ void Comparer::identify(std::stop_token stop) {
     // The formats of the slots follow from the sampling rate, once it is known which cards are there.
     const auto others = std::span(SyncLists::initialPrologue).subspan(SyncLists::identity.size());
     bool answered = false;
-    if (isThere(2 * api.times.question, stop)) // or each of many questions would wait in vain
+    // Without an answer to the first, each of many questions would wait in vain.
+    if (ask(SyncLists::identity[0], 2 * api.times.question, stop))
         for (const std::span<const ParamAddress> list :
              {std::span(SyncLists::identity), std::span(SyncLists::cards), others})
             answered |= learn(list, stop);
