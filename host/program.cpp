@@ -17,6 +17,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <optional>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -218,7 +219,8 @@ void Program::refreshStatus() {
     };
     const auto [input, inputThere] = chosen(MidiBackend::Input);
     const auto [output, outputThere] = chosen(MidiBackend::Output);
-    window.status()->showLink(inputThere && outputThere ? (*editor)->online() : 0, (*editor)->difference());
+    window.status()->showLink(inputThere && outputThere ? std::optional((*editor)->online()) : std::nullopt,
+                              (*editor)->difference());
     window.status()->showPorts(input, inputThere, output, outputThere);
     const QString session = (*editor)->sessionName();
     // Until it is saved, its name is no path.

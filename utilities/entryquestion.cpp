@@ -24,11 +24,14 @@ QString lossOf(const Places& places, EntryAct act) {
            " there is replaced" + (act == EntryAct::StoreMix ? " by the mix as it is now." : ".");
 }
 
-QString warningOf(const Places& places) {
-    const auto first = std::ranges::find_if(places, &LibraryPlace::unsure);
+QString warningOf(const Places& places, EntryAct act) {
+    if (act == EntryAct::Recall && std::ranges::any_of(places, &LibraryPlace::missing))
+        return QStringLiteral("The console has no entry there: this one has to be sent first.");
+    const auto mayBeAnother = [](const LibraryPlace& each) { return each.unsure && !each.missing; };
+    const auto first = std::ranges::find_if(places, mayBeAnother);
     if (first == places.end()) return {};
     if (places.size() == 1) return QStringLiteral("The console may hold another entry there.");
-    const auto more = std::ranges::count_if(places, &LibraryPlace::unsure) - 1;
+    const auto more = std::ranges::count_if(places, mayBeAnother) - 1;
     return QString::asprintf("The console may hold another entry at #%03d", first->number) +
            (more ? QStringLiteral(" and %1 more.").arg(more) : QStringLiteral("."));
 }
@@ -42,12 +45,12 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
     MixThere sounding = mix();
     const bool isStore = act == EntryAct::Store || act == EntryAct::StoreMix;
     const auto isMixUnsure = [&] { return isStore && sounding.unsure; };
-    if (!wanted && warningOf(shown).isEmpty() && !isMixUnsure()) return true;
+    if (!wanted && warningOf(shown, act).isEmpty() && !isMixUnsure()) return true;
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
         return (act == EntryAct::Recall || then.record == now.record) && (then.unsure || !now.unsure);
     };
     for (QString news;;) {
-        QStringList text{question, news, isStore ? lossOf(shown, act) : "", warningOf(shown),
+        QStringList text{question, news, isStore ? lossOf(shown, act) : "", warningOf(shown, act),
                          isMixUnsure()
                              ? "The console may have another mix since the break, and would store that one."
                              : ""};

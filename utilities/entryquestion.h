@@ -13,7 +13,8 @@ struct LibraryPlace {
     int number = 0;
     QByteArray record; // empty: so is the place
     QString title;
-    bool unsure = false; // the console may hold another entry there
+    bool unsure = false;  // the console may hold another entry there
+    bool missing = false; // but is known to hold none
 };
 
 // The live values that an act stores, or recalls into.

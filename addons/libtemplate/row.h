@@ -49,6 +49,7 @@ public:
     bool isReadOnly() const override { return is("lib_read_only"); }
     bool isProtected() const override { return is("lib_protect"); }
     bool isUnsure() const override { return is("lib_unsure"); }
+    bool isMissing() const override { return is("lib_missing"); }
     int undoneEntries() const override { return value("lib_undo_entries").toInt(); }
     bool hasUndo() const override { return is("lib_has_undo"); }
 

@@ -45,23 +45,54 @@ QString adviceFor(Result code, bool ended) {
     }
 }
 
-QString sceneCount(std::size_t scenes) {
-    return scenes == 0 ? "no scenes" : scenes == 1 ? "1 scene" : QString("%1 scenes").arg(scenes);
-}
+// What a transfer of all replaces, in the words of a question.
+constexpr struct {
+    int library;
+    const char* entry;
+} kinds[] = {
+    {kSceneLibrary, "scene"},
+    {kInputChannelLibrary, "input channel preset"},
+    {kOutputChannelLibrary, "output channel preset"},
+    {kInputEQLibrary, "input EQ preset"},
+    {kOutputEQLibrary, "output EQ preset"},
+    {kDynamicsLibrary, "dynamics preset"},
+    {kGEQLibrary, "GEQ preset"},
+    {kEffectLibrary, "effect preset"},
+};
 
 TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
 
-std::vector<int> scenesIn(IMemAPI& memory) {
-    TLibraryRange range;
-    memory.MAPI_libraryInfo(kSceneLibrary, 0, nullptr, &range, false, 0);
-    std::vector<int> scenes;
-    for (int number = range.first; number <= range.highest; ++number) {
-        QObject* scene = nullptr;
-        memory.MAPI_libraryInfo(kSceneLibrary, number, &scene, nullptr, false, 0);
-        if (scene && scene->property("lib_valid").toBool() && !scene->property("lib_read_only").toBool())
-            scenes.push_back(number);
+LibraryEntries entriesIn(IMemAPI& memory) {
+    LibraryEntries all;
+    const MemLocker lock(memory);
+    for (const auto& kind : kinds) {
+        TLibraryRange range;
+        memory.MAPI_libraryInfo(kind.library, 0, nullptr, &range, false, 0);
+        for (int number = range.lastFixed + 1; number <= range.highest; ++number) {
+            QObject* entry = nullptr;
+            memory.MAPI_libraryInfo(kind.library, number, &entry, nullptr, false, 0);
+            if (entry && entry->property("lib_valid").toBool()) all[kind.library].push_back(number);
+        }
     }
-    return scenes;
+    return all;
+}
+
+// "1 scene", "41 input channel presets"
+QStringList countsOf(const LibraryEntries& entries) {
+    QStringList counts;
+    for (const auto& [library, entry] : kinds)
+        if (const auto found = entries.find(library); found != entries.end() && !found->second.empty())
+            counts << QString("%1 %2%3")
+                          .arg(found->second.size())
+                          .arg(entry, found->second.size() == 1 ? "" : "s");
+    return counts;
+}
+
+// In brackets, once they are known.
+QString countOf(const std::optional<LibraryEntries>& entries) {
+    if (!entries) return {};
+    const QStringList counts = countsOf(*entries);
+    return " (" + (counts.isEmpty() ? "no scenes or presets" : counts.join(", ")) + ")";
 }
 
 // "scene #005", "scenes #005, #006 and 3 more"
@@ -71,6 +102,20 @@ QString namesOf(const std::vector<int>& scenes) {
     for (const int scene : scenes | std::views::take(named)) names << QString::asprintf("#%03d", scene);
     return (scenes.size() == 1 ? "scene " : "scenes ") + names.join(", ") +
            (scenes.size() > named ? QString(" and %1 more").arg(scenes.size() - named) : "");
+}
+
+// Whose place nothing takes.
+QString lossOf(const LibraryEntries& replaced, const LibraryEntries& by) {
+    LibraryEntries lost;
+    for (const auto& [library, entries] : replaced) {
+        const auto found = by.find(library);
+        std::ranges::set_difference(entries, found == by.end() ? std::vector<int>() : found->second,
+                                    std::back_inserter(lost[library]));
+    }
+    QStringList names;
+    if (const std::vector<int> scenes = std::exchange(lost[kSceneLibrary], {}); !scenes.empty())
+        names << namesOf(scenes);
+    return (names + countsOf(lost)).join(", ");
 }
 
 // It comes by itself when entries are sent. A key or a click that was meant for something else must not leave
@@ -146,7 +191,8 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     replaced->setWordWrap(true);
     replaced->setAlignment(Qt::AlignTop | Qt::AlignLeft);
     // Else OK moves away from the mouse when the other way is chosen, or the console's scenes are counted.
-    replaced->setMinimumHeight(5 * replaced->fontMetrics().lineSpacing());
+    replaced->setFixedWidth(64 * replaced->fontMetrics().averageCharWidth());
+    replaced->setMinimumHeight(9 * replaced->fontMetrics().lineSpacing());
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* all = new QVBoxLayout(this);
@@ -191,7 +237,7 @@ Result AskUser2Sync::runModal() {
 bool AskUser2Sync::mayStart() {
     const QPointer self(this);
     showConsequence();
-    askForScenes();
+    countThere();
     const bool accepted = exec() == Accepted;
     if (!self) return false;
     counting = {};
@@ -204,13 +250,18 @@ bool AskUser2Sync::mayStart() {
     return true;
 }
 
-void AskUser2Sync::askForScenes() {
+void AskUser2Sync::countThere() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended) return;
     counting = std::jthread([this, extended](std::stop_token stop) {
-        const auto scenes = extended->MAPI_consoleEntries(kSceneLibrary, stop);
-        postToGui(this, [this, scenes] {
-            consoleScenes = scenes;
+        LibraryEntries all;
+        for (const auto& kind : kinds) {
+            auto entries = extended->MAPI_consoleEntries(kind.library, stop);
+            if (!entries) return;
+            all[kind.library] = std::move(*entries);
+        }
+        postToGui(this, [this, all = std::move(all)] {
+            consoleEntries = all;
             showConsequence();
         });
     });
@@ -224,38 +275,36 @@ void AskUser2Sync::showConsequence() {
         ->setDefault(true);
 }
 
+// All that is replaced on the side that takes, as far as it is known what the console holds.
 QString AskUser2Sync::consequence() const {
-    return toConsole->isChecked() ? whatSendingDoes() : whatFetchingDoes();
-}
-
-QString AskUser2Sync::whatFetchingDoes() const {
-    QStringList told{"What is heard stays as it is."};
-    told << (libraries->isChecked() ? QString("All that the console holds%1 is shown here.").arg(countThere())
-                                    : "The console's mix is shown here. Scenes and libraries stay.");
+    const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
+    const auto here = withLibraries ? std::optional(entriesIn(*memory())) : std::nullopt;
+    const auto there = withLibraries ? consoleEntries : std::nullopt;
+    const QString parts = withLibraries ? "mix, set-up and libraries" : "mix and set-up";
+    QStringList told;
+    if (QString why = memory()->MAPI_qself()->property("difference").toString();
+        !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
+        told << why.replace(0, 1, why[0].toUpper()) + '.';
+    if (sends)
+        told
+            << QString("The %1 of %2%3 take the place of the console's%4, and are heard at once.")
+                   .arg(parts, nameHere(), countOf(here), countOf(there))
+            << "The set-up holds output delays and polarity, monitor, MIDI, program changes and user-defined "
+               "keys.";
+    else
+        told << "What is heard stays as it is."
+             << QString("The console's %1%2 take the place of those here%3.")
+                    .arg(parts, countOf(there), countOf(here));
+    if (!withLibraries) told << "Scenes and presets stay.";
+    if (here && there)
+        if (const QString lost = sends ? lossOf(*there, *here) : lossOf(*here, *there); !lost.isEmpty())
+            told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(lost);
+    if (sends) return (told << "Nothing takes that back.").join(' ');
     const TDocuSaveLoad* const session = sessionOf(*memory());
     if (session && session->DSL_documentSaved())
         told << QString("The file %1 stays as it is.").arg(nameHere());
     if (session && session->DSL_documentDirty()) told << "What isn't saved yet can be saved first.";
     return told.join(' ');
-}
-
-QString AskUser2Sync::whatSendingDoes() const {
-    QStringList told{QString("The mix of %1 is heard at once.").arg(nameHere())};
-    if (libraries->isChecked()) {
-        const std::vector<int> here = scenesIn(*memory());
-        told << QString("All that the console holds%1 is replaced by what is here (%2).")
-                    .arg(countThere(), sceneCount(here.size()));
-        std::vector<int> lost;
-        if (consoleScenes) std::ranges::set_difference(*consoleScenes, here, std::back_inserter(lost));
-        if (!lost.empty()) told << QString("It loses %1.").arg(namesOf(lost));
-    } else {
-        told << "Scenes and libraries stay.";
-    }
-    return told.join(' ') + " Nothing takes that back.";
-}
-
-QString AskUser2Sync::countThere() const {
-    return consoleScenes ? " (" + sceneCount(consoleScenes->size()) + ")" : QString();
 }
 
 QString AskUser2Sync::nameHere() const {
@@ -344,13 +393,20 @@ void openSyncDialog(AddOn& addOn, bool onlyMix) {
     if (dialog) dialog->deleteLater();
 }
 
-// He hears beside the pointer that he has gone offline: nobody looks at the status line then, and all faders
-// still move.
+void tellThatNoneAnswers(const IMemAPI& memory) {
+    UserDialogs::current().hint(memory.MAPI_online() & Online::OtherDevice
+                                    ? "The console has another device number"
+                                    : "No answer from the console");
+}
+
+// Whoever has gone offline is told so beside the pointer: nobody looks at the status line then, and all
+// faders still move.
 void switchOnlineByHand(AddOn& addOn, bool on) {
     IMemAPI& memory = *addOn.memory();
+    if (on && !consoleAnswers(memory)) tellThatNoneAnswers(memory);
     if (on && memory.MAPI_online() & Online::Apart) {
-        if (consoleAnswers(memory)) return openSyncDialog(addOn, true);
-        return UserDialogs::current().hint("Offline Edit until a console answers");
+        if (consoleAnswers(memory)) openSyncDialog(addOn, true);
+        return;
     }
     switchOnline(memory, on);
     if (!on) UserDialogs::current().hint("Offline Edit: nothing done here is heard");

@@ -7,14 +7,19 @@
 #include <QDialog>
 #include <QPointer>
 
+#include <map>
 #include <optional>
 #include <thread>
+#include <vector>
 
 class QCheckBox;
 class QDialogButtonBox;
 class QLabel;
 class QProgressDialog;
 class QRadioButton;
+
+// Their numbers, by library.
+using LibraryEntries = std::map<int, std::vector<int>>;
 
 // Asks which way the memories shall be made equal and says what that replaces, does it, and tells how far it
 // is and why it failed. The console link runs it without the question, for a selection of its own.
@@ -42,12 +47,9 @@ protected:
 private:
     // The question
     bool mayStart(); // what was chosen is kept
-    void askForScenes();
+    void countThere();
     void showConsequence();
     QString consequence() const;
-    QString whatFetchingDoes() const;
-    QString whatSendingDoes() const;
-    QString countThere() const; // once it is known
     QString nameHere() const;
 
     // What follows
@@ -63,7 +65,7 @@ private:
     QRadioButton* const toConsole;
     QLabel* const replaced;
     QDialogButtonBox* const buttons;
-    std::optional<std::vector<int>> consoleScenes;
+    std::optional<LibraryEntries> consoleEntries;
     std::jthread counting;
 
     SharedSyncSelection selection; // everything without one
@@ -73,5 +75,6 @@ private:
 };
 
 void openSyncDialog(AddOn& addOn, bool onlyMix = false);
+void tellThatNoneAnswers(const IMemAPI& memory);
 // ONLINE and Offline Edit. Online there is one mix, so two that are apart have to be brought together.
 void switchOnlineByHand(AddOn& addOn, bool on);

@@ -126,7 +126,8 @@ void MasterEditor::refresh() {
 
 void MasterEditor::doOnline(bool on) {
     const QPointer self(this);
-    if (memory() && consoleAnswers(*memory())) switchOnlineByHand(addOn(), on);
+    if (memory())
+        consoleAnswers(*memory()) ? switchOnlineByHand(addOn(), on) : tellThatNoneAnswers(*memory());
     if (self) arrange(); // the key shows the link, not what was clicked
 }
 
@@ -193,7 +194,8 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
         const QObject* const now = scene(chosen.place());
         if (!now) return {};
         return {{now->property("lib_index_buffer").toInt(), now->property("lib_buffer").toByteArray(),
-                 now->property("lib_title").toString(), now->property("lib_unsure").toBool()}};
+                 now->property("lib_title").toString(), now->property("lib_unsure").toBool(),
+                 now->property("lib_missing").toBool()}};
     };
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||

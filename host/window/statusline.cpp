@@ -69,7 +69,7 @@ StatusLine::StatusLine(QWidget* parent)
     addPermanentWidget(dropped);
     input = addPort("MIDI IN");
     output = addPort("OUT");
-    showLink(0);
+    showLink({});
     showDropped(0);
 }
 
@@ -84,7 +84,8 @@ StatusLine::Elided* StatusLine::addPort(const char* label) {
     return name;
 }
 
-void StatusLine::showLink(unsigned online, const QString& difference) {
+void StatusLine::showLink(std::optional<unsigned> bits, const QString& difference) {
+    const unsigned online = bits.value_or(0);
     const struct {
         unsigned bits; // all of them; the first row that fits counts
         const char* text;
@@ -99,13 +100,12 @@ void StatusLine::showLink(unsigned online, const QString& difference) {
          theme::select, !difference.isEmpty()},
         {Online::Connected, "Connected, but not in step", theme::cue, true},
         {Online::Answers, "Offline Edit: nothing done here is heard", theme::cue, true},
-        {Online::Wanted | Online::OtherDevice, "The console has another device number", theme::cue},
-        {Online::Wanted, "No answer from the console", theme::cue},
-        {0, "Offline", theme::dim},
+        {Online::OtherDevice, "The console has another device number", theme::cue},
+        {0, bits ? "No answer from the console" : "Offline", bits ? theme::cue : theme::dim},
     };
     const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
-    const bool known = online & (Online::Answers | Online::OtherDevice) &&
-                       online & (Online::Wanted | Online::Apart) && !difference.isEmpty();
+    const bool isMet = online & Online::Answers && online & (Online::Wanted | Online::Apart);
+    const bool known = (isMet || online & Online::OtherDevice) && !difference.isEmpty();
     const QString text = !known ? look.text : QString("%1 (%2)").arg(look.text, difference);
     if (online & Online::InStep) {
         madeGood = lost;

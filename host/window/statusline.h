@@ -2,6 +2,8 @@
 
 #include <QStatusBar>
 
+#include <optional>
+
 class QLabel;
 class QPushButton;
 
@@ -11,8 +13,9 @@ class StatusLine : public QStatusBar {
 public:
     explicit StatusLine(QWidget* parent);
 
-    // The bits of Online, and in what editor and console differ, if that is known.
-    void showLink(unsigned online, const QString& difference = {});
+    // The bits of Online, but nothing while a port is missing; and in what editor and console differ, if that
+    // is known.
+    void showLink(std::optional<unsigned> bits, const QString& difference = {});
     // An empty name: none is chosen. A port that is chosen but not there is shown as missing.
     void showPorts(const QString& in, bool inThere, const QString& out, bool outThere);
     void showTrouble(const QString& text);

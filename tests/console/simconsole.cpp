@@ -73,7 +73,7 @@ void SimConsole::answer(const QByteArray& message) {
 QList<QByteArray> SimConsole::Line::pass(const QByteArray& message) {
     if (!late.isEmpty()) return {message, std::exchange(late, {})};
     if (left == 0 || !message.contains(part) || goodBefore-- > 0) return {message};
-    const bool isDump = message.size() > 2 && (message[2] & 0x70) == 0;
+    const bool isDump = message.size() > 2 && wire::kindOf(message) == wire::Dump;
     if (fault == Fault::Corrupt && !isDump) {
         goodBefore = 0;
         return {message};

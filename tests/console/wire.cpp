@@ -109,6 +109,38 @@ int checksum(QByteArrayView bytes) {
     return -sum & 0x7F;
 }
 
+Class kindOf(QByteArrayView message) { return Class(message.size() > 2 ? message[2] & 0x70 : 0); }
+
+std::optional<Record> askedRecord(QByteArrayView message) {
+    if (kindOf(message) != DumpRequest) return std::nullopt;
+    Reader rest(message.sliced(5));
+    const int type = rest.byte();
+    return Record{char(type), rest.word()};
+}
+
+bool asksForMix(QByteArrayView message) { return askedRecord(message) == WholeMix; }
+
+std::optional<Address> askedValue(QByteArrayView message) {
+    if (kindOf(message) != Request || message[5] != 0x01) return std::nullopt;
+    return Reader(message.sliced(6)).address();
+}
+
+std::optional<Packet> packetIn(QByteArrayView message) {
+    if (message.size() < 12 || kindOf(message) != Dump) return std::nullopt;
+    Reader rest(message.sliced(7));
+    Packet packet;
+    packet.record.type = char(rest.byte());
+    packet.record.number = rest.word();
+    packet.last = rest.byte();
+    packet.index = rest.byte();
+    return packet;
+}
+
+bool isPacketOf(const Record& record, QByteArrayView message) {
+    const std::optional<Packet> packet = packetIn(message);
+    return packet && packet->record == record;
+}
+
 QByteArray alive(int device) { return Writer(Change, device).byte(0x7F).end(); }
 
 QByteArray parameterChange(int device, const Address& a, std::int32_t value) {

@@ -5,6 +5,7 @@
 
 #include <compare>
 #include <cstdint>
+#include <optional>
 
 // The console's side of the wire. Nothing here is shared with the editor, so that neither can hide a mistake
 // of the other.
@@ -65,6 +66,26 @@ private:
 QByteArray pack(QByteArrayView eightBit);
 QByteArray unpack(QByteArrayView sevenBit);
 int checksum(QByteArrayView bytes);
+
+// What a message is about, for those who watch the cable.
+Class kindOf(QByteArrayView message);
+struct Record {
+    char type = 0;
+    int number = 0;
+    bool operator==(const Record&) const = default;
+    bool isScene() const { return type == 'M' && number < 0x200; }
+};
+inline constexpr Record WholeMix{'M', 0x200};
+std::optional<Record> askedRecord(QByteArrayView message);
+bool asksForMix(QByteArrayView message);
+std::optional<Address> askedValue(QByteArrayView message);
+// A record comes as one packet or several.
+struct Packet {
+    Record record;
+    int last = 0, index = 0;
+};
+std::optional<Packet> packetIn(QByteArrayView message);
+bool isPacketOf(const Record& record, QByteArrayView message);
 
 QByteArray alive(int device);
 QByteArray parameterChange(int device, const Address& a, std::int32_t value);

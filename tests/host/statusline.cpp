@@ -11,7 +11,7 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
     constexpr int small = 800;
     applyLook();
     const struct {
-        unsigned online;
+        std::optional<unsigned> online;
         const char* difference;
         const char* shown;
     } cases[] = {
@@ -30,7 +30,11 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
         {Online::Wanted | Online::OtherDevice, "4, see MIDI Ports and Preferences",
          "The console has another device number (4, see MIDI Ports and Preferences)"},
         {Online::Answers, "Another console has answered", "Offline Edit: nothing done here is heard"},
-        {0, "Another console has answered", "Offline"},
+        // A session from a file is offline until the two are brought together.
+        {Online::Apart, "the session was opened from a file", "No answer from the console"},
+        {Online::Apart | Online::OtherDevice, "2, see MIDI Ports and Preferences",
+         "The console has another device number (2, see MIDI Ports and Preferences)"},
+        {{}, "Another console has answered", "Offline"},
     };
     const QString port = "Interface with a long name:Interface with a long name MIDI 1 20:0";
     for (const auto& row : cases) {

@@ -80,7 +80,7 @@ public:
     // What the console was told. It may also have been asked for what was there before.
     QList<QByteArray> told() const {
         QList<QByteArray> all = console.messages();
-        all.removeIf([](const QByteArray& each) { return (each[2] & 0x70) == wire::Request; });
+        all.removeIf([](const QByteArray& each) { return wire::kindOf(each) == wire::Request; });
         return all;
     }
     int value(int element, int parameter, int channel) {

@@ -87,7 +87,7 @@ TEST(Live, WhateverTheUserChangesIsSentOnceAndNothingElse) {
     link.quiet();
     std::set<QByteArray> sent;
     for (const QByteArray& message : link.console.messages()) {
-        const int kind = message[2] & 0xF0;
+        const wire::Class kind = wire::kindOf(message);
         if (kind == wire::DumpRequest || kind == wire::Request) continue; // what the console has made of it
         EXPECT_TRUE(changed.contains(message.left(12))) << message.toHex(' ').data();
         EXPECT_TRUE(sent.insert(message.left(12)).second) << message.toHex(' ').data();

@@ -64,10 +64,11 @@ TEST(InAgreement, LeavesASessionAloneThatIsOpenedAmidAComparison) {
     desk.console.forget();
     desk.console.setValue({kInputFader, kFader, 3}, 700);
     desk.api->agreement().messageLost();
-    const auto asksForTheMix = [&] {
-        return std::ranges::any_of(desk.console.messages(), [](const auto& m) { return m[2] == '\x20'; });
+    const auto asksForRecords = [&] {
+        return std::ranges::any_of(desk.console.messages(),
+                                   [](const auto& m) { return wire::askedRecord(m).has_value(); });
     };
-    ASSERT_TRUE(eventually(asksForTheMix));
+    ASSERT_TRUE(eventually(asksForRecords));
     desk.api->rebuild();
     desk.api->agreement().part("for a test");
     const int opened = desk.value(kInputFader, kFader, 3);
@@ -221,7 +222,7 @@ TEST(InAgreement, ComesToAnEndOverAValueThatCannotStandHere) {
                 desk.set(kInputEQ, parameter, channel, desk.value(kInputEQ, parameter, channel) + 1);
         for (const int value : {0, 1}) desk.set(works.element, works.parameter, works.channel, value);
         desk.port.overhear([&](const QByteArray& message) {
-            if ((message[2] & 0x70) == wire::DumpRequest) desk.console.setValue(works, 0);
+            if (wire::askedRecord(message)) desk.console.setValue(works, 0);
         });
     }
     EXPECT_TRUE(eventually([&] { return desk.api->agreement().isResting(); }));
@@ -235,7 +236,7 @@ TEST(InAgreement, ComesToAnEndOnABadCable) {
     desk.quiet();
     desk.port.overhear([&, questions = 0](const QByteArray& message) mutable {
         constexpr int apart = 40;
-        const bool isQuestion = message[2] == '\x30';
+        const bool isQuestion = wire::kindOf(message) == wire::Request;
         if (isQuestion && ++questions % apart == 0) desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
     });
     desk.api->agreement().messageLost();
@@ -333,8 +334,8 @@ TEST(InAgreement, AsksSoonAgainForARecordThatDoesNotCome) {
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.port.overhear([&, lost = false](const QByteArray& message) mutable {
-        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
-        if (asksForMix && !std::exchange(lost, true)) desk.console.setHearingFault(SimConsole::Fault::Drop);
+        if (wire::asksForMix(message) && !std::exchange(lost, true))
+            desk.console.setHearingFault(SimConsole::Fault::Drop);
     });
     desk.console.setValue(fader, 700);
     desk.api->agreement().messageLost();
@@ -347,7 +348,7 @@ TEST(InAgreement, TakesNoMoveBackForALateAnswer) {
     desk.fromConsole.become({0, 50ms, 0});
     desk.console.forget();
     desk.set(kInputFader, kFader, 3, 500);
-    const auto asked = [&] { return desk.console.messages().last()[2] == '\x30'; };
+    const auto asked = [&] { return wire::askedValue(desk.console.messages().last()).has_value(); };
     ASSERT_TRUE(desk.console.waitForMessages(1) && eventually(asked));
     desk.set(kInputFader, kFader, 3, 600);
     EXPECT_FALSE(eventually([&] { return desk.value(kInputFader, kFader, 3) != 600; }, 100));
@@ -402,8 +403,7 @@ TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
     std::atomic<int> asked = -1;
     desk.port.overhear([&](const QByteArray& message) {
         for (int i = 0; i < faders && asked < 0; ++i)
-            if (message[2] == '\x30' &&
-                message.mid(6, 6) == wire::parameterChange(0, address(i), 0).mid(6, 6)) {
+            if (wire::askedValue(message) == address(i)) {
                 desk.console.setSilent(true);
                 asked = i;
             }
@@ -426,11 +426,9 @@ TEST(InAgreement, TakesNoLateAnswerForProofEither) {
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
     desk.port.overhear([&, lost = false, late = false](const QByteArray& message) mutable {
-        const bool asksForFader =
-            message[2] == '\x30' && message.mid(6, 6) == wire::parameterChange(0, fader, 0).mid(6, 6);
-        const bool asksForMix = message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
-        if (asksForFader && !std::exchange(lost, true)) desk.console.setHearingFault(SimConsole::Fault::Drop);
-        if (asksForMix && !std::exchange(late, true))
+        if (wire::askedValue(message) == fader && !std::exchange(lost, true))
+            desk.console.setHearingFault(SimConsole::Fault::Drop);
+        if (wire::asksForMix(message) && !std::exchange(late, true))
             desk.fromConsole.carry(wire::parameterChange(0, fader, 700));
     });
     desk.console.edit(fader, 500);
@@ -451,7 +449,7 @@ TEST(InAgreement, TakesNoMoveOfTheConsoleForItsAnswer) {
     desk.console.setSilent(true);
     desk.set(kInputFader, kFader, 3, 100);
     ASSERT_TRUE(desk.console.waitForMessages(2)); // the change and the question
-    ASSERT_EQ(desk.console.messages()[1].mid(6, 6), desk.console.messages()[0].mid(6, 6));
+    ASSERT_EQ(wire::askedValue(desk.console.messages()[1]), (wire::Address{kInputFader, kFader, 3}));
     desk.console.setSilent(false);
     desk.console.edit({kInputFader, kFader, 3}, 200);
     eventually([] { return false; }, 30);
@@ -478,8 +476,7 @@ TEST(InAgreement, ComparesWhatFollowedFromAPairThatHadNotCome) {
     for (const int channel : {6, 7}) desk.console.setValue({kMixPair, kPair, channel}, 1);
     std::atomic<bool> moved = false;
     desk.port.overhear([&](const QByteArray& message) {
-        const bool asksForTheMix = message[2] == '\x20' && message[5] == 'M';
-        if (asksForTheMix && !moved.exchange(true)) partnersFollow(1);
+        if (wire::asksForMix(message) && !moved.exchange(true)) partnersFollow(1);
     });
     ASSERT_EQ(desk.synchronise(false), S_OK);
     EXPECT_EQ(desk.difference(), "");
@@ -670,8 +667,8 @@ TEST(InAgreement, AsksOnlyForCuesThatMayBeOn) {
         desk.quiet();
         const auto messages = desk.console.messages();
         const auto isCue = [](const QByteArray& message) {
-            const int module = message.size() > 7 ? message[6] << 7 | message[7] : 0;
-            return message[2] == 0x30 && module > kSetupCue && module <= kSetupCueStackDCA;
+            const auto asked = wire::askedValue(message);
+            return asked && asked->element > kSetupCue && asked->element <= kSetupCueStackDCA;
         };
         // And for the stack, before the mix and after it.
         EXPECT_LE(std::ranges::count_if(messages, isCue), 2 * (most + 8));

@@ -220,7 +220,7 @@ TEST(Selection, FetchesWhatIsAskedFor) {
     EXPECT_TRUE(desk.library(kScenes).IsEntryUsed(12));
     EXPECT_FALSE(desk.library(kScenes).IsEntryUsed(13));
     int dumps = 0;
-    for (const QByteArray& message : desk.console.messages()) dumps += message[2] == '\x20';
+    for (const QByteArray& message : desk.console.messages()) dumps += wire::askedRecord(message).has_value();
     EXPECT_EQ(dumps, 1);
 }
 

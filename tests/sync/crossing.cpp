@@ -32,10 +32,8 @@ constexpr int kWholeMix = 512;
 
 // How many packets of this scene the console has heard, behind so many other messages.
 int packetsOfScene(const QList<QByteArray>& messages, qsizetype behind, int number) {
-    const QByteArray head = wire::dumpPacket(0, wire::libraryNamed("SCENE___")->type, number, 0, 0, {});
-    constexpr int kind = 2, block = 7, blockBytes = 3;
     return int(std::ranges::count_if(messages.mid(behind), [&](const QByteArray& each) {
-        return each[kind] == head[kind] && each.mid(block, blockBytes) == head.mid(block, blockBytes);
+        return wire::isPacketOf({wire::WholeMix.type, number}, each);
     }));
 }
 

@@ -50,7 +50,8 @@ void Crossing::takeBackStoreAmidTransfer() {
     QTimer hand;
     QObject::connect(&hand, &QTimer::timeout, [&] {
         const auto isPacket = [](const QByteArray& each) {
-            return each[2] == 0 && each[7] == 'M' && !each[8];
+            const auto packet = wire::packetIn(each);
+            return packet && packet->record.isScene();
         };
         if (std::ranges::none_of(desk.console.messages().mid(start), isPacket)) return;
         hand.stop();

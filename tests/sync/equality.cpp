@@ -425,7 +425,7 @@ TEST(Equality, KeepsTheTitleOfASceneThatIsJustBeingFetched) {
     desk.console.forget();
     std::atomic<bool> isAsked = false;
     desk.port.overhear([&](const QByteArray& message) {
-        if (message[2] != '\x20' || isAsked.exchange(true)) return;
+        if (!wire::askedRecord(message) || isAsked.exchange(true)) return;
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.library(0).SetEntryTitle(entry, "Encore", Change::All), Mem::Done);
     });

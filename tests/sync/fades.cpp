@@ -84,9 +84,6 @@ struct Hand : TMemProxy {
 };
 
 const QByteArray question = wire::Writer(wire::Request, 0).byte(0x01).address(Fading::fader).end();
-bool asksForMix(const QByteArray& message) {
-    return message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
-}
 
 } // namespace
 
@@ -302,7 +299,7 @@ TEST(Fades, ReplaceNobodysChange) {
         const auto awaitLevel = [&](auto holds) {
             while (!holds(desk.levelThere())) std::this_thread::sleep_for(1ms);
         };
-        if (asked && asksForMix(message)) awaitLevel([](int level) { return level == Fading::soft; });
+        if (asked && wire::asksForMix(message)) awaitLevel([](int level) { return level == Fading::soft; });
         if (message != question) return;
         awaitLevel([](int level) { return level != Fading::low; });
         asked = true;
@@ -338,7 +335,7 @@ TEST(Fades, ThatEndAmidAComparisonArePartOfIt) {
     std::this_thread::sleep_until(over - 400ms);
     desk.console.setValue(Fading::fader, Fading::soft);
     desk.port.overhear([&, asked = false](const QByteArray& message) mutable {
-        if (std::exchange(asked, asked || asksForMix(message))) std::this_thread::sleep_until(over);
+        if (std::exchange(asked, asked || wire::asksForMix(message))) std::this_thread::sleep_until(over);
     });
     desk.api->agreement().messageLost();
     EXPECT_TRUE(desk.mixAgrees());
@@ -352,7 +349,7 @@ TEST(Fades, HaveTheMixLookedAtOnceMore) {
     Fading desk(SimConsole::Fades::Silent, 2ms, 60s);
     std::atomic<int> asked = 0;
     desk.port.overhear([&](const QByteArray& message) {
-        if (asksForMix(message) && ++asked == 2) desk.console.hold(type, 200);
+        if (wire::asksForMix(message) && ++asked == 2) desk.console.hold(type, 200);
     });
     desk.api->agreement().messageLost();
     EXPECT_TRUE(eventually([&] { return !desk.api->agreement().difference().isEmpty(); }));
@@ -525,7 +522,7 @@ TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
     Fading desk(SimConsole::Fades::Silent, 12ms);
     std::atomic<bool> asked = false;
     desk.port.overhear([&](const QByteArray& message) {
-        if (asksForMix(message) && !asked.exchange(true))
+        if (wire::asksForMix(message) && !asked.exchange(true))
             desk.fromConsole.become({.secondsPerByte = 150e-6}); // nearly three seconds for the mix
     });
     EXPECT_TRUE(eventually([&] { return asked && !desk.console.hasSaidAll(); }));

@@ -103,8 +103,9 @@ TEST(Faults, EndWithTheirReason) {
 TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
     // The messages of one stage are alike in their class and in the command that they give.
     const auto kindOf = [](const QByteArray& message) {
-        const bool named = (message[2] & 0x10) && message[5] == 0;
-        return message.sliced(2, 1) + (named ? message.sliced(6, 8) : QByteArray());
+        const wire::Class kind = wire::kindOf(message);
+        const bool named = (kind == wire::Change || kind == wire::Request) && message[5] == 0;
+        return QByteArray::number(kind) + (named ? message.sliced(6, 8) : QByteArray());
     };
     Trouble desk;
     for (const bool upload : {false, true}) {
@@ -116,7 +117,9 @@ TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
         synchronisesWell();
         QList<QByteArray> messages = desk.console.messages();
         // After an upload the editor only asks, and may have begun to compare.
-        const auto isChange = [](const QByteArray& message) { return message[2] < '\x20'; };
+        const auto isChange = [](const QByteArray& message) {
+            return wire::kindOf(message) < wire::DumpRequest;
+        };
         const auto last = std::find_if(messages.rbegin(), messages.rend(), isChange).base();
         if (upload) messages.erase(std::min(last + 1, messages.end()), messages.end());
         EXPECT_EQ(desk.difference(), "");

@@ -286,7 +286,7 @@ TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
     desk.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
     desk.quiet();
     QList<QByteArray> questions = desk.console.messages();
-    questions.removeIf([](const QByteArray& each) { return (each[2] & 0x70) != wire::DumpRequest; });
+    questions.removeIf([](const QByteArray& each) { return !wire::askedRecord(each); });
     const auto different = QSet<QByteArray>(questions.begin(), questions.end()).size();
     EXPECT_GT(different, 50);
     EXPECT_LT(questions.size(), different + 10);

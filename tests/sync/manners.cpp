@@ -107,11 +107,7 @@ TEST(Manners, AValueThatNeverRestsCostsLittle) {
         Guest desk;
         desk.console.setRestless(restless);
         desk.api->agreement().messageLost();
-        const auto looks = [&] {
-            return std::ranges::count_if(desk.console.messages(), [](const QByteArray& each) {
-                return each[2] == '\x20' && each[5] == 'M' && each[6] == 4;
-            });
-        };
+        const auto looks = [&] { return std::ranges::count_if(desk.console.messages(), wire::asksForMix); };
         eventually([] { return false; }, 2000);
         EXPECT_LT(looks(), 60);
         EXPECT_TRUE(eventually([&] { return looks() > 2; }));

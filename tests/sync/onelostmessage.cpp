@@ -60,10 +60,6 @@ struct Night : Desk {
     std::string line() { return api->document().property("difference").toString().toStdString(); }
 };
 
-bool asksForMix(const QByteArray& message) {
-    return message[2] == '\x20' && message[5] == 'M' && message[6] == 4;
-}
-
 } // namespace
 
 // The recall was heard, and the console's mix is being fetched, of which one packet gets lost.
@@ -73,7 +69,7 @@ TEST(OneLostMessage, ALostPacketPartsNobodyAfterARecall) {
     EXPECT_EQ(desk.line(), "Scene 2");
     std::atomic<bool> lost = false;
     desk.port.overhear([&](const QByteArray& message) {
-        if (asksForMix(message) && !lost.exchange(true)) desk.console.setFault(SimConsole::Fault::Drop);
+        if (wire::asksForMix(message) && !lost.exchange(true)) desk.console.setFault(SimConsole::Fault::Drop);
     });
     desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
     desk.quiet();
@@ -196,7 +192,7 @@ TEST(OneLostMessage, AMixThatNeverComesIsNotAskedForAgainAndAgain) {
     std::atomic<int> asked = 0;
     Night desk({.handsRest = 5ms, .pulse = 1s, .nextPacket = 300ms});
     desk.port.overhear([&](const QByteArray& message) {
-        if (!asksForMix(message)) return;
+        if (!wire::asksForMix(message)) return;
         ++asked;
         desk.console.setFault(SimConsole::Fault::Corrupt);
     });
@@ -257,8 +253,5 @@ TEST(OneLostMessage, IsNotSuspectedBehindEachPartOfTheMix) {
     constexpr unsigned agrees = Online::InStep | Online::MixAgrees;
     EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & agrees; }));
     const QList<QByteArray> heard = desk.console.messages();
-    const auto asksForMix = [](const QByteArray& each) {
-        return each[2] == wire::DumpRequest && each[5] == 'M' && each[6] == 4;
-    };
-    EXPECT_LT(std::ranges::count_if(heard, asksForMix), 3);
+    EXPECT_LT(std::ranges::count_if(heard, wire::asksForMix), 3);
 }

@@ -374,7 +374,8 @@ Result TwoUsers::synchronise(bool upload) {
 QStringList sentBack(const Desk& desk) {
     QStringList messages;
     for (const QByteArray& message : desk.console.messages())
-        if (const int kind = message[2] & 0xF0; kind != wire::Request && kind != wire::DumpRequest)
+        if (const wire::Class kind = wire::kindOf(message);
+            kind != wire::Request && kind != wire::DumpRequest)
             messages += QStringLiteral("sent back: ") + message.toHex(' ');
     return messages;
 }

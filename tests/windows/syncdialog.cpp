@@ -1,5 +1,6 @@
 #include "addons/common/addon.h"
 #include "memapi/syncselection.h"
+#include "memapi/vocabulary.h"
 #include "platform/host.h"
 #include "platform/online.h"
 #include "platform/plugin.h"
@@ -24,14 +25,15 @@
 #include <QTest>
 #include <QTimer>
 
+#include <map>
 #include <set>
 
 namespace {
 
 // A link that notes what it is asked for, and does what the test says.
 struct Link : FakeMemApi {
-    std::optional<std::vector<int>> MAPI_consoleEntries(int, std::stop_token) override {
-        return consoleScenes;
+    std::optional<std::vector<int>> MAPI_consoleEntries(int library, std::stop_token) override {
+        return there ? std::optional((*there)[library]) : std::nullopt;
     }
     Result MAPI_setPassword(short, const QString& text, int source) override {
         if (source == FromPreferences) password = text;
@@ -55,7 +57,7 @@ struct Link : FakeMemApi {
     }
 
     mutable FakePreferences preferences;
-    std::optional<std::vector<int>> consoleScenes = std::vector<int>();
+    std::optional<std::map<int, std::vector<int>>> there{std::in_place}; // entries, by library
     QString password;
     std::function<void(QProgressDialog&)> meanwhile;
     std::vector<Result> failures;
@@ -214,27 +216,37 @@ TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
     }
 }
 
-TEST_F(SyncDialog, ReturnNeverSendsAnything) {
+TEST_F(SyncDialog, NamesWhatItReplacesAndNeverSendsByReturn) {
+    using Entries = std::map<int, std::vector<int>>;
+    const Entries scenes{{kSceneLibrary, {1, 2, 5, 7, 9}}},
+        presets{{kInputChannelLibrary, {3, 4}}, {kGEQLibrary, {8}}};
     const struct {
-        std::optional<std::vector<int>> scenes;
-        bool upload;
+        std::optional<Entries> there;
+        bool libraries, upload;
         const char* told;
     } cases[] = {
-        {std::vector<int>(), false,
-         "What is heard stays as it is. All that the console holds (no scenes) is"},
-        {std::vector{1, 2, 5}, false, "holds (3 scenes) is shown here."},
-        {{}, false, "holds is shown here."},
-        {std::vector<int>(), true,
-         "holds (no scenes) is replaced by what is here (no scenes). Nothing takes"},
-        {std::vector{5}, true, "is heard at once. All that the console holds (1 scene) is replaced"},
-        {std::vector{1, 2, 5, 7, 9}, true,
-         "It loses scenes #001, #002, #005 and 2 more. Nothing takes that back."},
-        {{}, true, "holds is replaced by"},
+        {Entries(), true, false, "and libraries (no scenes or presets) take the place of those here (no"},
+        {scenes, true, false,
+         "What is heard stays as it is. The console's mix, set-up and libraries (5 scenes) take"},
+        {{}, true, false, "and libraries take the place of those here (no scenes or presets)."},
+        {scenes, false, false,
+         "The console's mix and set-up take the place of those here. Scenes and presets stay."},
+        {scenes, true, true,
+         "The console loses scenes #001, #002, #005 and 2 more. Nothing takes that back."},
+        {presets, true, true,
+         "the console's (2 input channel presets, 1 GEQ preset), and are heard at once."},
+        {presets, true, true,
+         "The console loses 2 input channel presets, 1 GEQ preset. Nothing takes that back."},
+        {{}, true, true, "take the place of the console's, and are heard at once."},
+        {presets, false, true,
+         "The set-up holds output delays and polarity, monitor, MIDI, program changes and "
+         "user-defined keys. Scenes and presets stay. Nothing takes that back."},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);
-        link.consoleScenes = c.scenes;
+        link.there = c.there;
         link.runs = 0;
+        item("allLibs_item").setChecked(c.libraries);
         item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);
         // The console is asked in the background.
         QTimer hand;
@@ -248,6 +260,17 @@ TEST_F(SyncDialog, ReturnNeverSendsAnything) {
         face().runModal();
         EXPECT_EQ(link.runs, !c.upload);
         reopen();
+    }
+}
+
+TEST_F(SyncDialog, SaysWhyTheTwoAreApart) {
+    link.MAPI_qself()->setProperty("difference", "another console has answered");
+    for (const bool apart : {false, true}) {
+        link.MAPI_setOnline(Online::Answers | (apart ? Online::Apart : 0u));
+        runAndAnswer(false);
+        EXPECT_EQ(
+            dialog->findChild<QLabel*>("replaced_item")->text().startsWith("Another console has answered. "),
+            apart);
     }
 }
 

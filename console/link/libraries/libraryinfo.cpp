@@ -1,6 +1,7 @@
 #include "console/link/libraries/libraryinfo.h"
 
 #include "console/link/document.h"
+#include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 
 #include <QtEndian>
@@ -15,6 +16,11 @@ QByteArray CCorvanLibInfoBase::lib_buffer() const {
 bool CCorvanLibInfoBase::lib_unsure() const {
     const ApiLocker lock(api.mutex());
     return !accessor->IsFileAccessor() && api.libraryLink().isUnsure(accessor->kind, entry);
+}
+
+bool CCorvanLibInfoBase::lib_missing() const {
+    const ApiLocker lock(api.mutex());
+    return lib_unsure() && api.agreement().isMissingThere({accessor->kind, entry});
 }
 
 QString CCorvanLibInfoBase::lib_recallstoreerr() const {

@@ -21,7 +21,8 @@ class CCorvanLibInfoBase : public QObject {
     // The whole record; writing an empty one clears the entry.
     Q_PROPERTY(QByteArray lib_buffer READ lib_buffer WRITE set_lib_buffer)
     Q_PROPERTY(bool lib_valid READ lib_valid)
-    Q_PROPERTY(bool lib_unsure READ lib_unsure) // the console may hold another entry under this number
+    Q_PROPERTY(bool lib_unsure READ lib_unsure)   // the console may hold another entry under this number
+    Q_PROPERTY(bool lib_missing READ lib_missing) // or is known to hold none
     Q_PROPERTY(QDateTime lib_data_time READ lib_data_time WRITE set_lib_data_time)
     Q_PROPERTY(int lib_type READ lib_type)
     Q_PROPERTY(int lib_ha_phantom READ lib_ha_phantom)
@@ -78,6 +79,7 @@ public:
     QByteArray lib_buffer() const;
     bool lib_valid() const { return read(&ILibAccessor::CheckEntryReadable); }
     bool lib_unsure() const;
+    bool lib_missing() const;
     QDateTime lib_data_time() const { return read(&ILibAccessor::GetDateTime); }
     int lib_type() const { return read(&ILibAccessor::GetEntryType).value_or(0); }
     int lib_ha_phantom() const { return read(&ILibAccessor::GetHAPhantom).value_or(0); }

@@ -462,6 +462,10 @@ bool Agreement::isCommon(const RecordNumber& entry) const {
     return !isShared(entry) || ::isCommon(ledger.bondOf(entry));
 }
 
+bool Agreement::isMissingThere(const RecordNumber& entry) const {
+    return ledger.bondOf(entry) == Bond::OnlyHere;
+}
+
 bool Agreement::isEditedThere(const RecordNumber& entry) const {
     return !isShared(entry) || ::isEditedThere(ledger.bondOf(entry));
 }

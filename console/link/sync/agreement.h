@@ -110,6 +110,7 @@ public:
     void askFirst(std::span<const UndoStep::Change> settings);
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
+    bool isMissingThere(const RecordNumber& entry) const;
     // Whether an edit of its row here goes to the console. Any other makes the two differ.
     bool isEditedThere(const RecordNumber& entry) const;
     // Whether what the console's user does to it may happen here as well.

@@ -267,9 +267,10 @@ void Comparer::identify(std::stop_token stop) {
     // The formats of the slots follow from the sampling rate, once it is known which cards are there.
     const auto others = std::span(SyncLists::initialPrologue).subspan(SyncLists::identity.size());
     bool answered = false;
-    for (const std::span<const ParamAddress> list :
-         {std::span(SyncLists::identity), std::span(SyncLists::cards), others})
-        answered |= learn(list, stop);
+    if (isThere(2 * api.times.question, stop)) // or each of many questions would wait in vain
+        for (const std::span<const ParamAddress> list :
+             {std::span(SyncLists::identity), std::span(SyncLists::cards), others})
+            answered |= learn(list, stop);
     // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
     const auto state = [&](int parameter) {
         if (!answered || stop.stop_requested()) return 0;

@@ -149,8 +149,8 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
         const RecordNumber entry{kind, number};
         const bool here = api.image().library(kind)->IsEntryUsed(number);
         const bool there = theirs.test(std::size_t(number));
-        const bool asKnown =
-            ledger.isNamed(entry) ? here || there : here == there && here == ledger.knows(entry);
+        const bool asKnown = ledger.isNamed(entry) ? there == (ledger.bondOf(entry) != Bond::OnlyHere)
+                                                   : here == there && here == ledger.knows(entry);
         if (asKnown || ledger.isOpen(entry)) continue;
         if (!ledger.isOpen(usage)) ledger.suspect();
         ledger.touch(entry, Hand::Taken, Clock::now());
@@ -456,7 +456,11 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
             api.document().markChanged();
         }
     }
-    if (!records.holds(kind, number, theirs)) return ledger.name(entry, ledger.touches(), Clock::now());
+    if (!records.holds(kind, number, theirs)) {
+        ledger.name(entry, ledger.touches(), Clock::now());
+        if (theirs.empty() && ledger.bondOf(entry) == Bond::Unknown) ledger.bind(entry, Bond::OnlyHere);
+        return;
+    }
     ledger.provenEntry(entry, ledger.touches(), bytesOnCable(theirs.size()), Clock::now());
 }
 

@@ -38,8 +38,8 @@ bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, con
             if (const auto row = each.lock(); row && row->getLibIndex() >= 0) {
                 QByteArray record;
                 if (row->isValid()) row->getBuffer(record);
-                places.push_back(
-                    {row->getLibIndex(), record, row->columnText(row->TitleColumn, false), row->isUnsure()});
+                places.push_back({row->getLibIndex(), record, row->columnText(row->TitleColumn, false),
+                                  row->isUnsure(), row->isMissing()});
             }
         return places;
     };

@@ -46,8 +46,9 @@ public:
     virtual bool isReadOnly() const = 0;
     virtual bool isProtected() const = 0;
     virtual bool hasUndo() const = 0;
-    virtual int undoneEntries() const { return 0; } // that its undo replaces, from this one on
-    virtual bool isUnsure() const { return false; } // the console may hold another one under its number
+    virtual int undoneEntries() const { return 0; }  // that its undo replaces, from this one on
+    virtual bool isUnsure() const { return false; }  // the console may hold another one under its number
+    virtual bool isMissing() const { return false; } // or is known to hold none
 
     // Its cells
     virtual bool columnHasText(int realColumn, int selected) const = 0;

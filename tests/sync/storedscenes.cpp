@@ -1,0 +1,383 @@
+#include "tests/sync/evening.h"
+
+// A scene that one of the users has stored, cleared or changed replaces no other unless he has seen that one.
+
+using namespace std::chrono_literals;
+
+TEST(StoredScenes, ScenesThatAreNotCommonStayOnBothSides) {
+    const Scenes common{{1, 100}, {2, 200}, {4, 400}}, ours{{3, 333}, {8, 888}}, theirs{{3, 300}, {7, 700}};
+    const auto says = [](const char* command, int entry) {
+        return [=](Evening& d) { d.console.command(command, "SCENE___", {entry, 0, entry}); };
+    };
+    const struct {
+        const char* what;
+        std::function<void(Evening&)> act;
+        Scenes changed; // here; 0 for none
+    } cases[] = {
+        {"a title here",
+         [](Evening& d) { d.act([](auto& scenes) { scenes.SetEntryTitle(3, "Encore", Change::All); }); }},
+        {"PROTECT here",
+         [](Evening& d) { d.act([](auto& scenes) { scenes.SetAttribute(3, true, Change::All); }); }},
+        {"a store there", [](Evening& d) { d.storeThere(3, 300); }},
+        {"a clear", says("LibClr__", 8)},
+        {"a store over a common one", [](Evening& d) { d.storeThere(2, 222); }, {{2, 222}}},
+        {"and into an empty place", [](Evening& d) { d.storeThere(7, 777); }, {{7, 777}}},
+        // The fourth would have to go where the third stays.
+        {"a cut", says("LibCut__", 1), {{1, 200}, {2, 300}, {6, 700}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Evening desk;
+        desk.differ(common, ours, theirs);
+        EXPECT_EQ(desk.line(), "Scene 3, Scene 7, Scene 8");
+        for (int number = 1; number < 10; ++number)
+            EXPECT_EQ(desk.isUnsure(number), number == 3 || number == 7 || number == 8) << number;
+        Scenes expected = desk.here();
+        for (const auto& [number, level] : c.changed) expected[number] = level;
+        const QByteArray theThird = desk.console.block('M', 3);
+        c.act(desk);
+        desk.console.settle();
+        const Scenes atTheConsole = desk.there();
+        if (QString(c.what).endsWith("here")) {
+            desk.quiet();
+            EXPECT_EQ(desk.line(), "Scene 3, Scene 7, Scene 8");
+            EXPECT_TRUE(desk.console.block('M', 3) == theThird);
+        }
+        desk.quiet();
+        EXPECT_EQ(desk.here(), expected);
+        EXPECT_EQ(desk.there(), atTheConsole);
+        EXPECT_TRUE(desk.is(Online::MixAgrees));
+    }
+}
+
+// Also where it is the current one on both sides, and the next store at the console would take it along.
+TEST(StoredScenes, TheRowOfAnotherSceneStaysHere) {
+    Evening desk;
+    desk.differ({}, {{3, 333}}, {{3, 300}});
+    const std::pair<const char*, QVariant> row[] = {{"lib_title", "Encore          "},
+                                                    {"lib_comment", "house lights out"},
+                                                    {"lib_focusrecall", 0x10},
+                                                    {"lib_fadetime_level_on", true}};
+    EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 3);
+    for (const auto& [name, value] : row) desk.entry(3).setProperty(name, value);
+    desk.quiet();
+    const QByteArray before = desk.console.block('M', 3);
+    desk.storeThere(3, 300);
+    desk.quiet();
+    EXPECT_TRUE(desk.console.block('M', 3) == before);
+
+    desk.entry(3).setProperty("lib_store", 0);
+    desk.quiet();
+    for (const auto& [name, value] : row) EXPECT_EQ(desk.entry(3).property(name), value) << name;
+    EXPECT_EQ(desk.difference(), "");
+}
+
+// The user has been asked before the store, and so knows whose scene it is now.
+TEST(StoredScenes, ATitleFollowsTheStoreBeforeIt) {
+    for (const bool answered : {false, true}) {
+        Evening desk;
+        desk.differ({}, {{3, 333}}, {{3, 300}});
+        desk.set(kInputFader, kFader, 3, 500);
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.Store(0, 0, 3, Change::All);
+            if (!answered) scenes.SetEntryTitle(3, "Encore", Change::All);
+        });
+        desk.quiet();
+        if (answered) desk.act([](auto& scenes) { scenes.SetEntryTitle(3, "Encore", Change::All); });
+        desk.quiet();
+        EXPECT_EQ(desk.there(), (Scenes{{3, 500}}));
+        EXPECT_TRUE(desk.console.block('M', 3).startsWith("Encore")) << answered;
+    }
+}
+
+// They were stored on both sides, and not compared yet. A protected one is no exception.
+TEST(StoredScenes, WhatWasJustStoredIsNotReplacedByAnotherShow) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}, {6, 600}});
+    const auto replaceShow = [&, done = false](const QByteArray& message) mutable {
+        if (!wire::askedRecord(message) || std::exchange(done, true)) return;
+        desk.console.meanwhile([&] {
+            CMixerMemory& theirs = desk.store.memory();
+            theirs.library(0)->SetAttribute(2, false, Change::None);
+            theirs.SetValueOf(kBackupLibraryTitle, 0, kTitle1, 0x53484F57, Change::None);
+            Evening::fill(theirs, {{1, 11}, {2, 22}, {6, 66}, {7, 77}});
+        });
+    };
+    desk.port.overhear(replaceShow);
+    desk.act([](CLibraryBase& scenes) {
+        for (const int number : {1, 2}) scenes.Store(0, 0, number, Change::All);
+        scenes.SetAttribute(2, true, Change::All);
+    });
+    desk.quiet();
+    const Scenes stored = desk.here();
+    EXPECT_EQ(stored.at(1), 600);
+    EXPECT_EQ(stored.at(2), 600);
+    EXPECT_EQ(stored.at(6), 600);
+    EXPECT_EQ(desk.line(), "Scene 1, Scene 2, Scene 6");
+}
+
+// Both users stored the same scene, while faders moved there that the editor hasn't heard of yet. But what
+// nobody has touched can't have crossed the store: that is an older version of the song.
+TEST(StoredScenes, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
+    const struct {
+        int faders;
+        bool moved, fade, taken;
+    } cases[] = {{40, true, false, true}, {1, false, false, false}, {56, false, true, true}};
+    for (const auto& c : cases) {
+        Evening desk;
+        desk.share({{1, 100}});
+        desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, c.fade);
+        for (int channel = 0; channel < 56; ++channel)
+            desk.set(kInputFadeTime, kFadeLevelOn, channel, c.fade);
+        desk.quiet();
+        desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+            if (!message.contains("LibStr__") || std::exchange(done, true)) return;
+            for (int channel = 3; channel < 3 + c.faders && c.moved; ++channel)
+                desk.console.edit({kInputFader, kFader, channel}, 500 + channel);
+        });
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.Store(0, 0, 1, Change::All);
+            desk.awaitOutbox();
+            for (int channel = 3; channel < 3 + c.faders && !c.moved; ++channel)
+                desk.store.memory().library(0)->SetEntryField(
+                    1, paramAddress(kInputFader, kFader, channel % 56), 500 + channel);
+        });
+        desk.quiet();
+        EXPECT_EQ(desk.here().at(1), c.taken ? 503 : 100) << c.faders;
+        EXPECT_EQ(desk.line(), c.taken ? "" : "Scene 1") << c.faders;
+    }
+}
+
+// A fader that moved at the console unheard, before the store, is in the scene as it is in the mix. In an
+// older version of both it needn't be.
+TEST(StoredScenes, AMixThatWasTakenExplainsOnlyWhatItHolds) {
+    for (const int stored : {700, 500}) {
+        Evening desk;
+        desk.share({{1, 100}});
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.Store(0, 0, 1, Change::All);
+            desk.awaitOutbox();
+            desk.store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, 3}, stored);
+            desk.console.setValue(theFader, 700);
+            desk.api->agreement().messageLost();
+        });
+        desk.quiet();
+        EXPECT_EQ(desk.here().at(1), stored == 700 ? 700 : 100);
+        EXPECT_EQ(desk.line(), stored == 700 ? "" : "Scene 1");
+    }
+}
+
+// Others follow a pair, but not just any.
+TEST(StoredScenes, APairThatCrossesAStoreLetsNoOlderVersionIn) {
+    for (const bool isOlder : {false, true}) {
+        Evening desk;
+        desk.share({{1, 100}});
+        desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+            if (!message.contains("LibStr__") || std::exchange(done, true)) return;
+            const wire::Address pair{kMixPair, kPair, 0};
+            desk.console.edit(pair, !desk.console.value(pair));
+        });
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.Store(0, 0, 1, Change::All);
+            desk.awaitOutbox();
+            if (isOlder)
+                desk.store.memory().library(0)->SetEntryField(1, paramAddress(kInputFader, kFader, 3), 500);
+        });
+        desk.quiet();
+        EXPECT_EQ(desk.here().at(1), 100);
+        EXPECT_EQ(desk.line(), isOlder ? "Scene 1" : "");
+    }
+}
+
+// The console's user recalls a scene that only he has, and stores it under another number. He may take that
+// back and do it again.
+TEST(StoredScenes, AStoreFromAMixThatIsStillToComeIsFetched) {
+    for (const bool again : {false, true}) {
+        SCOPED_TRACE(again);
+        Evening desk;
+        desk.differ({{1, 100}}, {{3, 333}}, {{3, 300}});
+        desk.console.meanwhile([&] {
+            for (int channel = 0; channel < 56; ++channel)
+                desk.store.memory().library(0)->SetEntryField(3, paramAddress(kInputEQ, kEQ1G, channel), 50);
+        });
+        {
+            const MemLocker lock(*desk.api);
+            desk.console.command("LibRcl__", "SCENE___", {3, kLiveRecords});
+            desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+            if (again) desk.console.command("LibStrUd", "SCENE___", {0, 0});
+            if (again) desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+        }
+        desk.quiet();
+        EXPECT_EQ(desk.here(), (Scenes{{1, 300}, {3, 333}}));
+        EXPECT_EQ(desk.line(), "Scene 3");
+    }
+}
+
+// The same with the settings of a channel, which are stored as those of any.
+TEST(StoredScenes, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
+    Evening desk;
+    desk.share({{1, 100}});
+    desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+        if (message.contains("LibStr__") && !std::exchange(done, true)) desk.console.edit(theFader, 500);
+    });
+    desk.act([&](CLibraryBase&) { desk.library(kInputChannelLibrary).Store(0, 3, 5, Change::All); });
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.line(), "");
+}
+
+// The console's user has copied scene 1 some time before, and now inserts one that only he has.
+TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
+    for (const bool cut : {true, false}) {
+        SCOPED_TRACE(cut ? "cut" : "copied in an outage");
+        Evening desk;
+        desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
+        desk.store.memory().library(0)->SetEntryTitle(4, "His own", Change::None);
+        desk.console.command("LibCpy__", "SCENE___", {1, 0, 0});
+        desk.quiet();
+        if (!cut) desk.api->document().consoleNotResponding();
+        desk.console.setSilent(!cut);
+        desk.console.command(cut ? "LibCut__" : "LibCpy__", "SCENE___", {4, 0, 0});
+        desk.console.settle();
+        desk.console.setSilent(false);
+        if (!cut) desk.api->document().consoleResponded();
+        desk.quiet();
+        desk.console.command("LibIns__", "SCENE___", {0, 0, 8});
+        desk.quiet();
+        EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {4, 444}, {8, 400}}));
+        EXPECT_EQ(desk.line(), "Scene 4");
+    }
+}
+
+// It brings back a scene of his own there, and another one here.
+TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
+    for (const bool here : {true, false}) {
+        SCOPED_TRACE(here ? "here" : "there");
+        Evening desk;
+        desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
+        const QByteArray his = desk.console.block('M', 4);
+        desk.act([](CLibraryBase& scenes) { EXPECT_EQ(scenes.Store(0, 0, 4, Change::All), Mem::Done); });
+        desk.quiet();
+        EXPECT_EQ(desk.line(), "");
+        if (!here) desk.console.command("LibStrUd", "SCENE___", {0, 0});
+        if (!here) desk.console.settle();
+        desk.act([here](CLibraryBase& scenes) {
+            if (here) {
+                EXPECT_EQ(scenes.StoreUndo(Change::All), Mem::Done);
+            }
+            EXPECT_EQ(scenes.SetEntryTitle(4, "Mine", Change::All), Mem::Done);
+        });
+        desk.quiet();
+        EXPECT_TRUE(desk.console.block('M', 4) == his);
+        EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {4, 444}}));
+        EXPECT_EQ(desk.line(), "Scene 4");
+    }
+}
+
+// It is only about to be replaced there.
+TEST(StoredScenes, AStoreCanBeTakenBackThereUntilTheSceneFromHereHasCome) {
+    Evening desk;
+    desk.share({{1, 100}, {4, 400}});
+    desk.storeThere(4, 50);
+    desk.quiet();
+    desk.act([&](CLibraryBase& scenes) {
+        const auto opener = MemoryRecords(desk.api->image()).read(0, 1);
+        EXPECT_EQ(scenes.LoadEntry(4, opener, Change::All, false), Mem::Done);
+    });
+    desk.quiet();
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {4, 400}}));
+}
+
+TEST(StoredScenes, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
+    Evening desk;
+    desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
+    desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+        if (!wire::askedRecord(message) || std::exchange(done, true)) return;
+        desk.console.command("LibStr__", "SCENE___", {4, 512});
+        desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    });
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }));
+    EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {4, 400}}));
+}
+
+// So he does with a factory preset, which is his console's own. No change of a value here tells of it.
+TEST(StoredScenes, AStoreFromAPresetThatIsStillToComeIsFetched) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 0}});
+    {
+        const MemLocker lock(*desk.api);
+        desk.console.command("LibRcl__", "INCHNNL_", {0, 3});
+        desk.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+        desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    }
+    desk.quiet();
+    EXPECT_NE(desk.there().at(1), 0);
+    EXPECT_TRUE(desk.here() == desk.there()) << desk.here()[4] << ' ' << desk.there()[4];
+    EXPECT_EQ(desk.line(), "");
+}
+
+TEST(StoredScenes, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.storeThere(1, 100);
+    desk.quiet();
+    for (const Scenes& unheard : {Scenes{{3, 333}}, Scenes{{1, 111}, {2, 222}}})
+        Evening::fill(desk.store.memory(), unheard);
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {2, 200}, {3, 333}}));
+    EXPECT_EQ(desk.line(), "Scene 1, Scene 2");
+    EXPECT_FALSE(desk.is(Online::InStep));
+    desk.set(kInputFader, kFader, 3, 50);
+    desk.quiet();
+    EXPECT_EQ(desk.console.value(theFader), 50);
+    // Its user takes back the last store, which isn't the last that was heard of.
+    desk.console.command("LibStrUd", "SCENE___", {0, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 111}, {2, 200}, {3, 333}}));
+    EXPECT_EQ(desk.line(), "Scene 1");
+}
+
+TEST(StoredScenes, ARefusedStoreIsNotSentAgain) {
+    Evening desk;
+    desk.share({{1, 100}});
+    desk.store.memory().library(0)->SetAttribute(1, true, Change::None);
+    desk.set(kInputFader, kFader, 3, 111);
+    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+    desk.quiet();
+    EXPECT_EQ(std::pair(desk.here(), desk.there()), std::pair(Scenes{{1, 111}}, Scenes{{1, 100}}));
+    EXPECT_EQ(desk.line(), "Scene 1");
+}
+
+// Only the cable from the console is out. Nobody is asked then, and a scene that has moved doesn't follow.
+TEST(StoredScenes, AConsoleThatIsNotHeardKeepsItsScenes) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.api->document().consoleNotResponding();
+    desk.entry(2).setProperty("lib_order", QVariant::fromValue(QList{3, 2}));
+    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+    desk.quiet();
+    EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {2, 200}}));
+    desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 1, Change::All); });
+    desk.quiet();
+    EXPECT_EQ(desk.console.value(theFader), 100) << "the show goes on";
+}
+
+// On a slow cable it takes an hour until the last scene has been compared again.
+TEST(StoredScenes, OneSceneOfAnotherShowCastsDoubtOnTheRest) {
+    std::atomic<int> unsure = -1;
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    Evening::fill(desk.store.memory(), {{1, 111}, {2, 222}});
+    desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+        const auto record = wire::askedRecord(message);
+        if (!record || !record->isScene() || ++asked != 2) return;
+        const MemLocker lock(*desk.api);
+        unsure = desk.api->libraryLink().isUnsure(0, record->number);
+    });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_EQ(unsure, 1) << "while the second one is asked for";
+}
