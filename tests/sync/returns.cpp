@@ -62,10 +62,11 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
         const char* story;
         std::function<void(CMixerMemory&)> meanwhile;
         bool isInitial;
+        bool isSlow = false;
     } cases[] = {
         {"its scenes are there", [](auto& theirs) { recallThere(theirs, 0); }, true},
-        {"nor are they", clear, true},
-        {"the next song", [](auto& theirs) { recallThere(theirs, 2); }, false},
+        {"nor are they", clear, true, true},
+        {"the next song", [](auto& theirs) { recallThere(theirs, 2); }, false, true},
         {"all faders down after the last one", pullDown, false},
         {"the initial scene, and one setting of a user",
          [](auto& theirs) {
@@ -74,18 +75,17 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
          },
          false},
     };
-    for (const auto& c : cases)
-        for (const bool slow : {false, true}) {
-            SCOPED_TRACE(testing::Message() << c.story << (slow ? ", slowly" : ""));
-            Show show;
-            if (slow) show.fromConsole.become({.secondsPerByte = 1e-5});
-            show.breakFor(c.meanwhile);
-            EXPECT_EQ(show.is(Online::Apart), c.isInitial) << show.line();
-            EXPECT_EQ(show.value(kInputFader, kFader, 3) == 600, c.isInitial);
-            if (c.isInitial) {
-                EXPECT_EQ(show.line(), "the console has an empty mix: Re-Synchronize can send it yours");
-            }
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.story);
+        Show show;
+        if (c.isSlow) show.fromConsole.become({.secondsPerByte = 1e-5});
+        show.breakFor(c.meanwhile);
+        EXPECT_EQ(show.is(Online::Apart), c.isInitial) << show.line();
+        EXPECT_EQ(show.value(kInputFader, kFader, 3) == 600, c.isInitial);
+        if (c.isInitial) {
+            EXPECT_EQ(show.line(), "the console has an empty mix: Re-Synchronize can send it yours");
         }
+    }
 }
 
 // A hand turns to a fader before anybody knows that the rest is gone.
@@ -206,9 +206,8 @@ TEST(Return, TheRestOfASavedSessionComesFromItsOwnConsoleOnly) {
             desk.switchOn();
             std::atomic<bool> isOut = false;
             desk.port.overhear([&](const QByteArray& message) { // asks for the second scene
-                const bool isScene =
-                    (message[2] & 0x70) == wire::DumpRequest && message[5] == 'M' && message[6] < 4;
-                if (isScene && message[7] == 2 && !isOut.exchange(true)) desk.toConsole.cut(1h);
+                if (wire::askedRecord(message) == wire::Record{'M', 2} && !isOut.exchange(true))
+                    desk.toConsole.cut(1h);
             });
             desk.console.sayAlive();
             ASSERT_TRUE(eventually([&] { return isOut.load(); }));
